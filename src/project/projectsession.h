@@ -187,8 +187,6 @@ signals:
     /// A drawing, a design or one of its roads is another one now, or gone: by a file or by hand. What was computed
     /// with it stands in the history of calculations.
     void designRevised(const QString &name);
-    /// The surveyor has said which kinds of points are ground. That of a single point is in the point.
-    void groundChosen();
     /// In percent, while long work runs on the window's thread, from 0. Each such work ends with 100.
     void progressed(double percent);
 

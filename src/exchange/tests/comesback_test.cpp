@@ -393,8 +393,6 @@ TEST(LandXmlPoints, ThatWereLeftOutOfTheGroundAreNamed)
     }
     ASSERT_FALSE(day.coding.codes().addToList("GRASS"));
     ASSERT_FALSE(day.coding.codes().automap().find("GRASS")->SetExcludeFromSurface(true));
-    day.project.design().surfaces().leftOutPoints = [] { return QStringList{"1", "2"}; };
     const ExchangeOutcome outcome = ExportLandXML(day.project, day.coding, day.folder.filePath("out.xml"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("no ground in this file: points 1, 3."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("not yet chosen as ground under Data, Surfaces: point 2."));
 }

@@ -70,14 +70,8 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceMaximumSide", s.maximumSide);
     f.field("SurfaceUsesGrid", s.usesGrid);
     f.field("SurfaceOfPoints", s.pointsDisplay);
-    f.field("SurfaceCodes", s.groundCodes);
-    f.field("SurfaceEarlierGrounds", s.earlierGrounds);
-    f.field("SurfaceVolume", s.lastVolume);
     f.field("SurfacesShown", s.shown);
-    f.field("SurfacesOfDesign", s.ofDesign);
     f.field("SurfaceStaked", s.staked);
-    f.field("SurfaceKeptGround", s.keptGround);
-    f.field("SurfaceFormerLines", s.formerLines);
 }
 
 struct UnitKey {

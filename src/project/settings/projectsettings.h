@@ -54,13 +54,7 @@ struct ProjectSettings {
         double maximumSide = 0; // no limit
         bool usesGrid = false;
         int pointsDisplay = 0; // how the map shows the surface of the points; 0 while it is switched off
-        QString groundCodes; // of measured points that make it, as the surveyor chose; empty before
-        QString earlierGrounds; // which points made it before, see EarlierGround
-        QString lastVolume; // what was asked last, see VolumeQuestion
         QString shown; // which others are switched on, and how
-        QString ofDesign; // names that surfaces of the design have had: what was staked to them goes by these
-        int keptGround = 0; // the hour up to which the surveyor has kept what others might call former ground
-        QString formerLines; // pieces of lines that are no edges of the present ground any more, see FormerLines
         QString staked; // the one that points and lines are staked to in place of their own elevations; empty for none
     };
 

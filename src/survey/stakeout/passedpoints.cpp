@@ -5,7 +5,6 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/pointnames.h"
 #include "job/points/pointstore.h"
-#include "project/groundrule.h"
 #include "survey/stakeout/stakereport.h"
 #include "units/surveyutility.h"
 
@@ -86,7 +85,7 @@ void PassedPoints::note(const std::vector<PointNews> &news, const CSvPnts &point
     if (std::ranges::none_of(news, isAgain))
         return;
     for (const PointNews &each : news) {
-        const bool isOfDesign = settledKind(each.role) == SettledKnown || each.role == EnumSurveyRoleType::toStakeOut;
+        const bool isOfDesign = PointOrigin::isGiven(each.role) || each.role == EnumSurveyRoleType::toStakeOut;
         const bool isNew = each.kind == PointNews::Added && isOfDesign && isOfList(each);
         if (const auto point = isNew ? points.pointRecord(each.name) : std::nullopt)
             m_added[codeKey(point->code)].push_back(*point);

@@ -207,11 +207,6 @@ void StakeCourse::takeSurface()
         return;
     staked.surfaceName = name;
     staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
-    staked.surfacePoints = [here = QPointer(surfaces), name](double easting, double northing) {
-        return here ? here->pointsAround(name, easting, northing) : QStringList();
-    };
-    staked.kindsOf = [here = QPointer(surfaces)](
-                         const QStringList &points) { return here ? here->kindsOf(points) : QStringList(); };
     const SurfaceQM *surface = surfaces->find(name);
     m_surfaceHeights = surface ? surface->heightKinds() : HeightKinds();
 }

@@ -11,7 +11,6 @@
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "job/replay/designednotes.h"
-#include "project/groundrule.h"
 #include "survey/stakeout/countedstakes.h"
 #include "survey/stakeout/designedpoints.h"
 #include "survey/stakeout/designpoints.h"
@@ -214,7 +213,7 @@ void StakeWatch::note(const std::vector<PointNews> &news)
     // A revised list may only add a gully to the design that a staked surface was saved from.
     const auto isNewDesign = [](const PointNews &point) {
         return point.kind == PointNews::Added
-            && (settledKind(point.role) == SettledKnown || point.role == EnumSurveyRoleType::toStakeOut);
+            && (PointOrigin::isGiven(point.role) || point.role == EnumSurveyRoleType::toStakeOut);
     };
     m_passed.note(news, m_project.points);
     // Recomputing that moves no point may still move stakes that were only recorded.

@@ -6,7 +6,6 @@
 #include "foundation/somenames.h"
 #include "job/notes/designnote.h"
 #include "job/replay/rawreplay.h"
-#include "project/groundrule.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -225,14 +224,11 @@ StakeSources stakeSourcesOf(Workbench &bench)
                 const SurfaceQM *found = surfaces ? surfaces->find(name) : nullptr;
                 return found && found->source() != SurfaceQM::PointDatabase; // a design may be kept in a file
             },
-        .isNewGround = surfacesOf(bench) ? surfacesOf(bench)->newGround() : nullptr,
-        .earlierGround = surfacesOf(bench) ? surfacesOf(bench)->earlierGround() : nullptr,
         .isChosenAsGround =
-            [&bench, rule = keptOf([&bench] { return GroundRule(bench.project, bench.coding); })](const QString &name) {
+            [&bench, surfaces = surfacesOf(bench)](const QString &name) {
                 const CgPointQM *point = bench.points.FindPoint(name);
-                return point && rule().isSettled() && rule().includes(*point);
+                return point && surfaces && surfaces->ofPoints().isBuilt() && point->isInSurfaces();
             },
-        .riseSinceSaved = surfacesOf(bench) ? surfacesOf(bench)->riseSinceSaved() : nullptr,
         .designOf =
             [&bench, drawn, sizes](const QString &recipe, const PntXYZ &former) {
                 if (const auto corner = CornerRecipe::read(recipe))

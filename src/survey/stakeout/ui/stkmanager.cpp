@@ -114,12 +114,8 @@ struct StkManager::Memory : QObject {
     {
         connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
         connect(&bench.pointDesk, &PointDesk::listRevised, &watch, &StakeWatch::checkDesigns);
-        if (const ProjectSurfaces *surfaces = surfacesOf(bench)) {
-            connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
+        if (const ProjectSurfaces *surfaces = surfacesOf(bench))
             connect(surfaces, &ProjectSurfaces::changed, &watch, &StakeWatch::goOn);
-            connect(surfaces, &ProjectSurfaces::groundChanged, &watch, &StakeWatch::checkGround);
-            connect(surfaces, &ProjectSurfaces::earlierGroundChanged, &watch, &StakeWatch::checkEarlierGround);
-        }
         const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
@@ -264,13 +260,11 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     sheet.whenAccepted.push_back([=, this] {
         const QString name = names.value(*chosen - 1);
         if (needsOne) {
-            surfaces->selectForStaking(name);
+            surfaces->select(name);
             ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
         } else {
             surfaces->useForPoints(name);
         }
-        if (name != present)
-            m_memory->watch.compareWithSurface(name, surfaces->othersOfItsPoints(name));
     });
 }
 
