@@ -111,7 +111,7 @@ TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
     beginWithPyramid("Posts", Trial::Plain);
     program.addPoint("POST", onSite(10, 4, 30));
     hand.then([this] { surfacesOf(bench)->toggle("Point Database"); }).at("Surfaces").tap("Continue").at({});
-    hand.menu("Data", "Points").at("Points").row("POST").tap("More").tap("In surfaces").at("In surfaces");
+    hand.menu("Data", "Points").at("Points").row("POST").tap("More").tap("More").tap("In surfaces").at("In surfaces");
     hand.see("point POST").picture("surface-use").tap("Keep out").at("Points").tap("Done").at({});
     hand.menu("Calculations", "Volume").at("Volume").select("Compute to", "The foot of a heap");
     hand.tap("Define Volume Area").at({});

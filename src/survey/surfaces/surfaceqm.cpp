@@ -171,14 +171,16 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
 /// A point that was itself kept out of surfaces is no corner of them as a part of a line either.
 void SurfaceQM::AddFigureBreakLines(Ground &ground, const figure_rec &figure) const
 {
-    if (m_sources.coding.codes().staysOutOfSurfaces(figure.code))
+    const auto isKeptOut = [this](const PathVertex &vertex) {
+        const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
+        return point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
+    };
+    if (m_sources.coding.codes().staysOutOfSurfaces(figure.code) || std::ranges::all_of(figure.vertices, isKeptOut))
         return;
     Path line = figure;
-    for (PathVertex &vertex : line.vertices) {
-        const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
-        if (point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude)
+    for (PathVertex &vertex : line.vertices)
+        if (isKeptOut(vertex))
             vertex.point.z = undefined;
-    }
     ground.lines.emplace_back(figure.id, figureVertices(m_sources, line, breakLinePieces));
 }
 

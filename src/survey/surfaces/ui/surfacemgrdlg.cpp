@@ -129,7 +129,7 @@ void CSurfaceMgrDlg::FillTree()
         }
     }
     m_rows.setRows(rows);
-    QStringList notes = m_surfaces.ofPoints().madeFrom() << CLoadStr(text::SurfaceHowToLeaveOut);
+    QStringList notes{m_surfaces.ofPoints().madeFrom().first(), CLoadStr(text::SurfaceHowToLeaveOut)};
     if (m_surfaces.names().isEmpty())
         notes.prepend(CLoadStr(text::SurfaceNoneIsOn));
     m_ground->setText(notes.join(u'\n'));
