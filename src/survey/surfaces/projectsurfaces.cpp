@@ -156,7 +156,7 @@ public:
     {
         m_owner.m_host->isWorking = m_owner.m_host->isCancelled = false;
         if (!m_stakedTo.isEmpty() && m_owner.forPoints().isEmpty())
-            m_owner.m_host->cad_alert(CLoadStr(text::SurfaceToStakeOff).arg(m_stakedTo));
+            m_owner.m_host->cad_alert(CLoadStr(text::SurfaceToStakeGone).arg(m_stakedTo));
         m_owner.m_catchUpTimer.start();
         emit m_owner.changed();
         m_owner.m_host->tellMessages();
@@ -290,7 +290,7 @@ void ProjectSurfaces::select(const QString &name)
 QString ProjectSurfaces::forPoints() const
 {
     const QString &staked = m_sources.project.settings().surfaces.staked;
-    return names().contains(staked) ? staked : QString();
+    return surface(staked) ? staked : QString();
 }
 
 void ProjectSurfaces::useForPoints(const QString &name)
@@ -302,8 +302,13 @@ void ProjectSurfaces::useForPoints(const QString &name)
 double ProjectSurfaces::elevationAt(const QString &name, double easting, double northing)
 {
     catchUp();
-    const SurfaceQM *asked = surface(name);
-    return asked && asked->isBuilt() && !m_host->isWorking ? m_module->nvGetZ(name, easting, northing) : undefined;
+    SurfaceQM *asked = surface(name);
+    if (!asked || m_host->isWorking)
+        return undefined;
+    const QStringList messages = m_host->messages; // what the surveyor has switched off is built without a word
+    const bool isReady = asked->isReady(asked->source() == SurfaceQM::PointDatabase ? state() : 0);
+    m_host->messages = messages;
+    return isReady ? m_module->nvGetZ(name, easting, northing) : undefined;
 }
 
 std::function<double(double, double)> ProjectSurfaces::elevationFunction(const QString &name)

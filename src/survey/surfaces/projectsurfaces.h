@@ -34,12 +34,12 @@ public:
     /// The surface to stake to; empty when there is none.
     QString selected() const { return names().contains(m_selected) ? m_selected : QString(); }
     void select(const QString &name);
-    /// The surface that points and lines are staked to in place of their own elevations, as the settings have it; empty
-    /// when there is none.
+    /// The surface that points and lines are staked to in place of their own elevations, as the settings have it,
+    /// whatever the map shows; empty when there is none.
     QString forPoints() const;
     void useForPoints(const QString &name);
 
-    /// Undefined off the surface, and when it is gone or switched off.
+    /// Undefined off the surface, and when it is gone. It need not be switched on.
     double elevationAt(const QString &name, double easting, double northing);
     /// The same as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);

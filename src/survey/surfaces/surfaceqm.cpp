@@ -103,6 +103,7 @@ std::optional<Failure> SurfaceQM::Build(bool force)
         m_drawn = look();
         return failure;
     }
+    m_readyState.reset();
     if (m_display != 0 && (force || !m_isBuilt))
         failure = feed();
     if (failure)
@@ -112,6 +113,13 @@ std::optional<Failure> SurfaceQM::Build(bool force)
         m_sources.module.nvClearSurface(m_name);
     RefreshGraphics(m_isBuilt ? SurfacePicture::of(m_sources.module, m_name, look()) : SurfacePicture());
     return failure;
+}
+
+bool SurfaceQM::isReady(quint64 state)
+{
+    if (!m_isBuilt && std::exchange(m_readyState, state) != state)
+        m_isReady = !feed();
+    return m_isBuilt || m_isReady;
 }
 
 std::optional<Failure> SurfaceQM::feed()

@@ -66,6 +66,10 @@ public:
         m_isBuilt = m_display != 0;
     }
 
+    /// Whoever has staked to it may ask for elevations while it is switched off. The state grows with every change to
+    /// what it is made of.
+    bool isReady(quint64 state);
+
     /// Brings the module and the map in line with the display options. When that fails or is cancelled (a Failure
     /// without a text), the surface is switched off.
     [[nodiscard]] std::optional<Failure> Build(bool force);
@@ -110,6 +114,8 @@ private:
     DesignPlace m_place;
     int m_display = 0;
     bool m_isBuilt = false;
+    std::optional<quint64> m_readyState = {}; // while it is switched off
+    bool m_isReady = false; // then
     bool m_lacksStoredFaces = false;
     bool m_mayKeepManyEdges = false; // the surveyor has said so
     int m_facesWithoutPoints = 0;

@@ -286,13 +286,6 @@ SectionCorner roadAt(
     });
 }
 
-/// Nobody can ask for the road's elevations now.
-bool isSwitchedOff(Workbench &bench, const RoadChoices &choices)
-{
-    const SurfaceQM &ofPoints = surfacesOf(bench)->ofPoints();
-    return choices.source == ElevationSource::Surface && choices.surface == ofPoints.name() && !ofPoints.isBuilt();
-}
-
 /// Of a stake whose road goes by another one by now; else empty.
 QString formerSource(RoadChoices choices, const RoadChoices &now)
 {
@@ -315,7 +308,7 @@ PresentDesign designOfRecipe(Workbench &bench, const QString &recipe, const PntX
     choices = roadsOf(bench)->present(*road, choices);
     if (roadsOf(bench)->isOpen(*road, choices))
         return {.isGone = true};
-    const bool hadElevation = (stake.isSlope || isDefined(former.z)) && !isSwitchedOff(bench, choices);
+    const bool hadElevation = stake.isSlope || isDefined(former.z);
     const auto targetNow = [&](const RoadStake &wanted) {
         auto target = presentTarget(bench, wanted, former, choices);
         if (target)

@@ -187,6 +187,16 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     EXPECT_THAT(report(question), HasSubstr("with elevations"));
 }
 
+TEST_F(ProjectSurfacesTest, AnswersForTheGroundWhileThatIsSwitchedOff)
+{
+    surfaces->toggle(ofPoints);
+    EXPECT_DOUBLE_EQ(at(10, 10), 6);
+    store(named("6", 5, 10, 20));
+    EXPECT_DOUBLE_EQ(at(5, 10), 20);
+    EXPECT_TRUE(surfaces->names().isEmpty());
+    EXPECT_EQ(shown(project.design().surfaces().segmentKey()), 0);
+}
+
 TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
 {
     EXPECT_DOUBLE_EQ(at(5, 10), 3);
@@ -306,8 +316,6 @@ TEST_F(ProjectSurfacesTest, SurfacesOfOneNameAreNotMistakenForEachOtherTheNextMo
     ASSERT_EQ(surfaces->sets()[1].source, SurfaceQM::LandXml);
     const QString planned = surfaces->sets()[1].surfaces.front()->name();
     const auto tops = [&] { return std::array{at(10, 10, "PAD"), at(10, 10, "PAD (june)"), at(10, 10, planned)}; };
-    for (const QString &name : {QString("PAD"), QString("PAD (june)"), planned})
-        surfaces->toggle(name);
     surfaces->useForPoints("PAD");
     EXPECT_EQ(tops(), (std::array{6., 9., 3.}));
     reopen();
@@ -351,13 +359,11 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     reopen();
     EXPECT_EQ(surfaces->forPoints(), "HEAP") << "points and lines are staked to it until somebody says otherwise";
     surfaces->toggle("HEAP");
-    EXPECT_THAT(surveyor.told.takeLast().toStdString(), HasSubstr("staked to their own elevations"));
-    EXPECT_EQ(surfaces->forPoints(), "");
-    surfaces->toggle("HEAP");
-    EXPECT_EQ(surfaces->forPoints(), "HEAP");
-    EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"})) << "what was switched on stays so";
+    EXPECT_EQ(surfaces->forPoints(), "HEAP") << "whatever the map shows";
+    EXPECT_TRUE(isDefined(at(7, 8, "HEAP")));
     surfaces->RemoveSurfaceSet(may);
     EXPECT_THAT(surveyor.told.takeLast().toStdString(), HasSubstr("staked to their own elevations"));
+    EXPECT_EQ(surfaces->forPoints(), "");
 }
 
 TEST_F(ProjectSurfacesTest, ASurfaceFileThatTheOfficeReplacesIsReadAgain)
@@ -418,7 +424,6 @@ TEST_F(ProjectSurfacesTest, CancelledWorkLeavesTheSurfaceOff)
     surfaces->setProgress([] { return [](double) { return false; }; });
     surfaces->toggle(ofPoints);
     EXPECT_TRUE(surfaces->names().isEmpty());
-    EXPECT_FALSE(isDefined(at(5, 10)));
 }
 
 /// A solid of flat faces, whose volume a formula gives.
