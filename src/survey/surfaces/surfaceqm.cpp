@@ -365,7 +365,8 @@ QStringList SurfaceQM::ofPoints() const
         CLoadStr(text::SurfaceMadeOfPoints).arg(m_name).arg(count).arg(m_sources.project.points().GetCount())};
     if (count > 0)
         lines << CLoadStr(text::SurfaceCodesInIt).arg(counted(codes))
-              << CLoadStr(text::SurfaceRolesInIt).arg(counted(roles), first, last);
+              << CLoadStr(text::SurfaceRolesInIt).arg(counted(roles))
+              << CLoadStr(text::SurfaceDaysOfIt).arg(first, last);
     return lines;
 }
 

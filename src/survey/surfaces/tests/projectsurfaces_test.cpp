@@ -78,7 +78,7 @@ TEST_F(ProjectSurfacesTest, AReportTellsWhatItsSurfacesWereMadeFrom)
     store(named("7", 30, 10, undefined));
     EXPECT_THAT(report({ofPoints, "MAY"}),
         testing::AllOf(HasSubstr("Points in Point Database: 6 of 7"), HasSubstr("by code: none 5, KERB 1"),
-            HasSubstr("From 2026-03-05 to "), HasSubstr("As it was saved on "),
+            HasSubstr("by day: 2026-03-05 to "), HasSubstr("As it was saved on "),
             HasSubstr("Points without elevation, left out: 1")));
     surfaces->applySettings({.maximumSide = 25});
     EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 400.000"));
