@@ -51,7 +51,8 @@ CSurfaceVolumeDlg::CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces
     m_base->AddItem(CLoadStr(text::VolumeBaseFoot), ToFoot);
     if (names.size() > 1)
         m_base->AddItem(CLoadStr(text::VolumeBaseSurface), ToSurface);
-    m_base->SelectData(m_question.isToFoot ? ToFoot : m_question.second.isEmpty() ? ToElevation : ToSurface);
+    const bool isToSurface = !m_question.second.isEmpty() && names.size() > 1;
+    m_base->SelectData(m_question.isToFoot ? ToFoot : isToSurface ? ToSurface : ToElevation);
     m_second = form()->addCombo(CLoadStr(text::VolumeSecondLabel));
     m_elevation = addField<DistanceField>(
         *form(), CLoadStr(text::VolumeElevationLabel), bench.units, int(CEditEx::FromCalculator));
