@@ -108,7 +108,7 @@ public:
     void WriteArcPoints(FStream &out) const;
     /// Writes the figure as a LandXML Chain element. Office programs take one on the ground for an edge of that, as a
     /// whole.
-    void WriteChainElement(FStream &out, const figure_rec &figure, bool runsOnGround = true) const;
+    void WriteChainElement(FStream &out, const figure_rec &figure) const;
 
     // The figures, in the order in which they were made
     const std::vector<std::unique_ptr<figure_rec>> &figures() const { return m_figures; }

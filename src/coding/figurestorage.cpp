@@ -427,7 +427,7 @@ static bool leavesGround(const figure_rec &figure, const CSvPnts &points)
     });
 }
 
-void CFigures::WriteChainElement(FStream &out, const figure_rec &figure, bool runsOnGround) const
+void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
 {
     const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
     const QString index = QString::number(figure.index);
@@ -441,7 +441,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure, bool ru
     if (!description.isEmpty())
         chain.setDesc(description);
     chain.setCode(code);
-    const bool isGround = runsOnGround && !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
+    const bool isGround = !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
     chain.setDTMAttribute(isGround ? EnumDTMAttributeType::ground : EnumDTMAttributeType::feature);
     std::vector<QString> names, inFile;
     for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {

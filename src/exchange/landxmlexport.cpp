@@ -24,19 +24,6 @@ QString remarkOnNames(CgPointsQM &points)
     return changes.isEmpty() ? QString() : CLoadStr(text::ExchangeNamesChanged).arg(shortList(changes));
 }
 
-/// An office program makes its ground without them.
-QStringList measuredButNoGround(CgPointsQM &points)
-{
-    QStringList names;
-    for (const int record : exportedRecords(points)) {
-        const CgPointQM *point = points.pointOfRecord(record);
-        if (point && point->getRole() == EnumSurveyRoleType::measured
-            && point->dtmAttributeInFile() == EnumDTMAttributeType::donotinclude)
-            names << point->getName();
-    }
-    return names;
-}
-
 } // namespace
 
 ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, const QString &path)
@@ -51,7 +38,6 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
     outcome.remark(remarkOnSystem(project.job()));
     outcome.remark(remarkOnRoom(project, coding, {.arcsAsPoints = true, .smoothCurves = false, .roadsFollow = true}));
     outcome.remark(remarkOnNames(*project.points().collection()));
-    outcome.remark(remarkOnPoints(text::ExchangeNoGround, measuredButNoGround(*project.points().collection())));
     return outcome;
 }
 

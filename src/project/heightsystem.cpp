@@ -7,21 +7,6 @@
 #include <algorithm>
 #include <cmath>
 
-/// No file has such a name.
-static const QString onKnownPoints = QStringLiteral("*");
-
-QString heightReference(CQuillmarkDoc &project)
-{
-    const LocalTransformation &fit = project.job().station.localization;
-    const bool isFitted = fit.heightShift != 0 || fit.eastSlope != 0 || fit.northSlope != 0;
-    return project.system().systemKey.isEmpty() ? QString() : isFitted ? onKnownPoints : project.system().geoidName;
-}
-
-QString shownHeightReference(const QString &reference)
-{
-    return reference == onKnownPoints ? CLoadStr(text::HeightsOfKnownPoints) : shownGeoidName(reference);
-}
-
 HeightWatch::HeightWatch(CQuillmarkDoc &project, std::function<void()> changed)
     : m_project(project),
       m_changed(std::move(changed)),

@@ -6,12 +6,6 @@
 #include <array>
 #include <functional>
 
-/// What heights measured with GNSS rest on in this project: a geoid by its name, or known points. As surface files
-/// keep it; empty without a coordinate system.
-QString heightReference(CQuillmarkDoc &project);
-/// In words, for the surveyor.
-QString shownHeightReference(const QString &reference);
-
 /// A height that was typed belongs to the elevations of its day. Whoever keeps one for the next time forgets it as soon
 /// as elevations are counted from elsewhere: a small difference would go unseen, and a height without a place cannot be
 /// converted. To be made and to die while the project is open.

@@ -6,8 +6,6 @@
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointstore.h"
-#include "project/formerlines.h"
-#include "project/groundrule.h"
 #include "project/projectdesign.h"
 #include "text_notes.h"
 
@@ -30,8 +28,7 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
-    connect(&m_stakingList, &StakingListQM::keptChanged, this, [this] {
-        m_project.settings().leftOutStakes = m_stakingList.keptLeftOut();
+    connect(&m_stakingList, &StakingListQM::orderChanged, this, [this] {
         m_project.settings().stakesAsGiven = m_stakingList.keptOrder();
         m_project.SaveProjectIni();
     });
@@ -112,50 +109,6 @@ void ProjectCoding::takeBack()
     m_attributes.takeBack();
 }
 
-/// A revised design has further points, too.
-bool ProjectCoding::belongsToGround(const PointToStore &point, const CgPoint *replaced)
-{
-    if (replaced)
-        return staysOnGround(point, *replaced);
-    if (!point.origin.isImported() || point.origin.role() != EnumSurveyRoleType::toStakeOut)
-        return false;
-    const auto codes = GroundCodes::fromText(m_project.settings().surfaces.groundCodes);
-    return codes && codes->ofDesign.contains(codeKey(point.record.code));
-}
-
-/// Who measures, types, imports or computes a point of the ground again has a better place for it, and so has who
-/// checks a layer against the one below by staking, or revises or stakes out the design that the surface is made of. Of
-/// another kind than before, it would leave a hole in the surface and a gap in its lines.
-bool ProjectCoding::staysOnGround(const PointToStore &point, const CgPoint &replaced)
-{
-    const PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
-    const int role = attributes.role ? attributes.role : replaced.getRole(),
-              surfaceUse = attributes.dtmAttribute ? attributes.dtmAttribute : replaced.getDTMAttribute();
-    const bool isSaidGround = replaced.getDTMAttribute() == EnumDTMAttributeType::ground,
-               isByCode = surfaceUse == EnumDTMAttributeType::determinebyfeature,
-               isImported = point.origin.isImported(), isStake = point.origin.purpose() == PointOrigin::Stake,
-               isAgain = isImported || isStake || (isSaidGround && role == replaced.getRole()),
-               isAsBefore = !attributes.dtmAttribute && (!point.chosen || role == replaced.getRole());
-    const auto isOfStaking
-        = [](int each) { return PointOrigin::imported(each).surfaceUse() == EnumDTMAttributeType::donotinclude; };
-    if (isByCode && isOfStaking(role) && isOfStaking(replaced.getRole())) // what it was before tells
-        return false;
-    if (isAsBefore || !(isByCode || (isAgain && surfaceUse == point.origin.surfaceUse())))
-        return false;
-    const QString &code = point.record.code;
-    const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode()) || (isImported && isSaidGround);
-    const GroundRule rule(m_project, *this);
-    if (!isSameThing || !(rule.isSettled() || isStake) || !rule.includes(replaced))
-        return false;
-    // A list may have something else by the number of what was measured more than a metre off.
-    const double near = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const PntXYZ before{replaced.getEasting(), replaced.getNorthing(), replaced.getElevation()};
-    if (isImported && m_stakingList.roleBefore(replaced) == EnumSurveyRoleType::measured
-        && !(dist(before, point.record) < near))
-        return false;
-    return !isByCode || !(isOfStaking(role) ? StakingListQM::isInPlace(replaced.getRole()) : rule.isGround(role, code));
-}
-
 void ProjectCoding::takeSettings()
 {
     const ProgramSettings &settings = m_project.programSettings();
@@ -213,16 +166,15 @@ std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
 std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
 {
     m_attributes.Load(project.settings().featureLibrary, project.place().folder, project.place().name);
-    m_stakingList.takeKept(project.settings().leftOutStakes, project.settings().stakesAsGiven);
+    m_stakingList.takeOrder(project.settings().stakesAsGiven);
     project.design().alignments().Rebuild(m_model);
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;
     drawn.beforeWriting = [this] { m_figures.matchPointGeometry(); };
     drawn.writeArcPoints = [this](FStream &out) { m_figures.WriteArcPoints(out); };
     drawn.writeFigures = [this](FStream &out) {
-        const FormerLines former(m_project.settings().surfaces.formerLines, m_project.points());
         for (const auto &figure : m_figures.figures())
-            m_figures.WriteChainElement(out, *figure, !former.areIn(*figure));
+            m_figures.WriteChainElement(out, *figure);
     };
     return m_figures.Open(project.MakeProjectPath(QStringLiteral("_figures.dbf")), drawn.segmentKey());
 }

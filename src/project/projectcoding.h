@@ -42,8 +42,6 @@ public:
 private:
     [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
     void takeBack() override;
-    bool belongsToGround(const PointToStore &point, const CgPoint *replaced) override;
-    bool staysOnGround(const PointToStore &point, const CgPoint &replaced);
     void takeSettings();
     void restyle();
     void removeFormerCodes();

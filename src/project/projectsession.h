@@ -172,8 +172,6 @@ signals:
     void closing();
     /// A file brought alignments, surfaces or other objects into the design, or took them away again.
     void designChanged();
-    /// The surveyor has said which kinds of points are ground. That of a single point is in the point.
-    void groundChosen();
     /// In percent, while long work runs on the window's thread, from 0. Each such work ends with 100.
     void progressed(double percent);
 

@@ -27,7 +27,6 @@ StoreCourse::StoreCourse(StoreDesk &desk, StoreQuestions &questions)
       m_desk(desk),
       m_questions(questions)
 {
-    entry.roleBefore = [&desk](const CgPointQM &listed) { return desk.coding.stakingList().roleBefore(listed); };
 }
 
 TopoState &StoreCourse::topo() const { return m_desk.coding.topo(); }

@@ -173,7 +173,7 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
 
     // A line between stored points has the current code.
     hand.at({})
-        .then([this] { topo.chooseCode("LB"); })
+        .then([this] { topo.SetDescription("LB"); })
         .tap("Current line")
         .at("Lines")
         .row("LB")
@@ -185,17 +185,8 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     hand.tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(joined(), "LB 1-2-5 RB 6-7");
-
-    // The next one that is measured would get RB. Corners of a plan have a code that is on no list yet.
-    for (const auto &[name, code] : {std::pair("C1", "COR"), {"C2", "COR"}})
-        program.addPoint(name, {double(name[1]), 40}, code);
-    topo.SetDescription("RB");
-    hand.tap("Current line").at("Lines").tap("Join points").at({}).enter("Start", "C1").enter("To", "C2").tap("Join");
-    hand.at({}).see("COR:1").tap("Done").at({});
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(joined(), "COR C1-C2 LB 1-2-5 RB 6-7");
     program.reopenProject();
-    EXPECT_EQ(joined(), "COR C1-C2 LB 1-2-5 RB 6-7");
+    EXPECT_EQ(joined(), "LB 1-2-5 RB 6-7");
 }
 
 TEST_P(Codes, AreFoundByTyping)

@@ -249,10 +249,6 @@ const struct Door {
         [](Origins &o) {
             o.average({"2", "3"});
         }},
-    {"a mean with a point to stake out", "calculated, not ground, beside it, no code, from 2 702",
-        [](Origins &o) {
-            o.average({"2", "702"});
-        }},
 };
 
 } // namespace

@@ -87,11 +87,9 @@ int PointEntry::roleBeforeMarks() const
 {
     using Role = EnumSurveyRoleType;
     const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : nullptr;
-    const bool isOfStaking = attributes.role == Role::toStakeOut || attributes.role == Role::stakedOut;
-    if (!stored || has(HasFixedPlace | IsViewOnly))
-        return attributes.role;
-    const int role = isOfStaking && roleBefore ? roleBefore(*stored) : attributes.role;
-    return role == Role::controlPoint ? toldRoleOf(*stored, m_points.raw()) : role;
+    const int role = attributes.role;
+    const bool isMark = role == Role::toStakeOut || role == Role::stakedOut || role == Role::controlPoint;
+    return stored && isMark && !has(HasFixedPlace | IsViewOnly) ? toldRoleOf(*stored, m_points.raw()) : role;
 }
 
 /// Only its place in plan was computed. The records know it also of a point that the surveyor has put into surfaces
@@ -180,7 +178,7 @@ Consequences PointEntry::consequencesOfMove(const JobState &job) const
     // Nothing was computed with an elevation that it did not have, or had from another point.
     const auto wasComputed = [this](const QString &name) {
         const CgPointQM *other = m_points.FindPoint(name);
-        return other && (roleBefore ? roleBefore(*other) : other->getRole()) == EnumSurveyRoleType::calculated;
+        return other && other->getRole() == EnumSurveyRoleType::calculated;
     };
     if (isOnlyLifted && (!isDefined(stored->getElevation()) || found.ofBorrowed))
         for (QStringList *names : {&found.behind, &found.toMeasureAgain, &found.corrected})

@@ -51,14 +51,8 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceMaximumSide", s.maximumSide);
     f.field("SurfaceUsesGrid", s.usesGrid);
     f.field("SurfaceOfPoints", s.pointsDisplay);
-    f.field("SurfaceCodes", s.groundCodes);
-    f.field("SurfaceEarlierGrounds", s.earlierGrounds);
-    f.field("SurfaceVolume", s.lastVolume);
     f.field("SurfacesShown", s.shown);
-    f.field("SurfacesOfDesign", s.ofDesign);
     f.field("SurfaceStaked", s.staked);
-    f.field("SurfaceKeptGround", s.keptGround);
-    f.field("SurfaceFormerLines", s.formerLines);
 }
 
 struct UnitKey {
@@ -188,7 +182,6 @@ std::optional<Failure> loadProjectSettings(
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
-    reader.field("LeftOutStakes", settings.leftOutStakes);
     reader.field("StakesAsGiven", settings.stakesAsGiven);
     reader.field("DrawnLine", settings.drawnLine);
     reader.field("LastOpened", settings.lastOpened);
@@ -216,7 +209,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
         writer.field("CoordinatesOriented", settings.mapRotation);
     writer.field("DrawnLine", settings.drawnLine);
     writer.field("LastOpened", settings.lastOpened);
-    writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);

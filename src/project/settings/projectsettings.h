@@ -39,13 +39,7 @@ struct ProjectSettings {
         double maximumSide = 0; // no limit
         bool usesGrid = false;
         int pointsDisplay = 0; // how the map shows the surface of the points; 0 while it is switched off
-        QString groundCodes; // of measured points that make it, as the surveyor chose; empty before
-        QString earlierGrounds; // which points made it before, see EarlierGround
-        QString lastVolume; // what was asked last, see VolumeQuestion
         QString shown; // which others are switched on, and how
-        QString ofDesign; // names that surfaces of the design have had: what was staked to them goes by these
-        int keptGround = 0; // the hour up to which the surveyor has kept what others might call former ground
-        QString formerLines; // pieces of lines that are no edges of the present ground any more, see FormerLines
         QString staked; // the one that points and lines are staked to in place of their own elevations; empty for none
     };
 
@@ -69,8 +63,7 @@ struct ProjectSettings {
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
     int drawnLine = 0; // the number of the one that is being drawn by directions, distances and points; 0 for none
-    QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
-    QString stakesAsGiven; // their order before the staking list was sorted; likewise
+    QString stakesAsGiven; // points of the staking list before it was sorted; written by StakingListQM
     QString lastOpened; // when, by the clock of that handheld
     std::vector<ProjectLayer> layers;
 };

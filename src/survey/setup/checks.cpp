@@ -12,7 +12,6 @@
 #include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/sightedcontrol.h"
-#include "project/groundrule.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"
 
@@ -223,8 +222,7 @@ QString benchmarkPoint(const Benchmark &benchmark, const JobState &job, CSvPnts 
         const double north = point->getNorthing(), east = point->getEasting(),
                      away = std::hypot(north - sighted->y, east - sighted->x);
         const bool isThere = away < within(atPlaceMetres);
-        if (settledKind(point->getRole()) != SettledKnown
-            && !points.positionOf(static_cast<const CgPointQM &>(*point))) {
+        if (!PointOrigin::isGiven(point->getRole()) && !points.positionOf(static_cast<const CgPointQM &>(*point))) {
             if (isThere)
                 measured << point->getName();
             continue;

@@ -76,7 +76,7 @@ void switchSurfaceOn(Workbench &bench, const RoadChoices &choices)
     ProjectSurfaces &surfaces = *surfacesOf(bench);
     if (!surfaces.names().contains(choices.surface))
         surfaces.setDisplay(choices.surface, SurfaceQM::Contours);
-    surfaces.selectForStaking(choices.surface);
+    surfaces.select(choices.surface);
 }
 
 RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices)

@@ -184,7 +184,7 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     sheet.whenAccepted.push_back([=, this] {
         const QString name = names.value(*chosen - 1);
         if (needsOne) {
-            surfaces->selectForStaking(name);
+            surfaces->select(name);
             ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
         } else {
             surfaces->useForPoints(name);
@@ -328,9 +328,7 @@ std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
         const auto name = projectPointOf(m_bench, pick, CLoadStr(text::StkTitle));
         return name ? m_bench.points.pointRecord(*name) : std::nullopt;
     }
-    MapPick settled = pick;
-    m_bench.frame.settleHeights(settled);
-    return Pnt(PntXYZ(settled.point));
+    return Pnt(PntXYZ(pick.point));
 }
 
 std::optional<Pnt> StkManager::nextPoint() const
