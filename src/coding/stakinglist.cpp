@@ -138,9 +138,8 @@ void StakingListQM::RemovePoints(const QStringList &names)
 {
     QStringList listed = names;
     listed.removeIf([this](const QString &name) { return GetStakeOrderOf(name) == 0; });
-    const auto isWaiting = [this](const QString &name) {
-        return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut;
-    };
+    const auto isWaiting
+        = [this](const QString &name) { return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut; };
     ReplayResult recorded;
     if (const auto failure = std::ranges::any_of(listed, isWaiting)
             ? m_points.raw().Replay(ReplayMode::RecomputeAll, recorded)

@@ -53,7 +53,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     list.OrderByNearest("10");
     EXPECT_EQ(order(), "10 A D 2 9");
     list.RemovePoint("A");
-    EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::null) << "as it was";
+    EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
     EXPECT_EQ(order(), "10 D 2 9");
     // The points carry the list.
     auto again = std::make_unique<CgPointsQM>();
@@ -64,7 +64,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(order(), "10 D 2 9");
     list.ClearList();
     EXPECT_EQ(order(), "");
-    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
+    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint);
     EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
 }
 

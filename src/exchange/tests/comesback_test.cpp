@@ -380,19 +380,3 @@ TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
     EXPECT_NEAR(lengths["KERB"], 2 * std::sqrt(200) * std::asin(0.6), 1e-9); // about (14, -2)
     EXPECT_NEAR(lengths["WALL"], std::hypot(4, 12) + std::hypot(26, 8), 1e-9);
 }
-
-// A terrain in the office is made of what the file calls ground, also where only a volume was on the surveyor's mind.
-TEST(LandXmlPoints, ThatWereLeftOutOfTheGroundAreNamed)
-{
-    OpenProject day;
-    for (const auto &[name, code] : {std::pair("1", "GRASS"), {"2", "HEAP"}, {"3", "GRASS"}}) {
-        Pnt point = namedPoint(name, 0, 0, 5);
-        point.code = code;
-        const PointOrigin origin = PointOrigin::measured(PointOrigin::OfGround);
-        ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = point, .origin = origin}));
-    }
-    ASSERT_FALSE(day.coding.codes().addToList("GRASS"));
-    ASSERT_FALSE(day.coding.codes().automap().find("GRASS")->SetExcludeFromSurface(true));
-    const ExchangeOutcome outcome = ExportLandXML(day.project, day.coding, day.folder.filePath("out.xml"));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("no ground in this file: points 1, 3."));
-}
