@@ -21,8 +21,8 @@ const Shift shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", 
     {"Thursday morning", thursdayMorning}, {"Thursday afternoon", thursdayAfternoon}, {"Friday morning", fridayMorning},
     {"Friday afternoon", fridayAfternoon}, {"Saturday", saturday}};
 
-const Shift secondWeek[] = {
-    {"house", houseDay}, {"resection", resectionDay}, {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
+const Shift secondWeek[] = {{"house", houseDay}, {"resection", resectionDay}, {"renaming", renamingDay},
+    {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
 
 /// Each morning ends with the program killed; after every shift the table holds the true points, and no others.
 void workShift(Field &field, const QString &name)
@@ -79,15 +79,15 @@ TEST(SecondWeek, ChangesReachAllThatRestsOnThem)
     writeOfficeFiles(site);
     Field field(site);
     const std::span days(secondWeek);
-    for (const auto &day : days.first(4))
+    for (const auto &day : days.first(3))
         ASSERT_NO_FATAL_FAILURE(workShift(field, day.name));
     expectPointsGoOut(site);
 
     changeHandheld(home.path());
-    ASSERT_NO_FATAL_FAILURE(workShift(field, days[4].name));
+    ASSERT_NO_FATAL_FAILURE(workShift(field, days[3].name));
     const PointTable before = readPointTable(site);
     ASSERT_TRUE(QFile::remove(site.projectFile(".dbf")));
-    ASSERT_NO_FATAL_FAILURE(workShift(field, days[5].name));
+    ASSERT_NO_FATAL_FAILURE(workShift(field, days[4].name));
     expectSameTable(before, readPointTable(site));
 }
 

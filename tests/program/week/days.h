@@ -21,6 +21,7 @@ void saturday(Crew &crew);
 // The second week
 void houseDay(Crew &crew);
 void resectionDay(Crew &crew);
+void renamingDay(Crew &crew);
 void otherHandheldDay(Crew &crew);
 void lostTable(Crew &crew);
 

@@ -16,11 +16,11 @@ QByteArray northEastUp(const PntXYZ &place, char between)
     return number(place.y) + between + number(place.x) + between + number(place.z);
 }
 
-QByteArray controlList(const Site &site, const Spot &revision = {})
+QByteArray controlList(const Site &site)
 {
     QByteArray list;
     for (const Mark &mark : marks::control)
-        list += mark.name + (',' + northEastUp(site.inProject(mark.spot + revision), ',')) + ",CTRL\n";
+        list += mark.name + (',' + northEastUp(site.inProject(mark.spot), ',')) + ",CTRL\n";
     return list;
 }
 

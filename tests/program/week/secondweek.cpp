@@ -1,4 +1,4 @@
-// What was measured changes afterwards: heights are corrected, the office sends other coordinates, and another handheld
+// What was measured changes afterwards: heights are corrected, and another handheld
 // takes over.
 #include "days.h"
 #include "instrument/ui/instrumenttools.h"
@@ -16,8 +16,6 @@ constexpr Mark house[] = {{"H1", ground(20, 30)}, {"H2", ground(30, 30)}, {"H3",
 constexpr Mark tree{"TREE", ground(10, 40)};
 constexpr Mark wall[] = {{"W1", ground(-10, 35)}, {"W2", ground(-20, 38)}};
 constexpr Mark kerb[] = {{"K1", ground(0, -30)}, {"K2", ground(15, -31)}, {"K3", ground(30, -30)}};
-
-Mark moved(const Mark &mark, int times = 1) { return {mark.name, mark.spot + marks::revision * times}; }
 
 SurveyorHand &chooseInstrument(Crew &crew)
 {
@@ -153,6 +151,27 @@ void resectionDay(Crew &crew)
     endDay(crew);
 }
 
+/// Two points get other names, and their old names new points.
+void renamingDay(Crew &crew)
+{
+    crew.openProject();
+    crew.connectStation().see("last set up on point FREE").tap("Drop").at({}).then([&crew] {
+        EXPECT_FALSE(crew.bench.points.RenamePoint("K1", "K9"));
+        EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
+    });
+    crew.note({"K9", kerb[0].spot}, "KERB");
+    crew.note({"H9", house[0].spot}, "HOUSE");
+    crew.setUp(marks::control[2], 1.5, marks::control[3]);
+    crew.chooseCode("NAIL");
+    for (const Mark &mark : {kerb[0], house[0]}) {
+        crew.shoot(mark.spot);
+        crew.store(mark, "NAIL");
+        crew.hand.at("Moved points").see("same mark on the ground").tap("Another mark");
+    }
+    exportEverything(crew);
+    endDay(crew);
+}
+
 /// The project comes to a handheld that knows neither the instruments nor the surveyor's settings.
 void otherHandheldDay(Crew &crew)
 {
@@ -164,7 +183,7 @@ void otherHandheldDay(Crew &crew)
     crew.setUp(marks::control[0], 1.5, marks::control[3]);
     crew.chooseCode("NAIL");
     crew.shoot(last.spot);
-    crew.store(moved(last), "NAIL");
+    crew.store(last, "NAIL");
     endDay(crew);
 }
 
