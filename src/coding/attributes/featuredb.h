@@ -83,15 +83,6 @@ public:
     /// The selection goes with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
-    /// A point that was deleted and is back, maybe under another name.
-    struct ReturnedPoint {
-        QString name;
-        QString then = {};
-        int later = 0; // so many points of the name that it had then were deleted after it
-    };
-    /// They have again what they had then.
-    [[nodiscard]] std::optional<Failure> rejoinPoints(const std::vector<ReturnedPoint> &points);
-
     // PointFollower
     [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
     void takeBack() override;
@@ -116,8 +107,6 @@ private:
     [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);
     [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
     void finishStep(const std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> keepDeleted(
-        const std::vector<PointNews> &news, const std::vector<AttributeChange> &changes);
     void keepHistory(const std::vector<PointNews> &news);
     void forgetStep();
     FeatureTable *tableNamed(const QString &name) const;

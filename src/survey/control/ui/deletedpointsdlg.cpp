@@ -26,16 +26,12 @@ bool bringBackAndTell(Workbench &bench, std::vector<DeletedPoint> points)
         return false;
     }
     QStringList names, newNames;
-    std::vector<CFeatureDB::ReturnedPoint> returned;
     for (const DeletedPoint &point : points) {
         const auto was = std::ranges::find(before, point.number, &DeletedPoint::number);
         names << point.name;
-        returned.push_back({point.name, was->name, was->later});
         if (was->name != point.name)
             newNames << CLoadStr(text::DeletedNewName).arg(was->name, point.name);
     }
-    if (const auto failure = bench.coding.attributes().rejoinPoints(returned))
-        bench.questions.tell(CLoadStr(text::DeletedTitle), failure->text);
     PassingNotice::say(names.size() == 1 ? CLoadStr(text::DeletedIsBack).arg(names.first())
                                          : CLoadStr(text::DeletedAreBack).arg(withThousands(names.size())));
     if (!newNames.isEmpty())
