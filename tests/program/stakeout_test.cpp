@@ -478,19 +478,11 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     // There is no geoid, and the design may count from the sea.
-    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").picture("stake-without-geoid").tap("Choose it");
-    hand.at("Coordinate system").tap("Cancel").at({}).tap("Zoom").picture("stake-receiver").tap("Measure");
+    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").tap("Zoom").picture("stake-receiver").tap("Measure");
     hand.at("Measure").tap("Accept");
     shows("Staked point", "Cut, ell. height 0.300m").tap("Store");
     hand.at("Stake points").enter("Point", "1025").tap("Stake"); // a receiver has measured it
     hand.at({}).until("on the point", [this] { return (lastRead = readout()).endsWith("On grade 0.000="); });
-    hand.tap("Stop").at("Menu").tap("Map");
-    // The geoid was offered. From now on the notices are for the stakes.
-    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "30").tap("Stake").at({});
-    hand.until("the way to 30", [this] { return (lastRead = readout()).contains("ell. height"); }).then([this] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        EXPECT_FALSE(notice->isVisible() && notice->accessibleName().contains("geoid"));
-    });
     hand.tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));

@@ -3,7 +3,6 @@
 #include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
-#include "job/notes/designnote.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
@@ -236,10 +235,6 @@ void CStakeBar::showCourse()
     if (!m_course.isUnderWay())
         return;
     UpdateReadout();
-    if (m_course.way().mix != HeightMix::None && isNoGeoid(m_bench.job.geoid)
-        && std::exchange(m_offeredGeoidIn, m_bench.project.place().folder) != m_bench.project.place().folder)
-        PassingNotice::offer(
-            CLoadStr(text::StkLacksGeoid), CLoadStr(text::StkChooseGeoid), [this] { m_bench.coordSys.choose({}); });
     if (m_course.isLeading() && !isFreeMethod(m_course.method()))
         turnMap();
     if (!m_sketchDelay.isActive())
