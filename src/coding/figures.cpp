@@ -89,19 +89,6 @@ std::vector<const figure_rec *> CFigures::linesThrough(const QString &point) con
     return lines;
 }
 
-const figure_rec *CFigures::lineBetween(const QString &point, const QString &other) const
-{
-    const auto isSide = [&](const PathVertex &from, const PathVertex &to) {
-        return (from.point.name == point && to.point.name == other)
-            || (from.point.name == other && to.point.name == point);
-    };
-    const auto lines = linesThrough(point);
-    const auto found = std::ranges::find_if(lines, [&](const figure_rec *line) {
-        return std::ranges::adjacent_find(line->vertices, isSide) != line->vertices.end();
-    });
-    return found == lines.end() ? nullptr : *found;
-}
-
 QString CFigures::warningOfDeletion(const QStringList &points) const
 {
     QStringList labels, gone;

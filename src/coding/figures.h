@@ -123,8 +123,6 @@ public:
     int NextIndexForCode(const QString &code) const;
     /// Those that run through this point of the project.
     std::vector<const figure_rec *> linesThrough(const QString &point) const;
-    /// One that has a side from one of these points to the other.
-    const figure_rec *lineBetween(const QString &point, const QString &other) const;
     /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
     QString warningOfDeletion(const QStringList &points) const;
     /// For the question whether another point, which belongs to no line, may take this one's place.

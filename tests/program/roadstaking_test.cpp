@@ -335,24 +335,6 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
     }
 }
 
-TEST_F(RoadStakes, TheCutSheetTellsOfStakesInOtherFiles)
-{
-    program.newProject("Yard");
-    load(referenceRoad());
-    useFakeReceiver();
-    hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Stake");
-    walk(rightEdge).tap("Measure").at("Staked station").tap("Store").at(page).tap("Done").at({});
-    ASSERT_TRUE(run());
-    program.newProject("Other");
-    QTimer::singleShot(0, &bench.frame, [this] { bench.menu.runEntry(MenuId::Projects); });
-    hand.at("Projects").row("Yard").tap("Open");
-    hand.at("Project files").tap("Yard.raw").at("Raw data file").tap("New file").at("Raw data file").type("Tuesday");
-    hand.tap("Use").at("Project files").tap("Start work").at("Instrument").tap("Done").at({});
-    hand.menu("Stake out", "Cut sheet").at("Cut sheet").see("not listed here: 1").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-}
-
 TEST_F(RoadStakes, EntriesCountInWhicheverOrderTheyAreTyped)
 {
     program.newProject("Yard");

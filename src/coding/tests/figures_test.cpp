@@ -18,8 +18,6 @@ TEST_F(Figures, AreDrawnPointByPoint)
     draw("8-<9-10", "TREE");
     EXPECT_EQ(drawn(), QStringList({"KERB:1 1-2-(3-4~5~6", "KERB:2 1-7", "TREE:1 8-<9-10"}));
     EXPECT_EQ(figures.GetFigureLabel(figures.FindFigureById(2)), "KERB:2");
-    EXPECT_EQ(figures.GetFigureLabel(figures.lineBetween("7", "1")), "KERB:2");
-    EXPECT_FALSE(figures.lineBetween("7", "2"));
     EXPECT_EQ(figures.GetFigureLabel(draw("5-6", {})), "No code:1");
     // Items on the map lead back to the vertex where their segment starts.
     const figure_rec &first = *figures.FindFigureById(1);

@@ -6,8 +6,6 @@
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/tests/samplefiles.h"
 #include "job/jobstate.h"
-#include "job/notes/designnote.h"
-#include "job/replay/designednotes.h"
 #include "project/tests/openproject.h"
 
 #include <QImageWriter>

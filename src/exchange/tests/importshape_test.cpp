@@ -1,7 +1,6 @@
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "job/jobstate.h"
-#include "job/replay/designednotes.h"
 #include "project/tests/openproject.h"
 
 #include <gmock/gmock.h>

@@ -54,20 +54,6 @@ std::vector<PntXYZ> chordedLine(const Path &path)
     return line;
 }
 
-bool encloses(const Path &closed, const PntXYZ &place)
-{
-    bool isInside = false;
-    const std::vector<PntXYZ> line = chordedLine(closed);
-    for (std::size_t i = 1; i < line.size(); ++i) {
-        const PntXYZ &from = line[i - 1], &to = line[i];
-        // A ray to the east crosses the outline so many times.
-        if ((from.y > place.y) != (to.y > place.y)
-            && place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
-            isInside = !isInside;
-    }
-    return isInside;
-}
-
 Path withoutHalfCircles(const Path &path)
 {
     constexpr double nearlyHalf = 0.004; // along the arc

@@ -26,8 +26,6 @@ std::vector<Side> sidesOf(const Path &path);
 /// The path as a line of places, its arcs in chords.
 std::vector<PntXYZ> chordedLine(const Path &path);
 
-/// Whether the place lies inside this closed line.
-bool encloses(const Path &closed, const PntXYZ &place);
 /// A centre arc is kept as the short or the long way round, which for a half circle changes sides when its coordinates
 /// are rounded in the files. So each gets a vertex without a name at its middle.
 Path withoutHalfCircles(const Path &path);

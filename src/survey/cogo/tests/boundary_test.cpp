@@ -48,19 +48,6 @@ void expectPath(const Path &path, const std::vector<Corner> &corners)
     }
 }
 
-TEST(ClosedLine, EnclosesWhatItsArcsTakeIn)
-{
-    // The corner at 100, 60 is cut off by a quarter of a circle around 80, 40.
-    const struct {
-        double east, north;
-        bool isInside;
-    } rows[]
-        = {{50, 30, true}, {94, 54, true}, {95, 55, false}, {50, 61, false}, {-1, 30, false}, {50, 60 - 1e-6, true}};
-    for (const auto &row : rows)
-        for (const Path &path : {lot, lot.reversed()})
-            EXPECT_EQ(encloses(path, PntXYZ{farEast + row.east, row.north}), row.isInside) << row.east;
-}
-
 struct Stored : testing::Test, OpenProject {
     const figure_rec &add(const Path &path)
     {
