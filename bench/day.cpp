@@ -274,8 +274,6 @@ public:
         time("apply").tap("Apply").see("backup");
         time("change").tap("Change").at("Raw data file");
         time("recompute").tap("Recompute");
-        if (m_hasStaked)
-            m_hand.at("Stakes").see("marked wrong").tap("Continue");
         m_hand.at("Raw data file");
         leave("Done");
     }
@@ -289,7 +287,6 @@ public:
         m_hand.tap("Measure").at("Measure").until("enough epochs", [this] { return top()->okButton()->isEnabled(); });
         time("measure").tap("Accept").at("Staked point");
         time("store the stake").tap("Store").at("Stake points");
-        m_hasStaked = true;
         leave("Cancel");
     }
 
@@ -362,7 +359,7 @@ public:
         });
         const QString title = "Local transformation";
         m_hand.menu("Survey", title).at(title).enter("Shift east", "0.05");
-        time("ask to apply a site fit").tap("Apply").see("will move");
+        time("ask to apply a site fit").tap("Apply").see("Convert all");
         time("apply it").tap("Apply");
         passMessages(title);
         leave("Done");
@@ -533,7 +530,6 @@ private:
 
     QString m_folder;
     int m_count;
-    bool m_hasStaked = false;
     Watch m_watch;
     Program m_program;
     GnssRover m_rover;

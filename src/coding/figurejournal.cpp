@@ -94,9 +94,6 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     const Pnt former = step.before.value_or(Pnt());
     out << step.witness << step.before.has_value() << former.x << former.y << former.z << former.code;
     m_hasJournal = true;
-    if (!news.empty()
-        && std::ranges::all_of(news, [](const PointNews &point) { return point.kind == PointNews::Deleted; }))
-        noteDeletion(news, before, after);
     return writeWholeFile(journalPath(), bytes);
 }
 
@@ -104,6 +101,30 @@ void CFigures::removeJournal()
 {
     if (std::exchange(m_hasJournal, false))
         QFile::remove(journalPath());
+}
+
+Figures CFigures::presentOf(const QByteArray &figures) const
+{
+    Figures present;
+    for (const auto &figure : unpacked(figures)) {
+        const figure_rec *same = FindFigureById(figure->id);
+        if (same && std::ranges::find(present, same) == present.end())
+            present.push_back(same);
+    }
+    return present;
+}
+
+bool CFigures::putBack(const Figures &present, const QByteArray &before)
+{
+    for (const figure_rec *figure : present)
+        drop(own(*figure));
+    for (auto &figure : unpacked(before)) {
+        for (PathVertex &vertex : figure->vertices)
+            m_points.GetPointRecord(vertex.point, vertex.point.name);
+        const int id = figure->id, index = figure->index;
+        add(std::move(figure), id, index);
+    }
+    return finish();
 }
 
 bool CFigures::settleJournal()

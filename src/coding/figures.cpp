@@ -30,7 +30,6 @@ CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &m
       m_model(model),
       m_questions(questions)
 {
-    connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::keepLineStep);
     connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::tellNews);
     connect(&m_points, &CSvPnts::pointsChanged, this, [this] {
         if (std::exchange(m_hasLostLine, false))
@@ -49,8 +48,7 @@ FigureVertex CFigures::vertex(VertexId id) const
         if (id != 0 && found != figure->vertices.end())
             return figure->at(std::size_t(found - figure->vertices.begin()));
     }
-    const VertexId renewed = m_renewedEnds.value(id);
-    return renewed ? vertex(renewed) : FigureVertex();
+    return {};
 }
 
 FigureVertex CFigures::FindVertexBySegmentKey(scene::Key item) const
@@ -89,19 +87,6 @@ std::vector<const figure_rec *> CFigures::linesThrough(const QString &point) con
     std::ranges::copy_if(usersOf(point), std::back_inserter(lines),
         [&point](const figure_rec *figure) { return figure->hasPoint(point); });
     return lines;
-}
-
-const figure_rec *CFigures::lineBetween(const QString &point, const QString &other) const
-{
-    const auto isSide = [&](const PathVertex &from, const PathVertex &to) {
-        return (from.point.name == point && to.point.name == other)
-            || (from.point.name == other && to.point.name == point);
-    };
-    const auto lines = linesThrough(point);
-    const auto found = std::ranges::find_if(lines, [&](const figure_rec *line) {
-        return std::ranges::adjacent_find(line->vertices, isSide) != line->vertices.end();
-    });
-    return found == lines.end() ? nullptr : *found;
 }
 
 QString CFigures::warningOfDeletion(const QStringList &points) const
@@ -221,8 +206,6 @@ figure_rec *CFigures::add(std::unique_ptr<figure_rec> figure, int wantedId, int 
     }
     changeOf(*figure) = {.before = nullptr, .removed = nullptr, .isNew = true, .kept = 0};
     m_byId.insert(id, figure.get());
-    for (Deletion &deletion : m_deletions) // one that is gone may have had this id
-        m_hasNewDeletions |= deletion.known.remove(id);
     remember(*figure, 0);
     return m_figures.emplace_back(std::move(figure)).get();
 }
@@ -292,7 +275,6 @@ std::optional<Failure> CFigures::commit()
         return failure;
     }
     for (auto &[figure, change] : m_step) {
-        noteCourse(*figure, change);
         if (change.removed)
             continue;
         figure->recorded = int(figure->vertices.size());
@@ -303,61 +285,8 @@ std::optional<Failure> CFigures::commit()
     return std::nullopt;
 }
 
-/// From the last point that both share to the first one behind that. An arc is not cut.
-static ReroutedCourse courseBetween(
-    const std::vector<PathVertex> &before, const std::vector<PathVertex> &now, std::size_t differsAt)
-{
-    std::size_t from = std::max<std::size_t>(differsAt, 1) - 1, alike = 0;
-    from -= from > 0 && isArcKind(before[from].kind) ? 1 : 0;
-    const auto fromEnd = [](const std::vector<PathVertex> &line, std::size_t i) -> const PathVertex & {
-        return line[line.size() - 1 - i];
-    };
-    const auto goesOnAlike = [&](std::size_t i) { // the kind of a segment stands at its end
-        return fromEnd(before, i).point.name == fromEnd(now, i).point.name
-            && (i == 0 || fromEnd(before, i - 1).kind == fromEnd(now, i - 1).kind);
-    };
-    while (alike < std::min(before.size(), now.size()) - differsAt && goesOnAlike(alike))
-        ++alike;
-    if (alike > 0 && isArcKind(fromEnd(before, alike - 1).kind))
-        --alike;
-    const auto part = [from, behind = std::max<std::size_t>(alike, 1) - 1](const std::vector<PathVertex> &line) {
-        return Path{{line.begin() + std::ptrdiff_t(from), line.end() - std::ptrdiff_t(behind)}};
-    };
-    return {part(before), part(now)};
-}
-
-void CFigures::noteCourse(const figure_rec &now, const Change &change)
-{
-    if (change.removed) {
-        m_hasRerouted = true;
-        m_courses.push_back({.before = change.before ? *change.before : now});
-    }
-    if (change.removed)
-        return;
-    if (!change.before)
-        return noteDrawnOver(now, change.isNew ? 0 : change.kept);
-    const auto &before = change.before->vertices;
-    const auto isAbout = [](int kind) { return kind == ShortArc || kind == LongArc; }; // a half circle is both
-    const auto isSame = [&](const PathVertex &one, const PathVertex &other) {
-        return (one.kind == other.kind || (isAbout(one.kind) && isAbout(other.kind)))
-            && one.point.name == other.point.name;
-    };
-    const auto [was, is] = std::ranges::mismatch(before, now.vertices, isSame);
-    if (was == before.end()) // it has only become longer at its end
-        return;
-    m_hasRerouted = true;
-    if (is == now.vertices.end()) // or shorter: what lay along the rest has no line any more
-        return;
-    const ReroutedCourse course = courseBetween(before, now.vertices, std::size_t(was - before.begin()));
-    if (!course.before.isEmpty() && !course.now.isEmpty()) // else it has another beginning
-        m_courses.push_back(course);
-}
-
 bool CFigures::finish()
 {
-    // A new line that joins points which were there before may take the place of another one.
-    m_hasRerouted
-        |= std::ranges::any_of(m_step, [](const auto &each) { return each.second.isNew && !each.first->isEmpty(); });
     if (m_isCollecting || (m_step.empty() && !m_isFull))
         return true;
     const auto failure = commit();
@@ -371,14 +300,9 @@ bool CFigures::finish()
 void CFigures::tellNews()
 {
     removeJournal();
-    saveDeletions();
     if (!std::exchange(m_hasNews, false))
         return;
     emit figuresChanged();
-    auto courses = std::exchange(m_courses, {});
-    findDrawnAnew(courses);
-    if (std::exchange(m_hasRerouted, false) || !courses.empty())
-        emit linesRerouted(courses);
     emit activeFigureChanged();
 }
 
@@ -655,7 +579,6 @@ bool CFigures::ConfirmRemoveSegment(FigureVertex vertex)
 
 void CFigures::SetActiveFigure(int id)
 {
-    m_emptied = 0;
     figure_rec *figure = m_byId.value(id);
     if (figure == m_active)
         return;
@@ -672,6 +595,14 @@ void CFigures::OnVertexPicked(FigureVertex vertex)
 }
 
 // Following the points
+
+/// A line has as many entries as points of it have changed.
+static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
+{
+    std::ranges::sort(figures, {}, &figure_rec::id);
+    figures.erase(std::unique(figures.begin(), figures.end()), figures.end());
+    return figures;
+}
 
 void CFigures::remember(const figure_rec &figure, std::size_t from)
 {
@@ -721,37 +652,28 @@ void CFigures::recode(figure_rec &line, const QString &code, const QString &name
     line.index = index;
 }
 
-/// A line that was measured has the code of its points. When the last of its own that had it gets another, and all have
-/// that one, the line goes along.
+/// A line has the code of its points: when all of them get another one, it gets that, too.
 void CFigures::followCodes(const std::vector<PointNews> &news)
 {
-    const auto isOfLine = [this](const QString &code, const figure_rec &line) {
-        return line.code.isEmpty() ? !m_codes.hasFeature(code) : isSameCode(line.code, code);
-    };
-    Progress::Part work(m_points.raw().progress(), 0.4);
-    QHash<figure_rec *, QString> lines; // with their coming codes
+    std::vector<figure_rec *> lines;
     for (const PointNews &point : news) {
-        work.step(std::size_t(&point - news.data()), news.size());
-        const auto now = point.kind == PointNews::Changed && point.lookChanged && !point.isUndo
-            ? m_points.pointRecord(point.name)
-            : std::nullopt;
-        if (!now || !point.before || now->code == point.before->code)
+        if (point.kind != PointNews::Changed || !point.lookChanged || point.isUndo)
             continue;
-        for (figure_rec *line : usersOf(point.name)) {
-            if (isOfLine(point.before->code, *line) && !isSameCode(line->code, now->code))
-                lines.insert(line, now->code);
-        }
+        std::ranges::copy_if(usersOf(point.name), std::back_inserter(lines),
+            [&point](const figure_rec *line) { return isSameCode(line->code, point.before->code); });
     }
     QHash<QString, int> lastIndex;
-    for (const auto &[line, code] : lines.asKeyValueRange()) {
-        if (!getsCode(*line, {}, code))
+    for (figure_rec *line : eachOnce(std::move(lines))) {
+        const auto codeOf
+            = [this](const PathVertex &vertex) { return m_points.pointRecord(vertex.point.name).value_or(Pnt()).code; };
+        const QString code = m_codes.asListed(codeOf(line->vertices.front()));
+        if (isSameCode(code, line->code)
+            || !std::ranges::all_of(line->vertices, [&](const auto &each) { return isSameCode(codeOf(each), code); }))
             continue;
-        const QString listed = m_codes.asListed(code);
-        int &index = lastIndex[codeKey(listed)];
-        index = index ? index + 1 : NextIndexForCode(listed);
-        recode(*line, listed, line->name == line->code ? listed : line->name, index);
-        m_lineStep.codes.insert(line->id, listed);
-        takeLeftAgain(*line);
+        int &index = lastIndex[codeKey(code)];
+        index = index ? index + 1 : NextIndexForCode(code);
+        m_recoded[news.front().step].push_back({line->id, line->code, line->name, line->index});
+        recode(*line, code, line->name == line->code ? code : line->name, index);
     }
 }
 
@@ -820,13 +742,17 @@ void CFigures::joinStored(const PointNews &point)
     if (!stored || (line && line->hasPoint(point.name))) // measured again, it keeps its place in the line
         return;
     figure_rec *joined = joinPoint(stored->NewPnt(), point.line.command, stored->getCode(), line);
-    if (joined && !point.isTyped)
-        m_active = joined;
+    if (!joined)
+        return;
+    m_active = joined;
+    if (point.step != 0 && !joined->vertices.empty())
+        m_joined.insert(point.step, joined->vertices.back().id);
 }
 
-std::optional<Failure> CFigures::addWaiting()
+std::optional<Failure> CFigures::addWaiting(std::uint16_t step)
 {
     QHash<QString, int> lastIndex; // by code: an import brings thousands, and each search goes through all figures
+    QList<int> drawn;
     for (auto &figure : std::exchange(m_waiting, {})) {
         for (PathVertex &vertex : figure->vertices) {
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
@@ -846,8 +772,11 @@ std::optional<Failure> CFigures::addWaiting()
         }
         int &index = lastIndex[codeKey(figure->code)];
         index = index ? index + 1 : NextIndexForCode(figure->code);
-        add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id, index);
+        if (const figure_rec *added = add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id, index))
+            drawn << added->id;
     }
+    if (step != 0 && !drawn.isEmpty())
+        m_drawn.insert(step, drawn);
     return std::nullopt;
 }
 
@@ -868,14 +797,6 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
     }
     m_waiting.clear();
     return failure;
-}
-
-/// A line has as many entries as points of it have moved, and is drawn once.
-static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
-{
-    std::ranges::sort(figures, {}, &figure_rec::id);
-    figures.erase(std::unique(figures.begin(), figures.end()), figures.end());
-    return figures;
 }
 
 namespace {
@@ -903,7 +824,6 @@ bool hasTurnedRound(const HalfCircle &arc) { return turnOfHalfCircle(*arc.line, 
 
 std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 {
-    m_lineStep = {};
     if (!isOpen()) {
         const auto joinsLine = [](const PointNews &point) { return point.line.command != NoLineCommand; };
         m_hasLostLine = !m_tablePath.isEmpty() && std::ranges::any_of(news, joinsLine);
@@ -919,21 +839,15 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     m_moved.clear();
     m_movedFigures.clear();
     const int active = m_active ? m_active->id : 0;
-    m_lineStep = {.last = m_lastVertexId,
-        .active = active,
-        .activeEnd = m_active && !m_active->vertices.empty() ? m_active->vertices.back().id : 0};
-    if (!news.empty() && news.front().isUndo)
-        takeBackLines(news.front().step);
     const Progress::Part work(m_points.raw().progress(), 0.5);
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
-    noteGone(news);
+    if (!news.empty() && news.front().isUndo)
+        takeBackLines(news);
     QSet<QString> gone; // from each line at once
     std::vector<figure_rec *> shorter;
     for (const PointNews &point : news) {
         if (point.kind != PointNews::Deleted)
             continue;
-        if (point.isUndo)
-            passInserted(point.name);
         gone << point.name;
         std::ranges::copy(usersOf(point.name), std::back_inserter(shorter));
     }
@@ -960,14 +874,8 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         turnRound(arc.line->vertices[arc.centre]);
     }
     following.reset();
-    if (active && !m_active)
-        m_emptied = active;
-    const bool isDeletion = !news.empty() && news.front().kind == PointNews::Deleted && !news.front().isUndo;
-    if (isDeletion && m_active && m_active->vertices.size() == 1 && m_step.contains(m_active))
-        m_rests.insert(m_active->id);
-    movePoints(news);
     followCodes(news);
-    auto failure = addWaiting();
+    auto failure = addWaiting(news.empty() ? 0 : news.front().step);
     m_activeBefore = active;
     if (!m_step.empty() || m_isFull || failure) {
         if (!failure)
@@ -980,7 +888,6 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         if (failure)
             return failure;
     }
-    m_lineStep.lastNew = m_lastVertexId;
     for (figure_rec *figure : eachOnce(m_movedFigures)) {
         if (m_byId.value(figure->id) == figure)
             draw(*figure);
@@ -1026,7 +933,7 @@ void CFigures::takeBack()
         }
         if (failure)
             m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
-        m_hasNews = m_hasRerouted = true;
+        m_hasNews = true;
     }
     m_active = m_byId.value(m_activeBefore);
     m_movedFigures.clear();

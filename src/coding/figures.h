@@ -13,7 +13,6 @@
 #include <QObject>
 
 #include <algorithm>
-#include <deque>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -72,13 +71,6 @@ inline FigureVertex FigureVertex::previous() const
     return figure && index > 0 ? figure->at(index - 1) : FigureVertex();
 }
 
-/// Where a line has another course by now: from the last point before to the first one behind. Both have the points at
-/// their places of that moment.
-struct ReroutedCourse {
-    Path before, now;
-    bool isInDoubt = false; // drawn through half of its corners, it may be another one
-};
-
 /// How far a stage of long work is; each stage ends with 100. False: the surveyor has cancelled.
 using FigureProgress = std::function<bool(const QString &title, int percent)>;
 
@@ -116,7 +108,7 @@ public:
     void WriteArcPoints(FStream &out) const;
     /// Writes the figure as a LandXML Chain element. Office programs take one on the ground for an edge of that, as a
     /// whole.
-    void WriteChainElement(FStream &out, const figure_rec &figure, bool runsOnGround = true) const;
+    void WriteChainElement(FStream &out, const figure_rec &figure) const;
 
     // The figures, in the order in which they were made
     const std::vector<std::unique_ptr<figure_rec>> &figures() const { return m_figures; }
@@ -131,11 +123,6 @@ public:
     int NextIndexForCode(const QString &code) const;
     /// Those that run through this point of the project.
     std::vector<const figure_rec *> linesThrough(const QString &point) const;
-    /// One of its code that was drawn over it since, from end to end: through more of its points, or past some. None
-    /// for closed lines, which may share their corners.
-    const figure_rec *drawnOver(const figure_rec &line) const;
-    /// One that has a side from one of these points to the other.
-    const figure_rec *lineBetween(const QString &point, const QString &other) const;
     /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
     QString warningOfDeletion(const QStringList &points) const;
     /// For the question whether another point, which belongs to no line, may take this one's place.
@@ -182,51 +169,6 @@ public:
     bool InsertPoint(const figure_rec &figure, const QString &point);
     /// The line goes past the point, which stays.
     bool TakePointOut(const figure_rec &figure, const QString &point);
-    /// Once these points get this code, none of its own has that of the line any more: it is the line's, too.
-    bool getsCode(const figure_rec &line, const QSet<QString> &points, const QString &code) const;
-    /// A corrected point that no longer has the code of its line.
-    struct LineMove {
-        QString point;
-        int from = 0; // 0 when none runs through it
-        int to = 0; // the line with the new code to which the point belongs; 0 for none
-        /// Where the line being measured ends with the point, it goes on like this with the other one, or with a new
-        /// one.
-        int command = NoLineCommand;
-        QString beside = {}; // for a new point, the corner of the line that was measured before it
-    };
-    /// A corner of the line was measured again, and behind it this new point: it lies there, and not behind the line's
-    /// end.
-    bool takesBeside(const figure_rec &line, const Pnt &point, const QString &corner) const;
-    /// What is to be settled before these points get this code.
-    std::vector<LineMove> movesWithCode(const QStringList &points, const QString &code) const;
-    QString questionOfMoves(const std::vector<LineMove> &moves) const;
-    /// When these points are stored next, they move in the same step, with those that were given before. None forgets
-    /// them all.
-    void MoveWhenStored(const std::vector<LineMove> &moves)
-    {
-        if (moves.empty())
-            m_moves.clear();
-        m_moves.insert(m_moves.end(), moves.begin(), moves.end());
-    }
-
-    /// These points were deleted and are back: the lines that lost them run through them again, unless they have been
-    /// changed since. Answers the labels of those. It remembers the latest deletions while the project is open.
-    QStringList RejoinPoints(const QStringList &points);
-    /// A deleted point of this name is back under another one. To be told before it rejoins its lines.
-    void renameDeleted(const QString &name, const Pnt &now);
-    /// That had it before it was deleted, and have lost it for good.
-    QStringList linesWithout(const QString &point) const;
-    /// These were deleted or renamed, and stored anew. They lay here. Answers what to tell of lines that do not run
-    /// through them again by themselves; empty for none.
-    QString followAnew(const std::vector<Pnt> &marks);
-    struct CornerAgain {
-        int line = 0; // that has it again as soon as it is stored and followed; 0 when it is none
-        QString label = {}; // of another line than the joined one, which may run there, too
-    };
-    /// A point of this name is about to join this line, or to begin one. It may be a deleted corner, also of another
-    /// line. The last one of an open line is measured again by going on with that, while lines are being drawn.
-    CornerAgain cornerAgain(const QString &point, int role, const figure_rec *joined, bool isDrawing);
-    void followCorner(const Pnt &mark);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
@@ -250,8 +192,6 @@ public:
     // The figure that the next points lengthen
     const figure_rec *activeFigure() const { return m_active; }
     void SetActiveFigure(int id);
-    /// No line is being drawn any more. One that has lost all points but one is none then.
-    void leaveFigure();
     void MakeCurrentFigure(const figure_rec &figure) { SetActiveFigure(figure.id); }
     /// The vertex picked last, for the line command bar.
     FigureVertex pickedVertex() const { return vertex(m_picked); }
@@ -300,10 +240,6 @@ public:
 signals:
     /// Figures came, went or changed. Vertices looked up before are no longer valid.
     void figuresChanged();
-    /// Some line runs through other points than before. One that has only grown longer at its end does not. The courses
-    /// are those that the surveyor has changed himself; of a line that is gone there is none until another one runs
-    /// between its ends. One that was drawn over another one takes its place.
-    void linesRerouted(const std::vector<ReroutedCourse> &courses);
     void activeFigureChanged();
     /// The line command bar is to be shown for pickedVertex().
     void vertexPicked();
@@ -317,20 +253,6 @@ private:
         std::size_t kept = 0; // with `before` missing: so many vertices stood before
     };
     using Step = std::unordered_map<figure_rec *, Change>;
-    /// What a step of the point store has done to the lines. It goes when that step can't be taken back any more.
-    struct LineStep {
-        bool isOwn(const PathVertex &vertex) const { return vertex.id > last && vertex.id <= lastNew; }
-        std::optional<std::vector<PathVertex>> between(VertexId from, VertexId to) const;
-        const figure_rec *lineOf(VertexId vertex) const;
-
-        std::uint16_t step = 0;
-        VertexId last = 0, lastNew = 0; // its own vertices are those behind the first, up to the second
-        int active = 0; // the line that was being drawn,
-        VertexId activeEnd = 0; // and its last vertex, by which it is known even after it was cut or reversed
-        std::vector<figure_rec> before; // the lines that it changed
-        QHash<int, QString> codes; // those that it gave to lines, by the ids of these
-        std::vector<VertexId> left; // vertices that it took out of lines
-    };
 
     // A change is made in memory by these, then finish() brings it into the table and onto the map.
     figure_rec &own(const figure_rec &figure) const { return *m_byId.value(figure.id); }
@@ -350,31 +272,19 @@ private:
     void restore(Step &step);
     /// Tells the surveyor when it failed.
     bool finish();
-    void noteCourse(const figure_rec &now, const Change &change);
-    void findDrawnAnew(std::vector<ReroutedCourse> &courses);
-    void noteDrawnOver(const figure_rec &now, std::size_t from);
     void tellNews();
 
     // Following the points
     using VertexTest = std::function<bool(const PathVertex &)>;
     void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
-    void withdraw(figure_rec &line, const LineStep &step);
-    void takeBackLines(std::uint16_t step);
-    void takeBackLeft(const LineStep &step);
-    void keepLineStep(const std::vector<PointNews> &news);
+    void withdraw(figure_rec &line, const QString &point);
+    void takeBackLines(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
     void recode(figure_rec &line, const QString &code, const QString &name, int index);
     void followCodes(const std::vector<PointNews> &news);
-    void takeBackCodes(const LineStep &step);
-    bool isOfOtherLine(const figure_rec &line, const PathVertex &vertex) const;
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
-    const figure_rec *lineFor(
-        const Pnt &point, const QString &code, const figure_rec &former, const QSet<QString> &going) const;
-    const figure_rec *linePast(const Pnt &point, const QString &code, const QSet<QString> &going) const;
-    void passInserted(const QString &point);
-    void movePoints(const std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> addWaiting();
+    [[nodiscard]] std::optional<Failure> addWaiting(std::uint16_t step);
     void joinStored(const PointNews &point);
     void remember(const figure_rec &figure, std::size_t from);
     std::vector<figure_rec *> usersOf(const QString &name) const;
@@ -384,41 +294,8 @@ private:
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
     void removeJournal();
     bool settleJournal();
-    /// Without the vertices that are gone. Answers in `back` what is there then.
-    bool putBack(
-        const std::vector<const figure_rec *> &present, const QByteArray &before,
-        const VertexTest &isGone = [](const PathVertex &) { return false; }, QByteArray *back = nullptr);
     std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
-    int formerIndex(const QString &code, int index) const;
-    bool isToRejoin(const QString &point);
-    bool isSameCorner(const QString &point, int role);
-    QStringList rejoin(const QStringList &points);
-    /// The step of a deletion, or several that have changed the same lines.
-    struct Deletion {
-        void setLines(const std::vector<const figure_rec *> &before, const std::vector<const figure_rec *> &after);
-        void rename(const QString &name, const QString &newName);
-
-        QHash<QString, PntXYZ> gone; ///< points that are not back, and where they lay
-        QByteArray before, after; ///< the lines that it changed
-        QSet<QString> ofLines; ///< the points of these before
-        QSet<int> known; ///< the lines that ran through their points then
-    };
-    QString deletionsPath() const;
-    void saveDeletions();
-    void readDeletions();
-    bool join(const Deletion &earlier, Deletion &latest) const;
-    void noteDeletion(const std::vector<PointNews> &news, const std::vector<const figure_rec *> &before,
-        const std::vector<const figure_rec *> &after);
-    void retire(const QString &name);
-    void noteGone(const std::vector<PointNews> &news);
-    void renameNoted(const QString &name, const QString &newName);
-    QSet<int> linesAlong(const QByteArray &figures) const;
-    const figure_rec *successorOf(const figure_rec &line, const QSet<int> &known) const;
-    QHash<const figure_rec *, QSet<int>> newNeighbours(
-        const Deletion &deletion, const std::vector<std::unique_ptr<figure_rec>> &lines) const;
-    QStringList labelsWithout(const QSet<QString> &points, const Deletion &deletion,
-        const std::vector<std::unique_ptr<figure_rec>> &lines) const;
-    QStringList bringBack(Deletion &deletion, const QSet<QString> &points);
+    bool putBack(const std::vector<const figure_rec *> &present, const QByteArray &before);
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
@@ -457,48 +334,26 @@ private:
     figure_rec *m_active = nullptr;
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
-    /// By the ends of pieces, where these corners are in the line that was put back: others go on from there.
-    QHash<VertexId, VertexId> m_renewedEnds;
-    std::vector<LineMove> m_moves;
-    QSet<VertexId> m_inserted; // by InsertPoint
-    LineStep m_lineStep; // under way
-    std::deque<LineStep> m_lineSteps; // newest first
+    // By the steps that can be taken back
+    QHash<std::uint16_t, VertexId> m_joined;
+    QHash<std::uint16_t, QList<int>> m_drawn; // lines that came with their points
+    struct Recoded {
+        int line;
+        QString code, name;
+        int index;
+    };
+    QHash<std::uint16_t, std::vector<Recoded>> m_recoded; // as they were
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
     Step m_step; // under way
     Step m_followed; // the one that takeBack() would take back
     int m_activeBefore = 0;
-    int m_emptied = 0; // the line that was being drawn when all its points were deleted
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
-    std::deque<Deletion> m_deletions; // newest first
-    bool m_hasNewDeletions = false; // which their file lacks
-    std::pair<QString, bool> m_cornerAgain; // the one about to be stored, and whether it is the same corner
-    QSet<QString> m_goneLast; // since another point was stored: whoever measures these now only measures them again
-    QSet<QString> m_back; // points that were deleted and are the same again, not others of their names
-    struct TakenOut { // a point got another code, and left its line
-        QString point;
-        int line = 0;
-        std::vector<PathVertex> before, after;
-    };
-    void takeLeftAgain(figure_rec &line);
-    const figure_rec *lineLeft(const QString &point, const QString &code) const;
-    std::vector<PathVertex> asBefore(const figure_rec &line, const QString &point) const;
-    std::deque<TakenOut> m_takenOut; // the latest first
-    QSet<QString> m_leftAlone; // points whose line was none any more when its only other point went over to another one
-    QSet<int> m_rests; // lines with a single point left, which was kept to go on from
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have
     bool m_hasNews = false;
-    bool m_hasRerouted = false;
-    std::vector<ReroutedCourse> m_courses; // of these, for the news
-    struct DeletedLine {
-        Path course;
-        bool isBack = false; // another one runs between its ends
-        bool isInDoubt = false; // one that may have taken its place was told of
-    };
-    std::vector<DeletedLine> m_deletedLines; // until they are back
     scene::Key m_segment = 0;
     QHash<QString, scene::Key> m_codeSegments;
 };

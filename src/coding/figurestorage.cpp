@@ -122,10 +122,8 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
         return Failure{CLoadStr(text::FiguresNotOpened).arg(problem->text)};
     if (const auto failure = LoadFromTable())
         return failure;
-    if (settleJournal()) {
-        readDeletions();
+    if (settleJournal())
         return std::nullopt;
-    }
     // Any change of the figures as they are now would make the journal useless.
     m_table.DBClose();
     RemoveAll();
@@ -189,18 +187,10 @@ void CFigures::RemoveAll()
 {
     const bool hadFigures = !m_figures.empty();
     m_active = nullptr;
-    m_emptied = 0;
     m_picked = 0;
-    m_renewedEnds.clear();
-    m_lineStep = {};
-    m_lineSteps.clear();
-    m_deletions.clear();
-    m_hasNewDeletions = false;
-    m_back.clear();
-    m_rests.clear();
-    m_leftAlone.clear();
-    m_takenOut.clear();
-    m_deletedLines.clear();
+    m_joined.clear();
+    m_drawn.clear();
+    m_recoded.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();
@@ -437,7 +427,7 @@ static bool leavesGround(const figure_rec &figure, const CSvPnts &points)
     });
 }
 
-void CFigures::WriteChainElement(FStream &out, const figure_rec &figure, bool runsOnGround) const
+void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
 {
     const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
     const QString index = QString::number(figure.index);
@@ -451,7 +441,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure, bool ru
     if (!description.isEmpty())
         chain.setDesc(description);
     chain.setCode(code);
-    const bool isGround = runsOnGround && !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
+    const bool isGround = !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
     chain.setDTMAttribute(isGround ? EnumDTMAttributeType::ground : EnumDTMAttributeType::feature);
     std::vector<QString> names, inFile;
     for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {

@@ -6,10 +6,11 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfile.h"
-#include "job/renamedpoint.h"
 #include "job/replay/rawreplay.h"
 #include "text_coding.h"
 
+#include <QHash>
+#include <QSet>
 #include <QUrl>
 
 #include <algorithm>
@@ -55,23 +56,10 @@ double distance(const CgPointQM &a, double northing, double easting)
     return std::hypot(a.getNorthing() - northing, a.getEasting() - easting);
 }
 
-bool hasMoved(const PointNews &news, const CSvPnts &points)
-{
-    const auto now = points.pointRecord(news.name);
-    return now && news.before && !now->IsNear(*news.before, recordedPrecision);
-}
-
 bool isStaked(const CgPoint &point)
 {
     return point.getRole() == EnumSurveyRoleType::stakedOut
         || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
-}
-
-/// As opposed to how the point came to be.
-bool isOfStaking(int role)
-{
-    using Role = EnumSurveyRoleType;
-    return role == Role::toStakeOut || role == Role::stakedOut || role == Role::storedDuringStakeOut;
 }
 
 } // namespace
@@ -82,11 +70,7 @@ StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &quest
       m_questions(questions)
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, &StakingListQM::follow);
-    connect(&m_points, &CSvPnts::pointsReplaced, this, [this] {
-        m_before.clear();
-        m_knowsMeasured = false;
-        emit changed();
-    });
+    connect(&m_points, &CSvPnts::pointsReplaced, this, &StakingListQM::changed);
 }
 
 std::vector<CgPointQM *> StakingListQM::entries() const
@@ -150,85 +134,28 @@ bool StakingListQM::AddPoints(const QStringList &names)
     });
 }
 
-/// Of points that were listed or staked before the project was opened the raw data file tells it. It is read once,
-/// since that takes a while in a large project.
-std::optional<Failure> StakingListQM::readRolesBefore()
-{
-    const Progress::Part work(m_points.raw().progress());
-    RawReplay recorded = m_points.raw().newReplay(ReplayMode::RecomputeAll);
-    if (auto failure = m_points.raw().readInto(recorded))
-        return failure;
-    QHash<QString, Before> all;
-    for (const CgPoint *point : m_points.collection()->points()) {
-        if (isOfStaking(point->getRole()))
-            all.insert(point->getName(), {EnumSurveyRoleType::null, true});
-    }
-    recorded.finish([&](const ReplayedPoint &point) {
-        const CgPointQM *present = m_points.FindPoint(point.record.name);
-        if (present && isOfStaking(present->getRole()))
-            all.insert(point.record.name, {point.role, true, point.wasMeasured});
-        else if (present && point.wasMeasured && present->getRole() != EnumSurveyRoleType::measured)
-            all.insert(point.record.name, {present->getRole(), false, true});
-    });
-    for (const auto &[name, known] : m_before.asKeyValueRange())
-        all.insert(name, {known.role, known.isOfRecords, all.value(name).wasMeasured});
-    m_before = std::move(all);
-    m_knowsMeasured = true;
-    return std::nullopt;
-}
-
-int StakingListQM::roleBefore(const CgPoint &point)
-{
-    if (!isOfStaking(point.getRole()))
-        return point.getRole();
-    const auto known = m_before.constFind(point.getName());
-    const bool isKnown = known != m_before.cend() && (m_knowsMeasured || isInPlace(known->roleOnGround()));
-    if (!isKnown && readRolesBefore())
-        return EnumSurveyRoleType::null;
-    return m_before.value(point.getName()).roleOnGround();
-}
-
-int StakingListQM::Before::roleOnGround() const
-{
-    return wasMeasured && !isInPlace(role) ? int(EnumSurveyRoleType::measured) : role;
-}
-
-bool StakingListQM::isInPlace(int role)
-{
-    return role == EnumSurveyRoleType::measured || role == EnumSurveyRoleType::controlPoint;
-}
-
-void StakingListQM::takeOff(const QStringList &names)
-{
-    const auto isUnknown = [this](const QString &name) {
-        return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut && !m_before.contains(name);
-    };
-    if (const auto failure = std::ranges::any_of(names, isUnknown) ? readRolesBefore() : std::nullopt)
-        return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
-    for (const QString &name : names)
-        forgetLeftOut(name);
-    const QSet<QString> taken(names.begin(), names.end());
-    if (m_given.removeIf([&taken](const QString &name) { return taken.contains(name); }) > 0)
-        emit keptChanged();
-    using Dtm = EnumDTMAttributeType;
-    edit(names, [this](CgPointQM &point) {
-        point.SetStakeOrder(0);
-        if (point.getRole() != EnumSurveyRoleType::toStakeOut)
-            return;
-        const Before before = m_before.value(point.getName());
-        point.setRole(before.role);
-        // As long as it was listed, it was no ground. Leaving the list may not bend surfaces.
-        if (before.isOfRecords && !isInPlace(before.roleOnGround())
-            && point.getDTMAttribute() <= Dtm::determinebyfeature)
-            point.setDTMAttribute(Dtm::donotinclude);
-    });
-}
-
 void StakingListQM::RemovePoints(const QStringList &names)
 {
     QStringList listed = names;
     listed.removeIf([this](const QString &name) { return GetStakeOrderOf(name) == 0; });
-    takeOff(listed);
+    const auto isWaiting
+        = [this](const QString &name) { return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut; };
+    ReplayResult recorded;
+    if (const auto failure = std::ranges::any_of(listed, isWaiting)
+            ? m_points.raw().Replay(ReplayMode::RecomputeAll, recorded)
+            : std::nullopt)
+        return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
+    QHash<QString, int> roles;
+    for (const ReplayedPoint &point : recorded.points)
+        roles.insert(point.record.name, point.role);
+    const QSet<QString> removed(listed.begin(), listed.end());
+    if (m_given.removeIf([&removed](const QString &name) { return removed.contains(name); }) > 0)
+        emit orderChanged();
+    edit(listed, [&roles](CgPointQM &point) {
+        point.SetStakeOrder(0);
+        if (point.getRole() == EnumSurveyRoleType::toStakeOut)
+            point.setRole(roles.value(point.getName()));
+    });
 }
 
 void StakingListQM::ClearList()
@@ -236,7 +163,7 @@ void StakingListQM::ClearList()
     QStringList names;
     for (const CgPointQM *point : entries())
         names << point->getName();
-    takeOff(names);
+    RemovePoints(names);
 }
 
 void StakingListQM::number(const std::vector<CgPointQM *> &order)
@@ -271,7 +198,7 @@ void StakingListQM::keepOrder()
 {
     if (!m_given.isEmpty()) {
         m_given.clear();
-        emit keptChanged();
+        emit orderChanged();
     }
 }
 
@@ -287,7 +214,7 @@ void StakingListQM::sort(const std::vector<CgPointQM *> &order)
             m_given << point->getName();
     }
     if (m_given.size() > given.size())
-        emit keptChanged();
+        emit orderChanged();
     number(order);
 }
 
@@ -339,93 +266,26 @@ void StakingListQM::MarkStaked(const QStringList &names)
     edit(waiting, [](CgPointQM &staked) { staked.setRole(EnumSurveyRoleType::stakedOut); });
 }
 
-void StakingListQM::StakeAgain(const QStringList &names)
-{
-    edit(names, [](CgPointQM &open) { open.setRole(EnumSurveyRoleType::toStakeOut); });
-}
-
 void StakingListQM::noteStake(const QString &design, bool usesList)
 {
-    const CgPointQM *point = m_points.FindPoint(design);
-    if (isDoneByStake(point, usesList))
+    if (isDoneByStake(m_points.FindPoint(design), usesList))
         MarkStaked(design);
-    else if (point && point->GetStakeOrder() > 0 && !isOfStaking(point->getRole()))
-        RemovePoint(design);
-}
-
-void StakingListQM::LeaveOut(const QString &name)
-{
-    const CgPointQM *point = m_points.FindPoint(name);
-    if (!point || isStaked(*point))
-        return;
-    if (point->GetStakeOrder() > 0) {
-        m_leftOut.insert(name);
-        emit keptChanged();
-        emit changed();
-        return;
-    }
-    const auto listed = entries();
-    edit({name}, [last = listed.empty() ? 0 : listed.back()->GetStakeOrder()](CgPointQM &left) {
-        left.SetStakeOrder(last + 1);
-    });
-}
-
-bool StakingListQM::isLeftOut(const CgPoint &point) const
-{
-    return point.GetStakeOrder() > 0 && !isStaked(point)
-        && (!isOfStaking(point.getRole()) || m_leftOut.contains(point.getName()));
-}
-
-void StakingListQM::forgetLeftOut(const QString &name, const QString &newName)
-{
-    if (!m_leftOut.remove(name))
-        return;
-    if (!newName.isEmpty())
-        m_leftOut.insert(newName);
-    emit keptChanged();
 }
 
 /// Such as "P-7,P%2C8".
-static QString coded(const QStringList &names)
+QString StakingListQM::keptOrder() const
 {
     QStringList coded;
-    for (const QString &name : names)
+    for (const QString &name : m_given)
         coded << QString::fromLatin1(QUrl::toPercentEncoding(name));
     return coded.join(u',');
 }
 
-static QStringList decoded(const QString &kept)
+void StakingListQM::takeOrder(const QString &kept)
 {
-    QStringList names;
+    m_given.clear();
     for (const QString &coded : kept.split(u',', Qt::SkipEmptyParts))
-        names << QUrl::fromPercentEncoding(coded.toLatin1());
-    return names;
-}
-
-QString StakingListQM::keptLeftOut() const
-{
-    QStringList names = m_leftOut.values();
-    names.sort();
-    return coded(names);
-}
-
-QString StakingListQM::keptOrder() const { return coded(m_given); }
-
-void StakingListQM::takeKept(const QString &leftOut, const QString &order)
-{
-    const QStringList names = decoded(leftOut);
-    m_leftOut = {names.begin(), names.end()};
-    m_given = decoded(order);
-}
-
-QStringList StakingListQM::leftOut() const
-{
-    QStringList names;
-    for (const CgPointQM *point : entries()) {
-        if (isLeftOut(*point))
-            names << point->getName();
-    }
-    return names;
+        m_given << QUrl::fromPercentEncoding(coded.toLatin1());
 }
 
 bool StakingListQM::isDoneByStake(const CgPoint *design, bool usesList)
@@ -479,34 +339,15 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
 
 void StakingListQM::follow(const std::vector<PointNews> &news)
 {
-    eachRenamed(news, [this](const QString &from, const QString &to) {
-        forgetLeftOut(from, to);
-        if (m_before.contains(from))
-            m_before.insert(to, m_before.take(from));
-    });
     QHash<QString, QString> renamed;
     for (const PointNews &point : news) {
-        const bool isListed = isOfStaking(point.role);
         if (point.kind == PointNews::Renamed)
             renamed.insert(point.oldName(), point.name);
-        else if (point.kind == PointNews::Deleted || point.role == EnumSurveyRoleType::stakedOut)
-            forgetLeftOut(point.name);
-        if (point.kind == PointNews::Deleted) {
-            m_before.remove(point.name);
-        } else if (m_before.contains(point.name) && hasMoved(point, m_points)) {
-            m_before.remove(point.name); // it may have been typed anew, and the records tell
-            m_knowsMeasured = false;
-        } else if (point.kind == PointNews::Changed && isListed && !isOfStaking(point.roleBefore) && !point.isUndo
-            && !hasMoved(point, m_points)) {
-            m_before.insert(point.name, {point.roleBefore, false, m_before.value(point.name).wasMeasured});
-        } else if (point.kind == PointNews::Changed && !isListed && point.roleBefore == EnumSurveyRoleType::measured) {
-            m_knowsMeasured &= point.role == EnumSurveyRoleType::measured;
-        }
     }
     if (!renamed.isEmpty() && !m_given.isEmpty()) {
         for (QString &name : m_given)
             name = renamed.value(name, name);
-        emit keptChanged();
+        emit orderChanged();
     }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;

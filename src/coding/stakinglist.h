@@ -3,9 +3,7 @@
 #include "foundation/instrumentkind.h"
 #include "job/points/pointnews.h"
 
-#include <QHash>
 #include <QObject>
-#include <QSet>
 
 #include <optional>
 #include <vector>
@@ -35,12 +33,7 @@ public:
     /// At the end of the list. False when none of them exists or is new to it.
     bool AddPoints(const QStringList &names);
     bool AddByName(const QString &name) { return AddPoints({name}); }
-    /// What a point was before it was listed or staked, one of EnumSurveyRoleType; null where nobody can tell. An
-    /// adjusted point that was measured is still a measured one.
-    int roleBefore(const CgPoint &point);
-    /// Whether a point of that role marks a place that is there, whatever is staked afterwards.
-    static bool isInPlace(int role);
-    /// They are again what they were before.
+    /// They are again what their records tell.
     void RemovePoints(const QStringList &names);
     void RemovePoint(const QString &name) { RemovePoints({name}); }
     void ClearList();
@@ -56,18 +49,9 @@ public:
     /// The points keep their places, and are passed over from now on.
     void MarkStaked(const QStringList &names);
     void MarkStaked(const QString &name) { MarkStaked(QStringList{name}); }
-    /// Their stakes stand off. A point that is not in the list joins it.
-    void StakeAgain(const QStringList &names);
-    /// The surveyor passed over a point that he was led to, until it is staked or leaves the list. One that was not in
-    /// the list waits at its end and stays what it is, so that a surface keeps it.
-    void LeaveOut(const QString &name);
-    /// Those points, in their order.
-    QStringList leftOut() const;
-    bool isLeftOut(const CgPoint &point) const;
-    /// Which listed points these are, and the order that was given, as the project keeps them.
-    QString keptLeftOut() const;
+    /// The order that was given, as the project keeps it.
     QString keptOrder() const;
-    void takeKept(const QString &leftOut, const QString &order);
+    void takeOrder(const QString &kept);
     /// A point was staked, perhaps without the list.
     void noteStake(const QString &design, bool usesList);
     /// Whether the design point is done with by its stake. One that waits in the list is, however it was chosen; while
@@ -88,7 +72,7 @@ public:
 
 signals:
     void changed();
-    void keptChanged();
+    void orderChanged();
 
 private:
     std::vector<CgPointQM *> findEntries() const;
@@ -97,12 +81,8 @@ private:
     /// With the entries that come of it, where they are known.
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change,
         const std::vector<CgPointQM *> &order = {});
-    void takeOff(const QStringList &names);
-    [[nodiscard]] std::optional<Failure> readRolesBefore();
     void number(const std::vector<CgPointQM *> &order);
     void sort(const std::vector<CgPointQM *> &order);
-    /// With another name, or without one no more.
-    void forgetLeftOut(const QString &name, const QString &newName = {});
     void follow(const std::vector<PointNews> &news);
 
     CSvPnts &m_points;
@@ -110,14 +90,5 @@ private:
     JobQuestions &m_questions;
     mutable std::optional<quint64> m_entriesOf; // that revision of the points
     mutable std::vector<CgPointQM *> m_entries;
-    struct Before {
-        int role = 0;
-        bool isOfRecords = false; ///< they do not tell whether the point came to be staked out or was listed later
-        bool wasMeasured = false; ///< whatever role it got by an adjustment, or from the surveyor
-        int roleOnGround() const;
-    };
-    QHash<QString, Before> m_before; // of listed and staked points, and others that were measured but have another role
-    bool m_knowsMeasured = false; // all of these
-    QSet<QString> m_leftOut; // that were listed before
     QStringList m_given; // the order before the list was sorted
 };

@@ -391,12 +391,6 @@ std::optional<Failure> LXDocQM::SaveAsLandXML(const QString &path, const Parts &
     return out.commit();
 }
 
-QString LXDocQM::designFileOf(const QString &projectFolder)
-{
-    const QDir folder(projectFolder);
-    return folder.filePath(folder.dirName() + ".xml");
-}
-
 std::optional<Failure> LXDocQM::SaveDesign()
 {
     if (m_designFile.isEmpty())

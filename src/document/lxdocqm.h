@@ -86,7 +86,6 @@ public:
     /// Writes the whole design to the project's own file. To be called after each change.
     [[nodiscard]] std::optional<Failure> SaveDesign();
     /// The project's own file, named after the project. Imported files are never written to.
-    static QString designFileOf(const QString &projectFolder);
     void setDesignFile(const QString &path) { m_designFile = path; }
     QString designFile() const { return m_designFile; }
 

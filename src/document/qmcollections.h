@@ -46,11 +46,6 @@ public:
     /// they are and what they lack. Whoever computes them sets it.
     using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
     std::function<QString(const ContourReceiver &)> shownContours;
-    /// Names of points with an elevation that the surface of the project's points leaves out; none while it is switched
-    /// off. Whoever makes it sets this, too, and may ask the surveyor before about what is no ground any more.
-    std::function<QStringList()> leftOutPoints;
-    /// Says which of the others may be no ground any more either; nothing where none is in doubt.
-    std::function<QString()> groundInDoubt;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
 };
 

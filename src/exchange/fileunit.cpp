@@ -6,9 +6,7 @@
 #include "exchange/companionfile.h"
 #include "foundation/files/smallfile.h"
 #include "job/jobstate.h"
-#include "job/questions.h"
 #include "kit/geodesy/projectionfile.h"
-#include "text_answers.h"
 #include "text_document.h"
 #include "text_exchange.h"
 #include "units/surveyutility.h"
@@ -42,35 +40,13 @@ QString nameOfLength(double metres)
 
 } // namespace
 
-// The two feet differ by metres where coordinates have seven digits.
-int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file,
-    bool isUsuallyInMetres)
-{
-    const bool isProjectInFeet = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) != unit::Metre;
-    const int question = isProjectInFeet ? text::NumbersInMetres : text::NumbersWithoutUnit;
-    if ((isUsuallyInMetres && !isProjectInFeet)
-        || questions.askToDo(title, CLoadStr(question).arg(file), {text::AnswerMetres, text::AnswerFeet}))
-        return unit::Metre;
-    return askWhichFeet(questions, title);
-}
-
-int askWhichFeet(JobQuestions &questions, const QString &title)
-{
-    const bool isUsFoot = questions.askToDo(
-        title, CLoadStr(text::NumbersInWhichFeet), {text::AnswerUsFeet, text::AnswerInternationalFeet});
-    return isUsFoot ? unit::UsFoot : unit::Foot;
-}
-
-std::variant<NumberFactors, Failure> factorsOfFile(
-    const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &path)
+std::variant<NumberFactors, Failure> factorsOfFile(const CSurveyUtility &units, const QString &path)
 {
     const QString file = QFileInfo(path).fileName(), projection = companionFile(path, QStringLiteral("prj"));
     const auto text = projection.isEmpty() ? std::nullopt : readSmallFile(projection);
-    auto stated = text ? geodesy::readProjectionFile(*text) : std::nullopt;
-    if (!stated) {
-        const double metres = unit::convertDistance(1, askForUnit(units, questions, title, file), unit::Metre);
-        stated = {metres, metres};
-    }
+    const auto stated = text ? geodesy::readProjectionFile(*text) : std::nullopt;
+    if (!stated)
+        return NumberFactors();
     if (stated->areDegrees)
         return Failure{CLoadStr(text::NumbersInDegrees).arg(file)};
     NumberFactors factors{factorFrom(units, stated->metres), factorFrom(units, stated->metresOfHeight)};

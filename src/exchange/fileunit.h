@@ -8,16 +8,7 @@
 #include <vector>
 
 class CSurveyUtility;
-class JobQuestions;
 struct JobState;
-
-/// The unit of a file that says none: unit::Metre, unit::Foot or unit::UsFoot. The surveyor is asked, unless the file
-/// has metres by its kind and the project too. `file` is its name as he knows it.
-int askForUnit(const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &file,
-    bool isUsuallyInMetres = false);
-
-/// Of a file that has feet and does not tell which.
-int askWhichFeet(JobQuestions &questions, const QString &title);
 
 /// From the numbers of a file to those of the project.
 struct NumberFactors {
@@ -25,10 +16,8 @@ struct NumberFactors {
     double height = 1;
     QString unit = {}; // of the file, where it is not the project's
 };
-/// As the .prj file beside it says. Without one any unit is possible, so the surveyor is asked. Latitudes and
-/// longitudes are refused.
-std::variant<NumberFactors, Failure> factorsOfFile(
-    const CSurveyUtility &units, JobQuestions &questions, const QString &title, const QString &path);
+/// As the .prj file beside it says; without one they count as they stand. Latitudes and longitudes are refused.
+std::variant<NumberFactors, Failure> factorsOfFile(const CSurveyUtility &units, const QString &path);
 
 /// The units that a file's numbers may have, for the surveyor to choose from, and how he calls them.
 std::vector<std::pair<int, QString>> unitsOfFiles();

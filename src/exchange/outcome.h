@@ -2,7 +2,6 @@
 
 #include "foundation/failure.h"
 #include "foundation/somenames.h"
-#include "project/fileaxes.h"
 
 #include <QStringList>
 
@@ -10,11 +9,6 @@
 
 /// Hears how far long work is, from 0 to 100, where the file is done; false stops it.
 using ExchangeProgress = std::function<bool(int percent)>;
-
-/// Whether what lies there, in project coordinates, may go into the project.
-using AreaCheck = std::function<bool(const scene::Box &area)>;
-/// How a file counts whose content would lie there if it counted as it seems to; nothing to leave it out.
-using AxesChoice = std::function<std::optional<FileAxes>(const scene::Box &area)>;
 
 /// How an import or an export ended. Unless it is done, nothing has changed.
 struct [[nodiscard]] ExchangeOutcome {

@@ -5,10 +5,10 @@
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "job/points/pointstore.h"
-#include "project/formerlines.h"
-#include "project/groundrule.h"
 #include "project/projectdesign.h"
 #include "text_notes.h"
+
+#include <QTimer>
 
 ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions)
     : m_project(project),
@@ -27,15 +27,10 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
-    connect(&m_stakingList, &StakingListQM::keptChanged, this, [this] {
-        m_project.settings().leftOutStakes = m_stakingList.keptLeftOut();
+    connect(&m_stakingList, &StakingListQM::orderChanged, this, [this] {
         m_project.settings().stakesAsGiven = m_stakingList.keptOrder();
         m_project.SaveProjectIni();
     });
-    m_lineChange.setSingleShot(true);
-    connect(&m_lineChange, &QTimer::timeout, this, &ProjectCoding::rememberLines);
-    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::takeInterruptedLines);
-    connect(&m_project, &CQuillmarkDoc::closing, this, &ProjectCoding::leaveLines);
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))
@@ -58,14 +53,10 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     takeTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
     const CgPoint *replaced = points.FindPoint(name);
+    LineJoin join = point.line.value_or(point.origin.joinsLine() ? m_topo.joinWith(code) : LineJoin());
     // A benchmark or a corner that gets a better place says nothing of the trees that come next.
-    const bool isBeside = point.line ? point.line->isAgain()
-                                     : !point.origin.joinsLine() || m_topo.joinWith(code).command == NoLineCommand,
-               isAsBefore = replaced && isBeside && isSameCode(code, replaced->getCode());
-    if (isAsBefore)
-        m_topo.measureAgain(point.line.value_or(LineJoin()).figure);
-    const LineJoin entered = isAsBefore ? LineJoin() : m_topo.enterPoint(code, point.origin, point.line);
-    LineJoin join = entered;
+    if (join.command != NoLineCommand || !replaced || !isSameCode(code, replaced->getCode()))
+        join = m_topo.enterPoint(code, point.origin, point.line);
     const figure_rec *line = m_figures.FindFigureById(join.figure);
     if (line && line->hasPoint(name)) // measured again
         join.command = NoLineCommand;
@@ -81,9 +72,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     const auto failure = points.AddOrReplacePoint(point, records);
     if (failure)
         return failure;
-    if (point.origin.isTyped() && !isAsBefore && !entered.isAgain())
-        m_topo.goOnFromTyped(name, code, entered);
-    else if (join.command == DrawArcThrough)
+    if (join.command == DrawArcThrough)
         m_topo.SetSelectionMode(DrawLine); // also after the first point of a line
     if (const auto lost = points.takeNewVoiceNote(name))
         m_questions.tell(CLoadStr(text::VoiceTitle), lost->text);
@@ -114,50 +103,6 @@ void ProjectCoding::takeBack()
 {
     m_figures.takeBack();
     m_attributes.takeBack();
-}
-
-/// A revised design has further points, too.
-bool ProjectCoding::belongsToGround(const PointToStore &point, const CgPoint *replaced)
-{
-    if (replaced)
-        return staysOnGround(point, *replaced);
-    if (!point.origin.isImported() || point.origin.role() != EnumSurveyRoleType::toStakeOut)
-        return false;
-    const auto codes = GroundCodes::fromText(m_project.settings().surfaces.groundCodes);
-    return codes && codes->ofDesign.contains(codeKey(point.record.code));
-}
-
-/// Who measures, types, imports or computes a point of the ground again has a better place for it, and so has who
-/// checks a layer against the one below by staking, or revises or stakes out the design that the surface is made of. Of
-/// another kind than before, it would leave a hole in the surface and a gap in its lines.
-bool ProjectCoding::staysOnGround(const PointToStore &point, const CgPoint &replaced)
-{
-    const PointAttributes attributes = point.chosen.value_or(PointAttributes::of(point.origin));
-    const int role = attributes.role ? attributes.role : replaced.getRole(),
-              surfaceUse = attributes.dtmAttribute ? attributes.dtmAttribute : replaced.getDTMAttribute();
-    const bool isSaidGround = replaced.getDTMAttribute() == EnumDTMAttributeType::ground,
-               isByCode = surfaceUse == EnumDTMAttributeType::determinebyfeature,
-               isImported = point.origin.isImported(), isStake = point.origin.purpose() == PointOrigin::Stake,
-               isAgain = isImported || isStake || (isSaidGround && role == replaced.getRole()),
-               isAsBefore = !attributes.dtmAttribute && (!point.chosen || role == replaced.getRole());
-    const auto isOfStaking
-        = [](int each) { return PointOrigin::imported(each).surfaceUse() == EnumDTMAttributeType::donotinclude; };
-    if (isByCode && isOfStaking(role) && isOfStaking(replaced.getRole())) // what it was before tells
-        return false;
-    if (isAsBefore || !(isByCode || (isAgain && surfaceUse == point.origin.surfaceUse())))
-        return false;
-    const QString &code = point.record.code;
-    const bool isSameThing = code.isEmpty() || isSameCode(code, replaced.getCode()) || (isImported && isSaidGround);
-    const GroundRule rule(m_project, *this);
-    if (!isSameThing || !(rule.isSettled() || isStake) || !rule.includes(replaced))
-        return false;
-    // A list may have something else by the number of what was measured more than a metre off.
-    const double near = m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
-    const PntXYZ before{replaced.getEasting(), replaced.getNorthing(), replaced.getElevation()};
-    if (isImported && m_stakingList.roleBefore(replaced) == EnumSurveyRoleType::measured
-        && !(dist(before, point.record) < near))
-        return false;
-    return !isByCode || !(isOfStaking(role) ? StakingListQM::isInPlace(replaced.getRole()) : rule.isGround(role, code));
 }
 
 void ProjectCoding::takeSettings()
@@ -202,34 +147,6 @@ void ProjectCoding::removeFormerCodes()
         m_questions.tell(m_project.place().name, failure->text);
 }
 
-void ProjectCoding::takeInterruptedLines()
-{
-    m_topo.takeInterruptedLines(m_project.settings().interruptedLines, m_project.settings().typedLines);
-    connect(&m_topo, &TopoState::changed, &m_lineChange, qOverload<>(&QTimer::start));
-}
-
-/// Also for after a power cut.
-void ProjectCoding::rememberLines()
-{
-    ProjectSettings &settings = m_project.settings();
-    const QList<int> lines = m_topo.linesToRemember(), typed = m_topo.typed().toRemember();
-    const bool isAsBefore = lines == settings.interruptedLines && typed == settings.typedLines;
-    if (isAsBefore || m_project.rawFile().findAgain())
-        return; // whoever stores the next point is told that the project is away
-    settings.interruptedLines = lines;
-    settings.typedLines = typed;
-    m_project.SaveProjectIni();
-}
-
-/// The project is about to save its settings and to close.
-void ProjectCoding::leaveLines()
-{
-    disconnect(&m_topo, nullptr, &m_lineChange, nullptr);
-    m_lineChange.stop();
-    m_project.settings().interruptedLines = m_topo.linesToRemember();
-    m_project.settings().typedLines = m_topo.typed().toRemember();
-}
-
 std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
 {
     takeSettings();
@@ -245,16 +162,15 @@ std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
 std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
 {
     m_attributes.Load(project.settings().featureLibrary, project.place().folder, project.place().name);
-    m_stakingList.takeKept(project.settings().leftOutStakes, project.settings().stakesAsGiven);
+    m_stakingList.takeOrder(project.settings().stakesAsGiven);
     project.design().alignments().Rebuild(m_model);
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;
     drawn.beforeWriting = [this] { m_figures.matchPointGeometry(); };
     drawn.writeArcPoints = [this](FStream &out) { m_figures.WriteArcPoints(out); };
     drawn.writeFigures = [this](FStream &out) {
-        const FormerLines former(m_project.settings().surfaces.formerLines, m_project.points());
         for (const auto &figure : m_figures.figures())
-            m_figures.WriteChainElement(out, *figure, !former.areIn(*figure));
+            m_figures.WriteChainElement(out, *figure);
     };
     return m_figures.Open(project.MakeProjectPath(QStringLiteral("_figures.dbf")), drawn.segmentKey());
 }

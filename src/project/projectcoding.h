@@ -8,8 +8,6 @@
 #include "job/points/pointentry.h"
 #include "project/projectsession.h"
 
-#include <QTimer>
-
 /// Everything that feature codes bring into a project: its code list, attributes, figures, staking list, and what the
 /// next point gets. To be made once, after the project's document; it opens and closes with each project.
 class ProjectCoding : public QObject, public ProjectPart, private PointFollower {
@@ -44,14 +42,9 @@ public:
 private:
     [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
     void takeBack() override;
-    bool belongsToGround(const PointToStore &point, const CgPoint *replaced) override;
-    bool staysOnGround(const PointToStore &point, const CgPoint &replaced);
     void takeSettings();
     void restyle();
     void removeFormerCodes();
-    void takeInterruptedLines();
-    void rememberLines();
-    void leaveLines();
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;
@@ -62,5 +55,4 @@ private:
     TopoState m_topo;
     StakingListQM m_stakingList;
     bool m_isRestylePending = false;
-    QTimer m_lineChange; // until all is done that belongs to a point
 };

@@ -393,39 +393,12 @@ QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
     return CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
 }
 
-/// As all countries count them; none where nobody knows the area that the system is made for.
-static int zoneOf(const std::shared_ptr<const ProjectConverter> &converter)
-{
-    constexpr int degreesInZone = 6;
-    const auto area = converter ? converter->system().definition().usefulRange : std::nullopt;
-    const double middle = area && area->west < area->east ? (area->west + area->east) / 2 : undefined;
-    return isDefined(middle) ? int(std::floor((middle + 180) / degreesInZone)) + 1 : 0;
-}
-
-double ProjectCoordSys::zoneInEasting(const scene::Box &area) const
-{
-    constexpr double stepMetres = 1'000'000;
-    const int zone = zoneOf(converter()); // of another one the rest would fit, too, but hundreds of kilometres off
-    if (zone == 0 || area.isEmpty() || doubtAbout(area).isEmpty())
-        return 0;
-    const double before = zone * m_project.job().units.ConvertDistance(stepMetres, unit::Metre, unit::Display);
-    scene::Box without = area;
-    without.low.x -= before;
-    without.high.x -= before;
-    return without.low.x > 0 && doubtAbout(without).isEmpty() ? before : 0;
-}
-
 std::optional<FileAxes> ProjectCoordSys::axesThatFit(const scene::Box &area) const
 {
     const auto fits = [&](const FileAxes &axes) { return doubtAbout(axes.inProject(area)).isEmpty(); };
     const auto none = std::end(otherAxes);
     const auto way = doubtAbout(area).isEmpty() ? none : std::ranges::find_if(otherAxes, fits);
     return way == none ? std::nullopt : std::optional(*way);
-}
-
-bool ProjectCoordSys::fitsWithOtherSigns(const scene::Box &area) const
-{
-    return axesThatFit(area) == FileAxes{.hasOtherSigns = true};
 }
 
 QString ProjectCoordSys::warningAbout(const scene::Box &area) const
@@ -439,13 +412,13 @@ QString ProjectCoordSys::warningAbout(const scene::Box &area) const
     return doubt.isEmpty() ? QString() : doubt + CLoadStr(way);
 }
 
-bool ProjectCoordSys::confirmSystem(const QString &title, const scene::Box &area, const QByteArray &stated)
+QString ProjectCoordSys::remarkOnSystem(const scene::Box &area, const QByteArray &stated) const
 {
     constexpr double closeMetres = 0.05, tenth = 10;
     const auto present = converter();
     const auto system = geodesy::SystemTable::predefined().find(GetProjectSystem().systemKey);
     if (stated.isEmpty() || area.isEmpty() || !present || !system || present->system().isSouthOriented())
-        return true;
+        return {};
     const auto inMetres = [this](double low, double high) {
         return m_project.job().units.ConvertDistance((low + high) / 2, unit::Display, unit::Metre);
     };
@@ -455,17 +428,14 @@ bool ProjectCoordSys::confirmSystem(const QString &title, const scene::Box &area
         ? geodesy::compareSystems(stated, system->epsg, middle)
         : std::nullopt;
     if (!other || other->metresAway < closeMetres)
-        return true;
+        return {};
     const QString away = other->metresAway < tenth ? QString::number(other->metresAway, 'f', 1)
                                                    : withThousands(std::llround(other->metresAway));
-    return AskYesNo(title, CLoadStr(text::AreaInOtherSystem).arg(other->name, systemNumbers(*system), away),
-        text::AnswerUseAnyway, text::AnswerCancel);
+    return CLoadStr(text::AreaInOtherSystem).arg(other->name, systemNumbers(*system), away);
 }
 
-bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area, const QByteArray &statedSystem)
+bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
 {
-    if (!confirmSystem(title, area, statedSystem))
-        return false;
     const QString warning = warningAbout(area);
     return warning.isEmpty() || AskYesNo(title, warning, text::AnswerUseAnyway, text::AnswerCancel);
 }

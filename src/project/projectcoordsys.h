@@ -56,18 +56,15 @@ public:
     /// What speaks against taking in what lies there: it is far from the project's points or, before it has any,
     /// outside the area of its coordinate system. Empty when nothing does.
     QString doubtAbout(const scene::Box &area) const;
-    /// Official lists may have the number of the zone before the easting, as in 32 438 511. What has to be taken away
-    /// from that for the area to fit; 0 where it does, or nothing helps.
-    double zoneInEasting(const scene::Box &area) const;
     /// In doubt: counted in this way nothing speaks against it.
     std::optional<FileAxes> axesThatFit(const scene::Box &area) const;
-    bool fitsWithOtherSigns(const scene::Box &area) const;
     /// The doubt, and what to look at.
     QString warningAbout(const scene::Box &area) const;
-    /// Whether it may go into the project all the same. Asks only in doubt, as when the file that it is from names
-    /// another coordinate system: see geodesy::compareSystems.
-    bool confirmArea(const QString &title, const scene::Box &area, const QByteArray &statedSystem = {});
-    bool confirmSystem(const QString &title, const scene::Box &area, const QByteArray &stated);
+    /// Whether it may go into the project all the same. Asks only in doubt.
+    bool confirmArea(const QString &title, const scene::Box &area);
+    /// What lies there is from a file that names a coordinate system: what the surveyor reads when that is not the
+    /// project's. See geodesy::compareSystems.
+    QString remarkOnSystem(const scene::Box &area, const QByteArray &stated) const;
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
     bool hasEllipsoidalHeights() const;
 

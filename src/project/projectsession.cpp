@@ -641,27 +641,6 @@ RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
     return records;
 }
 
-std::optional<Failure> CQuillmarkDoc::previewReprocessing(PositionConverter &positions, Reprocessing &preview)
-{
-    Progress &progress = rawFile().progress();
-    const Progress::Part work(progress);
-    std::optional<Progress::Part> part(std::in_place, progress, 0.3);
-    ReplayResult reprocessed;
-    if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, reprocessed, &positions))
-        return failure;
-    part.reset();
-    const RawRecords records = reprocessedRecords(reprocessed);
-    preview = {.points = {}, .checks = reprocessed.checks, .ofOtherBases = reprocessed.ofOtherBases};
-    preview.points.reserve(std::size_t(m_points.GetCount()));
-    RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll);
-    if (auto failure = rawFile().readInto(replay, &records))
-        return failure;
-    ReplayResult computed = replay.finish();
-    preview.stayed = compareRecomputed(m_points, computed).stayed;
-    preview.points.assign(computed.points.begin(), computed.points.end());
-    return std::nullopt;
-}
-
 std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)
 {
     RawRecords records = reprocessedRecords(result);
@@ -669,7 +648,10 @@ std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &resul
         m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
     const bool movesPoints = !records.isEmpty();
     records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
-    return movesPoints ? Adjust(records) : rawFile().Append(records);
+    m_recomputed = {};
+    auto failure = movesPoints ? Adjust(records) : rawFile().Append(records);
+    m_recomputed.add({.stayed = result.ofOtherBases});
+    return failure;
 }
 
 void CQuillmarkDoc::takeState(const ReplayResult &result)

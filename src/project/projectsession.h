@@ -153,16 +153,6 @@ public:
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
     /// Converts as the records name the coordinate systems; null before there is a project.
     std::unique_ptr<PositionConverter> recordedPositions() const;
-    /// Converts with those in force now what the records name others for.
-    std::unique_ptr<PositionConverter> presentPositions() const;
-    struct Reprocessing {
-        std::vector<ReplayedPoint> points; ///< those observed from GNSS stations included
-        std::vector<ReplayedCheck> checks; ///< by GNSS
-        QStringList ofOtherBases; ///< GNSS points that the local transformation was not made for, so they stay
-        QStringList stayed; ///< computed from points that move
-    };
-    /// What Replay(ReprocessPositions) would do. Nothing is written.
-    [[nodiscard]] std::optional<Failure> previewReprocessing(PositionConverter &positions, Reprocessing &preview);
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
     /// These typed points lie elsewhere, and did so from the beginning. All that was measured from them follows.
@@ -171,21 +161,16 @@ public:
     [[nodiscard]] std::optional<Failure> correct(const RecordEdits &edits);
     /// Likewise, but they follow with the next Replay(RecomputeAll). A mark in the project's folder says so until then.
     [[nodiscard]] std::optional<Failure> edit(const RecordEdits &edits);
+    /// Converts with those in force now what the records name others for.
+    std::unique_ptr<PositionConverter> presentPositions() const;
     /// What became of the points when they were computed last.
     const Recomputed &recomputed() const { return m_recomputed; }
 
 signals:
     void opened();
     void closing();
-    /// Files brought roads under other names: each former one with the new one, in this order. designChanged follows.
-    void roadsRenamed(const std::vector<std::pair<QString, QString>> &names);
     /// A file brought alignments, surfaces or other objects into the design, or took them away again.
     void designChanged();
-    /// A drawing, a design or one of its roads is another one now, or gone: by a file or by hand. What was computed
-    /// with it stands in the history of calculations.
-    void designRevised(const QString &name);
-    /// The surveyor has said which kinds of points are ground. That of a single point is in the point.
-    void groundChosen();
     /// In percent, while long work runs on the window's thread, from 0. Each such work ends with 100.
     void progressed(double percent);
 

@@ -1,5 +1,6 @@
 #include "project/storecourse.h"
 
+#include "datamodel/samecode.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
@@ -24,7 +25,6 @@ StoreCourse::StoreCourse(StoreDesk &desk, StoreQuestions &questions)
       m_desk(desk),
       m_questions(questions)
 {
-    entry.roleBefore = [&desk](const CgPointQM &listed) { return desk.coding.stakingList().roleBefore(listed); };
 }
 
 TopoState &StoreCourse::topo() const { return m_desk.coding.topo(); }
@@ -33,9 +33,9 @@ CFigures &StoreCourse::figures() const { return m_desk.coding.figures(); }
 void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
 {
     m_origin = origin;
-    m_isLineChosen = false;
     m_desk.habits.code = topo().codeFor(origin);
-    m_line = joinWith(topo().code());
+    m_isLineChosen = origin.isTyped() && (flags & PointEntry::KeepsNameAndCode); // it is wanted for something else
+    m_line = m_isLineChosen ? LineJoin() : joinWith(topo().code());
     entry.begin(given, origin, flags, m_desk.habits, m_line.command);
     m_begun = entry.toStore();
     m_name = entry.point.name;
@@ -133,41 +133,30 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
 
 LineJoin StoreCourse::joinWith(const QString &code) const
 {
-    if (!isNewPoint)
-        return {};
-    return m_origin.isTyped()  ? topo().typed().joinWith(code)
-        : m_origin.joinsLine() ? topo().joinWith(code)
-                               : LineJoin();
+    return isNewPoint && m_origin.joinsLine() ? topo().joinWith(code) : LineJoin();
 }
 
 void StoreCourse::toggleLine(int command)
 {
+    const figure_rec *active = figures().activeFigure();
     m_isLineChosen = true;
-    m_line = m_line.command == command ? LineJoin() : LineJoin{command, joinWith(m_code).figure};
+    m_line = m_line.command == command ? LineJoin() : LineJoin{command, active ? active->id : 0};
 }
 
-bool StoreCourse::canDrawArc() const
-{
-    const FigureVertex last
-        = m_line.figure ? CFigures::GetLastVertex(figures().FindFigureById(m_line.figure)) : topo().currentVertex();
-    return !m_desk.points.PointExists(entry.point.name) && !(last && isArcKind(last->kind));
-}
+bool StoreCourse::canDrawArc() const { return !m_desk.points.PointExists(entry.point.name) && topo().canDrawArc(); }
 
 QString StoreCourse::wayOfLine() const
 {
     if (!m_line.command || entry.has(PointEntry::IsBrief))
         return {};
     const figure_rec *line = figures().FindFigureById(m_line.figure);
-    return line ? CLoadStr(text::GoesOnWithLine).arg(figures().GetFigureLabel(line))
-                : CLoadStr(text::BeginsLine).arg(m_code);
-}
-
-/// A point that is stored again keeps its lines, and joins no other.
-std::optional<LineJoin> StoreCourse::chosenLine() const
-{
-    if (m_desk.points.PointExists(m_name) && !figures().linesThrough(m_name).empty())
-        return LineJoin();
-    return m_isLineChosen || m_origin.isTyped() ? std::optional(m_line) : std::nullopt;
+    const FigureVertex last = CFigures::GetLastVertex(line);
+    if (last && isArcKind(last->kind))
+        return CLoadStr(text::EndsArc).arg(last->point.name);
+    if (m_line.command == DrawArcThrough)
+        return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
+    return line && !isSameCode(line->code, m_code) ? CLoadStr(text::JoinsOtherLine).arg(figures().GetFigureLabel(line))
+                                                   : QString();
 }
 
 // ---- Storing
@@ -198,16 +187,10 @@ bool StoreCourse::store(bool isNextStation)
 bool StoreCourse::storeNew()
 {
     m_questions.settleAttributes(m_name, entry.point.code);
-    const QString nextName = topo().pointId(), nextCode = topo().code();
     PointToStore point = entry.toStore();
     point.line = chosenLine();
-    if (const auto failure = m_desk.coding.store(std::move(point), writeRecords))
-        return refuse(StoreQuestions::OfNone, failure->text);
-    if (m_name != nextName && topo().pointId() != nextName)
-        emit m_desk.rowLeft(nextName);
-    if (entry.origin.isTyped() && topo().code() != nextCode)
-        emit m_desk.codeLeft(nextCode);
-    return true;
+    const auto failure = m_desk.coding.store(std::move(point), writeRecords);
+    return !failure || refuse(StoreQuestions::OfNone, failure->text);
 }
 
 /// Else "the last change" could be taken back, and nothing would be seen of it.

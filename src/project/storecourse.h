@@ -45,12 +45,6 @@ public:
     ProjectCoordSys &coordSys;
     PointNameRules names;
     PointHabits habits;
-
-signals:
-    /// He has named a point otherwise than the ones before, which would have gone on with this name.
-    void rowLeft(const QString &next);
-    /// He has typed a point with another code than this one, which the next point would have got.
-    void codeLeft(const QString &next);
 };
 
 /// The course of a single point, from where it is measured, computed or typed into the project, or of a stored one that
@@ -90,10 +84,11 @@ public:
 
     // How the point joins the line work
     int lineCommand() const { return m_line.command; }
-    /// A line button: its command, or none when that is on already.
+    /// A line button: its command for this point alone, or none when that is on already.
     void toggleLine(int command);
     bool canDrawArc() const;
-    /// The line that the point begins or goes on with.
+    /// What is not plain from the buttons: where an arc begins and ends, and which line runs through a point of another
+    /// code.
     QString wayOfLine() const;
 
     /// Asks what must be asked, and stores the point, or by its flags only takes what was entered. As a next station it
@@ -107,7 +102,7 @@ private:
     bool isNameSettled();
     bool isTakenNameSettled(const PointEntry::NameVerdict &verdict);
     LineJoin joinWith(const QString &code) const;
-    std::optional<LineJoin> chosenLine() const;
+    std::optional<LineJoin> chosenLine() const { return m_isLineChosen ? std::optional(m_line) : std::nullopt; }
     bool storeNew();
     bool correct();
 

@@ -22,18 +22,6 @@ struct MapPick {
     QString name = {}; // of an alignment or parcel
     PntXYZ tapped = {}; // where the finger was; without elevation
     scene::Key key = 0; // of what was drawn there, for tools that pick in their own sketch
-    /// A drawing's heights of 0 may stand for missing ones. CMainFrame::settleHeights asks.
-    bool hasDoubtfulHeights = false;
-
-    /// In a drawing without heights 0 is none.
-    void dropZeroHeights()
-    {
-        const auto drop = [](double &height) { height = height == 0 ? undefined : height; };
-        drop(point.z);
-        for (PathVertex &vertex : path.vertices)
-            drop(vertex.point.z);
-        hasDoubtfulHeights = false;
-    }
 };
 
 /// Which taps a tool wants to hear of.

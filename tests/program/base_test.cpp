@@ -173,16 +173,12 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
 }
 
 // PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
-TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheControl)
+TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheGroundUnlessTheProjectHasAScale)
 {
-    const struct {
-        const char *answer; // none where the project's scale factor tells
-        double factor;
-    } rows[] = {{"Grid", 1}, {"Ground", (1 + 1310 / 6383e3) / 0.99976217}, {nullptr, 1}};
-    for (const auto &[answer, factor] : rows) {
+    for (const auto &[scale, factor] : {std::pair(1., (1 + 1310 / 6383e3) / 0.99976217), {0.9996, 1.}}) {
         Crew base(InstrumentKind::GnssReference);
         UnitChoice units = base.bench.project.units();
-        units.scaleFactor = answer ? 1 : 0.9996;
+        units.scaleFactor = scale;
         ASSERT_FALSE(base.bench.project.changeBasis({.units = units}));
         base.describeAntenna();
         base.program.addPoint("3", {700, 800, 90});
@@ -190,8 +186,6 @@ TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheControl)
         base.awaitPosition().tap("Known base").at("Base position").tap("Averaged, on a known point");
         base.hand.at({}).tap("Measure").at("Base on an averaged position").see("Epochs: ").enter("Known point", "3");
         base.hand.tap("Use").see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
-        if (answer)
-            base.hand.at("Lengths of the control").picture("base-lengths").tap(answer);
         base.startBase();
         ASSERT_TRUE(base.program.run());
         base.program.reopenProject();

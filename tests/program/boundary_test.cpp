@@ -112,7 +112,7 @@ INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(Trial::Plain, Trial::Awkwar
 TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
 {
     hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Outline").at({});
-    hand.tapMap(at(0, 0)).enter("Point", "B").press(Qt::Key_Return).see("No area yet").tapMap(at(80, 60));
+    hand.tapMap(at(0, 0)).enter("Point", "B").press(Qt::Key_Return).see("Area 0").tapMap(at(80, 60));
     hand.see(isAwkward() ? "2401.9" : "2400.000").tap("Centre").tapMap(at(80, 40)).see("end of the arc");
     hand.tapMap(at(100, 40))
         .tapMap(at(100, 0))
@@ -121,14 +121,14 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
                              : "5914.159m²")
         .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
-    hand.enter("Area of the piece", "1000000000").tap("Compute").see("No line through this corner").tap("Continue");
+    hand.enter("Area of the piece", "1000000000").tap("Compute").see("No line through this").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
-    const auto wanted = [&](double area) { return QString::number(2 * area / perLargeUnit, 'f', 12) + "/2"; };
+    const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area of the piece", wanted(whole - 500));
-    hand.tap("Compute").see("That is the piece with B, C, D").tap("Continue").picture("area-hinge").tap("Store");
+    hand.tap("Compute").see("The new point leaves").tap("Continue").picture("area-hinge").tap("Store");
     storeAs("H");
-    hand.at("Area").select("Cut by", "Direction"); // parallel to the side that moves, unless another one is typed
+    hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
     hand.enter("Area of the piece", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
     hand.picture("area-direction").then([&] { bench.map.CentreOn(at(5000, 5000)); }).tap("Map").at({});
     hand.until("the outline in view", [&] {
@@ -172,64 +172,14 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
     ASSERT_TRUE(program.run());
 }
 
-TEST_P(Boundary, ACutStaysParallelToASideOfThePieceThatIsChosenThen)
-{
-    program.addPoint("F", at(40, 80));
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({});
-    for (const char *corner : {"A", "B", "F", "D", "E"})
-        hand.enter("Point", corner).press(Qt::Key_Return);
-    hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").see("parallel to E–A");
-    hand.select("Piece to keep", "with E")
-        .see("parallel to E–A")
-        .enter("Area of the piece", "0.05")
-        .picture("area-piece");
-    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").tap("Compute");
-    hand.see("with A, E. The cut runs parallel to E–A").tap("Continue").select("Piece to keep", "with B");
-    hand.see("parallel to D–E").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(program.run());
-}
-
 TEST_P(Boundary, AnAreaIsOutlinedByLines)
 {
     addLot();
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
-    hand.tapMap(at(100, 20))
-        .tap("Reverse")
-        .tapMap(at(94.14, 54.14))
-        .tapMap(at(40, 60))
-        .tapMap(at(0, 30))
-        .tapMap(at(50, 0));
-    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see("Not closed yet");
-    hand.press(Qt::Key_Escape).at("Area").tap("Outline").tap("New").at({}).see("No area yet").tap("Result");
+    hand.tapMap(at(100, 20)).tap("Reverse").tapMap(at(94.14, 54.14)).tapMap(at(40, 60)).tapMap(at(0, 30));
+    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see(isAwkward() ? "2916.49" : "2914.159");
+    hand.press(Qt::Key_Escape).at("Area").tap("Outline").tap("New").at({}).see("Area 0").tap("Result");
     hand.at("Area").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(program.run());
-}
-
-TEST_P(Boundary, AllSidesOfAClosedLineAreOneTapMore)
-{
-    addLot();
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).tapMap(at(100, 20)).see("Not closed yet");
-    hand.tap("Remove").see("No area yet").then([this] {
-        EXPECT_TRUE(bench.frame.findChild<PassingNotice *>()->isHidden())
-            << "still offers the line that was taken back";
-    });
-    hand.tapMap(at(100, 20)).see("Not closed yet").picture("area-closed-line");
-    Finger(program).touch("Take all sides");
-    hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(program.run());
-}
-
-TEST_P(Boundary, ACornerThatIsNoPointYetIsMade)
-{
-    addLot();
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).see("No area yet");
-    hand.select("Take", "Points").enter("Point", "N").press(Qt::Key_Return);
-    hand.at("Point").see("There is no point N.").tap("Continue").at({});
-    hand.then([this] { qobject_cast<CEditEx *>(fieldNamed(AreaMode, "Point"))->RunMode(CEditEx::NewPoint); })
-        .at("New point");
-    hand.enter("Northing", "5400030").enter("Easting", "32500120").tap("Store").at({});
-    hand.until("the new corner", [this] { return bench.points.PointExists("N"); });
-    hand.see("No area yet").tap("Result").at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 
@@ -251,7 +201,7 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
         .select("Side", "Both")
         .enter("Offset", "21")
         .see("That is on the right");
-    hand.enter("Offset", ground(2)).picture("offset-lines").tap("Store").see("This line is stored").tap("Reverse");
+    hand.enter("Offset", ground(2)).picture("offset-lines").tap("Store").tap("Reverse").see("along the arrow");
     hand.tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     expectPoints({{"1", at(-5, 20)}, {"2", at(0, 20)}, {"3", at(-2, -2)}, {"4", at(-2, 62)}, {"5", at(80, 62)},
@@ -300,23 +250,6 @@ TEST_P(Boundary, SegmentsAreDivided)
     EXPECT_NEAR(areaOfLine(0), 5914.159, 0.002);
 }
 
-TEST_P(Boundary, AnArcMayLeadBackToTheFirstCorner)
-{
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({});
-    for (const char *corner : {"D", "E", "A", "B", "C"})
-        hand.enter("Point", corner).press(Qt::Key_Return);
-    hand.tap("Centre")
-        .enter("Point", "M")
-        .press(Qt::Key_Return)
-        .see("end of the arc")
-        .tap("Result")
-        .at("Area")
-        .tap("Done");
-    ASSERT_TRUE(program.run());
-    EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(),
-        testing::HasSubstr(isAwkward() ? "5918.893" : "5914.159"));
-}
-
 TEST_P(Boundary, ADrawnHalfCircleKeepsItsSide)
 {
     hand.menu("Survey", "Draw lines").select("Draw", "Arc").tapMap(at(0, 0));
@@ -343,49 +276,20 @@ TEST_P(Boundary, ADrawnHalfCircleKeepsItsSide)
 TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
 {
     QFile plan(bench.project.place().folder + "plan.dxf");
-    const auto lot = [](const QByteArray &layer, const QByteArray &bulge) {
-        return "0\nPOLYLINE\n8\n" + layer
-            + "\n66\n1\n70\n1\n0\nVERTEX\n10\n32500020\n20\n5400010\n0\nVERTEX\n10\n32500050\n20\n5400010\n42\n" + bulge
-            + "\n0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n0\nSEQEND\n";
-    };
-    const auto write = [&](const QByteArray &bulge) { // a revised one keeps the former lot on a layer of its own
-        ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
-        plan.write("0\nSECTION\n2\nENTITIES\n" + (bulge == "1" ? "" : lot("LOT_OLD", "1")) + lot("LOT", bulge)
-            + "0\nENDSEC\n0\nEOF\n");
-        plan.close();
-    };
-    write("1");
+    ASSERT_TRUE(plan.open(QIODevice::WriteOnly));
+    plan.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nLOT\n66\n1\n70\n1\n"
+               "0\nVERTEX\n10\n32500020\n20\n5400010\n0\nVERTEX\n10\n32500050\n20\n5400010\n42\n1\n"
+               "0\nVERTEX\n10\n32500050\n20\n5400040\n0\nVERTEX\n10\n32500020\n20\n5400040\n"
+               "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
+    plan.close();
     hand.menu("Import and export", "Import DXF").at("Import DXF");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done").at({});
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
-    hand.tapMap(at(35, 10)).tapMap(at(60.6, 35.6)).tapMap(at(35, 40)).see("Not closed yet").tapMap(at(20, 25));
-    // 900 for the square and 353.429 for the half circle, of which no side is a line of its own.
-    const char *const area = isAwkward() ? "1254.43" : "1253.429";
-    hand.see(area);
-    for (int side = 0; side < 4; ++side)
-        hand.tap("Remove");
-    hand.see("No area yet").tapMap(at(60.6, 35.6)).see("Not closed yet").picture("area-drawing");
-    Finger(program).touch("Take all sides");
-    hand.see(area).tap("Remove").see("No area yet").tapMap(at(58, 25)).see(area).tap("Remove");
-    const auto showDrawing = [this](bool isOn) {
-        auto &layers = bench.subjects.get<BackgroundLayers>();
-        layers.layers().back().show(isOn);
-        layers.apply();
-    };
-    hand.then([=] { showDrawing(false); }).tapMap(at(40, 25)).see("No area yet").then([=] { showDrawing(true); });
-    const PntXYZ inside = at(40, 25);
-    const auto zoomBy
-        = [=, this](double factor) { bench.map.ZoomAbout(bench.map.view().toPixel(scenePoint(inside)), factor); };
-    hand.then([=] { zoomBy(8); }).tapMap(inside).see(area).tapMap(inside).see(area); // no spur
-    const auto revise = [&, this](const QByteArray &bulge) {
-        write(bulge);
-        EXPECT_TRUE(bench.subjects.get<BackgroundLayers>().add(plan.fileName()).isDone());
-    };
-    hand.then([=] { revise("0.5"); }).see("does not have it any more").then([=] { revise("1"); }).see(area);
-    hand.tap("Remove").see("No area yet").then([=] { zoomBy(1. / 8); });
-    hand.tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
+    hand.tapMap(at(35, 10))
+        .tapMap(at(60.6, 35.6))
+        .tapMap(at(35, 40)); // 900 for the square, 353.429 for the half circle
+    hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
-    hand.then([=] { revise("0.5"); }).see("no longer there").then([=] { revise("1"); });
     hand.enter("Offset", "2").picture("offset-drawing").tap("Store").tap("Done").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();

@@ -127,34 +127,66 @@ TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
     ASSERT_EQ(figures.GetFigureCount(), 1);
     EXPECT_EQ(figures.figures().front()->vertices.size(), 3u);
     EXPECT_EQ(figures.figures().front()->code, "KERB");
-    EXPECT_FALSE(figures.activeFigure()) << "the next measured point is none";
+    EXPECT_TRUE(figures.activeFigure());
 }
 
-TEST_P(Codes, ALineThatWasMadeBeforehandTakesThePointsOfItsCode)
+TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
 {
-    for (const char *code : {"WALL", "KERB"}) {
-        ASSERT_FALSE(bench.coding.codes().addToList(code));
-        auto line = CFigures::AllocFigure();
-        line->code = code;
-        topo.SelectFigure(figures.InsertFigure(std::move(line)));
-    }
-    for (int east = 0; east < 30; east += 10) {
-        for (const char *code : {"WALL", "KERB"}) {
-            topo.chooseCode(code);
-            ASSERT_FALSE(bench.coding.store(
-                {.record = topo.nextPoint({double(east), *code == 'W' ? 0. : 3.}, measured), .origin = measured}));
-            EXPECT_EQ(topo.figureText(), QString(code) + ":1");
+    const auto joined = [this] {
+        QStringList all;
+        for (const auto &line : figures.figures()) {
+            QStringList names;
+            for (const PathVertex &vertex : line->vertices)
+                names << vertex.point.name;
+            all << line->code + ' ' + names.join('-');
         }
+        all.sort();
+        return all.join(' ');
+    };
+    for (const char *code : {"LB", "RB"})
+        ASSERT_FALSE(bench.coding.codes().addToList(code));
+    const struct {
+        const char *code;
+        double east, north;
+    } shots[] = {{"LB", 0, 0}, {"LB", 10, 0}, {"LB", 10, 3}, {"LB", 30, 0}, {"LB", 20, 0}, {"RB", 0, 3}, {"RB", 20, 3}};
+    for (const auto &[code, east, north] : shots) {
+        if (topo.code() != code) {
+            topo.SetDescription(code);
+            topo.SetSelectionMode(DrawLine);
+            topo.BeginNextFigure();
+        }
+        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}, measured), .origin = measured}));
     }
-    ASSERT_EQ(figures.GetFigureCount(), 2);
-    for (const auto &line : figures.figures())
-        EXPECT_EQ(line->vertices.size(), 3u) << line->code.toStdString();
-    auto other = CFigures::AllocFigure();
-    other->code = "WALL";
-    topo.SelectFigure(figures.InsertFigure(std::move(other)));
-    topo.chooseCode("KERB");
-    topo.chooseCode("WALL");
-    EXPECT_EQ(topo.figureText(), "WALL:2") << "chosen last";
+    ASSERT_EQ(joined(), "LB 1-2-3-4-5 RB 6-7");
+
+    hand.at({}).tap("Current line").at("Lines").row("LB").tap("Edit points").at("Points of LB:1");
+    hand.row("3").tap("Take out").tap("Insert point").at("Points").row("5").tap("Use").at("Points of LB:1");
+    hand.picture("line-points").tap("Done");
+    hand.at("Lines").picture("lines").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    const QString right = "LB 1-2-5-4 RB 6-7";
+    EXPECT_EQ(joined(), right);
+    ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
+    EXPECT_EQ(joined(), right);
+    program.reopenProject();
+    EXPECT_EQ(joined(), right);
+
+    // A line between stored points has the current code.
+    hand.at({})
+        .then([this] { topo.SetDescription("LB"); })
+        .tap("Current line")
+        .at("Lines")
+        .row("LB")
+        .tap("Delete")
+        .at("Delete line")
+        .tap("Delete");
+    hand.at("Lines").tap("Join points").at({}).enter("Start", "1").enter("To", "2").tap("Join");
+    hand.at({}).see("LB:1").enter("To", "5").picture("join").tap("Join");
+    hand.tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(joined(), "LB 1-2-5 RB 6-7");
+    program.reopenProject();
+    EXPECT_EQ(joined(), "LB 1-2-5 RB 6-7");
 }
 
 TEST_P(Codes, AreFoundByTyping)

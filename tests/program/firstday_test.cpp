@@ -51,7 +51,7 @@ TEST(Program, APointGoesAllTheWay)
             .then([&] { program.chooseFile(coordinates); })
             .tap("Open")
             .tap("Import")
-            .tap("103");
+            .tap("Continue");
         hand.backToMap();
         const auto verticesInLines = [&] {
             int count = 0;

@@ -92,7 +92,8 @@ void stake(Hands &hands)
         .at("Turn to 3")
         .press("Go on");
     typeShot(hands, "45", "90", "141");
-    hands.at({}).press("Store").at("Staked point").press("Store"); // nothing else is to be staked
+    hands.at({}).press("Store").at("Staked point").press("Store");
+    hands.at("Stake points").press("Cancel");
 }
 
 void resect(Hands &hands)

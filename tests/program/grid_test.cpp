@@ -77,8 +77,9 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
         .origin = PointOrigin::measured(PointOrigin::OfGround),
         .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
-    changeZone("14").see("keeps the coordinates").tap("Leave them");
-    hand.at("Menu").tap("Map");
+    changeZone("13").see("has measured points").tap("Keep").at("Menu").tap("Map");
+    expectMiddle(-111);
+    changeZone("14").see("has measured points").tap("Change").at("Menu").tap("Map");
     expectMiddle(-99);
 }
 
@@ -192,9 +193,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
-        hand.see("One point will move").picture("fit-apply").tap("Apply");
-        if (row.trial == Trial::Awkward) // it counts with a scale factor of its own
-            hand.see("The scale here is 0.999778, the project's scale factor 0.999600").tap("Continue");
+        hand.see("Convert all GNSS points").picture("fit-apply").tap("Apply");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         expectAt(program, "7", row.detail);
@@ -243,6 +242,41 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     ASSERT_EQ(bench.job.localizationPoints.size(), 2u);
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceEast, 615062.156, 1e-3); // cs2cs EPSG:4979 EPSG:26911
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
+}
+
+TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
+{
+    Program program;
+    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
+    Workbench &bench = program.bench();
+    SurveyorHand &hand = program.hand;
+    program.newProject("Site");
+    rover.useSystem();
+    program.addPoint("A", {1000, 5000, 50});
+    program.addPoint("D", {1040, 5000, 50}, "PEG");
+    rover.connectByTaps();
+    fitToA(hand);
+    hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
+    hand.until("the point", [&] { return bench.points.PointExists("7"); });
+    const struct {
+        const char *list;
+        bool isAsked;
+        PntXYZ measured;
+    } rows[] = {{"A,5000,1000,50\nD,5000,1041,50\n", false, {1000, 5000, 50}},
+        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}}};
+    for (const auto &[list, isAsked, measured] : rows) {
+        const QString path = bench.project.place().folder + "control.csv";
+        ASSERT_FALSE(writeWholeFile(path, list));
+        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.at("Import points").then([&] { program.chooseFile(path); }).tap("Open");
+        hand.at("Import points").tap("Replace points of the same name").tap("Import");
+        if (isAsked)
+            hand.see("A, 7").tap("Change");
+        hand.see("points were imported").tap("Continue").backToMap();
+        ASSERT_TRUE(program.run());
+        expectAt(program, "7", measured);
+        EXPECT_EQ(bench.points.FindPoint("7")->getRole(), EnumSurveyRoleType::measured);
+    }
 }
 
 TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)

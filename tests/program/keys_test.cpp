@@ -267,7 +267,7 @@ TEST_F(Keys, FindTheFocusWhereSomethingCanBeDone)
     }
     hand.menu("Calculations", "Area").at("Area").tap("Outline");
     awaitBar(AreaMode);
-    hand.type("3").press(Qt::Key_Return).see("No area yet").press(Qt::Key_Escape);
+    hand.type("3").press(Qt::Key_Return).see("Area 0").press(Qt::Key_Escape);
     hand.at("Area").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }

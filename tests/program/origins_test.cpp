@@ -187,7 +187,7 @@ const struct Door {
         "calculated, not ground, beside it, no code\n"
         "calculated, ground, beside it, no code",
         [](Origins &o) { o.markLine(); }},
-    {"typed", "user entered point, ground, beside it, no code",
+    {"typed", "user entered point, ground, in the line, KERB",
         [](Origins &o) {
             o.hand.at({}).then([&o] { EnterNewPoint(o.bench, {}); }).at("New point");
             o.hand.enter("Northing", "2100").enter("Easting", "1100").enter("Elevation", "101").tap("Store");
@@ -223,8 +223,8 @@ const struct Door {
             Path copy = withoutNames(kerb);
             for (PathVertex &vertex : copy.vertices)
                 vertex.point.y += 0.4;
-            ASSERT_FALSE(
-                storeLines(o.bench.project, o.bench.coding, {copy}, {.code = "KERB", .besideLine = kerb}, o.stored));
+            const LineStoring how{.code = "KERB", .givers = {kerb.vertices[0].point.name, kerb.vertices[1].point.name}};
+            ASSERT_FALSE(storeLines(o.bench.project, o.bench.coding, {copy}, how, o.stored));
         }},
     {"a part of the kerb", "user entered point, ground, in the line, no code, from the kerb",
         [](Origins &o) {
@@ -248,10 +248,6 @@ const struct Door {
     {"a mean", "calculated, ground, beside it, no code, from 2 3",
         [](Origins &o) {
             o.average({"2", "3"});
-        }},
-    {"a mean with a point to stake out", "calculated, not ground, beside it, no code, from 2 702",
-        [](Origins &o) {
-            o.average({"2", "702"});
         }},
 };
 

@@ -207,7 +207,6 @@ TEST_F(RoadTools, ARoadIsTypedFromThePlan)
         ASSERT_TRUE(program.run());
         program.reopenProject();
         expectAt(1510, 380.8813, 246.8284);
-        EXPECT_EQ(roadsOf(bench)->currentTemplate(road())->ComputeSectionExtents(1510).right, 5);
         if (const QString folder = qEnvironmentVariable("QUILLMARK_PICTURES"); !folder.isEmpty())
             QFile::copy(bench.project.design().designFile(), folder + '/' + row.project + ".xml");
     }
@@ -241,7 +240,7 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
     EXPECT_TRUE(bench.project.design().gradeModels().isEmpty());
 }
 
-TEST_F(RoadTools, AKerbIsUprightAndTheTemplateStaysWhenTheOfficeRevisesTheRoad)
+TEST_F(RoadTools, AKerbIsUpright)
 {
     typeRoad();
     hand.tap("Template").choose("Edit").at(templatePage).tap("Add").at("Zone").enter("Width", "0");
@@ -250,42 +249,14 @@ TEST_F(RoadTools, AKerbIsUprightAndTheTemplateStaysWhenTheOfficeRevisesTheRoad)
         .picture("road-kerb")
         .tap("Use");
     hand.at(templatePage).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
-    QFile revised(program.projectFolder("Plain") + "/revised.xml");
-    ASSERT_TRUE(revised.open(QIODevice::WriteOnly));
-    revised.write(
-        "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment name='Road 1' length='600' "
-        "staStart='1000'><CoordGeom><Line><Start>5000 1000</Start><End>5600 1000</End></Line></CoordGeom><Profile>"
-        "<ProfAlign name='Second'><PVI>1000 50</PVI><PVI>1600 56</PVI></ProfAlign></Profile></Alignment>"
-        "</Alignments></LandXML>");
-    revised.close();
-    hand.at({}).menu("Import and export", "Import LandXML").at("Import LandXML").then([&] {
-        program.chooseFile(revised.fileName());
-    });
-    hand.tap("Open")
-        .at("Map layers")
-        .see("other versions")
-        .picture("road-revised")
-        .tap("Replace")
-        .at("Map layers")
-        .see("Added to the roads: Road 1")
-        .picture("road-added")
-        .tap("Roads")
-        .at("Roads")
-        .tap("Done");
-    hand.at({});
     ASSERT_TRUE(program.run());
     for (int session = 0; session < 2; ++session) {
-        GradeSurfaceQM *kept = roadsOf(bench)->currentTemplate(road());
-        ASSERT_TRUE(kept);
-        const auto section = kept->BuildCrossSection(1590, false); // beyond the old end
+        const auto section = roadsOf(bench)->currentTemplate(road())->BuildCrossSection(1100, false);
         std::vector<double> left;
         for (int i = 0; i < section.surface->getCount(); ++i)
             if (const auto pair = section.surface->getOffsetElevAt(i); pair->offset < 0)
-                left.insert(left.end(), {pair->offset, pair->elevation});
-        const double expected[] = {-5, 55.895, -5, 55.77, -3.5, 55.83};
-        ASSERT_EQ(left.size(), std::size(expected));
-        for (std::size_t i = 0; i < left.size(); ++i)
-            EXPECT_NEAR(left[i], expected[i], 1e-6) << i;
+                left.push_back(pair->offset);
+        EXPECT_EQ(left, std::vector<double>({-5, -5, -3.5}));
         program.reopenProject();
     }
 }
@@ -391,18 +362,6 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     program.reopenProject();
     EXPECT_NEAR(road().getLength(), 130, 1e-6);
     EXPECT_LT(dist(road().PointAtStation(120).value_or(PntXYZ()), {1060, 2080}), 1e-6);
-
-    // Its profile does not.
-    const auto lift = [this](double elevation) {
-        EXPECT_FALSE(bench.points.EditPoint("3", [&](CgPointQM &point) { point.setElevation(elevation); }));
-    };
-    hand.at({})
-        .then([&] { lift(13.3); })
-        .at("Roads")
-        .see("were wrong: Polyline 1 of Road 1 (point 3).")
-        .tap("Continue");
-    hand.at({}).then([&] { lift(13.2); });
-    ASSERT_TRUE(program.run());
 }
 
 TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
@@ -466,12 +425,11 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
     openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] { program.chooseFile(design); });
-    hand.tap("Open").at("Map layers").see("Units").tap("Go on").at("Map layers").see("lie elsewhere").tap("Continue");
+    hand.tap("Open").at("Map layers").see("Units").tap("Go on");
     hand.at("Roads").row("Road 1").tap("Done").at({});
     const QString move = "Rotate, shift, scale";
     hand.menu("Calculations", move).at(move).tap("Shift").enter("Northing", "10").tap("Move").see("Which points");
-    hand.type("1-2").press(Qt::Key_Return).see("not moved with the points: Road 1.").picture("move-design");
-    hand.tap("Continue").at("Menu").tap("Map");
+    hand.type("1-2").press(Qt::Key_Return).at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     const double metre = 3937.0 / 1200;
     for (int i = 0; i < 2; ++i) {
@@ -531,42 +489,6 @@ TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
     program.reopenProject();
     EXPECT_NEAR(road().getLength(), 120, 1e-6);
     EXPECT_LT(dist(road().PointAtStation(50).value_or(PntXYZ()), {1000, 2030}), 1e-6);
-}
-
-// First the start, then the length up to the bend: in between the whole road lies elsewhere.
-TEST_F(RoadTools, AfterANewStartTheSurveyorSaysWhetherHeightsKeepTheirPlaces)
-{
-    program.newProject("Plain");
-    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start northing", "5000");
-    hand.enter("Start easting", "1000").tap("Centre line").at(centreLine);
-    for (const char *direction : {"0", "90"}) {
-        hand.tap("Add").choose("Line").at("Line").enter("Direction", direction).enter("Length", "100").tap("Use");
-        hand.at(centreLine);
-    }
-    hand.tap("Save").at(settings).tap("Profile").at("New profile").press(Qt::Key_Return);
-    addProfileRow("Profile: Profile 1", "PVI", "0", "10");
-    addProfileRow("Profile: Profile 1", "PVI", "200", "14");
-    hand.tap("Save").at(settings);
-    const auto beginAt = [&](const char *northing, const char *length) {
-        hand.enter("Start northing", northing).tap("Centre line").at(centreLine).then([this] {
-            bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0);
-        });
-        hand.tap("Edit").at("Line").enter("Length", length).tap("Use").at(centreLine).tap("Save");
-    };
-    const auto expectHeight = [this](double height) {
-        hand.at(settings).then([this, height] {
-            const auto place = road().geometry().DistanceOffsetOfPoint({1000, 5050});
-            EXPECT_NEAR(road().currentProfile()->ElevationAtDistance(place->station), height, 1e-9);
-        });
-    };
-    beginAt("4980", "120");
-    hand.at("Roads").see("moved along it by 20.000 m").tap("Keep places");
-    expectHeight(11);
-    beginAt("4990", "110");
-    hand.at("Roads").see("moved along it by 10.000 m").tap("Keep stations");
-    expectHeight(10.8);
-    hand.tap("Save").at("Roads").tap("Done");
-    ASSERT_TRUE(program.run());
 }
 
 TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)

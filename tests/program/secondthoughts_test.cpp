@@ -110,6 +110,21 @@ TEST_P(SecondThoughts, ACornerMeasuredAgainKeepsItsPlace)
     expectForGood({{"4", corner(9)}}, 0.003);
 }
 
+TEST_P(SecondThoughts, ALoopOpensWithItsLastCorner)
+{
+    shootCorners(3, 6);
+    hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5-6-3");
+    takeBack().tap("Delete");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5");
+    shoot(corner(6));
+    hand.tap("Store").at({});
+    ASSERT_TRUE(run());
+    EXPECT_EQ(lines(), "3-4-5-6");
+}
+
 TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
 {
     shootCorners(3, 3);

@@ -38,12 +38,9 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
         hand.tap("Accept").at("New point").enter("Name", "FREE").tap("Store").at("Backsight summary").tap("Accept");
     }
     /// The pole stands half a metre above the target. Up to the button that stores the stake.
-    SurveyorHand &stakeTarget(bool isOfferedOffset = false)
+    SurveyorHand &stakeTarget()
     {
-        hand.tap("Stake");
-        if (isOfferedOffset)
-            hand.see("typed for 26").tap("Keep offset");
-        hand.at("*").tap("Go on").at({});
+        hand.tap("Stake").at("*").tap("Go on").at({});
         // A turn that is still under way would take the telescope off the prism again.
         const auto isAtRest = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
         hand.until("the bar", isAtRest).then([this] {
@@ -93,7 +90,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         .enter("Offset distance", "1 m");
     for (const char *name : {"26", "27", "28"}) {
         hand.enter("Point", name);
-        stakeTarget(QByteArrayView(name) == "27").at("Stake points"); // then it holds for all
+        stakeTarget().at("Stake points");
     }
     hand.tap("Cancel").at("Menu").tap("Map").at({});
 
@@ -117,9 +114,10 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         QFile sheet(path);
         ASSERT_TRUE(sheet.open(QIODevice::ReadOnly));
         const QByteArrayList rows = sheet.readAll().trimmed().split('\n');
-        ASSERT_EQ(rows.size(), 5);
-        EXPECT_TRUE(rows[1].startsWith("25,PEG,0.00")) << rows[1].constData();
-        for (const QByteArray &row : rows.sliced(2))
+        ASSERT_EQ(rows.size(), 6);
+        for (const QByteArray &row : rows.sliced(1, 2))
+            EXPECT_TRUE(row.startsWith("25,PEG,0.00")) << row.constData();
+        for (const QByteArray &row : rows.sliced(3))
             EXPECT_TRUE(row.contains("PEG; ")) << row.constData();
         if (stage[0] == 'l') {
             program.reopenProject();

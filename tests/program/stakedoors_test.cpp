@@ -173,6 +173,17 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
     expectForGood({{"1025", rod}}, 0.0003);
 }
 
+TEST_P(StakeDoors, AForgottenScaleFactorIsAskedAboutForResultsAlone)
+{
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    measureAt(rod);
+    hand.tap("Store").at("Staked point").tap("Results only").at("Stake points").tap("Cancel").at({});
+    hand.menu("Settings", "Units and scale").at("Units and scale").enter("Scale factor", "0.97").tap("Use");
+    hand.at(bench.project.place().name).see("only the results were kept").tap("Correct it");
+    hand.at("Menu").tap("Map").at({});
+    finish();
+}
+
 TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
 {
     settings.roboticMode = true;
@@ -278,7 +289,7 @@ TEST_P(StakeDoors, AVolumeMeanwhileLeavesTheSurfaceThatIsStaked)
     finish();
 }
 
-TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
+TEST_P(StakeDoors, AVertexOfADrawingIsStakedAsItLies)
 {
     const PntXYZ vertex = station.inProject({1060, 2020, 99.5}), end = station.inProject({1060, 2060, 99.5});
     QTemporaryDir office;
@@ -293,8 +304,7 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStoredAndStaked)
     settings.referenceModeTotalStation = 0;
     hand.menu("Import and export", "Import DXF").at("Import DXF");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done");
-    tapMap({1060, 2020, 0}).tap("Stake").at("Stake out").tap("Store");
-    hand.at("Stake points").tap("Stake").at("Turn to 3").tap("Go on");
+    tapMap({1060, 2020, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to point").tap("Go on");
     hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 26.5651) < 0.0003; });
     measureAt({1058, 2024, 99.8});
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");

@@ -1,15 +1,8 @@
-#include "exchange/backgrounds/backgroundlayers.h"
-#include "job/notes/designnote.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "stakeoutfixture.h"
-#include "survey/control/rawedit.h"
-#include "survey/stakeout/chosenline.h"
-#include "survey/stakeout/linestation.h"
-#include "survey/stakeout/presentlines.h"
 #include "survey/stakeout/ui/stakebar.h"
-#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stklinedlg.h"
 #include "survey/stakeout/ui/stkmanager.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -17,9 +10,7 @@
 #include "text_job_ui.h"
 #include "treesteps.h"
 
-#include <QLabel>
 #include <QLineEdit>
-#include <QRegularExpression>
 
 namespace {
 
@@ -134,16 +125,6 @@ TEST_F(StakeLines, AnOffsetBelongsToItsLine)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeLines, NailsBehindTheEndsOfLinesAreAskedAboutOnce)
-{
-    beginLine({{1025, 2000, 102}});
-    chooseLine().at("Stake line").enter("Station", "27").tap("Stake").see("lies beyond the line").tap("Stake");
-    hand.at({}).tap("Stop").at("Stake line").enter("Station", "-2").tap("Stake").at({}).tap("Stop").at("Stake line");
-    hand.enter("Station", "72").tap("Stake").see("lies beyond the line").tap("Change it").at("Stake line");
-    hand.tap("Cancel").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-}
-
 TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
 {
     beginLine({{1025, 2000, 102}});
@@ -162,40 +143,10 @@ TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
         stakeThen(next);
     beginStation();
     hand.then([this] { correct("2", {1030.011, 2000, 102}); });
-    hand.at("Stakes").see("wrong on these stakes: stake 3 by 0.134 m, stake 4 by 0.267 m").tap("Continue").at({});
-    hand.tap("Stop").at("Stake line").enter("Station", "20");
+    hand.at({}).tap("Stop").at("Stake line").enter("Station", "20");
     for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
         stakeThen(next);
     hand.tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeLines, ALineKeepsTheFirstStationThatItsStakesHave)
-{
-    beginLine({{1100, 2000, 102}});
-    const auto seeStart = [this](const char *start, bool isSaid = false) {
-        hand.at("Stake line").then([this, start, isSaid] {
-            const auto notes = bench.frame.pages().top()->findChildren<QLabel *>();
-            const QString said = QString("from earlier stakes: this line begins at %1.").arg(start);
-            EXPECT_EQ(std::ranges::any_of(notes, [&](QLabel *note) { return note->text().contains(said); }), isSaid);
-            const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
-            const auto field = std::ranges::find(fields, QString("Start station"), &QLineEdit::accessibleName);
-            EXPECT_EQ((*field)->text(), start);
-        });
-    };
-    chooseLine();
-    seeStart("0+000.000");
-    hand.enter("Start station", "100").enter("Station", "110").tap("Stake").at({});
-    hand.until("the bar", [this] { return tools.instruments().canMeasure(); });
-    walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store");
-    seeStart("0+100.000"); // which he has typed
-    hand.tap("Cancel").at("Menu").tap("Map").at({});
-    chooseLine("Reverse").tap("Take"); // another one
-    seeStart("0+000.000");
-    hand.tap("Cancel").at("Menu").tap("Map").at({});
-    chooseLine();
-    seeStart("0+100.000", true);
-    hand.tap("Cancel").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
 }
 
@@ -211,222 +162,7 @@ TEST_F(StakeLines, ALineIsStakedAsItsPointsLieNow)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeLines, AStationFollowsTheWholeLineThatLeadsToIt)
-{
-    begin(InstrumentKind::GnssRover); // point 1 lies at 1000, 2000
-    CFigures &figures = bench.coding.figures();
-    const auto add = [this](const char *name, double east, double north) {
-        program.addPoint(name, {east, north, 100});
-    };
-    add("2", 1040, 2000), add("3", 1080, 2000), add("4", 1080, 2040), add("5", 1020, 2015);
-    const QStringList open{"1", "2", "3"}, closed{"1", "2", "3", "4", "1"};
-    const auto lineThrough = [&](const QStringList &names) {
-        std::vector<std::pair<QString, int>> line;
-        for (const QString &name : names)
-            line.push_back({name, Straight});
-        program.addFigure(line);
-        return figures.figures().back().get();
-    };
-    using Line = const figure_rec &;
-    const struct {
-        const char *name;
-        const QStringList &points;
-        bool isReversed;
-        double station;
-        std::function<void(Line)> change;
-        PntXYZ now;
-    } rows[] = {
-        {"a point between", open, false, 60, [&](Line line) { figures.InsertPoint(line, "5"); }, {1050, 2000}},
-        {"beside the stake, too", open, false, 10, [&](Line line) { figures.InsertPoint(line, "5"); }, {1008, 2006}},
-        {"one less", open, true, 60, [&](Line line) { figures.TakePointOut(line, "2"); }, {1020, 2000}},
-        {"turned round", open, false, 10, [&](Line line) { figures.ReverseFigure(line); }, {1010, 2000}},
-        {"longer", open, false, 10,
-            [&](Line line) { figures.AddPointToFigure(*bench.points.pointRecord("4"), 0, nullptr, &line); },
-            {1010, 2000}},
-        {"closed", open, false, 60, [&](Line line) { figures.CloseFigure(line); }, {1060, 2000}},
-        {"turned round and closed", open, true, 60,
-            [&](Line line) {
-                figures.ReverseFigure(line);
-                figures.CloseFigure(line);
-            },
-            {1020, 2000}},
-        {"drawn anew", open, false, 60,
-            [&](Line line) {
-                figures.DeleteFigure(line);
-                lineThrough({"1", "5", "2", "3"});
-            },
-            {1050, 2000}},
-        {"deleted", open, false, 60, [&](Line line) { figures.DeleteFigure(line); }, {0, 0}},
-        {"made smooth", open, false, 60, [&](Line line) { figures.MakeFigureSpline(line); }, {0, 0}},
-        {"without its begin", open, false, 10, [&](Line line) { figures.TakePointOut(line, "1"); }, {0, 0}},
-        {"without its end", open, false, 10, [&](Line line) { figures.TakePointOut(line, "3"); }, {1010, 2000}},
-        {"a closed one, opened at its end", closed, false, 60, [&](Line line) { figures.RemoveSegment(line.at(3)); },
-            {1060, 2000}},
-        {"a closed one without the corner before the stake", closed, false, 90,
-            [&](Line line) { figures.TakePointOut(line, "3"); }, {1040 + 50 / std::sqrt(2), 2000 + 50 / std::sqrt(2)}},
-        {"a closed one, the other way", closed, true, 150, [&](Line line) { figures.InsertPoint(line, "5"); },
-            {1060, 2000}},
-        {"a closed one from another corner, with a point before the stake", closed, false, 60,
-            [&](Line line) {
-                figures.DeleteFigure(line);
-                lineThrough({"3", "2", "5", "1", "4", "3"});
-            },
-            {1050, 2000}},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        const figure_rec *line = lineThrough(row.points);
-        const Path path = row.isReversed ? Path::of(*line).reversed() : Path::of(*line);
-        const StakeTarget target = *targetOnLine(path, {.station = row.station}, 1);
-        row.change(*line);
-        const auto now = PresentLines(figures).designOf(
-            *LineStation::read(target.recipe), target.linePoints(row.station), target.lineEnds, 1);
-        EXPECT_EQ(now.isGone, row.now.x == 0);
-        ASSERT_EQ(bool(now.target), row.now.x > 0);
-        if (now.target)
-            EXPECT_LT(dist(now.target->design, row.now), 1e-6);
-        while (!figures.figures().empty())
-            figures.DeleteFigure(*figures.figures().back());
-    }
-}
-
-TEST_F(StakeLines, StationsGoOnWhereALineIsClosedOrBeginsElsewhere)
-{
-    begin(InstrumentKind::GnssRover); // point 1 lies at 1000, 2000
-    CFigures &figures = bench.coding.figures();
-    program.addPoint("2", {1040, 2000}), program.addPoint("3", {1080, 2000});
-    program.addPoint("4", {1080, 2040}), program.addPoint("5", {1000, 1990});
-    const auto lineThrough = [&](const QStringList &names) {
-        std::vector<std::pair<QString, int>> line;
-        for (const QString &name : names)
-            line.push_back({name, Straight});
-        program.addFigure(line);
-        return Path::of(*figures.figures().back());
-    };
-    const struct {
-        const char *name;
-        QStringList now;
-        std::optional<double> begin;
-        bool isFormerThere = false;
-    } rows[] = {
-        {"longer", {"1", "2", "3", "4"}, 100},
-        {"closed", {"1", "2", "3", "1"}, 100},
-        {"closed from another corner", {"3", "1", "2", "3"}, 20},
-        {"it begins before", {"5", "1", "2", "3"}, 90},
-        {"behind", {"2", "3", "4"}, 140},
-        {"turned round", {"3", "2", "1"}, std::nullopt},
-        {"the next plot", {"2", "3", "4"}, std::nullopt, true},
-    };
-    for (const auto &[name, now, begin, isFormerThere] : rows) {
-        SCOPED_TRACE(name);
-        const StakeTarget target = *targetOnLine(lineThrough({"1", "2", "3"}), {.start = 100, .station = 160}, 1);
-        if (!isFormerThere)
-            figures.DeleteFigure(*figures.figures().back());
-        const Path line = lineThrough(now);
-        RecordedStake stake;
-        stake.recipe = target.recipe, stake.linePoints = target.linePoints(160), stake.lineEnds = target.lineEnds;
-        stake.presentLine = PresentLines(figures)
-                                .designOf(*LineStation::read(stake.recipe), stake.linePoints, stake.lineEnds, 1)
-                                .linePoints;
-        const auto found = firstStationOf(line, {stake});
-        ASSERT_EQ(found.has_value(), begin.has_value());
-        EXPECT_NEAR(found.value_or(0), begin.value_or(0), 1e-6);
-        while (!figures.figures().empty())
-            figures.DeleteFigure(*figures.figures().back());
-    }
-}
-
-TEST_F(StakeLines, AStationOnAnArcStaysThereHoweverItsLineIsClosed)
-{
-    begin(InstrumentKind::GnssRover);
-    CFigures &figures = bench.coding.figures();
-    program.addPoint("A", {1010, 2010, 100}), program.addPoint("B", {1020, 2020, 100});
-    program.addPoint("C", {1010, 2030, 100}), program.addPoint("D", {1000, 2020, 100});
-    using Vertices = std::vector<std::pair<QString, int>>;
-    const Vertices arc{{"A", Straight}, {"B", ArcThrough}, {"C", Straight}},
-        bed{{"A", Straight}, {"B", ArcThrough}, {"C", Straight}, {"A", Straight}},
-        bedFromC{{"C", Straight}, {"A", Straight}, {"B", ArcThrough}, {"C", Straight}},
-        bedTurned{{"A", Straight}, {"C", Straight}, {"B", ArcThrough}, {"A", Straight}},
-        pond{{"A", Straight}, {"B", ArcThrough}, {"C", Straight}, {"D", ArcThrough}, {"A", Straight}},
-        pondTurned{{"A", Straight}, {"D", ArcThrough}, {"C", Straight}, {"B", ArcThrough}, {"A", Straight}};
-    const struct {
-        const char *name;
-        const Vertices &then, &now;
-        double station;
-    } rows[] = {
-        {"by its chord", arc, bed, 5},
-        {"from its end", arc, bedFromC, 5},
-        {"the other way", arc, bedTurned, 5},
-        {"by another arc", arc, pond, 20},
-        {"by another arc, the other way", arc, pondTurned, 20},
-        {"before it was staked", bed, bed, 5},
-        {"and its chord is staked", bed, bed, 40},
-        {"both halves of a pond", pond, pond, 5},
-        {"the second half", pond, pond, 40},
-        {"the second half, turned round", pond, pondTurned, 40},
-    };
-    for (const auto &[name, then, now, station] : rows) {
-        SCOPED_TRACE(name);
-        program.addFigure(then);
-        const StakeTarget target = *targetOnLine(Path::of(*figures.figures().back()), {.station = station}, 1);
-        figures.DeleteFigure(*figures.figures().back());
-        program.addFigure(now);
-        const auto present = PresentLines(figures).designOf(
-            *LineStation::read(target.recipe), target.linePoints(station), target.lineEnds, 1);
-        ASSERT_TRUE(present.target);
-        EXPECT_LT(dist(present.target->design, target.design), 1e-6);
-        figures.DeleteFigure(*figures.figures().back());
-    }
-}
-
-TEST_F(StakeLines, AStakeKeepsToItsSideWhenTheClosedLineIsOpenedAtAnother)
-{
-    beginLine({{1040, 2000}, {1040, 2040}, {1000, 2040}});
-    CFigures &figures = bench.coding.figures();
-    const figure_rec &line = *figures.figures().back();
-    const StakeTarget target = *targetOnLine(Path::of(line), {.station = 60}, 1); // between 2 and 3
-    figures.CloseFigure(line);
-    figures.RemoveSegment(line.at(0)); // 4 and 1 are joined now
-    const auto now
-        = PresentLines(figures).designOf(*LineStation::read(target.recipe), target.linePoints(60), target.lineEnds, 1);
-    EXPECT_FALSE(now.target) << "its side alone counts";
-    EXPECT_FALSE(now.isGone);
-}
-
-TEST_F(StakeLines, AStationOnAnArcIsGoneWhereACornerHasTakenItsPlace)
-{
-    begin(InstrumentKind::GnssRover);
-    CFigures &figures = bench.coding.figures();
-    program.addPoint("A", {1000, 2010, 100}), program.addPoint("B", {1010, 2010, 100});
-    program.addPoint("C", {1020, 2020, 100}), program.addPoint("D", {1010, 2030, 100});
-    program.addFigure({{"A", Straight}, {"B", Straight}, {"C", ArcThrough}, {"D", Straight}});
-    const StakeTarget target = *targetOnLine(Path::of(*figures.figures().back()), {.station = 15}, 1);
-    figures.DeleteFigure(*figures.figures().back());
-    for (const ConnectionKind kind : {Straight, ArcThrough}) {
-        program.addFigure({{"B", Straight}, {"C", kind}, {"D", Straight}});
-        const auto present = PresentLines(figures).designOf(
-            *LineStation::read(target.recipe), target.linePoints(15), target.lineEnds, 1);
-        EXPECT_EQ(present.isGone, kind == Straight);
-        figures.DeleteFigure(*figures.figures().back());
-    }
-}
-
-TEST_F(StakeLines, AManholeBetweenOthersTellsWhichStakesStandBesideThePipe)
-{
-    beginLine({{1025, 2000, 102}, {1050, 2000, 102}});
-    program.addPoint("9", {1012, 2005, 100});
-    chooseLine().at("Stake line").enter("Station", "10").tap("Stake");
-    hand.at({}).until("the bar", [this] { return tools.instruments().canMeasure(); });
-    walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Cancel");
-    hand.at("Menu").tap("Map").at({}).then([this] {
-        CFigures &figures = bench.coding.figures();
-        figures.InsertPoint(*figures.figures().back(), "9");
-    });
-    hand.at("Stakes").see("These stakes stand off their design: stake 4 by 3.9").tap("Continue").at({});
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
+TEST_F(StakeLines, ALineOfADrawingIsStakedLikeAnyOther)
 {
     begin(InstrumentKind::GnssRover);
     addDrawing("/first", "1000", "2010", "100");
@@ -436,148 +172,7 @@ TEST_F(StakeLines, ALineFollowsItsDrawingUntilThatHasItNoLonger)
     reads("North 1.000! | East 1.000! | Cut 2.000!").then([this] {
         EXPECT_TRUE(bench.viewBar.button(CViewControlDlg::BackgroundLayers)->isEnabled());
     });
-    walk({1050, 2010, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Stake").at({});
-    addDrawing("/raised", "1000", "2010", "100.1");
-    hand.see("another plan.dxf").picture("drawing-revised").tap("Replace");
-    hand.at("Stakes").see("marked wrong on these stakes: stake 2 by 0.100").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
-    addDrawing("/longer", "998", "2010", "100.1"); // no station has moved
-    hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
-    addDrawing("/lighting.dxf", "998", "2010", "100.1"); // shows the same kerb, and is not revised
-    hand.see("plan.dxf").tap("Keep both").at("Map layers").tap("Done").at({});
-    addDrawing("/upper floor.dxf", "998", "2010", "103");
-    hand.see("plan.dxf").tap("Keep both").at("Map layers").tap("Done").at({});
-    addDrawing("/plan_B.dxf", "998", "2010", "100.1");
-    hand.see("plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
-    addDrawing("/revised/plan_B.dxf", "998", "2012", "100.1");
-    hand.see("another plan_B.dxf").tap("Replace");
-    hand.at("Stakes").see("no longer in the project").see("stake 2 (KERB)").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
-    hand.until("the line to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeLines, WhatWasComputedBesideADrawingIsNamedWhenThatIsRevised)
-{
-    begin(InstrumentKind::GnssRover);
-    addDrawing("/first", "1000", "2010", "100");
-    hand.tap("Done").menu("Calculations", "Parallel, point to line").select("Take", "Whole line").tapMap({1030, 2010});
-    hand.tap("Take").enter("Offset", "3").tap("Store").tap("Done").at("Menu").tap("Map").at({}).then([this] {
-        Pnt between{1005, 2013, 100};
-        between.name = "M";
-        EXPECT_FALSE(bench.points.AddOrReplacePoint(
-            {.record = between, .origin = PointOrigin::computed({"2", "3"}, PointOrigin::OfOther)}));
-        between.name = "N"; // by Baseline offset
-        EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = between, .origin = PointOrigin::taped({"2", "3"})}));
-    });
-    for (const char *height : {"99.950", "99.900"}) { // in plan as before
-        addDrawing(QString("/lowered to ") + height, "1000", "2010", height);
-        hand.see("another plan.dxf").tap("Replace").at("Stakes");
-        hand.see(QString("since: 2 (now at %1 m), 3 (now at %1 m), 4 (now at %1 m), M, N.").arg(height))
-            .tap("Continue");
-        hand.at("Map layers").tap("Done").at({}).then([this, height] { liftTo("4", QByteArray(height).toDouble()); });
-    }
-    addDrawing("/upper floor.dxf", "1000", "2010", "103");
-    hand.see("plan.dxf").tap("Keep both").at("Map layers").tap("Done").at({}).then([this] { liftTo("4", 100); });
-    addDrawing("/longer", "998", "2010", "100");
-    hand.see("another plan.dxf").tap("Replace").at("Map layers").tap("Done").at({});
-    addDrawing("/revised", "998", "2010.5", "100");
-    hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4, M, N.").tap("Continue");
-    hand.at("Map layers").tap("Done").at({}).then([this] {
-        auto &layers = bench.subjects.get<BackgroundLayers>();
-        layers.layers().back().show(false); // with all their names it is hard to see
-        layers.apply();
-        for (const auto &[name, by] : {std::pair("2", 0.5), {"3", 0.5}, {"4", 0.7}}) // as he wants that
-            EXPECT_FALSE(bench.points.EditPoint(
-                name, [by = by](CgPointQM &point) { point.setNorthing(point.getNorthing() + by); }));
-    });
-    hand.at({});
-    addDrawing("/revised again", "998", "2010.2", "100", "2010.5");
-    hand.see("another plan.dxf").tap("Replace");
-    hand.at("Stakes").see("come from a design that has changed since: 2, 3, 4.").tap("Continue");
-    hand.at("Map layers").tap("Done").at({});
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeLines, WhatWasTakenFromADrawnKerbKnowsWhetherThatRunsThereNow)
-{
-    using Vertices = std::vector<PntXYZ>;
-    constexpr double gone = -1;
-    const struct {
-        const char *name;
-        Vertices kerb;
-        double corner, beside, stake; // so far its design lies elsewhere by now
-    } rows[] = {
-        {"as before", {{1000, 2010, 100}, {1030, 2010, 100}, {1060, 2010, 100}}, 0, 0, 0},
-        {"without its corner", {{1000, 2010, 100}, {1060, 2010, 100}}, 0, 0, 0},
-        {"with other corners", {{990, 2010, 100}, {1017, 2010, 100}, {1047, 2010, 100}, {1066, 2010, 100}}, 0, 0, 0},
-        {"lower", {{1000, 2010, 99.9}, {1060, 2010, 99.9}}, 0.1, 0.1, 0.1},
-        {"bending away", {{1000, 2010, 100}, {1022, 2010, 100}, {1024, 2009.7, 100}, {1060, 2009.4, 100}}, gone, 0,
-            std::hypot(0.433, 0.023)},
-        {"with a bay", {{1000, 2010, 100}, {1010, 2010, 100}, {1012, 2012.5, 100}, {1060, 2012.5, 100}}, gone, gone,
-            std::hypot(2.5, 1.202)},
-        {"rounded otherwise", {{1000.002, 2010.003, 100}, {1060.002, 2010.003, 100}}, gone, gone,
-            std::hypot(0.002, 0.003)},
-        {"moved by a centimetre", {{1000, 2010.01, 100}, {1060, 2010.01, 100}}, gone, gone, gone},
-        {"moved by two metres", {{1000, 2012, 100}, {1060, 2012, 100}}, gone, gone, gone},
-    };
-    begin(InstrumentKind::GnssRover);
-    hand.at({}).then([&, this] {
-        for (const auto &[name, kerb, corner, beside, stake] : rows) {
-            SCOPED_TRACE(name);
-            QByteArray vertices;
-            for (const PntXYZ &vertex : kerb)
-                vertices += "0\nVERTEX\n8\nKERB\n10\n" + QByteArray::number(vertex.x, 'f', 3) + "\n20\n"
-                    + QByteArray::number(vertex.y, 'f', 3) + "\n30\n" + QByteArray::number(vertex.z) + "\n70\n32\n";
-            QFile file(program.projectFolder("Yard") + "/street.dxf");
-            ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-            file.write("0\nSECTION\n2\nENTITIES\n0\nPOLYLINE\n8\nKERB\n66\n1\n70\n8\n" + vertices
-                + "0\nSEQEND\n0\nENDSEC\n0\nEOF\n");
-            file.close();
-            EXPECT_TRUE(bench.subjects.get<BackgroundLayers>().add(file.fileName()).isDone());
-            const auto movedBy = [this](const QString &recipe, const PntXYZ &former) {
-                const PresentDesign now = stakeSourcesOf(bench).designOf(recipe, former);
-                return now.isGone ? gone
-                    : now.target  ? std::hypot(dist(now.target->design, former), now.target->design.z - former.z)
-                                  : undefined;
-            };
-            const Vertices side{{1000, 2010, 100}, {1030, 2010, 100}}, whole{side[0], {1060, 2010, 100}};
-            EXPECT_NEAR(movedBy(CornerRecipe{{side[1], "KERB", true}}.text(), side[1]), corner, 1e-6);
-            EXPECT_NEAR(movedBy(SidesRecipe{{side}, "KERB"}.text(), {1015, 2010.5, 100}), beside, 1e-6);
-            const LineStation station{.station = 40, .drawn = whole, .layer = "KERB"};
-            EXPECT_NEAR(movedBy(station.recipe(), {1040, 2010, 100}), stake, 1e-3);
-        }
-    });
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeLines, CornersThatWereMovedBeforeTheirDrawingAreComparedWithItsNextVersion)
-{
-    begin(InstrumentKind::GnssRover);
-    addDrawing("/first", "1000", "2010", "100");
-    hand.tap("Done").at({}).then([this] { // the architect has phoned
-        for (const auto &[name, east] : {std::pair("A", 1000.0), {"B", 1010.0}, {"C", 1100.0}}) {
-            Pnt corner{east, 2010, 100};
-            corner.name = name;
-            EXPECT_FALSE(bench.points.AddOrReplacePoint({.record = corner, .origin = PointOrigin::designed()}));
-            if (corner.name != u"C")
-                correct(name, {east, 2010.5, 100});
-        }
-    });
-    addDrawing("/revised", "998", "2010.5", "100");
-    hand.see("nothing at the place of A, C.").tap("Replace");
-    hand.at("Stakes").see("come from a design that has changed since: A, C.").tap("Continue");
-    hand.at("Map layers").tap("Done").at({}).then([this] { correct("A", {998.02, 2010.51, 100}); });
-    addDrawing("/back", "1000", "2010", "100", "2010.5");
-    hand.see("nothing at the place of A, B.").tap("Replace");
-    hand.at("Stakes").see("come from a design that has changed since: A, B.").tap("Continue");
-    hand.at("Map layers").tap("Done").at({}).then([this] {
-        auto &layers = bench.subjects.get<BackgroundLayers>();
-        EXPECT_TRUE(layers.remove(layers.layers().back()));
-    });
-    addDrawing("/lowered", "1000", "2010", "99.8");
-    hand.at("Stakes").see("C (now at 99.800 m).").tap("Continue").at("Map layers").tap("Done").at({});
+    hand.tap("Stop").at("Stake line").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 
@@ -610,84 +205,9 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
     chooseLine().at("Stake line").tap("To the line").tap("Stake line");
     walk({1050, 2000, 101.5}).tap("Measure").at("Staked line").tap("Results only").at({});
     ASSERT_TRUE(run());
-    EXPECT_EQ(report(StakeReportType::Stations),
+    EXPECT_EQ(report(StakeReportType::Stations).toStdString(),
         "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n-50.000,Right,10.000,1.200,99.800,101.000,1-2\n"
-        "-50.000,Centre,0.000,-0.500,101.500,101.000,1-2\n");
-}
-
-TEST_F(StakeLines, AnElevationTakenFromAPointFollowsIt)
-{
-    beginLine({{1100, 2000, 102}});
-    hand.menu("Stake out", "Elevation").at("Stake elevation").tap("From a point").at("Points").row("2");
-    hand.tap("Use").at("Stake elevation").tap("Stake");
-    walk({1050, 1990, 101});
-    reads("Design 102.000 | Elevation 101.000! | Fill 1.000!").then([this] { correct("2", {1100, 2000, 102.2}); });
-    reads("Design 102.200 | Elevation 101.000! | Fill 1.200!").tap("Stop").at("Stake elevation").tap("Cancel");
-    hand.at({}).then([this] { correct("2", {1100, 2000, 102.3}); });
-    hand.menu("Stake out", "Elevation").at("Stake elevation").tap("Stake");
-    reads("Design 102.300 | Elevation 101.000! | Fill 1.300!")
-        .tap("Stop")
-        .at("Stake elevation")
-        .type("100.8") // a drain
-        .tap("Stake");
-    reads("Design 100.800 | Elevation 101.000! | Cut 0.200!").then([this] { correct("2", {1100, 2000, 102}); });
-    reads("Design 100.800 | Elevation 101.000! | Cut 0.200!").tap("Stop").at("Stake elevation").tap("From a point");
-    hand.at("Points").row("2").tap("Use").at("Stake elevation").enter("Elevation", "103").tap("Stake"); // a mark
-    reads("Design 103.000 | Elevation 101.000! | Fill 2.000!").then([this] { correct("2", {1100, 2000, 101.9}); });
-    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").tap("Stop").at("Stake elevation").tap("Stake");
-    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").tap("Stop").at("Stake elevation").tap("From a point");
-    hand.at("Points").row("2").tap("Use").at("Stake elevation").tap("Stake");
-    reads("Design 101.900 | Elevation 101.000! | Fill 0.900!").tap("Stop").at("Stake elevation").type("102.9");
-    hand.tap("Stake"); // the metre mark over it
-    reads("Design 102.900 | Elevation 101.000! | Fill 1.900!").then([this] { correct("2", {1100, 2000, 102}); });
-    reads("Design 103.000 | Elevation 101.000! | Fill 2.000!").tap("Stop").at("Stake elevation").type("100.8");
-    hand.tap("Stake"); // the drain, and then the floor at the next column
-    reads("Design 100.800 | Elevation 101.000! | Cut 0.200!").tap("Stop").at("Stake elevation").type("102");
-    hand.tap("Stake");
-    reads("Design 102.000 | Elevation 101.000! | Fill 1.000!").then([this] { correct("2", {1100, 2000, 102.1}); });
-    reads("Design 102.100 | Elevation 101.000! | Fill 1.100!").tap("Stop").at("Stake elevation").tap("Cancel");
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeLines, StakesOnASurfaceFileFollowItOnceItIsSavedAgain)
-{
-    beginLine({{1100, 2000, 100}, {1050, 1900, 100}});
-    const QString ground = surfacesOf(bench)->ofPoints().name(), file = program.projectFolder("Yard") + "/Paving.nvb";
-    const auto save = [=, this] { EXPECT_FALSE(surfacesOf(bench)->write(ground, file, "PAVING")); };
-    hand.then([=, this] { surfacesOf(bench)->toggle(ground); }).at("Surfaces").tap("Continue").at({}).then([=, this] {
-        save();
-        EXPECT_FALSE(surfacesOf(bench)->AddSurfaceSet(file));
-        surfacesOf(bench)->toggle("PAVING");
-    });
-    hand.menu("Stake out", "Surface").at("Choose a surface").select("Surface", "PAVING").tap("Use");
-    walk({1050, 1950, 100.3}).tap("Measure").at("Staked point").tap("Store").at({}).tap("Stop").at({}).then([=, this] {
-        correct("3", {1050, 1900, 100.2});
-        save();
-    });
-    hand.at("Stakes").see("marked wrong on these stakes: stake 4 by 0.084 m").tap("Continue");
-    hand.at({});
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeoutByFake, TheCutSheetTakesTheElevationBelowAStakeThatWasCorrected)
-{
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("2", {1100, 2000, 102});
-    settings.showPointLayout = false;
-    // Between the points 1, 2 and 25 the surface rises by 0.02 to the east and falls by 0.11 to the south.
-    hand.at({}).then([this] { surfacesOf(bench)->toggle("Point Database"); });
-    hand.at("Surfaces").tap("Continue").at({});
-    hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
-    walk({1050, 1999, 101}).tap("Measure").at("Staked point").tap("Results only").at({}).tap("Stop");
-    ASSERT_TRUE(run());
-    QStringList lines;
-    ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
-    const qsizetype stake = lines.lastIndexOf(QRegularExpression("^GK,.*"));
-    ASSERT_FALSE(bench.project.correct({.changed = {{stake, "GK,PN,N 1999.0000,E 1060.0000,EL101.0000,--"}}}));
-    hand.menu("Stake out", "Cut sheet").at("Cut sheet").row("Points").tap("Save").at("Save cut sheet");
-    hand.enter("File name", "1.csv").press(Qt::Key_Tab).tap("Save").at("File 1.csv").row("0.090").row("101.090");
-    hand.picture("cutsheet-surface").tap("Done").at("Cut sheet").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
+        "-50.000,Centre,0.000,-0.500,101.500,101.000,1-2; height of surface Point Database\n");
 }
 
 TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)

@@ -101,21 +101,11 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
             .enter("Record", "GK,PN1025,N 1986.3000,E 1052.0000,EL99.5000,--")
             .tap("Apply")
             .tap("Change");
-        hand.tap("Recompute").at("Stakes").see("Cut or fill is marked wrong on these stakes: 25 by 0.250");
-        hand.tap("Continue").at("Raw data file").tap("Done").at("Menu").tap("Map");
+        hand.tap("Recompute").at("Raw data file").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.pointRecord("1025")->z, 99.5);
         EXPECT_EQ(report(StakeReportType::Deltas),
             "25,KERB,0.300,0.000,1052.000,1986.000,99.500,1052.0000,1986.3000,99.5000\n");
-        ASSERT_TRUE(bench.points.DeletePoint("25", false)); // it may be replaced by that of a revised plan
-        hand.menu("Stake out", "Cut sheet")
-            .at("Cut sheet")
-            .row("Points, as differences")
-            .tap("Show")
-            .at("Points, as differences");
-        hand.see("The design of these stakes was deleted, and is shown as it was last: 1025.").tap("Done");
-        hand.at("Cut sheet").tap("Done").at("Menu").tap("Map");
-        ASSERT_TRUE(run());
     }
 }
 
@@ -133,15 +123,14 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
         ASSERT_TRUE(run());
-        ASSERT_TRUE(bench.points.DeletePoint("1025", false)); // so the stake before counts again
         const QByteArray plan = "25,KERB,0.300,", design = ",1052.000,1986.000,99.500,1052.3000,1986.0000,";
-        EXPECT_EQ(report(StakeReportType::Deltas), plan + "0.000" + design + "99.5000\n");
+        EXPECT_EQ(report(StakeReportType::Deltas), (plan + "0.000" + design + "99.5000\n").repeated(2));
         QStringList lines;
         ASSERT_FALSE(readRawLines(bench.points.raw(), lines));
         const qsizetype heights = lines.lastIndexOf(QRegularExpression("^LS,.*"));
-        const QString right = lines.value(heights).section(u',', 0, 1) + ",HR1.5";
-        ASSERT_FALSE(bench.project.correct({.changed = {{heights, right}}}));
-        EXPECT_EQ(report(StakeReportType::Deltas), plan + "-0.500" + design + "100.0000\n");
+        ASSERT_FALSE(
+            bench.project.correct({.changed = {{heights, lines.value(heights).section(u',', 0, 1) + ",HR1.5"}}}));
+        EXPECT_EQ(report(StakeReportType::Deltas), (plan + "-0.500" + design + "100.0000\n").repeated(2));
     }
 }
 
@@ -266,7 +255,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     ASSERT_FALSE(
         bench.points.EditPoint("1", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
     hand.menu("Stake out", "Staking list").at("Staking list").tap("Add points").at("Add points").tap("Add");
-    hand.at("Staking list").tap("Leave out").at("Add points").tap("Continue");
+    hand.at("Add points").tap("Continue").at("Staking list").row("1").tap("Remove").tap("Remove");
     hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
     reads("South 4.000! | East 12.000! | No design height");
     walk({1062, 1986, 99.8})
@@ -278,7 +267,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
     hand.at("Which point next?").picture("stake-list-end").tap("Staking list").at("Staking list").tap("Map");
-    hand.at({}).tap("List").at("Points").row("1").tap("Use").at({}).tap("Add 1").at("Staking list").tap("List them");
+    hand.at({}).tap("List").at("Points").row("1").tap("Use").at({}).tap("Add 1");
     hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
     hand.at("Staking list").tap("Remove").at("Staking list").see("Take the chosen").tap("Remove");
     hand.at("Staking list").tap("Done").at("Menu").tap("Map");
@@ -307,113 +296,19 @@ TEST_F(StakeoutByFake, AfterTheListAnotherPointIsStakedAtOnce)
     EXPECT_TRUE(settings.showPointLayout) << "the second tap took it back";
 }
 
-TEST_F(StakeoutByFake, ASkippedPointIsFoundAgainAndAStakedOneSaysSo)
-{
-    begin(InstrumentKind::GnssRover);
-    const auto row = [this](const QString &name) {
-        const auto *grid = bench.frame.pages().top()->findChild<GridView *>();
-        return grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, name, 1, Qt::MatchExactly).value(0);
-    };
-    const auto state = [row](const QString &name) { return row(name).siblingAtColumn(2).data().toString(); };
-    const auto icon = [row](const QString &name) { return row(name).data(RowModel::IconRole).toString(); };
-    hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Stop").at("Menu");
-    for (int look = 0; look < 2; ++look)
-        hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Cancel").at("Menu");
-    hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Stake"); // the same one still
-    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Skip");
-    reads("South 4.000! | East 12.000! | No design height");
-    const auto hears = [this](const QString &news) {
-        hand.until(
-            news, [this, news] { return bench.frame.findChild<PassingNotice *>()->accessibleName().contains(news); });
-    };
-    walk({1062.0144, 1986.0144, 99.8}).tap("Measure").at("Staked point").tap("Store").at("Stake points");
-    hears("Left out: point 25. Next after 26: 1");
-    hand.picture("stake-left-out").tap("Cancel").at("Menu").tap("Map").at({});
-    hand.then([this] {
-        EXPECT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
-        program.reopenProject();
-    });
-    ASSERT_TRUE(run());
-
-    // The next start of the program knows as much.
-    tools.setKind(fake->kind());
-    hand.menu("Stake out", "Staking list").at("Staking list").then([&] { EXPECT_EQ(state("25"), "Left out"); });
-    hand.tap("Add points")
-        .at("Add points")
-        .tap("Add")
-        .at("Staking list")
-        .see("Staked already: point 26.")
-        .tap("Leave staked");
-    hand.at("Add points").tap("Continue").at("Staking list").then([&] {
-        EXPECT_EQ(state("26"), "Staked, 0.020m off");
-        EXPECT_EQ(icon("26"), "check-circle-fill");
-        EXPECT_EQ(state("1"), "Open");
-        EXPECT_EQ(state("2"), "") << "this is the stake";
-    });
-    hand.picture("stake-list-states").row("25").tap("Stake");
-    reads("South 0.014= | West 10.014! | Cut 0.300!").tap("Stop").at("Menu");
-    hears("Left out: point 25");
-    hand.then([this] { EXPECT_TRUE(bench.points.DeletePoint("1", false)); });
-    hand.tap("Stake out").at("Stake out").tap("Points").at("Stake points").tap("Stake").at({}).tap("Skip");
-    hand.at("Menu").tap("Map"); // there is no other
-    hand.at({}).then([this] { settings.tolerance = 0.02; }).menu("Stake out", "Staking list").at("Staking list");
-    hand.then([&] { EXPECT_EQ(icon("26"), "exclamation-triangle-fill"); }).tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeoutByFake, TheListComesBackToASkippedPointAndSaysSo)
+TEST_F(StakeoutByFake, ASkippedPointIsOfferedAgainAtTheEndOfTheList)
 {
     begin(InstrumentKind::GnssRover);
     EXPECT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
-    settings.useStakeList = true;
     settings.showPointLayout = false;
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake"); // the first one is seen in any case
+    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Stop").at("Menu").tap("Map");
+    hand.menu("Stake out", "Points"); // the same one still
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Skip");
     reads("South 4.000! | East 12.000! | No design height");
-    walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Store").at({});
-    hand.until("the news",
-        [this] { return bench.frame.findChild<PassingNotice *>()->accessibleName().endsWith("was left out earlier"); });
+    walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Store");
     reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
     ASSERT_TRUE(run());
-    EXPECT_EQ(bench.coding.stakingList().leftOut(), QStringList("25")) << "the list says so, too";
-    hand.at({}).menu("Stake out", "Points");
-    reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeoutByFake, APointThatIsMovedAfterItsStakeIsToldAndStakedAgain)
-{
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(InstrumentKind::GnssRover, trial);
-        for (const bool isListed : {false, true}) {
-            SCOPED_TRACE(isListed);
-            const QString easting = isListed ? "1062.5" : "1062.25";
-            if (isListed)
-                EXPECT_TRUE(bench.coding.stakingList().AddByName("26"));
-            hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
-            hand.at("Stake points").tap("Stake").at({}).then([this] {
-                moveTo({bench.points.pointRecord("26")->x, 1986, 99.8});
-            });
-            hand.tap("Measure").at("Staked point").tap("Store");
-            if (!isListed) // else nothing is left to stake
-                hand.at("Stake points").tap("Cancel");
-            hand.at({})
-                .menu("Data", "Points")
-                .at("Points")
-                .row("26")
-                .tap("Edit")
-                .at("Edit point")
-                .enter("Easting", easting);
-            hand.tap("Store").at("Stakes").see("stand off their design: 26 by 0.250").tap("Continue");
-            hand.at("Points").tap("Done").at("Menu").tap("Map");
-            hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-            reads("North 0.000= | East 0.250! | No design height").tap("Stop");
-            ASSERT_TRUE(run());
-            const int role = bench.points.FindPoint("26")->getRole();
-            EXPECT_EQ(role == EnumSurveyRoleType::toStakeOut, isListed);
-        }
-    }
 }
 
 TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
@@ -493,15 +388,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
         EXPECT_FALSE(bench.points.RenamePoint("25", "A"));
     });
     stake({1062, 1986, 99.5});
-    offers("1").tap("Cancel").at("Menu").tap("Map").at({}).then([this] {
-        Pnt revised = *bench.points.pointRecord("A");
-        revised.x += 0.1;
-        EXPECT_FALSE(
-            bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
-    });
-    hand.at("Stakes").see("stand off their design: A by 0.100").tap("Continue").at({});
-    hand.menu("Stake out", "Points");
-    offers("A").tap("Cancel").at("Menu").tap("Map");
+    offers("1").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 
@@ -530,28 +417,6 @@ TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
     hand.then([this] { bench.points.DeletePoint("25", false); });
     hand.until("the point to be gone", [this] { return !isOn("Measure"); }).tap("Stop");
     ASSERT_TRUE(run());
-}
-
-// Each corner of a house has its peg in another direction.
-TEST_F(StakeoutByFake, AnOffsetHoldsForTheNextPointOnlyByTheSurveyorsWord)
-{
-    begin(InstrumentKind::GnssRover);
-    for (const bool holds : {false, true}) {
-        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-        hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
-        walk({1053, 1986, 99.5}).tap("Stop").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
-        hand.at("Stake points").tap("Stake").see("typed for 25").picture("stake-offset");
-        hand.tap(holds ? "Keep offset" : "No offset");
-        walk({1062, 1986, 99.5});
-        reads(
-            holds ? "North 0.000= | East 1.000! | No design height" : "North 0.000= | East 0.000= | No design height");
-        hand.tap("Stop").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
-        hand.at("Stake points").tap("Stake"); // without a further question
-        walk({1052, 1986, 99.5});
-        reads(holds ? "North 0.000= | East 1.000! | On grade 0.000=" : "North 0.000= | East 0.000= | On grade 0.000=");
-        hand.tap("Stop");
-        ASSERT_TRUE(run());
-    }
 }
 
 TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
@@ -613,19 +478,11 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     // There is no geoid, and the design may count from the sea.
-    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").picture("stake-without-geoid").tap("Choose it");
-    hand.at("Coordinate system").tap("Cancel").at({}).tap("Zoom").picture("stake-receiver").tap("Measure");
+    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").tap("Zoom").picture("stake-receiver").tap("Measure");
     hand.at("Measure").tap("Accept");
     shows("Staked point", "Cut, ell. height 0.300m").tap("Store");
     hand.at("Stake points").enter("Point", "1025").tap("Stake"); // a receiver has measured it
     hand.at({}).until("on the point", [this] { return (lastRead = readout()).endsWith("On grade 0.000="); });
-    hand.tap("Stop").at("Menu").tap("Map");
-    // The geoid was offered. From now on the notices are for the stakes.
-    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "30").tap("Stake").at({});
-    hand.until("the way to 30", [this] { return (lastRead = readout()).contains("ell. height"); }).then([this] {
-        const auto *notice = bench.frame.findChild<PassingNotice *>();
-        EXPECT_FALSE(notice->isVisible() && notice->accessibleName().contains("geoid"));
-    });
     hand.tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
@@ -678,10 +535,12 @@ TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     const auto expectRow = [this](double off, double height) {
-        const QByteArray row = report(StakeReportType::Deltas);
-        EXPECT_EQ(row.count('\n'), 1) << "the last stake of the point counts";
-        EXPECT_NEAR(row.split(',').value(2).toDouble(), off, 0.0021) << row.constData();
-        EXPECT_NEAR(row.split(',').value(3).toDouble(), height, 0.0021) << row.constData();
+        const QByteArrayList rows = report(StakeReportType::Deltas).trimmed().split('\n');
+        EXPECT_EQ(rows.size(), 2);
+        for (const QByteArray &row : rows) {
+            EXPECT_NEAR(row.split(',').value(2).toDouble(), off, 0.0021) << row.constData();
+            EXPECT_NEAR(row.split(',').value(3).toDouble(), height, 0.0021) << row.constData();
+        }
     };
     expectRow(std::hypot(2, 4), -0.3);
     SiteFit fit(bench.project);
@@ -689,10 +548,6 @@ TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
     ASSERT_FALSE(fit.recordParameters());
     expectRow(std::hypot(2, 4), -0.3); // until it is applied
     ASSERT_FALSE(fit.apply(bench.positions));
-    hand.at("Stakes").see("These stakes stand off their design: 25 by 4.717").tap("Continue").at({});
-    ASSERT_TRUE(run());
-    expectRow(std::hypot(2.5, 4), -0.5);
-    ASSERT_TRUE(bench.points.DeletePoint("1025", false)); // that without a point counts again
     expectRow(std::hypot(2.5, 4), -0.5);
 }
 

@@ -40,8 +40,8 @@ struct Stakeout : testing::Test {
     QByteArray report(StakeReportType type) const
     {
         QFile file(bench.project.place().file(".csv"));
-        EXPECT_FALSE(WriteStakeReport(
-            bench.points, type, bench.units, file.fileName(), {.positions = bench.project.recordedPositions()}));
+        const auto positions = bench.project.recordedPositions();
+        EXPECT_FALSE(WriteStakeReport(bench.points, type, bench.units, file.fileName(), positions.get()));
         EXPECT_TRUE(file.open(QIODevice::ReadOnly));
         file.readLine();
         return file.readAll();

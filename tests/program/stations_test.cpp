@@ -4,7 +4,6 @@
 #include "stakeoutfixture.h"
 #include "survey/roads/ui/roadstakingtools.h"
 #include "survey/stakeout/ui/stakebar.h"
-#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stkmanager.h"
 
 namespace {
@@ -89,7 +88,9 @@ struct Stations : StakeoutByFake {
         });
         hand.tap("Open").at("Map layers");
         if (bench.units.GetDistanceUnits() != unit::Metre)
-            hand.see("converted").tap(kind == "Import DXF" ? "Continue" : "Go on").at("Map layers");
+            kind == "Import DXF"
+                ? hand.see("many programs").tap("Continue").at("Map layers").select("Unit in the file", "Metres")
+                : hand.see("converted").tap("Go on").at("Map layers");
         hand.tap("Done").at({});
     }
     /// Of what is being staked.
@@ -103,9 +104,6 @@ struct Stations : StakeoutByFake {
             ASSERT_TRUE(place) << source << ' ' << station;
             EXPECT_LT(std::hypot(place->x / unit - east, place->y / unit - north), 0.001) << source << ' ' << station;
         }
-        const PresentDesign later = stakeSourcesOf(bench).designOf(target.recipe, target.design);
-        ASSERT_TRUE(later.target) << "its records lead to no design: " << target.recipe.toStdString();
-        EXPECT_TRUE(later.target->design.IsNear(target.design, 1e-6));
     }
 };
 

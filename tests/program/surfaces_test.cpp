@@ -2,7 +2,6 @@
 
 #include "project/cogohistory.h"
 #include "shell/ui/viewcontrolbar.h"
-#include "survey/surfaces/groundchoice.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "uikit/ui/controls/btn.h"
@@ -97,136 +96,29 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
     }
 }
 
-TEST_F(SurfaceTools, AVolumeIsAmongTheCalculationsAndMakesTheSurfaceThatItNeeds)
+TEST_F(SurfaceTools, AVolumeIsAmongTheCalculationsAndLeadsToTheSurfaceThatItNeeds)
 {
-    program.newProject("Empty");
-    hand.menu("Calculations", "Volume").at("Volume").see("at least three points").tap("Cancel").at({});
-    hand.menu("Calculations", "Volume").at("Volume").tap("Surfaces").at("Surfaces").tap("Done").at({});
-    ASSERT_TRUE(program.run());
     beginWithPyramid("Heap", Trial::Plain);
-    hand.menu("Calculations", "Volume").at("Volume").see("none is switched on").tap("Cancel").at({});
-    hand.menu("Calculations", "Volume").at("Volume").tap("New from the points");
-    hand.at("Surfaces").see("left out: 4").tap("Continue").at("Volume").enter("Elevation", "0").tap("Compute");
-    read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
+    hand.menu("Calculations", "Volume");
+    tick(1).see("left out: 4").tap("Continue").tap("Volume").at("Volume").tap("Compute");
+    read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at("Surfaces").tap("Done").at({});
     hand.menu("Calculations", "Volume").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
 }
 
-TEST_F(SurfaceTools, AVolumeAsksWhichCodesAreGroundOnceThereAreSeveral)
+TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
 {
-    program.newProject("Posts");
-    const auto measure = [this](const char *name, PntXYZ place, const char *code) {
-        Pnt measured(place);
-        measured.name = name;
-        measured.code = code;
-        ASSERT_FALSE(bench.points.AddOrReplacePoint(
-            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    };
-    measure("1", onSite(0, 0, 0), "HEAP");
-    measure("2", onSite(20, 0, 0), "HEAP");
-    measure("3", onSite(20, 20, 0), "heap");
-    measure("4", onSite(0, 20, 0), "HEAP");
-    measure("5", onSite(10, 10, 6), "HEAP");
-    const auto compute = [this] {
-        hand.at("Volume").enter("Elevation", "0").tap("Compute");
-        read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at({});
-    };
-    hand.menu("Calculations", "Volume").at("Volume").tap("New from the points");
-    compute();
-    hand.then([&] { measure("6", onSite(10, 4, 30), "POST"); });
-    hand.menu("Calculations", "Volume")
-        .at("Which points are ground?")
-        .picture("volume-ground")
-        .row("POST, Measured")
-        .tap("Use");
-    compute();
-    hand.menu("Calculations", "Volume");
-    compute();
-    ASSERT_TRUE(program.run());
-}
-
-TEST_F(SurfaceTools, AHeapOnSlopingGroundIsBoundedByItsFoot)
-{
-    program.newProject("Slope");
-    const auto measure = [this](const char *name, PntXYZ place, const char *code) {
-        Pnt measured(place);
-        measured.name = name;
-        measured.code = code;
-        ASSERT_FALSE(bench.points.AddOrReplacePoint(
-            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    };
-    measure("1", onSite(-9, -9, 49), "GROUND");
-    measure("2", onSite(30, 9, 53), "GROUND");
-    measure("3", onSite(8, 8, 50.8), "GROUND"); // before the heap came
-    hand.menu("Calculations", "Volume").at("Volume").tap("New from the points").at("Volume").tap("Done").at({});
-    hand.then([&] {
-        measure("11", onSite(0, 0, 50), "HEAP");
-        measure("12", onSite(20, 0, 52), "HEAP");
-        measure("13", onSite(20, 20, 52), "HEAP");
-        measure("14", onSite(0, 20, 50), "HEAP");
-        measure("15", onSite(10, 10, 57), "HEAP");
-    });
-    hand.menu("Calculations", "Volume").at("Which points are ground?").tap("Use").at("Volume");
-    hand.select("Compute to", "The foot of a heap").picture("volume-foot").tap("Compute").see("boundary needs");
-    hand.tap("Continue").at("Volume").tap("Define Volume Area").at({});
-    for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(30, 9)})
-        hand.tapMap(corner);
-    hand.see("Corners of the boundary: 4").tap("Remove").see("Corners of the boundary: 3").tapMap(onSite(0, 20));
-    hand.tap("Done").at("Volume").tap("Compute").see("as the ground: point 3.");
-    hand.picture("volume-older").tap("Leave out");
-    read("Computed volume", "Net: 800.0 m³ cut").picture("volume-heap").tap("Back");
-    hand.at("Volume")
-        .see("pit in the map and the contours: point 3.")
-        .picture("volume-pit")
-        .tap("Keep")
-        .at("Volume")
-        .tap("Done");
-    hand.at({}).menu("Calculations", "Volume").at("Volume").tap("Compute").tap("Keep"); // as it was asked last
-    read("Computed volume", "To the ground: through the foot").tap("Back").at("Volume").tap("Done").at({});
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(countGround(bench.project, bench.coding), std::pair(8, 8)) << "for everything else it is ground";
-
-    const auto heightOfHeap = [this] {
-        const PntXYZ place = onSite(8, 8);
-        return surfacesOf(bench)->elevationAt("Point Database", place.x, place.y);
-    };
-    EXPECT_NEAR(heightOfHeap(), 50.8, 0.001);
-    hand.menu("Calculations", "Volume").at("Volume").tap("Compute").tap("Leave out");
-    read("Computed volume", "If these are not left out")
-        .tap("Back")
-        .at("Volume")
-        .see("pit in the map")
-        .tap("Leave out");
-    hand.tap("Compute");
-    read("Computed volume", "marked as no ground: point 3").tap("Back").at("Volume").tap("Done").at({});
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(countGround(bench.project, bench.coding), std::pair(7, 8));
-    EXPECT_NEAR(heightOfHeap(), 55.6, 0.001) << "four fifths up to the top";
-}
-
-TEST_F(SurfaceTools, KnownPointsAmidMeasuredOnesAreGroundOnlyWhenTheSurveyorSaysSo)
-{
-    program.newProject("Pile");
-    int number = 0;
-    for (const PntXYZ &place :
-        {onSite(0, 0, 0), onSite(20, 0, 0), onSite(20, 20, 0), onSite(0, 20, 0), onSite(10, 10, 6)}) {
-        Pnt measured(place);
-        measured.name = QString::number(++number);
-        ASSERT_FALSE(bench.points.AddOrReplacePoint(
-            {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    }
-    program.addPoint("PILLAR", onSite(10, 4, 30));
-    hand.menu("Data", "Surfaces").at("Surfaces").tap("New from the points");
-    hand.at("Which points are ground?").picture("surface-ground").tap("Use");
-    hand.at("Surfaces").picture("surface-points").tap("Volume");
-    hand.at("Volume").tap("Compute").at("Elevation").tap("Continue").at("Volume").enter("Elevation", "0");
-    hand.tap("Inside a boundary").tap("Define Volume Area").at({});
+    beginWithPyramid("Posts", Trial::Plain);
+    program.addPoint("POST", onSite(10, 4, 30));
+    hand.then([this] { surfacesOf(bench)->toggle("Point Database"); }).at("Surfaces").tap("Continue").at({});
+    hand.menu("Data", "Points").at("Points").row("POST").tap("More").tap("More").tap("In surfaces").at("In surfaces");
+    hand.see("point POST").picture("surface-use").tap("Keep out").at("Points").tap("Done").at({});
+    hand.menu("Calculations", "Volume").at("Volume").select("Compute to", "The foot of a heap");
+    hand.tap("Define Volume Area").at({});
     for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(0, 20)})
         hand.tapMap(corner);
-    hand.tap("Done").at("Volume").picture("surface-inside").tap("Compute");
-    read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done");
-    hand.at("Surfaces").tap("Points in Point Database: 5 of 6").at("Which points are ground?").tap("Cancel");
-    hand.at("Surfaces").tap("Done").at({});
+    hand.tap("Done").at("Volume").picture("volume-foot").tap("Compute");
+    read("Computed volume", "Net: 800.0 m³ cut").picture("volume-heap").tap("Back").at("Volume").tap("Done").at({});
     ASSERT_TRUE(program.run());
 }
 

@@ -64,51 +64,22 @@ TEST_F(Systems, AnOldDatumIsSettledByTheFirstPosition)
     EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3));
 }
 
-// Some write Y and X, counted to the west and south.
-TEST_F(Systems, ALandRegistrysListComesInWithBothSignsChanged)
+TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
 {
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
     program.newProject("Site");
-    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"S-JTSK.KROVAK-EN", "Ellipsoidal", {}}));
-    const QTemporaryDir office;
-    QFile list(office.filePath("body.txt"));
-    ASSERT_TRUE(list.open(QIODevice::WriteOnly) && list.write("101,743288,1043492,231.09,CP\n102,743238,1043489,,\n"));
-    list.close();
-    hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    hand.then([&] { program.chooseFile(list.fileName()); })
-        .tap("Open")
-        .at("Import points")
-        .see("signs changed it fits");
-    hand.picture("import-signs").tap("Import").see("signs changed it fits").picture("import-signs-question");
-    hand.tap("Change signs").see("2 points").tap("103").backToMap();
+    bench.settings->coordinateSystems << "UTM83-12";
+    rover.useSystem();
+    rover.connectByTaps();
+    measure("1");
+    changeSystem("NAD83 / UTM zone 12N");
+    hand.at(systemTitle).see("has measured points").tap("Keep").at(systemTitle).tap("Cancel").at("Menu").tap("Map");
+    measure("2");
     ASSERT_TRUE(program.run());
-    EXPECT_TRUE(point("101").IsNear({-743288, -1043492, 231.09}, 1e-9));
-    EXPECT_EQ(point("102").y, -1043489);
+    EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
 }
 
-TEST_F(Systems, AListWithTheZoneBeforeTheEastingComesInWithoutIt)
-{
-    program.newProject("Site");
-    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"ETRS89.UTM-32N", "Ellipsoidal", {}}));
-    const QTemporaryDir office;
-    QFile list(office.filePath("corners.csv"));
-    ASSERT_TRUE(list.open(QIODevice::WriteOnly)
-        && list.write("Punkt;Rechtswert;Hochwert\nG1;32438511,804;5712338,487\nG2;32438546,157;5712357,373\n"));
-    list.close();
-    hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    hand.then([&] { program.chooseFile(list.fileName()); }).tap("Open").at("Import points");
-    hand.see("number of their zone").picture("import-zone").tap("Import").see("2 points").tap("G3").backToMap();
-    ASSERT_TRUE(program.run());
-    EXPECT_TRUE(point("G1").IsNear({438511.804, 5712338.487, undefined}, 1e-6));
-    const auto zoneIn = [this](double east) {
-        scene::Box area;
-        area.add(scene::Point{east, 5712338, 0});
-        return bench.coordSys.zoneInEasting(area);
-    };
-    EXPECT_EQ(zoneIn(32438000), 32e6);
-    EXPECT_EQ(zoneIn(33438000), 0) << "another zone";
-}
-
-TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
+TEST_F(Systems, HeightsFollowAnotherGeoid)
 {
     const QString geoid = "egm96.gtx", none = "None";
     ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", bench.dictionary.folder() + '/' + geoid));
@@ -121,19 +92,14 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
     measure("2");
     double ellipsoidal = 0;
     const auto choose = [&](const QString &name) {
-        hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", name).tap("Use").at("Heights").see("off");
+        hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", name).tap("Use").at("Menu").tap("Map");
     };
     hand.then([&] { ellipsoidal = point("1").z; });
     choose(geoid);
-    hand.picture("geoid-heights").tap("Leave them").at("Menu").then([&] { EXPECT_EQ(point("1").z, ellipsoidal); });
-    hand.tap("Map");
-    hand.menu("Settings", systemTitle).at(systemTitle).select("Geoid", none).tap("Use").at("Menu").tap("Map");
-    choose(geoid);
-    hand.tap("Convert").at("Menu").tap("Map");
-    for (const QString &next : {none, geoid}) { // it goes on with the others
+    hand.menu("Data", "Points").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
+    hand.tap("Done").at("Menu").tap("Map");
+    for (const QString &next : {none, geoid}) // it goes on with the others
         choose(next);
-        hand.see("2 points").tap("Convert").at("Menu").tap("Map");
-    }
     ASSERT_TRUE(program.run());
     EXPECT_GT(std::abs(ellipsoidal - point("1").z), 5);
     for (const char *when : {"live", "recomputed"}) {
@@ -145,7 +111,7 @@ TEST_F(Systems, HeightsFollowAnotherGeoidByTheSurveyorsWord)
 }
 
 // It may be edited for another project, or replaced by an import.
-TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
+TEST_F(Systems, AnEditedSystemMovesPointsOnceItIsChosen)
 {
     const auto define = [this](int east) {
         const QString text = QString("SITE:1 TM datum=0 p1=-117 scale=1 a=6378137 b=6356752.3 east=%1 end").arg(east);
@@ -164,15 +130,29 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnlyByTheSurveyorsWord)
         [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Site")); }); });
     hand.at("Project files").tap("Start work").at("Site").see("SITE:1 was changed").tap("Continue");
     measure("3");
-    hand.menu("Settings", systemTitle).at(systemTitle).tap("Use");
-    hand.at(systemTitle).see("keep the coordinates").tap("Leave them").at("Menu").tap("Map");
+    hand.menu("Settings", systemTitle)
+        .at(systemTitle)
+        .tap("Use")
+        .see("has measured points")
+        .tap("Keep")
+        .at(systemTitle);
+    hand.tap("Cancel").at("Menu").tap("Map");
     measure("4");
+    double before = 0;
+    hand.then([&] { before = point("1").x; })
+        .menu("Settings", systemTitle)
+        .at(systemTitle)
+        .tap("Use")
+        .see("has measured points")
+        .tap("Change");
+    hand.at("Menu").tap("Map");
+    measure("5");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
-        for (const char *name : {"2", "3"})
+        for (const char *name : {"2", "3", "4", "5"})
             EXPECT_TRUE(point(name).IsNear(point("1"), 1e-3)) << name;
-        EXPECT_NEAR(point("4").x - point("1").x, 100000, 1e-3);
+        EXPECT_NEAR(point("1").x - before, 100000, 1e-3);
         ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     }
 }
@@ -191,8 +171,8 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     hand.enter("Height difference", "0");
     storeAs("2");
     changeSystem("Amersfoort / RD New");
-    hand.at(systemTitle).see("2 points keep the coordinates");
-    hand.picture("system-points").tap("Convert").at("Menu").tap("Map");
+    hand.at(systemTitle).see("has measured points").tap("Change").at("Datum shift").tap("Continue");
+    hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
@@ -226,13 +206,13 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
             hand.then([=] { expectOnePlace(change); });
         };
         const auto fit = [&](const QString &field, const QString &value) {
-            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("move").tap("Apply");
+            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("Convert all").tap("Apply");
             hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         };
         const auto changeSystemAndApply = [&](const QString &name) {
             changeSystem(name);
-            hand.at(systemTitle).tap("Leave them");
-            hand.at("Menu").tap("Map").at({});
+            hand.at(systemTitle).see("has measured points").tap("Change").at("Menu");
+            hand.tap("Map").at({});
             fit("Shift east", "0");
         };
         measureAfter("nothing");

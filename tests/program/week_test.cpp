@@ -21,8 +21,8 @@ const Shift shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", 
     {"Thursday morning", thursdayMorning}, {"Thursday afternoon", thursdayAfternoon}, {"Friday morning", fridayMorning},
     {"Friday afternoon", fridayAfternoon}, {"Saturday", saturday}};
 
-const Shift secondWeek[] = {{"house", houseDay}, {"resection", resectionDay}, {"office", officeDay},
-    {"renaming", renamingDay}, {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
+const Shift secondWeek[] = {{"house", houseDay}, {"resection", resectionDay}, {"renaming", renamingDay},
+    {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
 
 /// Each morning ends with the program killed; after every shift the table holds the true points, and no others.
 void workShift(Field &field, const QString &name)
@@ -60,6 +60,35 @@ TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
     ASSERT_NO_FATAL_FAILURE(workShift(field, "Saturday"));
     expectSameTable(friday, readPointTable(site));
     expectExportsAgree(site);
+}
+
+/// Leaves the project, and nothing else that the program wrote.
+void changeHandheld(const QString &home)
+{
+    for (const QFileInfo &entry : QDir(home).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
+        if (entry.isFile())
+            EXPECT_TRUE(QFile::remove(entry.filePath()));
+        else if (entry.fileName() != "Office" && entry.fileName() != "Projects")
+            EXPECT_TRUE(QDir(entry.filePath()).removeRecursively());
+}
+
+TEST(SecondWeek, ChangesReachAllThatRestsOnThem)
+{
+    QTemporaryDir home;
+    const Site site(Trial::Awkward, home.path());
+    writeOfficeFiles(site);
+    Field field(site);
+    const std::span days(secondWeek);
+    for (const auto &day : days.first(3))
+        ASSERT_NO_FATAL_FAILURE(workShift(field, day.name));
+    expectPointsGoOut(site);
+
+    changeHandheld(home.path());
+    ASSERT_NO_FATAL_FAILURE(workShift(field, days[3].name));
+    const PointTable before = readPointTable(site);
+    ASSERT_TRUE(QFile::remove(site.projectFile(".dbf")));
+    ASSERT_NO_FATAL_FAILURE(workShift(field, days[4].name));
+    expectSameTable(before, readPointTable(site));
 }
 
 } // namespace

@@ -34,7 +34,7 @@ struct Session {
         return !coding.store({.record = point,
             .origin = PointOrigin::asBefore(),
             .replace = true,
-            .line = LineJoin{command, coding.topo().next().figure}});
+            .line = coding.topo().joinWith("KERB")});
     }
     bool describe(const QString &name, double east, const FeatureValues &values)
     {

@@ -356,7 +356,6 @@ void typeElevation(SiteDay &day)
     if (!point)
         return;
     PointEntry entry(day.project.points(), day.project.nextPointId());
-    entry.roleBefore = [&day](const CgPointQM &listed) { return day.coding.stakingList().roleBefore(listed); };
     entry.begin(*point, PointOrigin::asBefore());
     entry.point.z = day.pointAt().z;
     if (!entry.isElevationFixed())

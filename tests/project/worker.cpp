@@ -202,7 +202,7 @@ private:
             m_end = point;
         describe(name, *effect.begin()->second);
         PointToStore corner = toStore(name, *effect.begin()->second, false);
-        corner.line = topo.next();
+        corner.line = topo.joinWith(topo.code());
         return done(m_coding.store(corner), effect);
     }
 

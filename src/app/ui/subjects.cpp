@@ -43,9 +43,8 @@ void installSubjects(Workbench &bench)
     installRoadTools(bench);
     InstrumentTools &instruments = installInstrumentTools(bench);
     installGnssTools(bench, instruments);
-    installBaseTools(bench, instruments,
-        std::bind_front(
-            tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions), std::ref(bench.questions)));
+    installBaseTools(
+        bench, instruments, std::bind_front(tieBaseToPoint, std::ref(bench.project), std::cref(bench.positions)));
     installCogoTools(bench, instruments);
     installBoundaryTools(bench);
     TotalStationTools &station = installTotalStationTools(bench, instruments);

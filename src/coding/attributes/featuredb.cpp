@@ -192,15 +192,6 @@ QString CFeatureDB::warningOfDeletion(const QStringList &points) const
     return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(namedPoints(names));
 }
 
-QString CFeatureDB::remarkOnStaying(const QStringList &points) const
-{
-    QStringList staying;
-    for (const QString &point : points)
-        if (const auto words = inWords(point))
-            staying << (words->isEmpty() ? point : point + QStringLiteral(" (") + *words + u')');
-    return staying.isEmpty() ? QString() : CLoadStr(text::AttributesStay).arg(shortList(staying));
-}
-
 QString CFeatureDB::remarkOnReplacement(const QString &point, const QString &code) const
 {
     const bool isSettled = m_selection || valuesOfOtherCode(point, code);
@@ -393,39 +384,6 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
     return std::nullopt;
 }
 
-std::optional<Failure> CFeatureDB::rejoinPoints(const std::vector<ReturnedPoint> &points)
-{
-    const std::vector<FeatureTable *> all = tables();
-    std::vector<AttributeChange> changes;
-    std::vector<ReturnedPoint> returned;
-    for (const ReturnedPoint &point : points) {
-        const auto hasRecord = [&point](const FeatureTable *table) { return table->has(point.name); };
-        if (!m_points.PointExists(point.name) || std::ranges::any_of(all, hasRecord))
-            continue;
-        for (FeatureTable *table : all) {
-            auto record = table->formerRecord(point.then, point.later);
-            if (!record)
-                continue;
-            if (auto failure = table->setPoint(*record, point.name))
-                return failure;
-            changes.push_back({table->name(), point.name, record->bytes()});
-        }
-        returned.push_back(point);
-    }
-    takeOver(changes);
-    auto failure = changes.empty() ? std::nullopt : writeJournal({});
-    if (!failure)
-        failure = commitTables();
-    // The earliest first, since those behind it count on.
-    std::ranges::sort(returned, std::greater(), &ReturnedPoint::later);
-    std::vector<FeatureTable::Former> back;
-    for (const ReturnedPoint &point : returned)
-        back.emplace_back(point.then, point.later);
-    for (FeatureTable *table : all)
-        failure = failure ? failure : table->keepFormer(back);
-    return failure;
-}
-
 // The step has failed and is told, so a disk that refuses this too needs no word of its own.
 void CFeatureDB::takeBack()
 {
@@ -470,39 +428,11 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
     keepHistory(news);
     m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
     keepLastSteps(m_history);
-    const std::vector<AttributeChange> changes = m_coming;
+    const bool isChanged = !m_coming.empty();
     takeOver(m_coming);
     forgetStep();
-    auto failure = commitTables();
-    if (!failure)
-        failure = keepDeleted(news, changes);
-    if (failure && !changes.empty())
+    if (const auto failure = commitTables(); failure && isChanged)
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
-}
-
-/// Of each name the tables have the former records of those points that were deleted, in their order. What a point lost
-/// otherwise is nobody's.
-std::optional<Failure> CFeatureDB::keepDeleted(
-    const std::vector<PointNews> &news, const std::vector<AttributeChange> &changes)
-{
-    QSet<QString> deleted;
-    for (const PointNews &point : news) {
-        if (point.kind == PointNews::Deleted)
-            deleted << point.name;
-    }
-    for (FeatureTable *table : tables()) {
-        std::vector<FeatureTable::Former> lost;
-        QSet<QString> bare = deleted;
-        for (const AttributeChange &change : changes) {
-            if (change.table != table->name() || !change.record.isEmpty())
-                continue;
-            if (!bare.remove(change.point) && !table->has(change.point))
-                lost.emplace_back(change.point, 0);
-        }
-        if (auto failure = table->keepFormer(lost, bare.values()))
-            return failure;
-    }
-    return std::nullopt;
 }
 
 /// A step may have as many points as the history.

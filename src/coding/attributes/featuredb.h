@@ -48,8 +48,6 @@ public:
     QStringList incompletePoints() const;
     /// What is stored for that point in any table, for the surveyor; nothing without a record.
     std::optional<QString> inWords(const QString &point) const;
-    /// What points that become others keep of these; empty when that is nothing.
-    QString remarkOnStaying(const QStringList &points) const;
     /// What another thing with this code gets when it replaces the point. Empty where its own values were entered, and
     /// where those of the old code are asked about.
     QString remarkOnReplacement(const QString &point, const QString &code) const;
@@ -85,15 +83,6 @@ public:
     /// The selection goes with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
-    /// A point that was deleted and is back, maybe under another name.
-    struct ReturnedPoint {
-        QString name;
-        QString then = {};
-        int later = 0; // so many points of the name that it had then were deleted after it
-    };
-    /// They have again what they had then.
-    [[nodiscard]] std::optional<Failure> rejoinPoints(const std::vector<ReturnedPoint> &points);
-
     // PointFollower
     [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
     void takeBack() override;
@@ -118,8 +107,6 @@ private:
     [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);
     [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
     void finishStep(const std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> keepDeleted(
-        const std::vector<PointNews> &news, const std::vector<AttributeChange> &changes);
     void keepHistory(const std::vector<PointNews> &news);
     void forgetStep();
     FeatureTable *tableNamed(const QString &name) const;

@@ -135,10 +135,9 @@ std::optional<Failure> FeatureTable::OpenTable()
 void FeatureTable::listRecords()
 {
     m_records.clear();
-    m_formerRecords.clear();
     for (int number = 1; number <= m_table.recordCount(); ++number) {
-        if (const auto record = m_table.read(number))
-            (record->isDeleted() ? m_formerRecords : m_records).insert(pointOf(*record), number);
+        if (const auto record = m_table.read(number); record && !record->isDeleted())
+            m_records.insert(pointOf(*record), number);
     }
 }
 
@@ -198,60 +197,6 @@ std::vector<TableRecord> FeatureTable::records() const
             records.push_back(std::move(*record));
     }
     return records;
-}
-
-std::optional<TableRecord> FeatureTable::formerRecord(const QString &point, int later) const
-{
-    const QList<int> numbers = m_formerRecords.values(point); // newest first
-    auto record = later < numbers.size() ? m_table.read(numbers[later]) : std::nullopt;
-    TableRecord bare = m_table.newRecord();
-    if (!record || !bare.setText(m_table.field(pointNameField), point))
-        return std::nullopt;
-    record->setDeleted(false);
-    return record->bytes() == bare.bytes() ? std::nullopt : record;
-}
-
-TableError FeatureTable::forgetFormer(const Former &former)
-{
-    const auto &[point, later] = former;
-    const QList<int> numbers = m_formerRecords.values(point);
-    auto record = later < numbers.size() ? m_table.read(numbers[later]) : std::nullopt;
-    if (!record || !record->setText(m_table.field(pointNameField), {}))
-        return TableError::None;
-    m_formerRecords.remove(point, numbers[later]);
-    return m_table.update(numbers[later], *record);
-}
-
-TableError FeatureTable::noteDeletedBare(const QString &point)
-{
-    TableRecord bare = m_table.newRecord();
-    if (!m_formerRecords.contains(point) || !bare.setText(m_table.field(pointNameField), point))
-        return TableError::None;
-    bare.setDeleted(true);
-    int number = 0;
-    const TableError error = m_table.append(bare, &number);
-    m_formerRecords.insert(point, number);
-    return error;
-}
-
-std::optional<Failure> FeatureTable::keepFormer(const std::vector<Former> &forgotten, const QStringList &bare)
-{
-    const auto isKnown = [this](const QString &point) { return m_formerRecords.contains(point); };
-    if (!std::ranges::any_of(forgotten, isKnown, &Former::first) && !std::ranges::any_of(bare, isKnown))
-        return std::nullopt;
-    m_table.beginBatch();
-    TableError error = TableError::None;
-    for (auto former = forgotten.begin(); former != forgotten.end() && error == TableError::None; ++former)
-        error = forgetFormer(*former);
-    for (auto point = bare.begin(); point != bare.end() && error == TableError::None; ++point)
-        error = noteDeletedBare(*point);
-    if (error == TableError::None)
-        error = m_table.commitBatch();
-    else
-        m_table.dropBatch();
-    if (error != TableError::None)
-        listRecords();
-    return tableFailure(error, m_path);
 }
 
 int FeatureTable::fieldOf(const structATTR &attribute) const
@@ -337,10 +282,8 @@ TableError FeatureTable::UpdateRecord(const QString &point, const TableRecord &r
 TableError FeatureTable::DeleteRecord(const QString &point)
 {
     while (m_records.contains(point)) {
-        const int number = m_records.take(point);
-        if (const TableError error = m_table.setDeleted(number, true); error != TableError::None)
+        if (const TableError error = m_table.setDeleted(m_records.take(point), true); error != TableError::None)
             return error;
-        m_formerRecords.insert(point, number);
     }
     return TableError::None;
 }

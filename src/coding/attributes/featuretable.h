@@ -34,12 +34,6 @@ public:
     std::optional<TableRecord> FindRecord(const QString &point) const;
     /// In the order of the file.
     std::vector<TableRecord> records() const;
-    /// What the last deleted point of this name had, or the one before which so many others were deleted `later`.
-    std::optional<TableRecord> formerRecord(const QString &point, int later) const;
-    /// So that these stay in the order in which points were deleted. Some have theirs back, or lost it in another way;
-    /// `bare` were deleted without one.
-    using Former = std::pair<QString, int>; // as for formerRecord
-    [[nodiscard]] std::optional<Failure> keepFormer(const std::vector<Former> &forgotten, const QStringList &bare = {});
     QString pointOf(const TableRecord &record) const { return record.text(m_table.field(pointNameField)); }
     /// Blank where the table has no such field.
     QStringList ReadRecord(const TableRecord &record, const structFEAT &feature) const;
@@ -70,14 +64,11 @@ private:
     TableError AppendRecord(const QString &point, const TableRecord &record);
     TableError UpdateRecord(const QString &point, const TableRecord &record);
     TableError DeleteRecord(const QString &point);
-    TableError forgetFormer(const Former &former);
-    TableError noteDeletedBare(const QString &point);
     void listRecords();
 
     QString m_name;
     QString m_path;
     Table m_table;
     QMultiHash<QString, int> m_records; // numbers by point; another program may have left several
-    QMultiHash<QString, int> m_formerRecords; // the deleted ones; of a point the newest first
     QMap<QString, QByteArray> m_waiting; // by point
 };

@@ -53,7 +53,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     list.OrderByNearest("10");
     EXPECT_EQ(order(), "10 A D 2 9");
     list.RemovePoint("A");
-    EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::null) << "as it was";
+    EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
     EXPECT_EQ(order(), "10 D 2 9");
     // The points carry the list.
     auto again = std::make_unique<CgPointsQM>();
@@ -64,7 +64,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(order(), "10 D 2 9");
     list.ClearList();
     EXPECT_EQ(order(), "");
-    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
+    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint);
     EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
 }
 
@@ -78,7 +78,7 @@ TEST_F(Staking, TheOrderThatWasGivenComesBack)
         list.OrderByName();
     }
     ASSERT_FALSE(points.RenamePoint("10", "Z"));
-    list.takeKept({}, list.keptOrder()); // the next day
+    list.takeOrder(list.keptOrder()); // the next day
     list.OrderByName();
     EXPECT_EQ(order(), "2 9 A X Z");
     list.OrderAsGiven();
@@ -243,39 +243,6 @@ TEST_F(Staking, MixedNamesHaveOneOrder)
         list.AddPoints(names);
         list.OrderByName();
         EXPECT_EQ(order(), "9 10 10A");
-    }
-}
-
-TEST_F(Staking, ALeftOutPointWaitsAsWhatItIsUntilItIsStaked)
-{
-    using Role = EnumSurveyRoleType;
-    for (const int role : {Role::userEnteredPoint, Role::controlPoint}) {
-        SCOPED_TRACE(role);
-        ASSERT_FALSE(points.EditPoint("9", [role](CgPointQM &point) { point.setRole(role); }));
-        list.AddPoints({"10"});
-        list.LeaveOut("10");
-        list.LeaveOut("9");
-        list.LeaveOut("no point");
-        EXPECT_EQ(list.leftOut(), QStringList({"10", "9"}));
-        EXPECT_EQ(points.FindPoint("10")->getRole(), Role::toStakeOut) << "the surveyor had listed it";
-        ASSERT_FALSE(points.RenamePoint("10", "10%old"));
-        const QString kept = list.keptLeftOut();
-        list.takeKept({}, {});
-        list.takeKept(kept, {}); // the next day
-        EXPECT_EQ(list.leftOut(), QStringList({"10%old", "9"}));
-        ASSERT_FALSE(points.RenamePoint("10%old", "10"));
-        EXPECT_EQ(next("10"), "9");
-        EXPECT_EQ(points.FindPoint("9")->getRole(), role);
-        list.noteStake("9", false);
-        list.noteStake("10", false);
-        EXPECT_EQ(order(), "10");
-        EXPECT_EQ(list.leftOut(), QStringList());
-        list.StakeAgain({"10"});
-        EXPECT_EQ(list.leftOut(), QStringList()) << "it was staked since";
-        list.MarkStaked("10");
-        EXPECT_EQ(next("10"), "");
-        EXPECT_EQ(points.FindPoint("9")->getRole(), role);
-        list.ClearList();
     }
 }
 

@@ -71,9 +71,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
     connect(m_grid, &GridView::rowSelected, this, &CFigureListDlg::showButtons);
     connect(m_grid, &GridView::chosen, okButton(), &CBtn::click); // which does nothing while it cannot be used
     m_openOnly->setChecked(!showsAll);
-    const int typed = m_desk.topo.typed().joinWith(m_desk.topo.typed().code()).figure;
-    const figure_rec *measured = m_desk.figures.activeFigure();
-    fill(measured ? measured : m_desk.figures.FindFigureById(typed));
+    fill(m_desk.figures.activeFigure());
 }
 
 QWidget *CFigureListDlg::makeButtons()

@@ -78,7 +78,7 @@ void CTopoToolbar1::show()
         m_pointId->setText(m_state.pointId());
     m_code->setText(m_state.shownDescription());
     m_figure->setText(m_state.figureText());
-    const int mode = m_state.next().command;
+    const int mode = m_state.selectionMode();
     m_line->setChecked(mode == DrawLine);
     m_curve->setChecked(mode == DrawSpline);
     m_arc->setChecked(mode == DrawArcThrough);

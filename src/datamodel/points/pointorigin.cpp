@@ -30,7 +30,7 @@ const PointOrigin::Rule &PointOrigin::rule() const
         {Station, Role::measured, false, false, false, true}, // begins no row of details, and may stand in a pit
         {Taped, Role::measured, true, false, true, true},
         {Staked, Role::storedDuringStakeOut, false, false, false, true},
-        {Typed, Role::userEnteredPoint, false, true, true, true},
+        {Typed, Role::userEnteredPoint, true, true, true, true},
         {Designed, asGiven, false, false, true, true},
         {Computed, Role::calculated, false, true, true, true},
         {LaidOut, Role::userEnteredPoint, false, true, true, true},
@@ -63,6 +63,8 @@ PointOrigin::Elevation PointOrigin::elevationOf(int role, int surfaceUse)
     const bool isOfOther = role == Role::calculated && surfaceUse == EnumDTMAttributeType::donotinclude;
     return isOfOther ? OfOther : OfGround;
 }
+
+bool PointOrigin::isGiven(int role) { return role == Role::controlPoint || role == Role::userEnteredPoint; }
 
 bool PointOrigin::isOfTheField(int role)
 {

@@ -124,12 +124,3 @@ QHash<QString, QString> leaveNamesTo(const LXDocQM &file, LXDocQM &design)
     renameWithChains(design, newNames);
     return newNames;
 }
-
-void takeNamesBack(LXDocQM &design, const QHash<QString, QString> &newNames)
-{
-    QHash<QString, QString> names;
-    for (const auto &[name, newName] : newNames.asKeyValueRange())
-        if (!design.FindDesignPoint(name))
-            names.insert(newName, name);
-    renameWithChains(design, names);
-}

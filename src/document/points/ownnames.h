@@ -16,5 +16,3 @@ void takeOwnNames(LXDocQM &file);
 /// Points of an earlier design may have stayed for a line that runs through them. Where the new file has their names
 /// elsewhere, they get others, also in these lines. Both are in the same units. New names by the old ones.
 QHash<QString, QString> leaveNamesTo(const LXDocQM &file, LXDocQM &design);
-/// When the file does not stay after all.
-void takeNamesBack(LXDocQM &design, const QHash<QString, QString> &newNames);

@@ -2,7 +2,6 @@
 
 #include "document/lxdocqm.h"
 #include "document/roads/alignmentqm.h"
-#include "document/roads/roadpoints.h"
 
 std::vector<AlignmentQM *> allRoads(const LXDocQM &design)
 {
@@ -11,20 +10,4 @@ std::vector<AlignmentQM *> allRoads(const LXDocQM &design)
         for (AlignmentQM *road : set->childList<AlignmentQM>())
             roads.push_back(road);
     return roads;
-}
-
-QStringList namesApartFromPoints(const LXDocQM &design)
-{
-    QStringList names;
-    for (const AlignmentQM *road : allRoads(design)) {
-        if (surveyPointsOf(*road).isEmpty())
-            names << road->getName();
-    }
-    for (const Surfaces *set : design.surfaces()) {
-        for (const Surface *surface : set->surfaces()) {
-            if (surface->getDefinition())
-                names << surface->getName();
-        }
-    }
-    return names;
 }

@@ -102,12 +102,6 @@ QString lostPointOf(const AlignmentQM &road)
     return {};
 }
 
-bool isTiedToPoints(const CoordGeomType &element)
-{
-    const auto points = element.childList<PointType>().list();
-    return element.kind() == kindChain || std::ranges::any_of(points, &PointType::hasValue_PntRef);
-}
-
 bool isTiedInPartTo(const AlignmentQM &road, const QStringList &points)
 {
     const QSet<QString> all(points.begin(), points.end()), own = surveyPointsOf(road);
@@ -128,21 +122,4 @@ double gapBetween(const CoordGeomType &before, const CoordGeomType &after)
     const bool isNextPoint = after.kind() == kindChain || (after.getStart() && after.getStart()->hasValue_PntRef());
     const double pointLimit = isNextPoint ? pointRounding : roundingOf(next);
     return width > (isPoint ? pointLimit : fileRounding) ? width : 0;
-}
-
-std::optional<RoadGap> gapOf(const AlignmentQM &road)
-{
-    const CoordGeomType *before = road.ElementAt(0);
-    const Start *start = road.getStart();
-    if (before && before->kind() != kindChain && start && start->hasValue_PntRef()) {
-        const PntXYZ first = startOf(*before).place;
-        if (const double width = dist(planPlaceOf(start), first); width > roundingOf(first))
-            return RoadGap{0, 0, width};
-    }
-    for (int i = 1; const CoordGeomType *element = road.ElementAt(i); ++i) {
-        if (const double width = gapBetween(*before, *element); width > 0)
-            return RoadGap{i, road.geometry().elements()[std::size_t(i)].start, width};
-        before = element;
-    }
-    return std::nullopt;
 }

@@ -22,16 +22,7 @@ void measureAnew(AlignmentQM &road);
 /// The name of a point that the centre line needs to count its stations, and that is no longer there; else empty.
 QString lostPointOf(const AlignmentQM &road);
 
-/// Its place is that of survey points, at least in part.
-bool isTiedToPoints(const CoordGeomType &element);
 /// The road runs through some of these points, but not as a whole: when they move together, the rest of it stays.
 bool isTiedInPartTo(const AlignmentQM &road, const QStringList &points);
 /// How far from the end of one element the next one begins; 0 when they only differ by roundings.
 double gapBetween(const CoordGeomType &before, const CoordGeomType &after);
-struct RoadGap {
-    int element; // the one behind it; 0 when the road has left its start point
-    double distance; // along the road
-    double width;
-};
-/// The first one. A point at the end of an element leaves it when it moves away from what follows.
-std::optional<RoadGap> gapOf(const AlignmentQM &road);

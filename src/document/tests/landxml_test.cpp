@@ -404,9 +404,9 @@ TEST(LandXML, DesignGoesToTheProjectsOwnFileWholeOrNotAtAll)
     LXDocQM project;
     project.EnsureUnits(unit::UsFoot);
     EXPECT_TRUE(project.SaveDesign()) << "no project is open";
-    project.setDesignFile(LXDocQM::designFileOf(folder.path()));
+    project.setDesignFile(folder.filePath("design.xml"));
     ASSERT_FALSE(project.SaveDesign());
-    EXPECT_TRUE(QFile::exists(folder.path() + '/' + QFileInfo(folder.path()).fileName() + ".xml"));
+    EXPECT_TRUE(QFile::exists(folder.filePath("design.xml")));
     LXDocQM again;
     ASSERT_FALSE(LandXML().Load(project.designFile(), again));
     EXPECT_EQ(again.units().first()->getLinearText(), "usft");

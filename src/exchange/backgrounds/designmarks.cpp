@@ -3,7 +3,6 @@
 #include "datamodel/xml/fstream.h"
 #include "document/lxdocqm.h"
 #include "document/points/referredpoints.h"
-#include "document/roads/allroads.h"
 
 #include <QCryptographicHash>
 #include <QtEndian>
@@ -20,17 +19,6 @@ quint64 markOfPoint(const CgPoint &point)
     hash.addData(point.rawName());
     hash.addData(QByteArrayView(reinterpret_cast<const char *>(place), sizeof place));
     return markOf(hash);
-}
-
-DesignMarks originsOf(const AlignmentQM &road)
-{
-    QCryptographicHash name(QCryptographicHash::Sha1);
-    name.addData("road ");
-    name.addData(road.rawName());
-    DesignMarks marks{markOf(name)};
-    if (const CoordGeom *line = road.child<CoordGeom>())
-        marks.insert(markOf(*line));
-    return marks;
 }
 
 /// The collections whose children are sets of named objects.
@@ -90,11 +78,11 @@ struct References {
     }
 };
 
-void removeChildren(Element &holder, const DesignMarks &marks, References &used)
+void removeChildren(Element &holder, const DesignMarks &marks, const QStringList &next, References &used)
 {
     for (std::unique_ptr<Object> &child : holder.takeChildren()) {
-        const bool isUsed
-            = child->kind() == kindAlignment && used.alignments.contains(QString::fromUtf8(child->rawName()));
+        const QString name = QString::fromUtf8(child->rawName());
+        const bool isUsed = child->kind() == kindAlignment && used.alignments.contains(name) && !next.contains(name);
         if (!isUsed && marks.contains(markOf(*child)))
             continue;
         used.gather(*child);
@@ -118,12 +106,8 @@ void removePoints(CgPoints &set, const DesignMarks &marks, const References &use
 
 quint64 markOf(const Object &object)
 {
-    const auto point = dynamic_cast<const CgPoint *>(&object);
-    return point ? markOfPoint(*point) : contentMarkOf(object);
-}
-
-quint64 contentMarkOf(const Object &object)
-{
+    if (const auto point = dynamic_cast<const CgPoint *>(&object))
+        return markOfPoint(*point);
     QCryptographicHash hash(QCryptographicHash::Sha1);
     {
         FStream out([&](QByteArrayView bytes) { hash.addData(bytes); });
@@ -141,22 +125,15 @@ DesignMarks marksOf(const LXDocQM &design)
     for (const CgPoints *set : pointSets(design))
         for (const CgPoint *point : set->points())
             marks.insert(markOfPoint(*point));
-    for (const AlignmentQM *road : allRoads(design)) {
-        marks.unite(originsOf(*road));
-        for (const Profile *profile : road->profile())
-            marks.insert(markOf(*profile));
-    }
     return marks;
 }
 
-bool hasOriginIn(const DesignMarks &marks, const AlignmentQM &road) { return marks.intersects(originsOf(road)); }
-
-void removeMarked(LXDocQM &design, const DesignMarks &marks)
+void removeMarked(LXDocQM &design, const DesignMarks &marks, const QStringList &next)
 {
     // Road templates come first and points last: what stays tells what else is needed.
     References used;
     for (Element *holder : holders(design))
-        removeChildren(*holder, marks, used);
+        removeChildren(*holder, marks, next, used);
     for (CgPoints *set : pointSets(design)) {
         removePoints(*set, marks, used);
         if (set->points().isEmpty() && set->childList<CgPoints>().isEmpty())

@@ -10,11 +10,8 @@ namespace {
 
 // A code has no comma, so no code can be taken for this.
 const QString noCodeField = QStringLiteral("%2Cno code");
-// Nor does the name of a layer begin like this, since its % is written as %25.
-const QString zeroMeansNone = QStringLiteral("%none"), zeroIsHeight = QStringLiteral("%zero");
+// Nor does the name of a layer begin like these, since its % is written as %25.
 const QString unitField = QStringLiteral("%unit"); // with its number behind it
-const QString replacedField = QStringLiteral("%replaced "); // likewise with a name
-const QString besideField = QStringLiteral("%beside ");
 const QString exchangedAxes = QStringLiteral("%exchanged"), otherSigns = QStringLiteral("%signs");
 
 QString fieldOf(const QString &name) { return QString(name).replace(u'%', u"%25"_qs).replace(u',', u"%2C"_qs); }
@@ -68,12 +65,6 @@ QString RecTree::state() const
         fields << exchangedAxes;
     if (axes.hasOtherSigns)
         fields << otherSigns;
-    if (!replaced.isEmpty())
-        fields << replacedField + fieldOf(replaced);
-    for (const QString &other : keptBeside)
-        fields << besideField + fieldOf(other);
-    if (isZeroMissing)
-        fields << (*isZeroMissing ? zeroMeansNone : zeroIsHeight);
     if (kind == Picture)
         fields << QString::number(isVisible) << QString::number(percent);
     if (kind == Picture && worldFileUnit != unit::Metre)
@@ -102,20 +93,11 @@ void RecTree::takeState(const QString &state)
     }
     if (kind == DxfFile) {
         textOn = fields.takeFirst() != u"0";
-        if (const bool isNone = fields.removeAll(zeroMeansNone); isNone || fields.removeAll(zeroIsHeight))
-            isZeroMissing = isNone;
         axes.isExchanged = fields.removeAll(exchangedAxes) || axes.isExchanged;
         axes.hasOtherSigns = fields.removeAll(otherSigns) || axes.hasOtherSigns;
         for (const auto &[known, name] : unitsOfDrawings())
             if (fields.removeAll(unitField + QString::number(known)))
                 lengthUnit = known;
-        keptBeside.clear();
-        for (const QString &field : fields) {
-            if (field.startsWith(replacedField))
-                replaced = nameOf(field.sliced(replacedField.size()));
-            if (field.startsWith(besideField))
-                keptBeside << nameOf(field.sliced(besideField.size()));
-        }
     }
     QSet<QString> hidden;
     for (const QString &field : fields)

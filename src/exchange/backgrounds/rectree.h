@@ -21,26 +21,18 @@ struct RecTree {
     scene::Key segment = 0; // of a picture or a DXF layer
 
     // Of a DXF file
-    static constexpr int asFileSays = -1; // until a new one is read
-    int lengthUnit = unit::Display; // of its numbers, where that is not the project's
-    FileAxes axes = {}; // by which its numbers count
-    QString replaced = {}; // the first of its former versions that had another name
-    /// Other drawings, by their origins, that the surveyor has kept beside this one though they look alike, such as the
-    /// floors of a house. So it is no version of theirs.
-    QStringList keptBeside = {};
+    int lengthUnit = unit::Display; // of its numbers, where the surveyor has chosen another than the project's
+    FileAxes axes = {}; // by which its numbers count; only projects of earlier versions have other ones
     bool textOn = true;
-    std::optional<bool> isZeroMissing = {}; // whether height 0 stands for none; asked when it first matters
     // Of a picture
     int percent = 100; // how strongly it is drawn
-    int worldFileUnit = unit::Metre; // or one of the feet; unit::Display for the project's unit
+    int worldFileUnit = unit::Metre; // projects of earlier versions have feet or, as unit::Display, the project's unit
     QSize pixels = {};
     scene::Point topLeft = {}, bottomRight = {};
 
     Shown shown() const;
     /// With all its children.
     void show(bool isOn);
-    /// One name for all versions of a drawing, each of which has taken the place of the one before.
-    QString origin() const { return replaced.isEmpty() ? name : replaced; }
     /// What the surveyor reads.
     QString title() const;
 

@@ -1,11 +1,8 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 
 #include "drawing/ndcmodel.h"
-#include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
-#include "foundation/geometry/figurearea.h"
-#include "foundation/geometry/rounding.h"
 #include "foundation/geometry/segmentdistance.h"
 #include "foundation/text.h"
 #include "text_exchange.h"
@@ -13,7 +10,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <ranges>
 
 namespace {
 
@@ -157,24 +153,6 @@ std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
     return lines;
 }
 
-std::vector<DrawnPart> DXFObjectQM::parts() const
-{
-    constexpr std::size_t most = 64; // segments
-    std::vector<DrawnPart> parts;
-    for (const scene::Key item : items()) {
-        const auto points = scene()->points(item);
-        const bool isPolyline = scene()->type(item) == scene::Type::Polyline;
-        if (!isPolyline && scene()->type(item) != scene::Type::Text)
-            parts.push_back({item, 0, points.size(), scene()->extents(item)});
-        for (std::size_t first = 0; isPolyline && first + 1 < points.size(); first += most) {
-            DrawnPart &part = parts.emplace_back(item, first, std::min(most + 1, points.size() - first));
-            for (const scene::Point &vertex : verticesOf(part))
-                part.reach.add(vertex);
-        }
-    }
-    return parts;
-}
-
 std::vector<scene::Key> DXFObjectQM::items() const
 {
     std::vector<scene::Key> segments = scene()->children(segmentKey()), items;
@@ -182,37 +160,6 @@ std::vector<scene::Key> DXFObjectQM::items() const
     for (const scene::Key segment : segments)
         std::ranges::copy(scene()->items(segment), std::back_inserter(items));
     return items;
-}
-
-/// Of one that runs through it twice, at the nearer height; empty when these are other vertices.
-static std::vector<PntXYZ> pieceAmong(std::span<const scene::Point> vertices, const std::vector<PntXYZ> &piece)
-{
-    const auto areAlike
-        = [](const scene::Point &one, const PntXYZ &other) { return dist(surveyPoint(one), other) < sameCorner; };
-    std::vector<PntXYZ> found;
-    for (std::size_t first = 0; first + piece.size() <= vertices.size(); ++first) {
-        const auto part = vertices.subspan(first, piece.size());
-        std::vector<PntXYZ> there;
-        if (std::ranges::equal(part, piece, areAlike))
-            std::ranges::transform(part, std::back_inserter(there), surveyPoint);
-        else if (std::ranges::equal(part | std::views::reverse, piece, areAlike))
-            std::ranges::transform(part | std::views::reverse, std::back_inserter(there), surveyPoint);
-        takeNearer(found, std::move(there), piece);
-    }
-    return found;
-}
-
-std::vector<PntXYZ> DXFObjectQM::pieceOf(const DrawnPart &part, const std::vector<PntXYZ> &piece) const
-{
-    constexpr std::size_t point = 1, straight = 2;
-    const scene::Type type = scene()->type(part.item);
-    const std::span<const scene::Point> vertices = verticesOf(part);
-    if (piece.size() != point && (type == scene::Type::Polyline) != (piece.size() == straight))
-        return {};
-    if (type == scene::Type::Circle)
-        return piece.size() == point ? pieceAmong(std::array{centreOf(vertices)}, piece)
-                                     : pieceAmong(halvesOf(vertices), piece);
-    return pieceAmong(vertices, piece);
 }
 
 /// How far it is away, and the vertex at which it starts.
@@ -225,96 +172,6 @@ static std::pair<double, std::size_t> nearestSegment(std::span<const scene::Poin
             nearest = {away, i};
     }
     return nearest;
-}
-
-double DXFObjectQM::distanceTo(const DrawnPart &part, const PntXYZ &place) const
-{
-    const std::span<const scene::Point> vertices = verticesOf(part);
-    if (vertices.size() == 1)
-        return dist(surveyPoint(vertices[0]), place);
-    return (scene()->type(part.item) == scene::Type::Circle ? nearestSegment(halvesOf(vertices), place)
-                                                            : nearestSegment(vertices, place))
-        .first;
-}
-
-std::vector<PntXYZ> DXFObjectQM::lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const
-{
-    const auto isOnStraight = [&straight](const scene::Point &vertex) {
-        return distanceToSegment(surveyPoint(vertex), straight.front(), straight.back()) < besideStraight;
-    };
-    return scene()->type(part.item) == scene::Type::Polyline
-            && (std::ranges::any_of(verticesOf(part), isOnStraight)
-                || distanceTo(part, straight.front()) < besideStraight)
-        ? lengthenedOn(LineworkFromSelection(part.item), straight)
-        : std::vector<PntXYZ>();
-}
-
-/// Also in height: a kerb is lowered between two of its corners.
-static bool isOnStraight(const PntXYZ &corner, const PntXYZ &before, const PntXYZ &after)
-{
-    const double part = dist(before, corner) / (dist(before, corner) + dist(corner, after));
-    return distanceToSegment(corner, before, after) < onStraight
-        && !(std::abs(std::lerp(before.z, after.z, part) - corner.z) >= onStraight);
-}
-
-/// Nothing for an open line.
-static std::optional<bool> isClockwise(std::span<const scene::Point> line)
-{
-    if (line.size() < 4 || dist(surveyPoint(line.front()), surveyPoint(line.back())) >= sameCorner)
-        return std::nullopt;
-    FigureArea ring;
-    ring.cogoArea_init(surveyPoint(line.front()));
-    for (const scene::Point &vertex : line.subspan(1))
-        ring.cogoArea_addLine(surveyPoint(vertex));
-    return ring.area_closeArea().clockwise;
-}
-
-/// Azimuth between the sides of a ring's corner; undefined where the ring hardly bends, or bends inwards: a house has
-/// such a corner where an extension was joined to it, which both had before. An open line has no inside: a drain may
-/// leave its manhole to the other side.
-static double inwardsAt(std::span<const scene::Point> line, std::size_t corner, std::optional<bool> isClockwise)
-{
-    const std::size_t last = line.size() - 1;
-    const auto at = [&line](std::size_t i) { return surveyPoint(line[i]); };
-    const bool isEnd = corner == 0 || corner == last;
-    if (!isClockwise)
-        return undefined;
-    const PntXYZ place = at(corner), before = at(isEnd ? last - 1 : corner - 1), after = at(isEnd ? 1 : corner + 1);
-    if (dist(before, place) < sameCorner || dist(place, after) < sameCorner)
-        return undefined;
-    constexpr double widest = 150;
-    const double back = azm(place, before), between = difazm(back, azm(place, after));
-    const bool isBentInwards = *isClockwise == (between > 0);
-    return std::abs(between) > widest || isBentInwards ? undefined : normang(back + between / 2);
-}
-
-void DXFObjectQM::addCorners(std::vector<DrawnCorners::Corner> &corners) const
-{
-    for (const scene::Key item : items()) {
-        const scene::Type type = scene()->type(item);
-        const auto points = scene()->points(item);
-        const auto clockwise = type == scene::Type::Polyline ? isClockwise(points) : std::nullopt;
-        if (type == scene::Type::Circle) {
-            const PntXYZ centre = surveyPoint(centreOf(points));
-            corners.push_back({.place = centre, .form = {DrawnForm::CircleCentre}});
-            const std::array quarters = halvesOf(points);
-            for (std::size_t i = 0; i + 1 < quarters.size(); ++i) {
-                const PntXYZ quarter = surveyPoint(quarters[i]);
-                corners.push_back({.place = quarter, .form = {DrawnForm::CircleQuarter, azm(quarter, centre)}});
-            }
-        }
-        for (std::size_t i = 0; i < points.size() && type != scene::Type::Circle && type != scene::Type::Text; ++i) {
-            DrawnCorners::Corner corner{.place = surveyPoint(points[i])};
-            if (type == scene::Type::Marker)
-                corner.form.marks = DrawnForm::SinglePoint;
-            if (type == scene::Type::Polyline) {
-                corner.isOnStraight = i > 0 && i + 1 < points.size()
-                    && isOnStraight(corner.place, surveyPoint(points[i - 1]), surveyPoint(points[i + 1]));
-                corner.form.inwards = corner.isOnStraight ? undefined : inwardsAt(points, i, clockwise);
-            }
-            corners.push_back(corner);
-        }
-    }
 }
 
 std::size_t DXFObjectQM::segmentNear(scene::Key item, const PntXYZ &near) const
@@ -374,7 +231,7 @@ void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
         DXFObjectQM *layer = AddLayer(read.name, file);
         map.attributes(layer->segmentKey()).colour(scene::Everything, colourOf(read.colour));
         map.attributes(layer->segmentKey()).lineWeight = 2;
-        read.isShown ? layer->setVisible() : layer->hideByDrawing();
+        read.isShown ? layer->setVisible() : layer->resetVisible();
         layers.push_back(layer);
     }
     // All entities of a layer that have one colour of their own share a segment.

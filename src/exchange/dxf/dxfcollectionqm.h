@@ -2,9 +2,8 @@
 
 #include "coding/path.h"
 #include "datamodel/surfaces.h"
-#include "exchange/backgrounds/drawncorners.h"
-#include "exchange/dxf/drawnpart.h"
 #include "exchange/outcome.h"
+#include "kit/scene/scene.h"
 #include "project/fileaxes.h"
 
 struct DxfDrawing;
@@ -36,32 +35,13 @@ public:
     std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     /// All that reach into a part of the map; none when the layer is not shown.
     std::vector<Path> linesIn(const scene::Box &part) const;
-    /// The drawing itself hides the layer, as designers do with what they keep of a former version.
-    void hideByDrawing() { m_isHiddenByDrawing = true, resetVisible(); }
-    bool isHiddenByDrawing() const { return m_isHiddenByDrawing; }
-    /// All lines and points, shown or not. A contour is in many parts, so that a place has only few beside it.
-    std::vector<DrawnPart> parts() const;
-    /// The piece with the heights that the part has there, also as a circle's centre; empty where it does not run
-    /// through it.
-    std::vector<PntXYZ> pieceOf(const DrawnPart &part, const std::vector<PntXYZ> &piece) const;
-    /// Of an arc, to its chords.
-    double distanceTo(const DrawnPart &part, const PntXYZ &place) const;
-    /// See lengthenedOn. The part has a vertex on the straight, or runs through its first end.
-    std::vector<PntXYZ> lengthened(const DrawnPart &part, const std::vector<PntXYZ> &straight) const;
-    /// Adds the places of its markers and corners, and of a circle what is stored as such.
-    void addCorners(std::vector<DrawnCorners::Corner> &corners) const;
 
 private:
     std::vector<scene::Key> items() const;
     Pnt pointAt(const scene::Point &place) const;
-    std::span<const scene::Point> verticesOf(const DrawnPart &part) const
-    {
-        return scene()->points(part.item).subspan(part.first, part.count);
-    }
     std::vector<scene::Key> piecesWith(scene::Key item) const;
     Path joined(std::span<const scene::Key> pieces) const;
 
-    bool m_isHiddenByDrawing = false;
     std::vector<std::vector<scene::Key>> m_pieces; // of each line that has several
     QHash<scene::Key, std::size_t> m_lines; // their numbers by their pieces
 };

@@ -6,7 +6,6 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QStringDecoder>
 
 #include <algorithm>
@@ -57,30 +56,6 @@ bool hasDecimalComma(QByteArrayView text)
 {
     const qsizetype comma = text.indexOf(',');
     return comma > 0 && isInteger(text.first(comma)) && isInteger(text.sliced(comma + 1));
-}
-
-/// 12.5m or 12,5: it was meant as a number, and is no code.
-bool isSpoiltNumber(QByteArrayView text)
-{
-    if (hasDecimalComma(text))
-        return true;
-    if (!text.contains('.'))
-        return false;
-    for (const QByteArrayView unit : {"usft", "ft", "m", "'"})
-        if (text.endsWith(unit))
-            return numberFrom(text.chopped(unit.size())).has_value();
-    return false;
-}
-
-/// How programs and spreadsheets write the result of a calculation that failed: nan, -inf, 1.#QNAN, #N/A, #VALUE!
-bool isFailedNumber(QByteArrayView text)
-{
-    if (text.startsWith('-') || text.startsWith('+'))
-        text = text.sliced(1);
-    const QByteArray word = text.toByteArray().toLower();
-    const bool isOfSpreadsheet = word.size() > 2 && word.startsWith('#') && (word.endsWith('!') || word.endsWith('?'));
-    return isOfSpreadsheet || word.startsWith("1.#")
-        || QByteArrayList{"nan", "inf", "infinity", "null", "n/a", "#n/a", "#nv"}.contains(word);
 }
 
 /// A missing elevation may also be written as a point or a dash.
@@ -266,25 +241,6 @@ bool CoordinateFile::hasTabbedFields() const
     return tabbed > others;
 }
 
-/// Whether the fourth field of most lines is a number. Then a word with the code behind it is no code itself.
-bool CoordinateFile::hasElevations() const
-{
-    if (m_layout.separator == ' ' && !m_isTabbed) // a code may have several words
-        return false;
-    CoordinateFile lines;
-    lines.m_bytes = m_bytes;
-    lines.m_isTabbed = m_isTabbed;
-    int numbers = 0, words = 0;
-    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
-        const QByteArrayView line = lines.readLine();
-        lines.split(line.first(std::min(line.size(), longestLine)), m_layout.separator);
-        const QByteArrayView text = trimmed(lines.field(3));
-        if (!text.isEmpty())
-            ++(isElevation(text) ? numbers : words);
-    }
-    return numbers > words;
-}
-
 /// An empty column says nothing of them.
 bool CoordinateFile::hasCodes()
 {
@@ -322,14 +278,6 @@ std::optional<Failure> CoordinateFile::checkForm() const
 
 CoordinateLayout CoordinateFile::likelyLayout() const
 {
-    CoordinateLayout layout = layoutOfLines();
-    if (headings().hasNote)
-        layout.line = PointLine::Long;
-    return layout;
-}
-
-CoordinateLayout CoordinateFile::layoutOfLines() const
-{
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
@@ -366,87 +314,28 @@ CoordinateLayout CoordinateFile::layoutOfLines() const
     return layout;
 }
 
-ListHeadings CoordinateFile::headings() const
+std::optional<bool> CoordinateFile::isNorthingFirst() const
 {
-    const CoordinateLayout layout = layoutOfLines();
+    const CoordinateLayout layout = likelyLayout();
+    if (!layout.hasHeadings)
+        return std::nullopt;
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
-    lines.m_isUtf8 = m_isUtf8;
-    for (int i = 0; layout.hasHeadings && i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
-        const ListHeadings found = lines.headingsIn(lines.readLine(), layout.separator);
-        if (found.isNorthingFirst || found.areLetters)
-            return found;
-    }
-    return {};
-}
-
-ListHeadings CoordinateFile::headingsIn(QByteArrayView line, char separator)
-{
-    split(line.first(std::min(line.size(), longestLine)), separator);
-    // N(m) is N and M: the unit stands last.
-    static const QRegularExpression between(QStringLiteral("[^\\p{L}]+"));
-    const auto wordsAt = [this](int index) { return text(field(index)).toUpper().split(between, Qt::SkipEmptyParts); };
-    const QStringList first = wordsAt(1), second = wordsAt(2);
-    const auto isOneOf = [](const QStringList &words, const QStringList &letters, const QStringList &beginnings) {
-        return std::ranges::any_of(words, [&](const QString &word) {
-            return letters.contains(word) || std::ranges::any_of(beginnings, [&](const QString &beginning) {
-                return word.startsWith(beginning);
-            });
-        });
+    lines.split(lines.readHeadings(), layout.separator);
+    // N, N(m), Northing, Nord; but no Number or Elevation.
+    const auto wordAt = [&](int index) {
+        const QByteArray text = trimmed(lines.field(index)).toByteArray().toUpper();
+        return text.first(std::ranges::find_if(text, [](char c) { return c < 'A' || c > 'Z'; }) - text.begin());
     };
-    // No Number and no Elevation.
-    const auto isNorth = [&](const QStringList &words) {
-        return isOneOf(words, {"N"}, {"NOR", "HOCH", "POHJ", "PÓŁN"});
+    const auto isNorth = [](const QByteArray &word) { return word == "N" || word.startsWith("NOR"); };
+    const auto isEast = [](const QByteArray &word) {
+        return word == "E" || word == "O" || word.startsWith("EAS") || word.startsWith("EST") || word.startsWith("OST");
     };
-    const auto isEast = [&](const QStringList &words) {
-        return isOneOf(words, {"E", "O"}, {"EAS", "EST", "OST", "OOST", "RECHTS", "ÖST", "ØST", "AUST", "ITÄ", "WSCH"});
-    };
-    ListHeadings told;
-    // One of both is enough, as in "Leste, Norte", unless the headings have a column more than the lines.
-    const QStringList third = wordsAt(3);
-    const bool isNorthingFirst = isNorth(first) || isEast(second), isEastingFirst = isEast(first) || isNorth(second);
-    if (isNorthingFirst != isEastingFirst && !isNorth(third) && !isEast(third))
-        told.isNorthingFirst = isNorthingFirst;
-    const auto isElevationAt = [&](int index) {
-        return isOneOf(wordsAt(index), {"Z", "H", "RL"}, {"ELE", "HEI", "HÖH", "HOE", "ALT", "COT"});
-    };
-    if (isOneOf(wordsAt(3), {"ART"}, {"COD", "KOD", "DES", "REM", "BEM"}))
-        told.fourth = isElevationAt(4) || isElevationAt(5) ? ListHeadings::CodeBeforeElevation : ListHeadings::Code;
-    const int code = told.fourth == ListHeadings::Code ? 3 : 4;
-    told.hasNote = m_count == code + 2 && isOneOf(wordsAt(code), {}, {"COD", "KOD"})
-        && isOneOf(wordsAt(code + 1), {}, {"NOT", "REM", "BEM", "ANM", "COM", "KOM", "OBS", "UWAG"});
-    told.areLetters = QStringList{"XY", "YX"}.contains(first.value(0) + second.value(0));
-    const auto unitIn = [](const QStringList &words) {
-        const QString unit = words.mid(1).join(QString());
-        if (QStringList{"M", "METRE", "METRES", "METER", "METERS"}.contains(unit))
-            return ListHeadings::Metres;
-        static const QRegularExpression feet(QStringLiteral("FT|FOOT|FEET"));
-        return !unit.contains(feet)                  ? ListHeadings::NoUnit
-            : unit.contains(u"US") || unit == u"SFT" ? ListHeadings::UsFeet
-                                                     : ListHeadings::Feet;
-    };
-    told.unit = unitIn(first);
-    if (isElevationAt(3))
-        told.elevationUnit = unitIn(wordsAt(3));
-    return told;
-}
-
-bool CoordinateFile::seemsCutOff() const
-{
-    if (m_bytes.isEmpty() || m_bytes.endsWith('\n') || m_bytes.endsWith('\r'))
-        return false;
-    const char separator = likelyLayout().separator;
-    QList<QByteArray> lines = m_bytes.last(std::min(m_bytes.size(), 2 * longestLine)).replace('\r', '\n').split('\n');
-    lines.removeAll(QByteArray());
-    if (lines.size() < 2)
-        return false;
-    const QList<QByteArray> last = parts(lines.back(), separator), before = parts(lines[lines.size() - 2], separator);
-    const auto decimals = [](const QByteArray &number) {
-        return numberFrom(number) && number.contains('.') ? number.size() - number.indexOf('.') : 0;
-    };
-    return last.size() < before.size()
-        || (last.size() == before.size() && decimals(last.back()) < decimals(before.back()));
+    const QByteArray first = wordAt(1), second = wordAt(2);
+    if (isNorth(first) && isEast(second))
+        return true;
+    return isEast(first) && isNorth(second) ? std::optional(false) : std::nullopt;
 }
 
 void CoordinateFile::begin(const CoordinateLayout &layout)
@@ -455,18 +344,18 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_at = 0;
     m_line = 0;
     m_repeatedBytes = {};
-    m_hasElevations = hasElevations();
     m_hasCodes.reset();
-    m_headings = layout.hasHeadings ? headings() : ListHeadings();
     if (layout.hasHeadings)
-        skipHeadings();
+        readHeadings();
 }
 
 /// The first line that is not empty.
-void CoordinateFile::skipHeadings()
+QByteArrayView CoordinateFile::readHeadings()
 {
-    while (m_at < m_bytes.size() && trimmed(readLine()).isEmpty()) {
-    }
+    QByteArrayView line;
+    while (m_at < m_bytes.size() && trimmed(line).isEmpty())
+        line = readLine();
+    return line.first(std::min(line.size(), longestLine));
 }
 
 // Ends at \n, \r\n or a lone \r, whichever comes first: files put together from several sources mix them.
@@ -505,11 +394,6 @@ void CoordinateFile::convertLengths(CoordinateLine &line) const
     for (double *length : {&line.point.x, &line.point.y, &line.point.z, &position.height, &position.northDeviation,
              &position.eastDeviation, &position.verticalDeviation})
         *length *= m_layout.lengthFactor;
-    line.point.x -= m_layout.zoneInEasting;
-    if (m_layout.hasOtherSigns) {
-        line.point.x = 0 - line.point.x;
-        line.point.y = 0 - line.point.y;
-    }
 }
 
 // A field in quotes, as spreadsheets write those that have a separator in them.
@@ -595,13 +479,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
 
     // Without an elevation the code may follow at once.
     const QByteArrayView third = trimmed(field(3));
-    if (m_headings.fourth == ListHeadings::CodeBeforeElevation)
-        return void(result.problem = CLoadStr(text::CoordinateLineCodeFirst));
-    const bool isCode = m_headings.fourth == ListHeadings::Code; // a 101 is one, too
-    const bool hasElevation = !isCode && isElevation(third);
-    const bool isBeforeCode = m_hasElevations && !third.contains(':') && !trimmed(field(4)).isEmpty();
-    if (!hasElevation && !isCode && (isBeforeCode || isSpoiltNumber(third) || isFailedNumber(third)))
-        return refuseLine(text::CoordinateLineNoNumber, text(third));
+    const bool hasElevation = isElevation(third);
     point.z = hasElevation ? valueOf(third) : undefined;
     const int code = hasElevation ? 4 : 3;
     result.hasCode = m_count > code && (!trimmed(field(code)).isEmpty() || hasCodes());

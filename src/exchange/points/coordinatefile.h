@@ -21,20 +21,6 @@ struct CoordinateLayout {
     char separator = ','; // or a blank, which stands for tabs too: single ones where the whole file has them
     bool isNorthingFirst = true;
     double lengthFactor = 1; // from the file's lengths to those of the project
-    bool hasOtherSigns = false; // it counts to the south and west what the project counts to the north and east
-    double zoneInEasting = 0; // which all eastings begin with, such as 32 000 000; it is taken away
-};
-
-/// What the headings of a list tell of its coordinates.
-struct ListHeadings {
-    enum Unit { NoUnit, Metres, Feet, UsFeet }; // Feet: of either kind
-
-    std::optional<bool> isNorthingFirst = {};
-    bool areLetters = false; // X and Y, of which each may be the northing
-    Unit unit = NoUnit, elevationUnit = NoUnit;
-    /// What the field behind the coordinates holds, where an elevation is expected.
-    enum { Elevation, Code, CodeBeforeElevation } fourth = Elevation;
-    bool hasNote = false; // in a field of its own, which is the last
 };
 
 /// What one line says.
@@ -63,12 +49,8 @@ public:
 
     /// The layout that the first lines look like.
     CoordinateLayout likelyLayout() const;
-    /// They may stand below a title.
-    ListHeadings headings() const;
-
-    /// Whether the last line just stops, and says less than the one before it: a card that was taken out too early
-    /// leaves a 9 of 95.50.
-    bool seemsCutOff() const;
+    /// As the headings name the coordinates; nothing where they do not.
+    std::optional<bool> isNorthingFirst() const;
 
     /// Reading begins at the first point.
     void begin(const CoordinateLayout &layout);
@@ -83,17 +65,14 @@ private:
     static constexpr int mostFields = 12;
     enum class Kind { Missing, Number, Text };
 
-    CoordinateLayout layoutOfLines() const; // whatever the headings say
     [[nodiscard]] std::optional<Failure> checkText();
     [[nodiscard]] std::optional<Failure> checkForm() const;
     bool hasSemicolons() const;
     bool hasTabbedFields() const;
-    bool hasElevations() const;
     bool hasCodes();
     [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;
     QByteArrayView readLine();
-    void skipHeadings();
-    ListHeadings headingsIn(QByteArrayView line, char separator);
+    QByteArrayView readHeadings();
     void split(QByteArrayView line, char separator);
     QByteArrayView unquote(QByteArrayView line, qsizetype &at);
     QByteArrayView field(int index) const { return index < m_count ? m_fields[index] : QByteArrayView(); }
@@ -110,9 +89,7 @@ private:
     bool m_isUtf8 = true;
     bool m_isTabbed = false;
     CoordinateLayout m_layout;
-    bool m_hasElevations = false;
     std::optional<bool> m_hasCodes; // once a line has left out its own
-    ListHeadings m_headings;
     qsizetype m_at = 0;
     qint64 m_line = 0;
     QByteArrayView m_fields[mostFields];

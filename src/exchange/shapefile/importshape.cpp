@@ -1,8 +1,6 @@
 #include "exchange/shapefile/importshape.h"
 
 #include "exchange/companionfile.h"
-#include "exchange/zeroheights.h"
-#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
@@ -60,12 +58,12 @@ ExchangeOutcome CImportShape::Import(
     if (!field)
         return {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
 
-    const auto factors = factorsOfFile(m_project.job().units, m_questions, CLoadStr(text::ShapeImportTitle), path);
+    const auto factors = factorsOfFile(m_project.job().units, path);
     if (const auto failure = std::get_if<Failure>(&factors))
         return ExchangeOutcome::failed(*failure);
     m_factors = std::get<NumberFactors>(factors);
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
-    if (const auto failure = outcome.isDone() ? store() : std::nullopt)
+    if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
     AutomapCollectionQM &codes = m_coding.codes().automap();
     if (!outcome.isDone()) {
@@ -77,71 +75,29 @@ ExchangeOutcome CImportShape::Import(
     return outcome;
 }
 
-std::optional<Failure> CImportShape::store() { return m_new.store(&m_coding.figures()); }
-
-bool CImportShape::isZeroMissing(const std::vector<ShapeReader::Shape> &shapes, bool hasElevationField) const
-{
-    ZeroHeights heights;
-    for (const ShapeReader::Shape &shape : shapes) {
-        if (hasElevationField && shape.kind == ShapeReader::Points)
-            return false;
-        for (const auto &part : shape.parts)
-            for (const PntXYZ &place : part)
-                heights.add(place.z);
-    }
-    return heights.areMissing(m_questions, CLoadStr(text::ShapeImportTitle));
-}
-
-scene::Point CImportShape::placed(const PntXYZ &written) const
-{
-    return m_axes.inProject(
-        scene::Point{m_factors.plan * written.x, m_factors.plan * written.y, m_factors.height * written.z});
-}
-
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
-{
-    scene::Box area;
-    std::vector<ShapeReader::Shape> shapes;
-    for (int record = 0; record < reader.count(); ++record) {
-        auto shape = reader.shape(record);
-        if (!shape)
-            return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
-        for (const auto &part : shape->parts)
-            for (const PntXYZ &place : part)
-                area.add(placed(place));
-        shapes.push_back(std::move(*shape));
-    }
-    const auto axes = axesOf(area);
-    if (!axes)
-        return {ExchangeOutcome::Cancelled, {CLoadStr(text::ShapeNothingImported)}};
-    m_axes = *axes;
-    return takeShapes(reader, shapes, field, progress);
-}
-
-ExchangeOutcome CImportShape::takeShapes(
-    const ShapeReader &reader, std::vector<ShapeReader::Shape> &shapes, int field, const ExchangeProgress &progress)
 {
     ExchangeOutcome outcome;
     const int elevationField = elevationFieldOf(reader);
-    const bool isZeroNone = isZeroMissing(shapes, elevationField >= 0);
     int taken = 0, withoutPlace = 0;
     for (int record = 0; record < reader.count(); ++record) {
         if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
             outcome.remark(CLoadStr(text::ShapeImportCancelled));
             break;
         }
-        ShapeReader::Shape shape = std::move(shapes[std::size_t(record)]);
-        if (shape.parts.empty()) {
+        auto shape = reader.shape(record);
+        if (!shape)
+            return ExchangeOutcome::failed(CLoadStr(text::ShapeDamaged).arg(record + 1));
+        if (shape->parts.empty()) {
             ++withoutPlace;
             continue;
         }
-        const bool hasField = elevationField >= 0 && shape.kind == ShapeReader::Points;
-        if (isZeroNone || (hasField && reader.value(record, elevationField).isEmpty()))
-            dropElevations(shape);
+        if (elevationField >= 0 && shape->kind == ShapeReader::Points && reader.value(record, elevationField).isEmpty())
+            dropElevations(*shape);
         const QString name = reader.value(record, field).simplified();
         addCode(name);
-        for (std::vector<PntXYZ> &part : shape.parts)
-            addPart(std::move(part), shape.kind, name);
+        for (std::vector<PntXYZ> &part : shape->parts)
+            addPart(std::move(part), shape->kind, name);
         ++taken;
     }
     outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
@@ -155,6 +111,7 @@ ExchangeOutcome CImportShape::takeShapes(
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
     outcome.remark(m_factors.unit.isEmpty() ? CLoadStr(text::ShapeCoordinatesAsTheyStand)
                                             : CLoadStr(text::ShapeConvertedFrom).arg(m_factors.unit));
+    outcome.remark(remarkOnSystem(m_area));
     return outcome;
 }
 
@@ -178,8 +135,8 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
     const QString code = name.left(kind == ShapeReader::Rings ? longestRingCode : longestCode);
     auto figure = CFigures::AllocFigure();
     for (const PntXYZ &place : places) {
-        const scene::Point at = placed(place);
-        Pnt point(at.x, at.y, at.z);
+        Pnt point(m_factors.plan * place.x, m_factors.plan * place.y, m_factors.height * place.z);
+        m_area.add(scene::Point{point.x, point.y, 0});
         point.code = code;
         CFigures::NewVertex(
             *figure, m_new.add(point, PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint)), Straight);

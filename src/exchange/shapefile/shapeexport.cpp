@@ -5,7 +5,6 @@
 #include "exchange/fileunit.h"
 #include "exchange/formatroom.h"
 #include "exchange/shapefile/shapeset.h"
-#include "exchange/shapefile/writtenfiles.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -94,13 +93,9 @@ ExchangeOutcome notWritten(const QString &path)
 }
 
 /// Shapes and rows belong together by their order, so no file takes its place before all are written.
-ExchangeOutcome writeSets(
-    const std::vector<ShapeSet> &sets, const QDir &folder, WrittenFiles &known, const ExchangeProgress &progress)
+ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder, const ExchangeProgress &progress)
 {
     std::list<QSaveFile> written;
-    for (const ShapeSet &set : sets)
-        for (const char *extension : {".shp", ".shx", ".dbf", ".cpg"})
-            known.takeForOurs(set.name() + QLatin1String(extension));
     for (const ShapeSet &set : sets) {
         if (progress && !progress(gatheredPercent))
             return ExchangeOutcome::cancelled();
@@ -113,15 +108,15 @@ ExchangeOutcome writeSets(
             QSaveFile &file = written.emplace_back(folder.filePath(set.name() + u'.' + QLatin1String(extension)));
             if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush())
                 return notWritten(file.fileName());
-            known.add(QFileInfo(file.fileName()).fileName(), bytes);
         }
     }
-    if (const auto failure = known.save())
-        return ExchangeOutcome::failed(*failure);
     for (QSaveFile &file : written)
         if (const auto failure = finishWholeFile(file, {CLoadStr(text::ExchangeNotWritten).arg(file.fileName())}))
             return ExchangeOutcome::failed(*failure);
-    known.removeOthers();
+    for (const ShapeSet &set : sets) // what an earlier export had
+        for (const char *extension : {".shp", ".shx", ".dbf", ".cpg"})
+            if (set.count() == 0)
+                QFile::remove(folder.filePath(set.name() + QLatin1String(extension)));
     if (progress)
         progress(100);
     return {};
@@ -147,8 +142,7 @@ ExchangeOutcome ExportShapefiles(
     std::vector<ShapeSet> sets = featureSets(coding.attributes(), project.points());
     sets.insert(sets.begin(), figureSet(project.place().name, coding.figures(), flatFigures));
     sets.insert(sets.begin(), std::move(*points));
-    WrittenFiles known(project.place().file(QStringLiteral("_shapefiles.md5")), QDir(folder));
-    ExchangeOutcome outcome = writeSets(sets, QDir(folder), known, progress);
+    ExchangeOutcome outcome = writeSets(sets, QDir(folder), progress);
     if (!outcome.isDone())
         return outcome;
     QStringList files;

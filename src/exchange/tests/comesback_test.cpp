@@ -147,12 +147,11 @@ Found readDxf(const Day &day, const QString &path, OpenProject &next)
 }
 
 ExchangeOutcome sendShapes(Day &day, const QString &path) { return ExportShapefiles(day.project, day.coding, path); }
-Found readShapes(const Day &day, const QString &path, OpenProject &next)
+Found readShapes(const Day &, const QString &path, OpenProject &next)
 {
-    next.surveyor.refuses = day.metres == 1 ? "" : "metres?";
     const auto import = [&](const char *name, const char *field) {
         const auto choose = [=](const QStringList &fields, const QString &) { return fields.indexOf(field); };
-        EXPECT_TRUE(CImportShape(next.project, next.coding, next.surveyor).Import(path + name, choose).isDone());
+        EXPECT_TRUE(CImportShape(next.project, next.coding).Import(path + name, choose).isDone());
     };
     import("/Job7.shp", "CODE");
     Found found{.points = pointsOf(*next.project.points().collection()),
@@ -284,8 +283,8 @@ struct ComesBack : testing::TestWithParam<std::tuple<Format, UnitPair>> {
             EXPECT_NEAR(found.z * back.metres, sent.z * day.metres, rounding);
         else if (format.writesHeightZero)
             EXPECT_EQ(found.z, 0);
-        else
-            EXPECT_FALSE(isDefined(found.z));
+        else // lines of shapefiles have one everywhere
+            EXPECT_TRUE(!isDefined(found.z) || found.z == 0);
     }
     const Pnt *foundAt(const PntXYZ &place) const
     {
@@ -299,7 +298,9 @@ struct ComesBack : testing::TestWithParam<std::tuple<Format, UnitPair>> {
 
     const Format &format = std::get<0>(GetParam());
     Day day{std::get<1>(GetParam()).day};
-    OpenProject next{std::get<1>(GetParam()).next};
+    /// Shapefiles hold no unit, and the numbers of one kind of feet count as those of the other.
+    const bool areNumbersKept = format.name == std::string("Shapefile") || std::get<1>(GetParam()).next == unit::Foot;
+    OpenProject next{areNumbersKept ? std::get<1>(GetParam()).day : std::get<1>(GetParam()).next};
     Found back;
 };
 
@@ -316,7 +317,6 @@ TEST_P(ComesBack, AsItWasOrNamed)
     EXPECT_EQ(sent.text().contains("holds no unit"), format.losesUnit);
     EXPECT_EQ(sent.text().contains("US survey feet"),
         day.metres != 1 && (format.losesUnit || format.name == std::string("SDR33")));
-    next.surveyor.refuses = "How are the numbers to be taken?"; // the file has the feet that it names
     back = format.read(day, path, next);
 
     for (const Pnt &point : pointsOf(*day.project.points().collection())) {
@@ -379,22 +379,4 @@ TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
             lengths[chain->getCode()] += piece.length();
     EXPECT_NEAR(lengths["KERB"], 2 * std::sqrt(200) * std::asin(0.6), 1e-9); // about (14, -2)
     EXPECT_NEAR(lengths["WALL"], std::hypot(4, 12) + std::hypot(26, 8), 1e-9);
-}
-
-// A terrain in the office is made of what the file calls ground, also where only a volume was on the surveyor's mind.
-TEST(LandXmlPoints, ThatWereLeftOutOfTheGroundAreNamed)
-{
-    OpenProject day;
-    for (const auto &[name, code] : {std::pair("1", "GRASS"), {"2", "HEAP"}, {"3", "GRASS"}}) {
-        Pnt point = namedPoint(name, 0, 0, 5);
-        point.code = code;
-        const PointOrigin origin = PointOrigin::measured(PointOrigin::OfGround);
-        ASSERT_FALSE(day.project.points().AddOrReplacePoint({.record = point, .origin = origin}));
-    }
-    ASSERT_FALSE(day.coding.codes().addToList("GRASS"));
-    ASSERT_FALSE(day.coding.codes().automap().find("GRASS")->SetExcludeFromSurface(true));
-    day.project.design().surfaces().leftOutPoints = [] { return QStringList{"1", "2"}; };
-    const ExchangeOutcome outcome = ExportLandXML(day.project, day.coding, day.folder.filePath("out.xml"));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("no ground in this file: points 1, 3."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("not yet chosen as ground under Data, Surfaces: point 2."));
 }

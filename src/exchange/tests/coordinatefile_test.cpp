@@ -99,51 +99,13 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
 
 TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
 {
-    for (const char *line : {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6",
-             "P1,5,200000000,7", "P1,5,6,7.5m,A", "P1,5,6,nan,A", "P1,5,6,-inf", "P1,5,6,#VALUE!,A"}) {
+    for (const char *line :
+        {"P1,5", "P1", "P1,five,6,7", "P1,,6,7", "P1,5 000,6,7", "P1,1-2,6", "P1,1e5,6", "P1,5,200000000,7"}) {
         SCOPED_TRACE(line);
         EXPECT_NE(only(line).problem, "");
     }
     // Ten million columns are one line that is far too long, not points.
     EXPECT_NE(only(QByteArray("1,").repeated(10000000)).problem, "");
-}
-
-TEST_F(CoordinateFiles, TakeNoSpoiltElevationForACode)
-{
-    ASSERT_FALSE(open("1,5,6,7,A\n2,5,6,7O.5,A\n3,5,6,TREE\n4,5,6,TREE:oak, 30cm\n5,5,6,7,A\n6,5,6,7,A\n7,5,6,8,A\n"));
-    const auto mixed = lines({});
-    ASSERT_EQ(mixed.size(), 7u);
-    EXPECT_NE(mixed[1].problem, "");
-    EXPECT_EQ(mixed[2].point.code, "TREE");
-    EXPECT_EQ(mixed[3].point.note, "oak, 30cm");
-    ASSERT_FALSE(open("1,5,6,TREE,oak\n2,5,6,KERB,low\n")); // without elevations
-    EXPECT_EQ(lines({}).at(0).point.code, "TREE,oak");
-}
-
-TEST_F(CoordinateFiles, TakeNoCodeOfDigitsForAnElevation)
-{
-    ASSERT_FALSE(open("Nr;Rechts;Hoch;Code\n1;5,5;6;101\n2;5;6;101.2\n"));
-    const auto plain = lines(file.likelyLayout());
-    EXPECT_FALSE(isDefined(plain.at(0).point.z));
-    EXPECT_EQ(plain.at(0).point.code, "101");
-    EXPECT_EQ(plain.at(1).point.code, "101.2");
-    ASSERT_FALSE(open("Name,N,E,Code,Elevation\n1,5,6,101,7.5\n2,5,6,TREE,7.5\n"));
-    for (const CoordinateLine &line : lines(file.likelyLayout()))
-        EXPECT_NE(line.problem, "");
-    ASSERT_FALSE(open("Name,N,E,Z,Code\n1,5,6,7.5,101\n"));
-    EXPECT_EQ(lines(file.likelyLayout()).at(0).point.z, 7.5);
-}
-
-TEST_F(CoordinateFiles, TellWhetherTheyWereCutOff)
-{
-    const std::pair<const char *, bool> rows[]
-        = {{"1,5.25,6.25,95.50,A\n2,5.25,6.25,9", true}, {"1,5.25,6.25,95.50\r\n2,5.25,6.25,95.5", true},
-            {"1 5.25 6.25 95.50\n2 5.25 6.", true}, {"1,5.25,6.25,95.50,A\n2,5.25,6.25,9\n", false},
-            {"1,5.25,6.25,95.50,A\n2,5.25,6.25,95.75,B", false}, {"1,5,6,7\n2,5,6,7", false}, {"1,5,6,7", false}};
-    for (const auto &[bytes, isCutOff] : rows) {
-        ASSERT_FALSE(open(bytes));
-        EXPECT_EQ(file.seemsCutOff(), isCutOff) << bytes;
-    }
 }
 
 TEST_F(CoordinateFiles, UnderstandLineEndsAndLetters)
@@ -230,39 +192,6 @@ TEST_F(CoordinateFiles, HaveDecimalCommasBetweenSemicolonsAndTabs)
     }
     ASSERT_FALSE(open("P;E;N\n1;411.723,135;5.656.146,103\n"));
     EXPECT_THAT(lines(file.likelyLayout()).at(0).problem.toStdString(), testing::HasSubstr("\"411.723,135\""));
-}
-
-TEST_F(CoordinateFiles, TellOrderAndUnitOfTheirCoordinates)
-{
-    using enum ListHeadings::Unit;
-    const struct {
-        QByteArray text;
-        std::optional<bool> isNorthingFirst;
-        ListHeadings::Unit unit = NoUnit;
-        bool areLetters = false;
-    } rows[] = {{"\nName,Northing,Easting\n1,5,6\n", true}, {"\"Point\",\"Easting\",\"Northing\"\n1,5,6\n", false},
-        {"P\te\tn\n1\t5\t6\n", false}, {"P,N(m),E(m)\n1,5,6\n", true, Metres},
-        {"Nr;Rechtswert;Hochwert;H\xF6he\n1;5,5;6,5;7\n", false},
-        {"Nr;Hochwert [m];Rechtswert [m]\n1;5;6\n", true, Metres}, {"Pkt;\xD8st;Nord\n1;5;6\n", false},
-        {"Matricule;Est;Nord\n1;5;6\n", false},
-        {"Mill Road\nDate;2026-12-01\nP;East_ft;North_ft\n1;5;6\n", false, Feet},
-        {"P,Northing (US survey ft),Easting (US survey ft)\n1,5,6\n", true, UsFeet},
-        {"Ponto;Leste;Norte;Cota\n1;5;6;7\n", false}, {"Nr,Wschod,P\xC3\xB3\xC5\x82noc,H\n1,5,6,7\n", false},
-        {"P,Coord. East,Coord. North\n1,5,6\n", false}, {"Point Number East North\n1 5 6\n", std::nullopt},
-        {"Name,X,Y\n1,5,6\n", std::nullopt, NoUnit, true}, {"1,5,6\n2,5,6\n", std::nullopt}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.text.constData());
-        ASSERT_FALSE(open(row.text));
-        const ListHeadings told = file.headings();
-        EXPECT_EQ(told.isNorthingFirst, row.isNorthingFirst);
-        EXPECT_EQ(told.unit, row.unit);
-        EXPECT_EQ(told.areLetters, row.areLetters);
-        EXPECT_EQ(told.elevationUnit, NoUnit);
-    }
-    for (const char *heading : {"Elevation (ft)", "Z_ft", "RL (ft)"}) {
-        ASSERT_FALSE(open(QByteArray("P;Easting;Northing;") + heading + "\n1;5;6;99\n"));
-        EXPECT_EQ(file.headings().elevationUnit, Feet) << heading;
-    }
 }
 
 TEST_F(CoordinateFiles, GuessTheirLayout)

@@ -203,10 +203,9 @@ TEST_F(Exports, ShapefilesHoldAllThatWasMeasuredAndNothingOfYesterday)
     EXPECT_THAT(coding.warningOfDeletion({"1"}).toStdString(), HasSubstr("attributes"));
     ASSERT_TRUE(exportShapes().isDone());
     EXPECT_EQ(written(), "Job7.shp LAMP.shp own.shp TREE.shp");
-    write("Shapefiles/TREE.shp", "somebody's too");
     ASSERT_TRUE(project.points().DeletePoint("1", false) && project.points().DeletePoint("2", false));
     ASSERT_TRUE(exportShapes().isDone());
-    EXPECT_EQ(written(), "Job7.shp own.shp TREE.shp");
+    EXPECT_EQ(written(), "Job7.shp own.shp");
     EXPECT_FALSE(QFile::exists(file("Shapefiles/LAMP.dbf")) || QFile::exists(file("Shapefiles/TREE.dbf")));
 }
 

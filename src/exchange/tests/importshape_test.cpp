@@ -1,7 +1,6 @@
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "job/jobstate.h"
-#include "job/replay/designednotes.h"
 #include "project/tests/openproject.h"
 
 #include <gmock/gmock.h>
@@ -41,7 +40,7 @@ struct WithShapefile : OpenProject {
     }
     ExchangeOutcome import(const ExchangeProgress &progress = {})
     {
-        return CImportShape(project, coding, surveyor)
+        return CImportShape(project, coding)
             .Import(
                 path, [](const QStringList &fields, const QString &) { return fields.indexOf("KIND"); }, progress);
     }
@@ -71,19 +70,6 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
     EXPECT_THAT(import().text().toStdString(), HasSubstr("where points were before: 2.")) << "the file comes again";
 }
 
-TEST_F(ImportShape, ShapesThatCountInAnotherWayAreTurned)
-{
-    writeShapes(SHPT_ARCZ, {{"WALL", {10, 12}, {20, 20}, {0}}});
-    CImportShape shapes(project, coding, surveyor);
-    shapes.axesOf = [](const scene::Box &area) {
-        EXPECT_EQ(std::pair(area.low.x, area.high.x), std::pair(10.0, 12.0));
-        return FileAxes{.isExchanged = true, .hasOtherSigns = true};
-    };
-    ASSERT_TRUE(shapes.Import(path, [](const QStringList &, const QString &) { return 1; }).isDone());
-    EXPECT_TRUE(point("2").IsNearXYZ(-20, -12, 2, 1e-9));
-    EXPECT_TRUE(coding.figures().figures().back()->last()->point.IsNearXYZ(-20, -12, 2, 1e-9));
-}
-
 TEST_F(ImportShape, AMissingElevationComesBackMissing)
 {
     store(namedPoint("A", 5, 6));
@@ -95,46 +81,21 @@ TEST_F(ImportShape, AMissingElevationComesBackMissing)
     EXPECT_EQ(point("2").z, 0);
 }
 
-TEST_F(ImportShape, LinesOfAnExportComeBackClosedAndWithoutElevationWhereTheyHadNone)
+TEST_F(ImportShape, LinesOfAnExportComeBackClosed)
 {
     const Pnt first = namedPoint("A", 0, 0, 95), flat = namedPoint("B", 9, 0), last = namedPoint("C", 9, 9, 96);
     addFigure("POND", {{first, Straight}, {flat, Straight}, {last, Straight}, {first, Straight}});
     addFigure("EDGE", {{first, Straight}, {last, Straight}});
     ASSERT_TRUE(ExportShapefiles(project, coding, folder.path()).isDone());
     path = folder.filePath("Job7_PolyLine.shp");
-    for (const bool isNone : {true, false}) {
-        surveyor.asked.clear();
-        surveyor.refuses = isNone ? "" : "height 0";
-        ASSERT_TRUE(import().isDone());
-        EXPECT_EQ(surveyor.asked.filter("height 0").size(), 1);
-        const auto &figures = coding.figures().figures();
-        const figure_rec &pond = *figures[figures.size() - 2], &edge = *figures.back();
-        EXPECT_EQ(pond.vertices.size(), 4u);
-        EXPECT_TRUE(pond.isClosed());
-        EXPECT_EQ(isDefined(pond.vertices[1].point.z), !isNone);
-        EXPECT_EQ(pond.vertices[2].point.z, 96);
-        EXPECT_FALSE(edge.isClosed());
-    }
-    EXPECT_EQ(project.points().GetCount(), 3 + 2 * (3 + 2));
-}
-
-TEST_F(ImportShape, HeightZeroIsAHeightWhereTheGroundIsNearIt)
-{
-    store(namedPoint("A", 0, 0, 0));
-    addFigure("SHORE", {{namedPoint("B", 5, 0, 0), Straight}, {namedPoint("C", 9, 0, -0.4), Straight}});
-    ASSERT_TRUE(ExportShapefiles(project, coding, folder.path()).isDone());
-    for (const char *name : {"Job7.shp", "Job7_PolyLine.shp"}) {
-        path = folder.filePath(name);
-        ASSERT_TRUE(import().isDone());
-    }
-    EXPECT_TRUE(surveyor.asked.filter("height 0").isEmpty());
-    EXPECT_EQ(point("4").z, 0); // the second import's first point
-
-    // A bank that rises from the shore may have a toe that was not levelled.
-    addFigure("BANK", {{namedPoint("D", 5, 9, 0.2), Straight}, {namedPoint("E", 9, 9, 6), Straight}});
-    ASSERT_TRUE(ExportShapefiles(project, coding, folder.path()).isDone());
     ASSERT_TRUE(import().isDone());
-    EXPECT_EQ(surveyor.asked.filter("height 0").size(), 1);
+    const auto &figures = coding.figures().figures();
+    const figure_rec &pond = *figures[figures.size() - 2], &edge = *figures.back();
+    EXPECT_EQ(pond.vertices.size(), 4u);
+    EXPECT_TRUE(pond.isClosed());
+    EXPECT_EQ(pond.vertices[2].point.z, 96);
+    EXPECT_FALSE(edge.isClosed());
+    EXPECT_EQ(project.points().GetCount(), 3 + 3 + 2);
 }
 
 TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)
@@ -151,31 +112,26 @@ TEST_F(ImportShape, EachRingIsAClosedFigureWithoutElevations)
     EXPECT_EQ(figures[1]->name, "LOT");
 }
 
-TEST(ImportShapeUnit, IsThatOfTheProjectionFileElseTheAnswer)
+TEST(ImportShapeUnit, IsThatOfTheProjectionFileElseTheProjects)
 {
     constexpr double foot = 0.3048, usFoot = 1200.0 / 3937;
     const struct {
         const char *name;
         int project;
         QByteArray unit;
-        QString refused;
-        int questions;
         double metres, metresOfProject;
-    } rows[] = {{"stated", unit::Metre, "US survey foot\",0.3048006096", {}, 0, usFoot, 1},
-        {"stated as the project's", unit::UsFootInches, "Foot_US\",0.3048006096012192", {}, 0, usFoot, usFoot},
-        {"stated metres", unit::Foot, "metre\",1", {}, 0, 1, foot}, {"metres", unit::Metre, {}, {}, 1, 1, 1},
-        {"US feet", unit::Metre, {}, "metres?", 2, usFoot, 1},
-        {"own feet", unit::UsFoot, {}, "metres?", 2, usFoot, usFoot},
-        {"other feet", unit::UsFoot, {}, "feet", 2, foot, usFoot}};
+    } rows[] = {{"stated", unit::Metre, "US survey foot\",0.3048006096", usFoot, 1},
+        {"stated as the project's", unit::UsFootInches, "Foot_US\",0.3048006096012192", usFoot, usFoot},
+        {"stated metres", unit::Foot, "metre\",1", 1, foot}, {"metres", unit::Metre, {}, 1, 1},
+        {"feet", unit::UsFoot, {}, usFoot, usFoot}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         WithShapefile job(row.project);
         job.writeShapes(SHPT_POINTZ, {{"MH", {2'000'000}, {700'000}}});
-        job.surveyor.refuses = row.refused;
         if (!row.unit.isEmpty())
             job.write("given.prj", "LOCAL_CS[\"Site\",UNIT[\"" + row.unit + "]]");
         ASSERT_TRUE(job.import().isDone());
-        EXPECT_EQ(job.surveyor.asked.size(), row.questions);
+        EXPECT_TRUE(job.surveyor.asked.isEmpty());
         const double factor = row.metres / row.metresOfProject;
         EXPECT_TRUE(job.point("1").IsNearXYZ(2'000'000 * factor, 700'000 * factor, factor, 1e-6));
     }

@@ -8,7 +8,6 @@
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "exchange/statedsystem.h"
-#include "exchange/ui/axesquestion.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/exportdxfdlg.h"
 #include "exchange/ui/exportxyzpage.h"
@@ -36,38 +35,20 @@
 
 namespace {
 
-/// Runs a page for a list of points, and keeps what was chosen there for the next list, also after a new start.
-void withListHabits(const Workbench &bench, const std::function<void(ListHabits &)> &exchange)
-{
-    const QString path = QDir(bench.folders.data).filePath(QStringLiteral("PointLists.ini"));
-    ListHabits before = readListHabits(path);
-    before.ofProject = bench.project.settings().pointLists;
-    ListHabits habits = before;
-    exchange(habits);
-    if (habits != before)
-        std::ignore = writeListHabits(path, habits); // the list itself is safe
-    if (habits.ofProject != before.ofProject) {
-        bench.project.settings().pointLists = habits.ofProject;
-        bench.project.SaveProjectIni();
-    }
-}
-
 void ImportCoordinates(Workbench &bench)
 {
-    withListHabits(bench, [&](ListHabits &habits) { CDlgImportXYZ(bench.pointDesk, habits, &bench.frame).DoModal(); });
+    CDlgImportXYZ(bench.pointDesk, &bench.frame).DoModal();
     bench.view.ZoomExtents();
 }
 
 void ExportCoordinates(Workbench &bench)
 {
-    withListHabits(bench, [&](ListHabits &habits) {
-        CDlgExportXYZ page(bench.pointDesk, habits, &bench.frame);
-        page.proposeFile(bench.project.place().file(".txt"));
-        page.lastRemark = [&bench](const auto &written) {
-            return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList, &written);
-        };
-        page.DoModal();
-    });
+    CDlgExportXYZ page(bench.pointDesk, &bench.frame);
+    page.proposeFile(bench.project.place().file(".txt"));
+    page.lastRemark = [&bench](const auto &written) {
+        return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList, &written);
+    };
+    page.DoModal();
 }
 
 /// Tells how the export ended, and whether the surveyor wants what can follow it, too.
@@ -171,9 +152,9 @@ void ImportShapefile(Workbench &bench)
         return dialog.DoModal() == CXGDialog::Ok ? std::optional(dialog.GetSelectedField()) : std::nullopt;
     };
     const auto import = [&](const ExchangeProgress &progress) {
-        CImportShape shapes(bench.project, bench.coding, bench.questions);
-        shapes.axesOf
-            = [&](const scene::Box &area) { return askForAxes(bench.coordSys, title, area, statedSystem(path)); };
+        CImportShape shapes(bench.project, bench.coding);
+        shapes.remarkOnSystem
+            = [&](const scene::Box &area) { return bench.coordSys.remarkOnSystem(area, statedSystem(path)); };
         return shapes.Import(path, chooseField, progress);
     };
     if (runExchange(title, path, 0, import).isDone())

@@ -14,10 +14,9 @@
 
 #include <QFileInfo>
 
-CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *parent)
-    : CXGDialog(parent),
-      m_desk(desk),
-      m_habits(habits)
+constexpr int usualDecimals = 3;
+
+CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk)
 {
     SetTitle(CLoadStr(text::ExportTitle));
     SetHelpPage(QStringLiteral("ascii_coordinate_file_export.htm"));
@@ -27,14 +26,10 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *paren
     m_layout = form()->addCombo(CLoadStr(text::ExportFormat));
     for (const PointLayout &layout : pointLayouts)
         m_layout->addItem(CLoadStr(layout.name));
-    m_layout->setCurrentIndex(m_habits.layout.value_or(usualPointLayout));
-    m_separator = form()->addCombo(CLoadStr(text::ExportSeparator),
-        {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)}, m_habits.separator);
-    m_order = form()->addCombo(CLoadStr(text::ImportOrder),
-        {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_habits.ofProject.orderOut.value_or(m_desk.job.units.coordinateOrder != 1));
-    m_decimals = form()->addCombo(
-        CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, m_habits.ofProject.decimals);
+    m_layout->setCurrentIndex(usualPointLayout);
+    m_separator
+        = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
+    m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, usualDecimals);
 }
 
 ExportOptions CDlgExportXYZ::options() const
@@ -61,10 +56,8 @@ void CDlgExportXYZ::OnOK()
 
 bool CDlgExportXYZ::exportTo(const QString &path)
 {
-    CSurveyUtility units = m_desk.job.units;
-    units.coordinateOrder = m_order->currentIndex() + 1;
     const auto positions = m_desk.positions();
-    CExportXYZ exporter(m_desk.points, units, positions.get());
+    CExportXYZ exporter(m_desk.points, m_desk.job.units, positions.get());
     int exported = 0;
     bool isCancelled = false;
     std::optional<Failure> failure;
@@ -80,11 +73,6 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
-    const int order = m_order->currentIndex(), ownOrder = m_desk.job.units.coordinateOrder != 1;
-    m_habits.ofProject.orderOut = order == ownOrder ? std::nullopt : std::optional(order);
-    m_habits.layout = m_layout->currentIndex();
-    m_habits.separator = m_separator->currentIndex();
-    m_habits.ofProject.decimals = m_decimals->currentIndex();
     QString result = exported == 1 && !isCancelled
         ? CLoadStr(text::ExportDoneOne).arg(path)
         : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(withThousands(exported), path);

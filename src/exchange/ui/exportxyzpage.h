@@ -1,7 +1,6 @@
 #pragma once
 
 #include "exchange/points/exportxyz.h"
-#include "exchange/points/listhabits.h"
 #include "points/ui/pointdesk.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -12,8 +11,8 @@ class CEditEx;
 class CDlgExportXYZ : public CXGDialog {
     Q_OBJECT
 public:
-    /// Both borrowed.
-    CDlgExportXYZ(PointDesk &desk, ListHabits &habits, QWidget *parent = nullptr);
+    /// Borrowed.
+    explicit CDlgExportXYZ(PointDesk &desk, QWidget *parent = nullptr);
     /// The file that is written unless the surveyor names another one.
     void proposeFile(const QString &path) { m_path = path; }
 
@@ -30,11 +29,9 @@ private:
     ExportOptions options() const;
 
     PointDesk &m_desk;
-    ListHabits &m_habits;
     QString m_path;
     CEditEx *m_points;
     CComboEx *m_layout;
     CComboEx *m_separator;
-    CComboEx *m_order;
     CComboEx *m_decimals;
 };

@@ -6,9 +6,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
 #include "exchange/statedsystem.h"
-#include "exchange/ui/axesquestion.h"
 #include "exchange/ui/backgndmgrdlg.h"
-#include "exchange/zeroheights.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/mapcamera.h"
 #include "mapview/ndcview.h"
@@ -26,8 +24,6 @@
 #include "text_exchange.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-#include <QScopedValueRollback>
-
 namespace {
 
 class LayerTools : public QObject {
@@ -38,14 +34,8 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
-        m_layers.mayTake = [&bench](const scene::Box &area, const QString &file) {
-            return bench.coordSys.confirmArea(CLoadStr(text::LayersTitle), area, statedSystem(file));
-        };
-        m_layers.axesOf = [&bench](const scene::Box &area, const QString &file) {
-            return askForAxes(bench.coordSys, CLoadStr(text::LayersTitle), area, statedSystem(file));
-        };
-        m_layers.fits = [&bench](const scene::Box &area) {
-            return bench.coordSys.doubtAbout(area).isEmpty() || bench.coordSys.axesThatFit(area);
+        m_layers.remarkOnSystem = [&bench](const scene::Box &area, const QString &file) {
+            return bench.coordSys.remarkOnSystem(area, statedSystem(file));
         };
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
@@ -72,12 +62,9 @@ public:
         dialog.addLayer(CBackGndMgrDlg::LandXml);
     }
 
-    std::optional<MapPick> pickInDrawing(const DXFObjectQM &layer, scene::Key item);
-    void settleHeights(MapPick &pick);
     void storeLine(const MapPick &pick);
 
 private:
-    RecTree *drawingOf(scene::Key item);
     void showOnMap(const scene::Box &extents)
     {
         m_bench.map.LookFromAbove(zoomedTo(m_bench.map.GetCamera(), extents, true));
@@ -124,53 +111,6 @@ MapPick readDesignLine(const Workbench &bench, const CoordGeom &geometry)
     return pick;
 }
 
-/// Null when the drawing is gone.
-RecTree *LayerTools::drawingOf(scene::Key item)
-{
-    const auto layer = dynamic_cast<const DXFObjectQM *>(m_bench.map.ObjectFromKey(item));
-    const auto drawing = std::ranges::find_if(
-        m_layers.layers(), [&](const RecTree &each) { return layer && each.file == layer->getFile(); });
-    return drawing == m_layers.layers().end() ? nullptr : &*drawing;
-}
-
-static ZeroHeights heightsOf(const MapPick &pick)
-{
-    ZeroHeights heights;
-    if (pick.kind == MapPick::Point)
-        heights.add(pick.point.z);
-    for (const PathVertex &vertex : pick.path.vertices)
-        heights.add(vertex.point.z);
-    return heights;
-}
-
-std::optional<MapPick> LayerTools::pickInDrawing(const DXFObjectQM &layer, scene::Key item)
-{
-    auto pick = readDrawing(m_bench, layer, item);
-    const RecTree *drawing = drawingOf(item);
-    if (!pick || !drawing)
-        return pick;
-    if (drawing->isZeroMissing.value_or(false))
-        pick->dropZeroHeights();
-    pick->hasDoubtfulHeights = !drawing->isZeroMissing && heightsOf(*pick).areDoubtful();
-    return pick;
-}
-
-/// A vertex that was never levelled lies at 0 in a drawing with heights. It would be a pit in the next surface, and a
-/// stake far below the ground.
-void LayerTools::settleHeights(MapPick &pick)
-{
-    if (!pick.hasDoubtfulHeights)
-        return;
-    RecTree *drawing = drawingOf(pick.key);
-    if (drawing && !drawing->isZeroMissing) {
-        drawing->isZeroMissing = heightsOf(pick).areMissing(m_bench.questions, drawing->name);
-        m_layers.apply();
-    }
-    if (!drawing || *drawing->isZeroMissing)
-        pick.dropZeroHeights();
-    pick.hasDoubtfulHeights = false;
-}
-
 void LayerTools::storeLine(const MapPick &pick)
 {
     if (pick.origin != MapPick::Drawing)
@@ -182,7 +122,6 @@ void LayerTools::storeLine(const MapPick &pick)
     if (answer == 0)
         return;
     QStringList stored;
-    const QScopedValueRollback from(m_layers.storedFrom, pick.name);
     if (const auto failure
         = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra, stored))
         m_bench.questions.tell(question.title(), failure->text);
@@ -208,10 +147,9 @@ void installLayerTools(Workbench &bench)
             show();
     });
 
-    bench.frame.settleHeights = std::bind_front(&LayerTools::settleHeights, &tools);
-    bench.frame.addPickReader([&tools](Object *object, scene::Key item) {
+    bench.frame.addPickReader([&bench](Object *object, scene::Key item) {
         const auto layer = dynamic_cast<const DXFObjectQM *>(object);
-        return layer ? tools.pickInDrawing(*layer, item) : std::nullopt;
+        return layer ? readDrawing(bench, *layer, item) : std::nullopt;
     });
     bench.frame.addPickReader([&bench](Object *object, scene::Key) {
         const auto geometry = dynamic_cast<const CoordGeom *>(object);

@@ -7,8 +7,6 @@ enum LineCommand { NoLineCommand = 0, DrawLine = 2332, DrawSpline = 2333, DrawAr
 struct LineJoin {
     int command = NoLineCommand; // none: the point stays beside all lines
     int figure = 0; // by its id; 0 begins a new one
-    /// The point is measured again for this line, where it keeps its place, and joins no other.
-    bool isAgain() const { return command == NoLineCommand && figure != 0; }
 };
 
 /// A point that is stored with such a command counts as the point of a curve.

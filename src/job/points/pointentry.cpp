@@ -86,11 +86,9 @@ int PointEntry::roleBeforeMarks() const
 {
     using Role = EnumSurveyRoleType;
     const CgPointQM *stored = isStored() ? m_points.PointFromHandle(point.id) : nullptr;
-    const bool isOfStaking = attributes.role == Role::toStakeOut || attributes.role == Role::stakedOut;
-    if (!stored || has(HasFixedPlace | IsViewOnly))
-        return attributes.role;
-    const int role = isOfStaking && roleBefore ? roleBefore(*stored) : attributes.role;
-    return role == Role::controlPoint ? toldRoleOf(*stored, m_points.raw()) : role;
+    const int role = attributes.role;
+    const bool isMark = role == Role::toStakeOut || role == Role::stakedOut || role == Role::controlPoint;
+    return stored && isMark && !has(HasFixedPlace | IsViewOnly) ? toldRoleOf(*stored, m_points.raw()) : role;
 }
 
 /// Whether the records say that the point was computed in plan alone; nothing where they don't tell.

@@ -49,8 +49,6 @@ public:
 
     /// Borrowed; both outlive the entry.
     PointEntry(CSvPnts &points, const NextPointId &nextName) : m_points(points), m_nextName(nextName) { }
-    /// What a point was before it was listed or staked, one of EnumSurveyRoleType. Without it nobody can tell.
-    std::function<int(const CgPointQM &listed)> roleBefore = {};
 
     /// Takes the given point over. One with an identifier is a stored point and keeps its attributes.
     void begin(const Pnt &given, const PointOrigin &origin, int flags = 0, const PointHabits &habits = {},

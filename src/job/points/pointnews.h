@@ -41,7 +41,4 @@ public:
     [[nodiscard]] virtual std::optional<Failure> follow(const std::vector<PointNews> &news) = 0;
     /// The step failed elsewhere: everything as it was before follow().
     virtual void takeBack() = 0;
-    /// Asked before a point is stored, perhaps in the place of another one: whether it is ground, though by itself it
-    /// would be none.
-    virtual bool belongsToGround(const PointToStore &, const CgPoint * /* replaced */) { return false; }
 };

@@ -445,9 +445,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setEasting(isLevelled ? existing->getEasting() : point.record.x);
     after->setNorthing(isLevelled ? existing->getNorthing() : point.record.y);
     after->setElevation(point.record.z);
-    PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
-    if (m_follower && m_follower->belongsToGround(point, existing))
-        given.dtmAttribute = EnumDTMAttributeType::ground;
+    const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
     // Whoever types a control point or a stake again, or imports it, tells no more than its place, and so does who
@@ -812,10 +810,6 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const bool hasNewRole = after.getRole() != point->getRole();
     if (!hasNewRole)
         keepToBeStaked(*point, after);
-    else if (m_follower
-        && m_follower->belongsToGround(
-            {.record = after.NewPnt(), .origin = PointOrigin::asBefore(), .chosen = PointAttributes::of(after)}, point))
-        after.setDTMAttribute(EnumDTMAttributeType::ground);
     if (news.empty() || !news.front().isUndo) // what returns is no new wish
         rememberWhyToStake(*point, after, hasNewRole);
     joinStakingList(after);

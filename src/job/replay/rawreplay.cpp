@@ -87,7 +87,6 @@ void RawReplay::beginPass()
     m_raisedBy.clear();
     m_isMeanLeg = false;
     m_formerPositions.clear();
-    m_stakesFrom.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isTraverseAdjustment = false;
     m_baseNote.reset();

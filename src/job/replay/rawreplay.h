@@ -63,12 +63,11 @@ struct ReplayedPoint {
     std::int8_t toldRole = 0; ///< by its record, whatever the surveyor has marked it as since
 };
 
-/// Where the record of a stake leads, whether it is a point or was only recorded.
+/// Where the record of a stake leads, whether it is a point or was only recorded. No later move of the site is in it.
 struct ReplayedStake {
     qint64 line = 0;
     PntXYZ place = {}; ///< undefined without an orientation
     std::optional<GnssPosition> position = std::nullopt;
-    PntXYZ placeBefore = {}; ///< the last turn of the site, which can be undone
 };
 
 /// The total station's last shot to a point.
@@ -219,7 +218,6 @@ private:
     void moveWithSite(const ReplayNote &note);
     void rememberPlace(const ReplayNote &move);
     void restore(const QString &name);
-    void moveStakes(const ReplayNote &ofStation);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
     bool readBacksight(Fields fields);
@@ -282,7 +280,6 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    QHash<QString, std::vector<std::size_t>> m_stakesFrom; // each station
     bool m_isNearEnd = false, m_keepsStakes = false, m_keepsSights = false;
     bool m_isTraverseAdjustment = false; // the points that come next
     std::optional<ReplayNote> m_note; // about the record being read

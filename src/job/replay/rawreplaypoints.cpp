@@ -36,7 +36,6 @@ bool RawReplay::readNote(QByteArrayView line)
     if (!m_note)
         return false;
     m_note->name = m_project.nameInRecords(m_note->name);
-    moveStakes(*m_note);
     if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
         && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName()) {
         m_state.lastPointName = m_nameBefore;
@@ -118,8 +117,6 @@ QString RawReplay::takeLastName(QByteArrayView recorded)
 
 void RawReplay::rename(const QString &oldName, const QString &newName)
 {
-    if (m_stakesFrom.contains(oldName))
-        m_stakesFrom.insert(newName, m_stakesFrom.take(oldName));
     if (recomputes())
         m_points->rename(oldName, newName);
     forgetPosition(newName);
@@ -423,8 +420,6 @@ void RawReplay::keepStake(Fields fields)
     if (fields.is("SK") && readShot(fields, "AR", observed)) {
         reduce(observed);
         stake.place = observed.point;
-        if (QByteArrayView station; fields.text(1, "OP", station))
-            m_stakesFrom[nameOf(station)].push_back(m_result.stakes.size() - 1);
     } else if (fields.is("GK") && readPlace(fields, "PN", observed.point)) {
         stake.place = observed.point;
         if (m_hasPosition)
@@ -438,24 +433,6 @@ void RawReplay::moveWithSite(const ReplayNote &note)
 {
     const SiteMove move = m_siteMoves.read(note.text).value_or(SiteMove());
     m_points->remember(note.name, crds_xyDefined(move.from) ? move.rise : undefined);
-}
-
-/// A stake that is no point lies where it was observed from its station, and is turned with that and the site.
-void RawReplay::moveStakes(const ReplayNote &ofStation)
-{
-    const auto stakes = m_stakesFrom.constFind(ofStation.name);
-    if (stakes == m_stakesFrom.cend())
-        return;
-    const auto move = ofStation.kind == ReplayNote::Remember ? SiteMove::fromText(ofStation.text) : std::nullopt;
-    for (const std::size_t which : *stakes) {
-        ReplayedStake &stake = m_result.stakes[which];
-        if (ofStation.kind == ReplayNote::Remember)
-            stake.placeBefore = stake.place;
-        if (move)
-            stake.place = move->placeAfter(stake.place);
-        else if (ofStation.kind == ReplayNote::Restore)
-            stake.place = stake.placeBefore;
-    }
 }
 
 // It tells where its station is that nobody has given: one of another file. Any other one lies where its own record has

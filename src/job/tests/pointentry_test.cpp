@@ -64,22 +64,20 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
 TEST_F(PointEntries, TheStakingListFixesNoPlaceThatWasTyped)
 {
     using Role = EnumSurveyRoleType;
-    int before = Role::null;
-    entry.roleBefore = [&before](const CgPointQM &) { return before; };
-    const struct {
-        int before, role;
-        bool isFixed;
-    } rows[] = {{Role::userEnteredPoint, Role::toStakeOut, false}, {Role::userEnteredPoint, Role::stakedOut, false},
-        {Role::measured, Role::stakedOut, true}, {Role::calculated, Role::toStakeOut, true},
-        {Role::userEnteredPoint, Role::measured, true}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(testing::Message() << row.before << " is now " << row.role);
-        before = row.before;
-        ASSERT_FALSE(project.points.EditPoint("7", [&row](CgPointQM &point) { point.setRole(row.role); }));
-        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
-        EXPECT_EQ(entry.isPlaceFixed(), row.isFixed);
-        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore(), PointEntry::HasFixedPlace);
-        EXPECT_TRUE(entry.isPlaceFixed());
+    Pnt shot(50, 60, 30);
+    shot.name = "shot";
+    ASSERT_FALSE(project.points.AddOrReplacePoint({.record = shot,
+        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .position = GnssPosition{51, 7, 80, 0.01, 0.01, 0.02}}));
+    for (const auto &[name, isFixed] : {std::pair("7", false), {"shot", true}}) {
+        for (const int role : {Role::toStakeOut, Role::stakedOut}) {
+            SCOPED_TRACE(testing::Message() << name << " is now " << role);
+            ASSERT_FALSE(project.points.EditPoint(name, [role](CgPointQM &point) { point.setRole(role); }));
+            entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore());
+            EXPECT_EQ(entry.isPlaceFixed(), isFixed);
+            entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore(), PointEntry::HasFixedPlace);
+            EXPECT_TRUE(entry.isPlaceFixed());
+        }
     }
 }
 

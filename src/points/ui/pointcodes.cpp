@@ -75,7 +75,6 @@ void PointCodesDlg::OnOK()
     const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone);
     // What was to go with the old codes is no matter of later changes.
     PrepareAttributes(m_desk.coding.attributes(), {});
-    m_desk.coding.figures().MoveWhenStored({});
     if (failure)
         return CPrompt(title()).ShowMessage(failure->text);
     const QString count = withThousands(m_names.size());

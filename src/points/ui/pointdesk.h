@@ -56,6 +56,4 @@ public:
     std::optional<QString> ShowAutomapListDlg(const QString &present, QWidget *parent = nullptr);
 
 signals:
-    /// The next version of a list has come, in which some of its points have other names, or are missing.
-    void listRevised();
 };

@@ -6,7 +6,6 @@
 #include "project/projectcoding.h"
 #include "project/ui/recomputednotice.h"
 #include "text_answers.h"
-#include "text_coding.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/passingnotice.h"

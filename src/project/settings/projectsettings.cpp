@@ -27,25 +27,6 @@ qsizetype lastSeparator(const QString &path)
 
 QString fileNameOf(const QString &path) { return path.mid(lastSeparator(path) + 1); }
 
-QList<int> numbersIn(const QString &text)
-{
-    QList<int> numbers;
-    for (const QString &word : text.split(QLatin1Char(' '))) {
-        bool isNumber = false;
-        if (const int number = word.toInt(&isNumber); isNumber && number >= 0)
-            numbers << number;
-    }
-    return numbers;
-}
-
-QString textOf(const QList<int> &numbers)
-{
-    QStringList words;
-    for (const int number : numbers)
-        words << QString::number(number);
-    return words.join(QLatin1Char(' '));
-}
-
 QString layerKey(const char *name, int number) { return QLatin1String(name) + QString::asprintf("%02d", number); }
 
 template <typename Fields, typename Grid> void gridFields(Fields &f, Grid &g)
@@ -69,14 +50,8 @@ template <typename Fields, typename Surfaces> void surfaceFields(Fields &f, Surf
     f.field("SurfaceMaximumSide", s.maximumSide);
     f.field("SurfaceUsesGrid", s.usesGrid);
     f.field("SurfaceOfPoints", s.pointsDisplay);
-    f.field("SurfaceCodes", s.groundCodes);
-    f.field("SurfaceEarlierGrounds", s.earlierGrounds);
-    f.field("SurfaceVolume", s.lastVolume);
     f.field("SurfacesShown", s.shown);
-    f.field("SurfacesOfDesign", s.ofDesign);
     f.field("SurfaceStaked", s.staked);
-    f.field("SurfaceKeptGround", s.keptGround);
-    f.field("SurfaceFormerLines", s.formerLines);
 }
 
 struct UnitKey {
@@ -202,21 +177,9 @@ std::optional<Failure> loadProjectSettings(
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
-    reader.field("LeftOutStakes", settings.leftOutStakes);
     reader.field("StakesAsGiven", settings.stakesAsGiven);
-    reader.field("ToldStakes", settings.toldStakes);
-    QString lines;
-    reader.field("InterruptedLine", lines);
-    settings.interruptedLines = numbersIn(lines);
-    reader.field("TypedLines", lines = QString());
-    settings.typedLines = numbersIn(lines);
     reader.field("DrawnLine", settings.drawnLine);
     reader.field("LastOpened", settings.lastOpened);
-    reader.field("ListOrderIn", settings.pointLists.orderIn);
-    reader.field("ListOrderOut", settings.pointLists.orderOut);
-    reader.field("ListDecimals", settings.pointLists.decimals);
-    if (!settings.pointLists.isPossible())
-        settings.pointLists = {};
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -238,16 +201,9 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
-    writer.field("InterruptedLine", textOf(settings.interruptedLines));
-    writer.field("TypedLines", textOf(settings.typedLines));
     writer.field("DrawnLine", settings.drawnLine);
     writer.field("LastOpened", settings.lastOpened);
-    writer.field("ListOrderIn", settings.pointLists.orderIn);
-    writer.field("ListOrderOut", settings.pointLists.orderOut);
-    writer.field("ListDecimals", settings.pointLists.decimals);
-    writer.field("LeftOutStakes", settings.leftOutStakes);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
-    writer.field("ToldStakes", settings.toldStakes);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);

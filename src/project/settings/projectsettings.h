@@ -21,21 +21,6 @@ struct ProjectLayer {
     bool isSurfaceSet() const { return file.endsWith(QLatin1String(".nvb"), Qt::CaseInsensitive); }
 };
 
-/// How its last point lists were. An order is 0 for the northing first, 1 for the easting. What somebody sends does not
-/// say what he, or somebody else, wants to get.
-struct ProjectLists {
-    std::optional<int> orderIn = {};
-    std::optional<int> orderOut = {}; // none while it is the project's own
-    int decimals = 3;
-
-    bool isPossible() const
-    {
-        const auto isOrder = [](std::optional<int> order) { return !order || *order == 0 || *order == 1; };
-        return isOrder(orderIn) && isOrder(orderOut) && decimals >= 0 && decimals <= 6;
-    }
-    bool operator==(const ProjectLists &) const = default;
-};
-
 /// What a project remembers beside its points: the file named after it in its folder.
 struct ProjectSettings {
     struct Grid { // the map's grid; undefined where not set
@@ -54,13 +39,7 @@ struct ProjectSettings {
         double maximumSide = 0; // no limit
         bool usesGrid = false;
         int pointsDisplay = 0; // how the map shows the surface of the points; 0 while it is switched off
-        QString groundCodes; // of measured points that make it, as the surveyor chose; empty before
-        QString earlierGrounds; // which points made it before, see EarlierGround
-        QString lastVolume; // what was asked last, see VolumeQuestion
         QString shown; // which others are switched on, and how
-        QString ofDesign; // names that surfaces of the design have had: what was staked to them goes by these
-        int keptGround = 0; // the hour up to which the surveyor has kept what others might call former ground
-        QString formerLines; // pieces of lines that are no edges of the present ground any more, see FormerLines
         QString staked; // the one that points and lines are staked to in place of their own elevations; empty for none
     };
 
@@ -81,15 +60,8 @@ struct ProjectSettings {
     QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
-    /// Numbers of the lines that were open when the project was closed, first the one being measured, or 0 where the
-    /// surveyor had left it.
-    QList<int> interruptedLines;
-    QList<int> typedLines; // that typed points go on with; the next one with the first, unless that is 0
     int drawnLine = 0; // the number of the one that is being drawn by directions, distances and points; 0 for none
-    QString leftOutStakes; // points of the staking list that the surveyor passed over; written by StakingListQM
-    QString stakesAsGiven; // their order before the staking list was sorted; likewise
-    QString toldStakes; // that stand off, as the surveyor was told; written by StakeWatch
-    ProjectLists pointLists;
+    QString stakesAsGiven; // points of the staking list before it was sorted; written by StakingListQM
     QString lastOpened; // when, by the clock of that handheld
     std::vector<ProjectLayer> layers;
 };

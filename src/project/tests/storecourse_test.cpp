@@ -106,32 +106,26 @@ TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
     EXPECT_EQ(asked(), "code? | code");
     ASSERT_TRUE(measure("TREE:oak"));
     EXPECT_EQ(desk.points.FindPoint("1")->getNote(), "oak");
+    surveyor.yes = false;
+    EXPECT_FALSE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.entry.point.x = 5e6; }));
+    EXPECT_EQ(asked(), "place");
+    EXPECT_EQ(desk.points.GetCount(), 1);
 }
 
-TEST_F(StoreCourses, ATypedPointBetweenMeasuredKerbsIsNone)
+TEST_F(StoreCourses, PointsJoinTheActiveLineUnlessTheirPageSaysOtherwise)
 {
     topo.SetDescription("KERB");
     topo.ToggleSelectionMode(DrawLine);
-    ASSERT_TRUE(measure() && enter(PointOrigin::typed()) && measure());
-    EXPECT_EQ(desk.points.FindPoint("2")->getCode(), "");
-    EXPECT_EQ(lines(), "KERB:1 1-3");
-    // Where no line is measured, codes are handed on both ways.
-    topo.SetSelectionMode(NoLineCommand);
-    topo.SetDescription("TREE");
-    ASSERT_TRUE(enter(PointOrigin::typed()));
-    EXPECT_EQ(desk.points.FindPoint("4")->getCode(), "TREE");
-    const auto type = [this](const char *code, int toggled = 0) {
-        return enter(PointOrigin::typed(), [=](StoreCourse &course) {
-            course.enterCode(code);
-            if (toggled)
-                course.toggleLine(toggled);
-        });
-    };
-    ASSERT_TRUE(type("WALL"));
-    EXPECT_EQ(topo.code(), "WALL");
-    // But not beside a typed line, which goes on.
-    ASSERT_TRUE(type("KERB", DrawLine) && type("TREE") && type("KERB"));
-    EXPECT_EQ(topo.code(), "WALL");
+    const auto beside = [](StoreCourse &course) { course.toggleLine(DrawLine); };
+    ASSERT_TRUE(measure() && measure("TREE", beside) && measure() && enter(PointOrigin::typed()) && measure("WALL"));
+    EXPECT_EQ(lines(), "KERB:1 1-3-4-5");
+    EXPECT_EQ(desk.points.FindPoint("3")->getCode(), "KERB");
+    Pnt station(50, 50, 5);
+    station.name = "STN"; // typed for a set-up
+    StoreCourse course(desk, answers);
+    course.begin(station, PointOrigin::typed(), PointEntry::KeepsNameAndCode);
+    ASSERT_TRUE(course.store());
+    EXPECT_EQ(lines(), "KERB:1 1-3-4-5");
 }
 
 TEST_F(StoreCourses, ATakenNameIsSettledBeforeAnythingIsStored)

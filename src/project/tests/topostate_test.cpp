@@ -95,11 +95,8 @@ TEST_F(Topo, ACodeIsHandedOnToPointsOfTheSamePurpose)
     EXPECT_EQ(topo.codeFor(measured), "TREE");
     EXPECT_EQ(topo.codeFor(PointOrigin::scanned()), "TREE");
     const PointOrigin computed = PointOrigin::computed({}, PointOrigin::OfOther);
-    for (const PointOrigin &origin : {PointOrigin::typed(), computed})
-        EXPECT_EQ(topo.codeFor(origin), "TREE") << "it was chosen just now";
-    measure();
-    for (const PointOrigin &origin : {PointOrigin::typed(), computed})
-        EXPECT_EQ(topo.codeFor(origin), "") << "a corner of a plan is none";
+    EXPECT_EQ(topo.codeFor(PointOrigin::typed()), "TREE");
+    EXPECT_EQ(topo.codeFor(computed), "") << "a corner of a plan is none";
     PointToStore corner{.record = topo.nextPoint({10, 10}, computed), .origin = computed};
     corner.record.code = "CORNER";
     ASSERT_FALSE(coding.store(corner));
@@ -242,142 +239,56 @@ TEST_F(Topo, RefusedPointsJoinNothing)
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
 }
 
-/// Codes, buttons and shots, as on a site. "new", "through" and "past" are shots with that answer to the question
-/// whether a line of another code runs through the point; a dot is one that asks nothing.
+/// Codes, buttons and shots, as on a site. "past" is a shot that stays beside the line, as its page says.
 struct Steps {
     const char *steps, *lines;
 };
 constexpr Steps days[] = {
-    {"FENCE - . . CREEK ~ . .", "FENCE:1 1-2|CREEK:1 3~4"},
-    {"FENCE - . . CREEK new . .", "FENCE:1 1-2|CREEK:1 3-4-5"},
-    {"FENCE - . . GATE through . FENCE .", "FENCE:1 1-2-3-4-5"},
-    {"FENCE - . . TREE past . FENCE . TREE . FENCE .", "FENCE:1 1-2-5-7"},
-    // Two at once; each goes on with its own kind of line.
-    {"FENCE - . . WALL ~ . . FENCE . WALL . . FENCE .", "FENCE:1 1-2-5-8|WALL:1 3~4~6~7"},
-    {"FENCE - . . WALL new FENCE . TREE past WALL . TREE . FENCE . TREE . WALL .", "FENCE:1 1-2-4-8|WALL:1 3-6-10"},
-    // Switched off first, as who never met the question does.
-    {"FENCE - . . - WALL - . . FENCE . WALL .", "FENCE:1 1-2-5|WALL:1 3-4-6"},
-    {"FENCE - . . FENCE . - . - . .", "FENCE:1 1-2-3|FENCE:2 5-6"},
-    {"FENCE - . . WALL new . . close FENCE . WALL - . .", "FENCE:1 1-2|WALL:1 3-4-5-3|WALL:2 7-8"},
-    // After "past" no button is lit, and one that is tapped begins a line.
-    {"FENCE - . . CREEK past ~ . . FENCE . CREEK .", "FENCE:1 1-2-6|CREEK:1 4~5~7"},
-    {"FENCE - . . WALL past - . . - . FENCE - . WALL .", "FENCE:1 1-2|WALL:1 4-5-8|FENCE:2 7"},
-    {"FENCE - . . GATE through ( . . .", "FENCE:1 1-2-3-(4-5-6"},
-    {"FENCE - . . TREE new undo FENCE .", "FENCE:1 1-2-3"},
-    {"FENCE - . . WALL new FENCE . undo . WALL .", "FENCE:1 1-2-4|WALL:1 3-5"},
+    {"FENCE - . . WALL . FENCE .", "FENCE:1 1-2-3-4"},
+    {"FENCE - . . TREE past FENCE .", "FENCE:1 1-2-4"},
+    {"FENCE - . . - WALL - . .", "FENCE:1 1-2|WALL:1 3-4"},
+    {"FENCE - . . next . .", "FENCE:1 1-2|FENCE:2 3-4"},
+    {"FENCE - . ( . .", "FENCE:1 1-(2-3"},
+    {"FENCE - . . close - . .", "FENCE:1 1-2|FENCE:2 3-4"},
+    {"FENCE - . . . close WALL - . .", "FENCE:1 1-2-3-1|WALL:1 4-5"},
+    {"FENCE - . . next . undo .", "FENCE:1 1-2|FENCE:2 3"},
+    {"FENCE - . . - TREE . undo undo .", "FENCE:1 1-2"},
     // A button that was switched on outlasts the code; what came with a code goes with it.
     {"- TREE . .", "TREE:1 1-2"},
     {"~ WALL TREE . .", "TREE:1 1~2"},
-    {"- CURVE . .", "CURVE:1 1~2"},
+    {"- CURVE . .", "CURVE:1 1-2"},
     {"KERB TREE . .", ""},
-    // Codes with a kind of line of their own.
-    {"KERB . . - CURVE . . ~ TREE . KERB . .", "KERB:1 1-2|CURVE:1 3~4|KERB:2 6-7"},
-    {"KERB . . CURVE new . KERB . CURVE .", "KERB:1 1-2-5|CURVE:1 3~4~6"},
-    {"KERB . . CURVE through KERB .", "KERB:1 1-2-3-4"},
-    // While the bar shows no line, another code switches none on, unless it begins lines by itself.
-    {"FENCE - . . TREE past . GATE . . FENCE . GATE .", "FENCE:1 1-2-7"},
-    {"FENCE - . . TREE past KERB . . FENCE .", "FENCE:1 1-2-6|KERB:1 4-5"},
-    {"FENCE - . . TREE past GATE - . . FENCE .", "FENCE:1 1-2-6|GATE:1 4-5"},
-    // The list lacks HEDGE and SHRUB.
-    {"HEDGE - . . TREE past . HEDGE .", "HEDGE:1 1-2-5"},
-    {"HEDGE - . . SHRUB new . HEDGE . SHRUB .", "HEDGE:1 1-2-5|SHRUB:1 3-4-6"},
-    {"FENCE - . . HEDGE new . FENCE . HEDGE .", "FENCE:1 1-2-5|HEDGE:1 3-4-6"},
-    {"HEDGE - . . TREE past cut - . TREE past .", "HEDGE:1 1-2-4"},
-    // A typed point hands on its code, but begins no line.
-    {"type=KERB . .", ""},
-    {"FENCE - . type=KERB . .", "FENCE:1 1-3-4"},
-    {"FENCE - . . cut type=FENCE - .", "FENCE:1 1-2-4"},
-    // A single point that is left of a line is one to go on from, but no line.
-    {"FENCE - . . lose2 .", "FENCE:1 1-3"},
-    {"FENCE - . . lose2 GATE new FENCE .", "FENCE:1 1-4|GATE:1 3"},
-    {"FENCE - . . lose2 -", ""},
-    {"FENCE - . . lose2 - FENCE - . . back2", "FENCE:1 3-4|FENCE:2 1-2"},
-    {"FENCE - . . . lose2 - FENCE - . . back2", "FENCE:1 4-5|FENCE:2 1-2-3"},
-    // The line that the power cut interrupted goes on with a line button, or with its code.
-    {"FENCE - . . TREE past cut - .", "FENCE:1 1-2-4"},
-    {"FENCE ~ . . TREE past cut FENCE .", "FENCE:1 1~2~4"},
-    {"FENCE - . ( . cut ( . .", "FENCE:1 1-(2-3-4"},
-    {"FENCE - . . cut GATE - . . FENCE .", "FENCE:1 1-2-5|GATE:1 3-4"},
-    {"FENCE - . . cut . undo - .", "FENCE:1 1-2-3"},
-    {"FENCE - . . cut FENCE . undo FENCE .", "FENCE:1 1-2-3"},
-    {"FENCE - . . cut cut - .", "FENCE:1 1-2-3"},
-    {"FENCE - . . cut turn - .", "FENCE:1 2-1-3"},
-    {"FENCE - . . WALL new turn FENCE .", "WALL:1 3|FENCE:1 2-1-4"},
-    {"FENCE - . . . . WALL new lose2 FENCE .", "WALL:1 5|FENCE:2 3-4-6"}, // not from 1
-    {"FENCE - . . . . cut lose2 - .", "FENCE:2 3-4-5"},
-    // So do those that were measured beside it.
-    {"WALL - . . FENCE new . cut - . WALL . FENCE .", "WALL:1 1-2-6|FENCE:1 3-4-5-7"},
-    {"WALL ~ . . FENCE new . cut WALL . FENCE . WALL .", "WALL:1 1~2~5~7|FENCE:1 3~4~6"},
-    {"WALL - . . FENCE new . cut cut FENCE . WALL .", "WALL:1 1-2-6|FENCE:1 3-4-5"},
-    {"WALL - . . FENCE new . cut WALL . undo FENCE .", "WALL:1 1-2|FENCE:1 3-4-5"},
-    {"WALL - . . . close FENCE - . . cut - . WALL new .", "WALL:1 1-2-3-1|FENCE:1 4-5-6|WALL:2 7-8"},
-    // But not one that had been left, or is left now.
-    {"FENCE - . . - cut FENCE - . .", "FENCE:1 1-2|FENCE:2 3-4"},
-    {"FENCE - . . . close cut FENCE - . .", "FENCE:1 1-2-3-1|FENCE:2 4-5"},
-    {"FENCE - . . cut . cut FENCE - . .", "FENCE:1 1-2|FENCE:2 4-5"},
-    {"FENCE - . . cut - - FENCE - . .", "FENCE:1 1-2|FENCE:2 3-4"},
+    {"KERB CURVE . .", "CURVE:1 1~2"},
+    // A deleted point leaves its line.
+    {"FENCE - . . . lose2 .", "FENCE:2 3-4"},
+    {"FENCE - . . . . . lose2 .", "FENCE:2 3-4-5-6"},
 };
 
 struct TopoSteps : Topo, testing::WithParamInterface<Steps> {
-    /// What is on the disk is all that the next day has.
-    void cutPower()
-    {
-        QCoreApplication::processEvents();
-        QHash<QString, QByteArray> files;
-        for (const QString &name : QDir(folderOfProject()).entryList(QDir::Files))
-            files.insert(name, read(name));
-        project.OnCloseDocument();
-        for (const auto &[name, bytes] : files.asKeyValueRange())
-            write(name, bytes);
-        ASSERT_TRUE(project.OnOpenDocument(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
-        ASSERT_FALSE(codes.OnOpenDocument(file("codes.csv")));
-    }
     void take(const QString &step)
     {
         if (const auto button = QStringLiteral("-~(").indexOf(step); button >= 0)
             return topo.ToggleSelectionMode(std::array{DrawLine, DrawSpline, DrawArcThrough}[std::size_t(button)]);
-        if (step.startsWith("type=")) {
-            const PointOrigin typed = PointOrigin::typed();
-            PointToStore point{.record = topo.nextPoint({10, double(++north)}, typed), .origin = typed};
-            point.record.code = step.sliced(5);
-            ASSERT_FALSE(coding.store(point));
-            return;
-        }
-        if (step == "turn")
-            return (void)figures.ReverseFigure(*figures.figures().front());
+        if (step == "next")
+            return topo.BeginNextFigure();
         if (step == "lose2")
             return (void)points.DeletePoint("2", false);
-        if (step == "back2") {
-            put("2", 10, 2);
-            return (void)figures.RejoinPoints({"2"});
-        }
-        if (step == "cut")
-            return cutPower();
         if (step == "undo")
             return (void)points.UndoLastPoint();
         if (step == "close") {
-            EXPECT_TRUE(figures.CloseFigure(*figures.activeFigure()));
+            figures.CloseFigure(*figures.activeFigure());
             return topo.SetSelectionMode(NoLineCommand);
         }
         if (step.front().isUpper())
-            return topo.chooseCode(step);
-        const int lit = topo.next().command;
-        const QString name = topo.pointId();
-        EXPECT_EQ(topo.isWayOpen(topo.code()), step != ".") << qPrintable(name);
-        measure(step == "."      ? std::nullopt
-                : step == "past" ? std::optional(LineJoin())
-                : step == "new"  ? std::optional(LineJoin{topo.modeOfNewLine(topo.code())})
-                                 : std::optional(LineJoin{lit, figures.activeFigure()->id}));
-        const bool isJoined
-            = std::ranges::any_of(figures.figures(), [&](const auto &line) { return line->hasPoint(name); });
-        EXPECT_EQ(isJoined, lit && step != "past") << "as the buttons told of " << qPrintable(name);
+            return topo.SetDescription(step);
+        measure(step == "past" ? std::optional(LineJoin()) : std::nullopt);
     }
 };
 
-TEST_P(TopoSteps, WhatWasChosenLastDecidesWhichLineAPointJoins)
+TEST_P(TopoSteps, AreDrawnAsTheLineButtonsShow)
 {
     SCOPED_TRACE(GetParam().steps);
-    for (const char *code : {"FENCE", "CREEK", "GATE", "WALL"})
+    for (const char *code : {"FENCE", "WALL"})
         ASSERT_FALSE(codes.addToList(code));
     for (const QString &step : QString(GetParam().steps).split(' '))
         take(step);

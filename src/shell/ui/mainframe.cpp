@@ -326,10 +326,9 @@ void CMainFrame::ShowHelp(int mode)
         HelpPage(page, this).DoModal();
 }
 
-void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver, HeightUse use)
+void CMainFrame::pick(PickMode mode, const QString &title, PickReceiver receiver)
 {
     m_receiver = std::move(receiver);
-    m_heightUse = use;
     ++m_pickNumber;
     if (!m_view)
         return;
@@ -357,10 +356,7 @@ void CMainFrame::hand(const MapPick &pick)
     }
     // The receiver may begin another pick, which then goes on.
     const int number = m_pickNumber;
-    MapPick settled = pick;
-    if (m_heightUse == NeedsHeights)
-        settleHeights(settled);
-    if (number == m_pickNumber && !PickReceiver(m_receiver)(settled) && number == m_pickNumber)
+    if (number == m_pickNumber && !PickReceiver(m_receiver)(pick) && number == m_pickNumber)
         endPick();
 }
 

@@ -92,12 +92,8 @@ public:
     const PntXYZ &tappedPlace() const { return m_tapped; }
     /// Whether a tap on open ground means something.
     std::function<bool()> offersPlaces = [] { return false; };
-    enum HeightUse { NeedsHeights, WorksInPlan };
     /// Until the receiver has enough, or the tool changes.
-    void pick(PickMode mode, const QString &title, PickReceiver receiver, HeightUse use = NeedsHeights);
-    /// Asks the surveyor, once for each drawing. To be called where the heights of a tapped thing are used; a tool
-    /// gets its picks settled, unless it works in plan.
-    std::function<void(MapPick &)> settleHeights = [](MapPick &) {};
+    void pick(PickMode mode, const QString &title, PickReceiver receiver);
     void endPick();
     bool isPicking() const { return bool(m_receiver); }
     QString pickedPointName() const { return m_pickedPointName; }
@@ -184,7 +180,6 @@ private:
     std::vector<std::function<bool()>> m_holders;
     std::vector<PickReader> m_readers;
     PickReceiver m_receiver;
-    HeightUse m_heightUse = NeedsHeights;
     int m_pickNumber = 0; // changes with the receiver
     PntXYZ m_tapped;
     QString m_pickedPointName;

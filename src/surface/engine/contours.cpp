@@ -11,38 +11,11 @@ constexpr std::size_t mostPieces = 10'000'000;
 constexpr double highestLevel = 1e9;
 /// Around a vertex at a contour's elevation the crossings differ by roundings alone.
 constexpr double sameCrossing = 1e-4;
-constexpr double leastHeight = 0.01; // of a triangle at the outline, times its outer side
-
-/// The outer side of each sliver along the outline; noTinIndex for other triangles.
-std::vector<TinIndex> outerSidesOfSlivers(const Tin &tin)
-{
-    std::vector<TinIndex> outerSides(tin.triangleCount(), noTinIndex), outline;
-    for (TinIndex edge = 0; edge < tin.corners.size(); ++edge)
-        if (tin.twins[edge] == noTinIndex || tin.hidden[tin.twins[edge] / 3])
-            outline.push_back(edge);
-    while (!outline.empty()) {
-        const TinIndex edge = outline.back();
-        outline.pop_back();
-        const PntXYZ &a = tin.start(edge), &b = tin.start(nextEdge(edge)), &apex = tin.start(previousEdge(edge));
-        if (outerSides[edge / 3] != noTinIndex || orientation(a, b, apex) >= leastHeight * planDistanceSquared(a, b))
-            continue;
-        outerSides[edge / 3] = edge;
-        for (const TinIndex inner : {nextEdge(edge), previousEdge(edge)})
-            if (tin.twins[inner] != noTinIndex)
-                outline.push_back(tin.twins[inner]);
-    }
-    return outerSides;
-}
 
 /// Level n is the contour at n times the interval. A triangle holds one piece of each level that passes through it.
 class ContourTracer {
 public:
-    ContourTracer(const Tin &tin, double interval)
-        : m_tin(tin),
-          m_outerSides(outerSidesOfSlivers(tin)),
-          m_interval(interval)
-    {
-    }
+    ContourTracer(const Tin &tin, double interval) : m_tin(tin), m_interval(interval) { }
 
     /// False when there are too many.
     bool countPieces()
@@ -85,28 +58,12 @@ private:
     int firstLevel(TinIndex t) const { return std::min({levelAt(3 * t), levelAt(3 * t + 1), levelAt(3 * t + 2)}) + 1; }
     int lastLevel(TinIndex t) const { return std::max({levelAt(3 * t), levelAt(3 * t + 1), levelAt(3 * t + 2)}); }
 
-    TinIndex exitOf(TinIndex entry, int level) const
-    {
-        const bool isApexLikeStart = (levelAt(previousEdge(entry)) >= level) == (levelAt(entry) >= level);
-        return isApexLikeStart ? nextEdge(entry) : previousEdge(entry);
-    }
-
-    /// Points measured along a straight border never lie quite in line. Through the slivers between them a contour
-    /// would run on along the border, far from its elevation; it may only cross them.
-    bool runsAlongOutline(TinIndex entry, TinIndex exit) const
-    {
-        const TinIndex outer = m_outerSides[entry / 3];
-        return outer != noTinIndex && entry != outer && exit != outer;
-    }
-
     void trace(TinIndex triangle, int level)
     {
-        m_points.clear();
         TinIndex entry = 3 * triangle;
         while (!(levelAt(entry) >= level && levelAt(nextEdge(entry)) < level))
             ++entry;
-        if (runsAlongOutline(entry, exitOf(entry, level)))
-            return;
+        m_points.clear();
         addCrossing(entry, level);
         if (follow(entry, level)) {
             if (m_points.size() > 1)
@@ -122,10 +79,9 @@ private:
     bool follow(TinIndex first, int level)
     {
         for (TinIndex entry = first; entry != noTinIndex && !m_tin.hidden[entry / 3];) {
-            const TinIndex exit = exitOf(entry, level);
-            if (runsAlongOutline(entry, exit))
-                return false;
             m_isTraced[m_firstPieces[entry / 3] + TinIndex(level - firstLevel(entry / 3))] = true;
+            const bool isApexLikeStart = (levelAt(previousEdge(entry)) >= level) == (levelAt(entry) >= level);
+            const TinIndex exit = isApexLikeStart ? nextEdge(entry) : previousEdge(entry);
             addCrossing(exit, level);
             entry = m_tin.twins[exit];
             if (entry == first)
@@ -148,7 +104,6 @@ private:
     }
 
     const Tin &m_tin;
-    std::vector<TinIndex> m_outerSides; // of slivers
     double m_interval;
     std::vector<int> m_levels; // for each vertex, the highest level that is not above it
     std::vector<TinIndex> m_firstPieces;

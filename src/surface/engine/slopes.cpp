@@ -64,27 +64,3 @@ TinStatistics statisticsOf(const Tin &tin)
     }
     return statistics;
 }
-
-double uprightAtEdge(const Tin &tin)
-{
-    constexpr double steepest = 4, nearly = 0.1; // of the length of an edge
-    double area = 0;
-    std::vector<bool> isCounted(tin.triangleCount());
-    std::vector<TinIndex> open = outlineOf(tin);
-    while (!open.empty()) {
-        const TinIndex edge = open.back(), triangle = edge / 3;
-        open.pop_back();
-        const PntXYZ &from = tin.start(edge), &to = tin.start(nextEdge(edge));
-        const Facet facet(tin.triangle(triangle));
-        const double inwards = 2 * facet.area / planDistanceSquared(from, to); // how far, in lengths of the edge
-        if (isCounted[triangle] || tin.hidden[triangle] || !(facet.gradient.steepness() > steepest)
-            || !(inwards < nearly))
-            continue;
-        isCounted[triangle] = true;
-        area += facet.area * std::hypot(1.0, facet.gradient.steepness());
-        for (const TinIndex inner : {nextEdge(edge), previousEdge(edge)})
-            if (tin.twins[inner] != noTinIndex)
-                open.push_back(tin.twins[inner]);
-    }
-    return area;
-}

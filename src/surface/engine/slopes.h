@@ -23,6 +23,3 @@ struct TinStatistics {
     double volumeAboveZero = 0;
 };
 TinStatistics statisticsOf(const Tin &tin);
-/// How much of the slopes stands upright where the shown triangles end, between points that lie nearly in one line
-/// there: a wall, or the end of a bank whose section is not quite straight.
-double uprightAtEdge(const Tin &tin);

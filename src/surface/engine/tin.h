@@ -32,8 +32,7 @@ struct Tin {
     std::vector<PntXYZ> vertices;
     std::vector<TinIndex> corners; // the vertex at which each edge starts
     std::vector<TinIndex> twins; // the same edge in the neighbouring triangle; noTinIndex on the hull
-    static constexpr std::uint8_t tooLong = 2; // hidden for a long side
-    std::vector<std::uint8_t> hidden; // for each triangle; 0 for those that are shown
+    std::vector<std::uint8_t> hidden; // for each triangle
 
     TinIndex triangleCount() const { return TinIndex(hidden.size()); }
     TinIndex shownCount() const;
@@ -48,8 +47,6 @@ class TinWalker {
 public:
     /// Undefined off the surface. The outline belongs to the surface.
     double elevationAt(const Tin &tin, double easting, double northing);
-    /// The triangle in which the last place lay that has an elevation.
-    TinIndex triangle() const { return m_triangle; }
 
 private:
     TinIndex m_triangle = 0;

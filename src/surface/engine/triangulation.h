@@ -35,20 +35,6 @@ struct Triangulation {
     TinRemarks remarks;
 };
 
-/// The pieces of break lines between neighbouring corners, by their vertices. One on which another vertex lies is no
-/// edge of the TIN.
-class BreakPieces {
-public:
-    BreakPieces() = default;
-    BreakPieces(std::span<const TinIndex> breakVertices, std::span<const TinIndex> breakLineStarts,
-        const std::vector<TinIndex> &vertexOfPoint);
-    bool contains(TinIndex from, TinIndex to) const;
-    bool isEmpty() const { return m_pieces.empty(); }
-
-private:
-    std::vector<std::pair<TinIndex, TinIndex>> m_pieces;
-};
-
 /// The constrained Delaunay triangulation; nullopt when cancelled. Fewer than three points, or points in one line, give
 /// no triangles. The order of the points matters only where they lie at one place.
 std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing = {});

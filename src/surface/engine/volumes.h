@@ -1,6 +1,6 @@
 #pragma once
 
-#include "surface/engine/triangulation.h"
+#include "surface/engine/tin.h"
 
 #include <span>
 #include <variant>
@@ -27,18 +27,3 @@ using VolumeResult = std::variant<Volumes, VolumeProblem>;
 
 /// Exact: the triangles are cut by each other, by the boundary and along the line where the surfaces meet.
 VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing = {});
-
-/// In plan, of the triangles within the ring that are hidden for a long side.
-double longTrianglesArea(const Tin &tin, std::span<const PntXYZ> boundary);
-/// Without the triangles that only bridge a bay of the outline, such as the inside of a bend: their outer sides are
-/// several times as long as the points usually lie apart. They are hidden for that. Where a line was measured from
-/// corner to corner, the ground beside it is known as far as it is between other points.
-Tin withoutBridges(const Tin &tin, const BreakPieces &lines = {});
-/// A longer outer side is one.
-Tin withoutBridges(const Tin &tin, const BreakPieces &lines, double longest);
-/// Several times as long as the points usually lie apart.
-double longestSide(const Tin &tin);
-/// The edges at which the shown triangles end.
-std::vector<TinIndex> outlineOf(const Tin &tin);
-/// Without any triangle that has so long a side.
-Tin withoutLongSides(const Tin &tin);

@@ -75,8 +75,6 @@ constexpr Layout layouts[] = {
 constexpr quint32 gridOriginInExtents = 6 * sizeof(double);
 /// Ends the file, behind the place where the days and names begin.
 constexpr QByteArrayView endMark("QMNAMES1");
-/// Begins the lines behind those of the surfaces, one for each. Older files have none.
-constexpr QByteArrayView heightsMark("heights=");
 
 /// Gives each surface an acceptable name that no earlier one has.
 void settleNames(std::vector<nv_surface> &surfaces)
@@ -104,8 +102,6 @@ public:
         for (const nv_surface &surface : surfaces)
             behind += surface.saved_on.toString(Qt::ISODate).toUtf8() + '\t' + vertexNames(surface).join(u'\t').toUtf8()
                 + '\n';
-        for (const nv_surface &surface : surfaces)
-            behind += heightsMark.toByteArray() + surface.height_reference.toUtf8() + '\n';
         if (!surfaces.empty() && surfaces.front().length_unit > 0)
             behind += QByteArray::number(surfaces.front().length_unit) + '\n';
         std::vector<quint32> start{newestVersion, quint32(surfaces.size())};
@@ -457,9 +453,6 @@ private:
             surface.saved_on = QDateTime::fromString(entries.takeFirst(), Qt::ISODate);
             if (entries.size() <= qsizetype(surface.points.size()))
                 surface.point_names = entries;
-            const QByteArray heights = lines.value(qsizetype(m_contents.surfaces.size() + i));
-            if (heights.startsWith(heightsMark))
-                surface.height_reference = QString::fromUtf8(heights.sliced(heightsMark.size()));
         }
     }
 

@@ -42,7 +42,6 @@ struct nv_surface {
     QStringList point_names; // of the first points, as far as known
     QDateTime saved_on; // unless it is the present ground
     int length_unit = 0; // of its numbers, for its file
-    QString height_reference; // what its heights rest on; empty where that is not known
     std::vector<TinIndex> break_vertices;
     std::vector<TinIndex> break_line_starts;
     std::vector<TinFace> stored_faces; // of a design or a file; they are the surface as they stand
@@ -61,8 +60,6 @@ struct nv_surface {
     }
     /// The vertices once they are triangulated, without the points that were left out.
     const std::vector<PntXYZ> &usedPoints() const { return triangulation ? triangulation->tin.vertices : points; }
-    /// Of the TIN, once that is built.
-    BreakPieces breakPieces() const { return {break_vertices, break_line_starts, triangulation->vertexOfPoint}; }
     QString shownName() const { return name.isEmpty() ? QStringLiteral(".") : name; }
 };
 

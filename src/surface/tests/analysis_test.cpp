@@ -54,70 +54,6 @@ TEST(Volumes, OfAPyramid)
     }
 }
 
-TEST(Volumes, TellsWhatOnlyBridgesABay)
-{
-    std::vector<PntXYZ> street, bend;
-    for (int along = 0; along <= 100; along += 10)
-        for (const double across : {0.0, 8.0}) {
-            street.push_back({double(along), across, 5});
-            bend.push_back({double(along), across, 5});
-            if (along > 8)
-                bend.push_back({across, double(along), 5});
-        }
-    const auto bridgedArea = [](const Tin &tin, const std::vector<PntXYZ> &boundary = {}) {
-        return longTrianglesArea(withoutBridges(tin), boundary);
-    };
-    EXPECT_EQ(bridgedArea(tinOf(onSite(street))), 0);
-    // Its inside is a triangle with legs of 92. Of that, the corner is near enough to the points.
-    EXPECT_NEAR(bridgedArea(tinOf(onSite(bend))), 92 * 92 / 2, 400);
-    EXPECT_EQ(bridgedArea(tinOf(onSite(bend)), onSite({{0, 0}, {100, 0}, {100, 8}, {0, 8}})), 0);
-}
-
-TEST(Volumes, ALineMeasuredByItsCornersIsNoBridge)
-{
-    SampleGround ground;
-    const auto addRectangle = [&ground](double west, double south, double east, double north) {
-        ground.addBreakLine(
-            onSite({{west, south, 5}, {east, south, 5}, {east, north, 5}, {west, north, 5}, {west, south, 5}}));
-    };
-    const auto bridgedArea = [&ground](bool hasLines) {
-        const Triangulation built = ground.triangulated();
-        const BreakPieces lines(ground.breakVertices, ground.breakLineStarts, built.vertexOfPoint);
-        return longTrianglesArea(withoutBridges(built.tin, hasLines ? lines : BreakPieces()), {});
-    };
-    // A field and its edging: most sides are short.
-    addRectangle(0, 0, 18, 4);
-    addRectangle(-0.1, -0.1, 18.1, 4.1);
-    EXPECT_EQ(bridgedArea(true), 0);
-    EXPECT_GT(bridgedArea(false), 70);
-    // Of a plot only the middle was measured, and its border.
-    ground = {};
-    addRectangle(-100, -100, 118, 104);
-    for (int along = 0; along <= 18; ++along)
-        for (int across = 0; across <= 4; ++across)
-            ground.points.push_back(onSite({{double(along), double(across), 5}}).front());
-    EXPECT_NEAR(bridgedArea(true), 218 * 204 - 18 * 4, 1);
-}
-
-TEST(Volumes, TheCornerOfAnLIsNoGround)
-{
-    const std::vector<PntXYZ> corner{{0, 0, 5}, {20, 0, 5}, {20, 6, 5}, {6, 6, 5}, {6, 20, 5}, {0, 20, 5}, {0, 0, 5}};
-    const auto bridgedArea = [](const SampleGround &ground) {
-        const Triangulation built = ground.triangulated();
-        const BreakPieces lines(ground.breakVertices, ground.breakLineStarts, built.vertexOfPoint);
-        return longTrianglesArea(withoutBridges(built.tin, lines), {});
-    };
-    SampleGround ground;
-    ground.addBreakLine(onSite(corner));
-    EXPECT_NEAR(bridgedArea(ground), 14 * 14 / 2, 1e-6);
-    ground.points.push_back(onSite({{10, 10, 5}}).front());
-    EXPECT_EQ(bridgedArea(ground), 0) << "somebody measured there";
-    // Three sections in one line, as one walks: nothing is shut off.
-    ground = {};
-    ground.addBreakLine(onSite({{0, 0, 5}, {20, 0, 5}, {20, 10, 5}, {0, 10, 5}, {0, 20, 5}, {20, 20, 5}}));
-    EXPECT_EQ(bridgedArea(ground), 0);
-}
-
 TEST(Volumes, BetweenSurfacesWithDifferentTriangles)
 {
     // The planes meet at easting 25 and part by 0.2 a unit.
@@ -164,23 +100,6 @@ TEST(Contours, AreRingsAroundAPyramidAndWholeLinesAcrossASlope)
     EXPECT_EQ(std::get<ContourProblem>(contoursOf(slope, 1e-7)), ContourProblem::TooMany);
 }
 
-TEST(Contours, EndAtAnOutlineWhosePointsLieNotQuiteInLine)
-{
-    // A ridge from west to east, and on each border a point that was measured a little inside.
-    std::vector<PntXYZ> points;
-    for (const double easting : {0.0, 10.0, 20.0})
-        for (const double northing : {0.0, 7.5, 15.0})
-            points.push_back({easting, northing, northing == 7.5 ? 545.2 : 544.9});
-    for (const double inwards : {0.0, 0.002, 0.05}) {
-        points[1].x = inwards;
-        points[7].x = 20 - inwards;
-        const auto lines = std::get<0>(contoursOf(tinOf(onSite(points)), 1));
-        ASSERT_EQ(lines.size(), 2u) << inwards;
-        for (const ContourLine &line : lines)
-            EXPECT_NEAR(lengthOf(line), 20, 0.1);
-    }
-}
-
 TEST(Contours, APeakOrPitAtAContoursElevationGivesNoLineOfItsOwn)
 {
     for (int tenths = 1; tenths < 300; ++tenths) // tenths are no exact binary numbers
@@ -207,24 +126,6 @@ TEST(Grids, KrigingTrendAndSlopes)
     EXPECT_NEAR(statistics.slopeArea, 40 * std::sqrt(136.0), 1e-9);
     EXPECT_NEAR(statistics.greatestSlopeDegrees, 30.9637565, 1e-6);
     EXPECT_FALSE(ElevationGrid::covering(PlanBox::around(points), 0.001, 0.001));
-}
-
-TEST(Slopes, UprightTrianglesAtTheEndOfABankAreKnownFromTheRest)
-{
-    // Six sections through a bank of 50 m; the shoulders of the first and the last one lie inside the line between the
-    // feet, or outside it.
-    for (const double inside : {0.08, -0.08, 0.}) {
-        std::vector<PntXYZ> points;
-        for (int i = 0; i < 6; ++i)
-            for (const auto &[y, z] : {std::pair(0., 50.), {6., 53.}, {10., 53.}, {16., 50.}}) {
-                const double shift = z == 50 || (i > 0 && i < 5) ? 0 : i == 0 ? inside : -inside;
-                points.push_back({10. * i + shift, y, z});
-            }
-        const Tin bank = tinOf(points);
-        const double strips = 50 * (4 + 2 * std::hypot(6, 3));
-        EXPECT_NEAR(statisticsOf(bank).slopeArea - uprightAtEdge(bank), strips, 0.005 * strips) << inside;
-        EXPECT_EQ(uprightAtEdge(bank) > 0, inside > 0);
-    }
 }
 
 TEST(Boundary, BulgedEdgesAreArcs)

@@ -57,27 +57,21 @@ void DrawSteps::startElsewhere()
         m_figure = 0;
 }
 
-bool DrawSteps::beginsLine(const Pnt &start) const
+std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
 {
     const figure_rec *present = figure();
     const FigureVertex end = CFigures::GetLastVertex(present);
-    return !present || (end && (isArcKind(end->kind) || end->point.name != start.name));
-}
-
-std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment, const FEATURE_CONTROL &feature) const
-{
-    const FigureVertex end = CFigures::GetLastVertex(figure());
-    const bool goesOn = !beginsLine(segment.vertices.front().point);
-    if (goesOn && !end) { // begun in the list of lines
+    if (present && !end) { // begun in the list of lines
         auto first = segment.toFigure();
         first->id = m_figure;
         return first;
     }
-    if (goesOn) {
+    if (end && !isArcKind(end->kind) && end->point.name == segment.vertices.front().point.name) {
         auto more = Path{{segment.vertices.begin() + 1, segment.vertices.end()}}.toFigure();
         more->id = m_figure;
         return more;
     }
+    const FEATURE_CONTROL &feature = m_topo.GetCurrentFeatureCode();
     auto line = segment.toFigure();
     line->code = feature.code;
     line->name = (feature.code.isEmpty() ? feature.description : feature.code).left(longestFigureName);
@@ -118,7 +112,7 @@ std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
         segment->vertices.back().kind = SplineCurve;
     std::vector<std::unique_ptr<figure_rec>> figures;
     if (step.joinsFigure)
-        figures.push_back(figureFor(*segment, step.feature ? *step.feature : m_topo.GetCurrentFeatureCode()));
+        figures.push_back(figureFor(*segment));
     const int lengthened = step.joinsFigure ? figures.front()->id : 0;
     const std::vector<PointToStore> points = newPointsOf(step);
     const RawRecords records = recordsFor(step);

@@ -16,7 +16,6 @@ struct DrawStep {
     QStringList givers = {}; // points between which a typed direction or length was taken
     bool isSpline = false;
     bool joinsFigure = true;
-    const FEATURE_CONTROL *feature = nullptr; // of a new line; none: that of the next point
     QStringList replaced = {}; // new points that the surveyor put in the place of stored ones
 };
 
@@ -48,8 +47,6 @@ public:
     /// The next step does not go on from the last one. A line that has no point yet waits for its first.
     void startElsewhere();
     [[nodiscard]] std::optional<Failure> store(const DrawStep &drawn);
-    /// Between these points; else the step goes on with a line.
-    bool beginsLine(const Pnt &start) const;
 
     /// The line that the next step goes on with.
     const figure_rec *figure() const { return m_figures.FindFigureById(m_figure); }
@@ -60,7 +57,7 @@ public:
     void clear();
 
 private:
-    std::unique_ptr<figure_rec> figureFor(const Path &segment, const FEATURE_CONTROL &feature) const;
+    std::unique_ptr<figure_rec> figureFor(const Path &segment) const;
     RawRecords recordsFor(const DrawStep &step) const;
 
     CSvPnts &m_points;

@@ -62,36 +62,6 @@ PntXYZ PointMove::typedVector(double groundToGrid) const
                                                    : typed;
 }
 
-std::optional<Pnt> PointMove::placeOf(const QString &point, const PointSource &project) const
-{
-    const auto found = std::ranges::find(alongside, point, &Pnt::name);
-    return found != alongside.end() ? *found : project.pointRecord(point);
-}
-
-QStringList PointMove::points() const
-{
-    QStringList points;
-    if (rotates())
-        points << pivot << rotationFrom;
-    if (translatesByPoints())
-        points << from << to;
-    if (isShift(typedVector(1)))
-        points << vectorFrom;
-    if (scales())
-        points << base << scaleFrom;
-    points.removeAll(QString());
-    return points;
-}
-
-QStringList PointMove::raisedOnto(const PointSource &project) const
-{
-    constexpr double rounded = 0.01; // as elevations are read off
-    if (!translatesByPoints() || !isShift({0, 0, orZero(offset.z)}))
-        return {};
-    const double rise = project.pointRecord(to).value_or(Pnt()).z - placeOf(from, project).value_or(Pnt()).z;
-    return std::abs(rise - offset.z) < rounded ? QStringList(to) : QStringList();
-}
-
 SiteMove PointMove::ofSite(double groundToGrid) const
 {
     return {rotates() ? rotation() : 0, scales() ? scale : 1, typedVector(groundToGrid).z};
@@ -127,18 +97,14 @@ QStringList PointMove::description(const CSurveyUtility &units) const
     }
     if (!base.isEmpty())
         add(text::MoveNoteBase, base);
-    if (hasBase())
+    if (!base.isEmpty())
         add(text::MoveNoteScale, QString::number(scale, 'f', QLocale::FloatingPointShortest));
-    if (!further.isEmpty())
-        add(text::MoveNoteFurther, {});
     return lines;
 }
 
 std::vector<Pnt> movedPoints(
     std::vector<Pnt> points, const PointMove &move, const PointSource &project, double groundToGrid)
 {
-    const std::size_t count = points.size();
-    points.insert(points.end(), move.alongside.begin(), move.alongside.end());
     const auto placeOf = [&](const QString &name) -> PntXYZ {
         const auto moved = std::find_if(points.begin(), points.end(), [&](const Pnt &p) { return p.name == name; });
         return moved != points.end() ? *moved : project.pointRecord(name).value_or(Pnt());
@@ -153,7 +119,6 @@ std::vector<Pnt> movedPoints(
     if (const PntXYZ typed = move.typedVector(groundToGrid); isShift(typed))
         shift(points, typed);
     if (move.scales())
-        turnAndScale(points, move.base.isEmpty() ? move.basePlace : placeOf(move.base), 0, move.scale);
-    points.resize(count);
+        turnAndScale(points, placeOf(move.base), 0, move.scale);
     return points;
 }

@@ -1,25 +1,19 @@
 #include "survey/localization/sitefit.h"
 
 #include "coordsys/gpsposition.h"
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/replay/projectpositionconverter.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
-#include "text_job.h"
 #include "text_localization.h"
 
 #include <algorithm>
 #include <cmath>
-#include <unordered_map>
-#include <unordered_set>
 
 namespace {
 
 constexpr double suggestionReach = 50;
-constexpr double smallestMove = 0.0005; // less is the rounding of the records
-constexpr double smallestTear = 4 * smallestMove;
 
 void writePair(RawRecords &records, const structPntPairs &pair)
 {
@@ -29,25 +23,11 @@ void writePair(RawRecords &records, const structPntPairs &pair)
 
 } // namespace
 
-QString SiteFit::Effect::remarks() const
-{
-    QString remarks;
-    const auto add = [&remarks](int remark, const QStringList &names) {
-        if (!names.isEmpty())
-            remarks += "\n\n" + CLoadStr(remark).arg(someNames(names));
-    };
-    add(text::FitLeavesComputed, computed);
-    add(text::FitLeavesOtherBases, ofOtherBases);
-    return remarks;
-}
-
 SiteFit::SiteFit(CQuillmarkDoc &project)
     : m_project(project),
       m_parameters(project.job().station.localization),
       m_transformation(*this, m_parameters, project.job().localizationPoints)
 {
-    for (const structPntPairs &pair : pairs())
-        m_control << pair.point.name;
 }
 
 SolveOptions SiteFit::options() const
@@ -162,71 +142,15 @@ std::optional<Failure> SiteFit::recordParameters()
     return failure;
 }
 
-ReprocessingConverter SiteFit::converter(const CGPSPosition &positions) const
-{
-    const int unit = CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
-    return ReprocessingConverter(
-        {positions.Converter(), m_parameters, unit}, positions.dictionary(), m_project.settings().datumShift);
-}
-
-std::optional<Failure> SiteFit::preview(const CGPSPosition &positions, Effect &effect) const
+std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
 {
     if (!positions.Converter())
         return Failure{positions.LastError()};
-    Progress &progress = m_project.rawFile().progress();
-    Progress::Part work(progress);
-    work.expect(std::size_t(m_project.points().GetCount()));
-    std::optional<Progress::Part> part(std::in_place, progress, 0.7);
-    ReprocessingConverter present = converter(positions);
-    CQuillmarkDoc::Reprocessing reprocessed;
-    if (auto failure = m_project.previewReprocessing(present, reprocessed))
-        return failure;
-    effect.ofOtherBases = reprocessed.ofOtherBases;
-    for (const ReplayedPoint &point : reprocessed.points) {
-        const Pnt now = FindPoint(point.record.name).value_or(Pnt());
-        const double rise = point.record.z - now.z, inPlan = std::hypot(point.record.x - now.x, point.record.y - now.y),
-                     move = std::hypot(inPlan, isDefined(rise) ? rise : 0);
-        if (!(move >= smallestMove))
-            continue;
-        ++effect.movedPoints;
-        effect.largestMove = std::max(effect.largestMove, move);
-        effect.movesInPlan |= inPlan >= smallestMove;
-    }
-    effect.computed = reprocessed.stayed;
-    return std::nullopt;
-}
-
-QStringList SiteFit::pointsElsewhere(PositionConverter &present) const
-{
-    const CSvPnts &points = m_project.points();
-    QStringList names;
-    for (const CgPoint *each : points.collection()->points()) {
-        const auto &point = static_cast<const CgPointQM &>(*each);
-        const auto place = points.measuredPlace(point, present);
-        if (place && !point.NewPnt().IsNear(*place, smallestTear))
-            names << point.getName();
-    }
-    return names;
-}
-
-int SiteFit::pointsToApply(const CGPSPosition &positions) const
-{
-    ReprocessingConverter present = converter(positions);
-    const QStringList names = pointsElsewhere(present);
-    ReplayResult replayed;
-    if (names.isEmpty() || m_project.rawFile().Replay(ReplayMode::ReprocessPositions, replayed, &present))
-        return int(names.size());
-    const QSet<QString> elsewhere(names.begin(), names.end());
-    return int(std::ranges::count_if(replayed.reprocessed, [&](const Pnt &point) {
-        return elsewhere.contains(point.name) && !point.IsNear(FindPoint(point.name).value_or(Pnt()), smallestTear);
-    }));
-}
-
-std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
-{
     if (auto failure = recordParameters())
         return failure;
-    ReprocessingConverter present = converter(positions);
+    const int unit = CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
+    ReprocessingConverter present(
+        {positions.Converter(), m_parameters, unit}, positions.dictionary(), m_project.settings().datumShift);
     RawRecords records = m_project.rawFile().records();
     const ProjectSystem system = m_project.system();
     records.WriteLine(CLoadStr(IsIdentity(m_parameters) ? text::SystemAppliedNote : text::FitAppliedNote)

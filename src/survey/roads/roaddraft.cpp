@@ -217,26 +217,6 @@ RoadDraft::Report RoadDraft::remove(int index, FollowRules rules)
     return reattach(index, from, to, rules, next);
 }
 
-bool RoadDraft::closeGaps(FollowRules rules)
-{
-    const auto gap = gapOf(m_road);
-    const int first = gap ? gap->element : int(elements().size());
-    for (int i = first; const CoordGeomType *element = m_road.ElementAt(i); ++i)
-        if (isTiedToPoints(*element))
-            return false;
-    if (gap && first == 0)
-        setStart(planPlaceOf(m_road.getStart()), m_road.getStart()->getPntRef());
-    for (int i = std::max(first, 1); const CoordGeomType *element = m_road.ElementAt(i); ++i) {
-        const CoordGeomType &before = *m_road.ElementAt(i - 1);
-        if (gapBetween(before, *element) == 0)
-            continue;
-        const Joint start = startOf(*element), to = endOf(before);
-        const bool isCorner = before.kind() == kindLine && element->kind() == kindLine;
-        reattach(i, {start.place, isCorner ? to.direction : start.direction}, to, rules, nullptr);
-    }
-    return true;
-}
-
 bool RoadDraft::CreateProfileFromChain(const Chain &chain, double distance, const QString &name)
 {
     const std::vector<PlanPiece> pieces = chain.pieces();

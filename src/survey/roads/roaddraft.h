@@ -50,10 +50,6 @@ public:
     Report replace(int index, std::unique_ptr<CoordGeomType> element, FollowRules rules);
     Report remove(int index, FollowRules rules);
 
-    /// Carries what lies behind each gap to where the line came. False when some of it is tied to survey points: those
-    /// stay where they are, and so does everything else.
-    bool closeGaps(FollowRules rules);
-
     /// A break of grade at each point of the chain, which begins at that distance. False, and there is no profile, when
     /// a point has no elevation.
     bool CreateProfileFromChain(const Chain &chain, double distance, const QString &name);

@@ -4,34 +4,15 @@
 #include "foundation/files/wholefile.h"
 
 #include <QFile>
-#include <QJsonArray>
 #include <QJsonDocument>
+#include <QJsonObject>
 
-#include <algorithm>
 #include <cmath>
 
 static constexpr std::pair<const char *, double RoadStakeChoice::*> lengths[]
     = {{"distance", &RoadStakeChoice::distance}, {"station", &RoadStakeChoice::station},
         {"offset", &RoadStakeChoice::offset}, {"extraOffset", &RoadStakeChoice::adjustment},
         {"verticalOffset", &RoadStakeChoice::verticalOffset}};
-
-/// "[[3,-0.075],[1,-0.06]]".
-static QJsonArray toJson(const std::vector<SectionStrip> &strips)
-{
-    const auto rounded = [](double length) { return std::round(length * 1e4) / 1e4; };
-    QJsonArray written;
-    for (const SectionStrip &strip : strips)
-        written.append(QJsonArray{rounded(strip.width), rounded(strip.rise)});
-    return written;
-}
-
-static std::vector<SectionStrip> stripsOf(const QJsonArray &read)
-{
-    std::vector<SectionStrip> strips;
-    for (const QJsonValue strip : read)
-        strips.push_back({strip.toArray()[0].toDouble(), strip.toArray()[1].toDouble()});
-    return strips;
-}
 
 static RoadStake roadStakeOf(const QJsonObject &read)
 {
@@ -44,12 +25,6 @@ static RoadStake roadStakeOf(const QJsonObject &read)
     }
     if (const QJsonValue corner = read["corner"]; corner.isDouble())
         choice.corner = corner.toInt();
-    choice.strips = stripsOf(read["strips"].toArray());
-    choice.strip = std::clamp(read["strip"].toInt(), 0, std::max(int(choice.strips.size()) - 1, 0));
-    choice.cornersThere = read["cornersThere"].toInt();
-    choice.numberOnFace = std::max(read["numberOnFace"].toInt(1), 1);
-    if (const QJsonValue typed = read["typedElevation"]; typed.isDouble())
-        choice.typeHere({typed.toDouble(), read["usualVerticalOffset"].toDouble()});
     stake.choice = choice;
     return stake;
 }
@@ -61,15 +36,8 @@ static QJsonObject toJson(const RoadStake &stake)
         {"side", choice.side > 0 ? "right" : "left"}};
     for (const auto &[name, length] : lengths)
         written[QLatin1StringView(name)] = choice.*length;
-    if (choice.corner) {
+    if (choice.corner)
         written["corner"] = *choice.corner;
-        written["strips"] = toJson(choice.strips);
-        written["strip"] = choice.strip;
-    }
-    if (choice.typed && !choice.isTypedElsewhere()) {
-        written["typedElevation"] = choice.typed->elevation;
-        written["usualVerticalOffset"] = choice.typed->usualOffset;
-    }
     return written;
 }
 
@@ -84,33 +52,4 @@ RoadStake readRoadStake(const QString &path)
 std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stake)
 {
     return writeWholeFile(path, QJsonDocument(toJson(stake)).toJson());
-}
-
-// What the surveyor answered for one point belongs to its stake.
-static constexpr std::pair<const char *, std::optional<bool> RoadStakeChoice::*> answers[]
-    = {{"keepsElevation", &RoadStakeChoice::keepsElevation}, {"slopesFromHere", &RoadStakeChoice::slopesFromHere}};
-
-QString recipeOf(const RoadStake &stake, const RoadChoices &choices)
-{
-    QJsonObject written = toJson(stake);
-    for (const auto &[name, answer] : answers)
-        if ((*stake.choice).*answer)
-            written[QLatin1StringView(name)] = *((*stake.choice).*answer);
-    const QJsonObject chosen = toJson(choices);
-    for (auto each = chosen.begin(); each != chosen.end(); ++each)
-        written[each.key()] = each.value();
-    return QString::fromUtf8(QJsonDocument(written).toJson(QJsonDocument::Compact));
-}
-
-std::pair<RoadStake, RoadChoices> fromRecipe(const QString &recipe)
-{
-    const QJsonObject read = QJsonDocument::fromJson(recipe.toUtf8()).object();
-    RoadStake stake = roadStakeOf(read);
-    const auto choices = roadChoicesOf(read);
-    if (!choices || !stake.choice)
-        return {};
-    for (const auto &[name, answer] : answers)
-        if (const QJsonValue value = read[QLatin1StringView(name)]; value.isBool())
-            (*stake.choice).*answer = value.toBool();
-    return {stake, *choices};
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/failure.h"
-#include "survey/roads/roadchoices.h"
 #include "survey/roads/roadstaking.h"
 
 #include <QString>
@@ -16,11 +15,6 @@ struct RoadStake {
     bool isSlope = false; ///< and not a point of the road
 };
 
-/// Of no road where there is no such file, or a spoiled one. What the surveyor answered for that one point is not kept.
+/// Of no road where there is no such file, or a spoiled one.
 RoadStake readRoadStake(const QString &path);
 [[nodiscard]] std::optional<Failure> writeRoadStake(const QString &path, const RoadStake &stake);
-
-/// All that a stake's design was made from, in one line for its records.
-QString recipeOf(const RoadStake &stake, const RoadChoices &choices);
-/// Without a choice where the line is no recipe.
-std::pair<RoadStake, RoadChoices> fromRecipe(const QString &recipe);

@@ -2,21 +2,7 @@
 
 #include "document/roads/grademodelqm.h"
 #include "survey/roads/roadchoices.h"
-#include "survey/roads/sectionedges.h"
 #include "survey/stakeout/staketarget.h"
-
-/// An elevation that was typed for one place beside a road, such as a post on a step. It follows the design there, and
-/// holds for other places only by the surveyor's word.
-struct TypedElevation {
-    double elevation = undefined;
-    // As the choice has it for all other places.
-    double usualOffset = 0; // in height
-    std::optional<bool> keepsElevation = {};
-    // Of that place.
-    double distance = undefined;
-    double offset = undefined; // positive to the right
-    std::optional<int> corner = {};
-};
 
 /// What the surveyor has chosen to stake on a road. Lengths take no scale.
 struct RoadStakeChoice {
@@ -27,28 +13,10 @@ struct RoadStakeChoice {
     /// The point of the section that gives offset and elevation, counted from the centre: below 0 on the left. So it
     /// stays the same edge of the road where a section has more or fewer points. None: a free offset.
     std::optional<int> corner = {};
-    /// The section on that side, by which the same edge is found in a revised one. Older records only have how many
-    /// points it had, and which of those at its offset this one was.
-    std::vector<SectionStrip> strips = {};
-    int strip = 0; // that ends at the point, by its place among these
-    int cornersThere = 0;
-    int numberOnFace = 1;
     double adjustment = 0; // outwards; behind a slope stake it is the distance of the hub
-    double verticalOffset = 0; // with that which a typed elevation makes
-    std::optional<TypedElevation> typed = {};
-    // What the surveyor has said about this point; nothing where he was not asked yet.
-    /// The stake beside it has its elevation, and not that of the road where the stake stands.
-    std::optional<bool> keepsElevation = {};
-    /// Side slopes run from it, although the section ends elsewhere.
-    std::optional<bool> slopesFromHere = {};
+    double verticalOffset = 0;
 
     double totalOffset() const { return offset + adjustment; }
-    void typeHere(const TypedElevation &elevation);
-    void forgetTypedElevation();
-    /// The same place has another distance from the start by now.
-    void carryTo(double presentDistance);
-    /// Its elevation still comes from the one that was typed for another place.
-    bool isTypedElsewhere() const;
 };
 
 /// From station and offset to the design point of a road, and to the hinge of its side slope.
@@ -77,9 +45,6 @@ public:
     void setDistance(double distance);
     /// Ahead (1) or back (-1): to the neighbouring stored section, or else by the interval as far as the road goes.
     void stepStation(int direction, double interval);
-    /// Of the nearest place where one of the road's lines or curves ends, if a step would jump it: such places are
-    /// staked, too. Undefined for none.
-    double jumpedStation(double interval) const;
     /// Positive to the right. At the offset of a point of the section, that point is taken; of an upright face the one
     /// that comes first from the centre line, such as the foot of a kerb.
     void setOffset(double offset);
@@ -93,17 +58,9 @@ public:
     };
     CornerPlace cornerPlace() const;
     void setAdjustment(double adjustment) { m_choice.adjustment = adjustment; }
-    /// For all places.
-    void setVerticalOffset(double offset);
-    /// By another vertical offset, for this place.
-    void setDesignElevation(double elevation);
-    /// Whether an elevation that was typed elsewhere makes the vertical offset from here on, too.
-    void settleTypedElevation(bool holdsOn);
-    /// Where an elevation was typed then, the design has another one by now: so far what is staked lies above that, and
-    /// 0 where it has come to the typed one. Else nothing.
-    std::optional<double> typedAboveRevised(const RoadStakeChoice &earlier) const;
-    void setKeepsElevation(bool keeps) { m_choice.keepsElevation = keeps; }
-    void setSlopesFromHere(bool fromHere) { m_choice.slopesFromHere = fromHere; }
+    void setVerticalOffset(double offset) { m_choice.verticalOffset = offset; }
+    /// By another vertical offset.
+    void setDesignElevation(double elevation) { m_choice.verticalOffset = elevation - sectionElevation(); }
 
     /// The distances of the stored sections that hold the chosen surface, in order.
     std::vector<double> sectionDistances() const;
@@ -117,7 +74,7 @@ public:
 
     // Elevations are undefined where the design has none.
     /// Without the vertical offset.
-    double sectionElevation() const { return elevationAt(elevationPlace()); }
+    double sectionElevation() const { return elevationAt(m_choice.totalOffset()); }
     double designElevation() const { return sectionElevation() + m_choice.verticalOffset; }
     /// That of the chosen point, whatever the adjustment.
     double chosenElevation() const { return elevationAt(m_choice.offset) + m_choice.verticalOffset; }
@@ -125,12 +82,8 @@ public:
     bool isBeyondSection() const;
     /// Without a sign: where the road has the design elevation. The stake may stand elsewhere.
     double elevationOffset() const;
-    /// The section ends elsewhere on the chosen side.
-    bool isBesideEdge() const;
-    /// Of a side slope: where the section ends, unless the surveyor wants it at the chosen point. Without the vertical
-    /// offset.
-    CrossSectSurf::Pair hinge() const;
-    std::optional<CrossSectSurf::Pair> edge() const;
+    /// Of a side slope: the chosen point, without the vertical offset.
+    CrossSectSurf::Pair hinge() const { return {m_choice.side * m_choice.offset, elevationAt(m_choice.offset)}; }
     bool isOnRoad() const;
     /// Nothing where the road has no geometry.
     std::optional<PntXYZ> placeAt(double offset) const { return line().PointAtDistance(m_choice.distance, offset); }
@@ -147,18 +100,9 @@ private:
         const CrossSectSurfQM *surface; // null where the section lacks the chosen one
     };
     CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
-    double elevationPlace() const;
-    void followTypedElevation(const RoadStakeChoice &earlier);
-    void forgetAnswers();
     void loadSection();
     void countCorners();
     void takeCorner();
-    /// From the centre outwards.
-    std::vector<int> cornersOnSide(int side) const;
-    std::vector<SectionStrip> stripsOnSide(int side) const;
-    /// The same edge of the road in a section that may have been revised since.
-    int cornerOf(const RoadStakeChoice &earlier) const;
-    int cornerOfOlder(const RoadStakeChoice &earlier) const;
     void chooseCorner(int index);
     void stepSection(int direction);
     void stepInterval(int direction, double interval);

@@ -1,52 +1,12 @@
 #include "survey/roads/zoneediting.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 namespace {
 
 constexpr int priorityStep = 1000;
 constexpr double rounding = 0.0001;
-constexpr double nearEnd = 0.01; // files round their stations
-
-bool isConstantWidth(double start, double end) { return !isDefined(end) || start == end; }
-
-template <class T> bool isConstantVertical(const T &zone)
-{
-    const VerticalValue start = VerticalValue::atStart(zone), end = VerticalValue::atEnd(zone);
-    return start.value == end.value && start.type == end.type;
-}
-
-/// False when the zone stays short.
-bool extendZone(Zone &zone, double oldEnd, double newEnd)
-{
-    const bool isStart = newEnd < oldEnd;
-    const auto fallsShort = [&](const auto *range) {
-        return isStart ? range->getStaStart() <= oldEnd + nearEnd && range->getStaStart() > newEnd
-                       : range->getStaEnd() >= oldEnd - nearEnd && range->getStaEnd() < newEnd;
-    };
-    bool isConstant
-        = !fallsShort(&zone) || (isConstantWidth(zone.getStartWidth(), zone.getEndWidth()) && isConstantVertical(zone));
-    for (const ZoneWidth *width : zone.zonewidth())
-        isConstant &= !fallsShort(width) || isConstantWidth(width->getStartWidth(), width->getEndWidth());
-    for (const ZoneSlope *slope : zone.zoneslope())
-        isConstant &= !fallsShort(slope) || isConstantVertical(*slope);
-    if (!isConstant)
-        return false;
-
-    const auto extend = [&](const auto &ranges) {
-        for (auto *range : ranges)
-            if (fallsShort(range))
-                isStart ? range->setStaStart(newEnd) : range->setStaEnd(newEnd);
-    };
-    extend(std::array{&zone});
-    extend(zone.zonewidth());
-    extend(zone.zoneslope());
-    extend(zone.zonecutfill());
-    extend(zone.zonematerial());
-    return true;
-}
 
 } // namespace
 
@@ -177,36 +137,4 @@ void setSideSlopes(Zones &zones, const SideSlopes &slopes)
 QString zoneLabel(const Zone &zone)
 {
     return zone.getName().isEmpty() ? QString::number(zone.getPriority()) : zone.getName();
-}
-
-void moveZones(GradeSurfaceQM &roadTemplate, double by)
-{
-    const auto move = [by](const auto &ranges) {
-        for (auto *range : ranges) {
-            if (range->hasValue_StaStart())
-                range->setStaStart(range->getStaStart() + by);
-            if (range->hasValue_StaEnd())
-                range->setStaEnd(range->getStaEnd() + by);
-        }
-    };
-    for (const ZonesQM *zones : roadTemplate.zoneSets()) {
-        move(zones->zonehinge());
-        move(zones->zone());
-        for (const Zone *zone : zones->zone()) {
-            move(zone->zonewidth());
-            move(zone->zoneslope());
-            move(zone->zonecutfill());
-            move(zone->zonematerial());
-        }
-    }
-}
-
-QStringList extendZones(GradeSurfaceQM &roadTemplate, double oldEnd, double newEnd)
-{
-    QStringList stayed;
-    for (const ZonesQM *zones : roadTemplate.zoneSets())
-        for (Zone *zone : zones->zone())
-            if (!extendZone(*zone, oldEnd, newEnd))
-                stayed << zoneLabel(*zone);
-    return stayed;
 }

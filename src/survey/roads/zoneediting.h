@@ -63,11 +63,3 @@ void setSideSlopes(Zones &zones, const SideSlopes &slopes);
 
 /// Files often name no zones; the priority tells those apart.
 QString zoneLabel(const Zone &zone);
-
-/// Their places on the road have other internal stations.
-void moveZones(GradeSurfaceQM &roadTemplate, double by);
-
-/// After a road has grown at either end: the zones that reached the old one reach the new one, and so do their
-/// elements. One that changes along the road stays, since stretching it would change it everywhere; their names are
-/// returned.
-QStringList extendZones(GradeSurfaceQM &roadTemplate, double oldEnd, double newEnd);

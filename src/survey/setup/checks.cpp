@@ -8,7 +8,6 @@
 #include "job/raw/rawfile.h"
 #include "job/raw/recordline.h"
 #include "job/replay/rawreplay.h"
-#include "project/groundrule.h"
 #include "survey/setup/setupcommit.h"
 #include "text_setup.h"
 

@@ -1,7 +1,6 @@
 #include "survey/stakeout/designpoints.h"
 
 #include "coding/stakinglist.h"
-#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 
@@ -11,62 +10,7 @@ namespace {
 
 std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::optional(point->NewPnt()) : std::nullopt; }
 
-bool hasMoved(const CSvPnts &points, const QString &name, const PntXYZ &from)
-{
-    const auto now = points.pointRecord(name);
-    return now && !isAtPlaceInPlan(*now, from); // a new height is in the cut sheet
-}
-
 } // namespace
-
-void StakedPoints::pointRenamed(const QString &oldName, const QString &newName)
-{
-    last = last == oldName ? newName : last;
-    if (m_stakes.contains(oldName))
-        m_stakes.insert(newName, m_stakes.take(oldName));
-    for (Stake &stake : m_stakes)
-        stake.name = stake.name == oldName ? newName : stake.name;
-}
-
-void StakedPoints::stakeAgain(const QString &design)
-{
-    if (const auto stake = m_stakes.find(design); stake != m_stakes.end())
-        stake->isOff = true;
-}
-
-void StakedPoints::standsAgain(const Pnt &design)
-{
-    if (const auto stake = m_stakes.find(design.name); stake != m_stakes.end())
-        *stake = {stake->name, design};
-}
-
-bool StakedPoints::isToStakeAgain(const CSvPnts &points, const QString &design, const Stake &stake)
-{
-    return stake.isOff || hasMoved(points, design, stake.design);
-}
-
-QSet<QString> StakedPoints::done(const CSvPnts &points) const
-{
-    QSet<QString> done;
-    for (const auto &[design, stake] : m_stakes.asKeyValueRange()) {
-        if ((stake.name.isEmpty() || points.PointExists(stake.name)) && !isToStakeAgain(points, design, stake))
-            done.insert(design);
-    }
-    return done;
-}
-
-QString StakedPoints::takeMoved(const CSvPnts &points)
-{
-    QStringList moved;
-    for (const auto &[design, stake] : m_stakes.asKeyValueRange()) {
-        if (isToStakeAgain(points, design, stake))
-            moved << design;
-    }
-    for (const QString &design : std::as_const(moved))
-        m_stakes.remove(design);
-    sortNames(moved);
-    return moved.value(0);
-}
 
 DesignPoints::DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job,
     InstrumentKind instrument, QSet<QString> staked)
@@ -122,35 +66,16 @@ std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool f
     return found ? found : walk({}, usesList, forward);
 }
 
-/// That of the station where there is none.
-PntXYZ DesignPoints::placeOr(const PntXYZ &position) const
-{
-    return crds_xyDefined(position) ? position : m_job.orientation.GetOccupiedPoint().value_or(Pnt());
-}
-
 std::optional<Pnt> DesignPoints::PickPointToStake(
     const PntXYZ &position, const QString &last, bool nearest, bool usesList) const
 {
-    const PntXYZ here = placeOr(position);
+    const PntXYZ here = crds_xyDefined(position) ? position : m_job.orientation.GetOccupiedPoint().value_or(Pnt());
     if (!crds_xyDefined(here))
         return std::nullopt;
     if (usesList)
         return nearest ? recordOf(m_list.FindNearestPoint(here.y, here.x, m_instrument))
                        : m_list.GetNextPoint(last, m_instrument);
-    return pickUnlisted(here, last, nearest, [](const CgPointQM &) { return true; });
-}
-
-std::optional<Pnt> DesignPoints::pickUnlisted(
-    const PntXYZ &here, const QString &last, bool nearest, const IsMeant &isMeant) const
-{
-    const QString from = nearest || !last.isEmpty() ? last : lastStaked();
-    if (nearest || from.isEmpty())
-        return nearestTo(here, last, isMeant);
-    auto point = FindNextPoint(from, false);
-    for (const QString first = point.value_or(Pnt()).name; point && !isMeant(*m_points.FindPoint(point->name));)
-        if (point = FindNextPoint(point->name, false); point && point->name == first)
-            return std::nullopt;
-    return point;
+    return nearest || last.isEmpty() ? nearestTo(here, last) : FindNextPoint(last, false);
 }
 
 bool DesignPoints::hasListed(int role) const
@@ -163,38 +88,20 @@ bool DesignPoints::isListWaiting() const { return hasListed(EnumSurveyRoleType::
 
 std::optional<Pnt> DesignPoints::propose(const PntXYZ &position, const QString &last, bool nearest, bool usesList) const
 {
-    if (usesList || isListWaiting())
-        return PickPointToStake(position, last, nearest, true);
-    const bool isAtListEnd = last.isEmpty() || m_list.GetStakeOrderOf(last) > 0;
-    if (isAtListEnd && hasListed(EnumSurveyRoleType::stakedOut))
-        return std::nullopt;
-    const PntXYZ here = placeOr(position);
-    const CgPointQM *before = m_points.FindPoint(last);
-    const auto isDesign = [before](const CgPointQM &point) {
-        return point.IsPointStakable(1) || (before && before->getRole() == point.getRole()); // as he began
-    };
-    return crds_xyDefined(here) ? pickUnlisted(here, last, nearest, isDesign) : std::nullopt;
-}
-
-/// By name. On the next day the work goes on behind it.
-QString DesignPoints::lastStaked() const
-{
-    std::optional<Pnt> point = recordOf(m_points.LastPoint());
-    while (point && m_points.FindPoint(point->name)->getRole() != EnumSurveyRoleType::stakedOut)
-        if (!m_points.PrevPointRecord(*point))
-            return {};
-    return point ? point->name : QString();
+    const bool goesByList = usesList || isListWaiting();
+    return goesByList || !hasListed(EnumSurveyRoleType::stakedOut)
+        ? PickPointToStake(position, last, nearest, goesByList)
+        : std::nullopt;
 }
 
 /// The last point is passed over even if it was left without a stake: the pole still stands on it.
-std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last, const IsMeant &isMeant) const
+std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last) const
 {
     const CgPoint *nearest = nullptr;
     double shortest = std::numeric_limits<double>::infinity();
     for (const CgPoint *point : m_points.collection()->points()) {
         const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
-        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName())
-            && isMeant(static_cast<const CgPointQM &>(*point)))
+        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName()))
             std::tie(nearest, shortest) = std::pair(point, away);
     }
     return recordOf(static_cast<const CgPointQM *>(nearest));

@@ -182,7 +182,7 @@ void StakeCourse::completeTarget()
     m_guide.setSlopes(m_desk.settings->staking.cutSlope, m_desk.settings->staking.fillSlope);
     takeSurface();
     m_lineHeights = {};
-    for (const QString &name : target().linePoints ? target().linePoints(target().station) : QStringList())
+    for (const QString &name : std::as_const(target().linePoints))
         if (const CgPointQM *point = m_desk.project.points().FindPoint(name))
             ++(m_ellipsoidal.containsMeasured(*point) ? m_lineHeights.ellipsoidal : m_lineHeights.elevations);
 }
@@ -207,11 +207,6 @@ void StakeCourse::takeSurface()
         return;
     staked.surfaceName = name;
     staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
-    staked.surfacePoints = [here = QPointer(surfaces), name](double easting, double northing) {
-        return here ? here->pointsAround(name, easting, northing) : QStringList();
-    };
-    staked.kindsOf = [here = QPointer(surfaces)](
-                         const QStringList &points) { return here ? here->kindsOf(points) : QStringList(); };
     const SurfaceQM *surface = surfaces->find(name);
     m_surfaceHeights = surface ? surface->heightKinds() : HeightKinds();
 }

@@ -28,7 +28,7 @@ StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place)
     return {east * sine + north * cosine, east * cosine - north * sine};
 }
 
-std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation, const LineLengths &lengths)
+std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation, double scale)
 {
     std::vector<segment_pnt> vertices;
     for (const PathVertex &vertex : path.vertices)
@@ -39,8 +39,7 @@ std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation
     StakeLine line = ofAlignment(AlignmentGeometry(elements));
     line.m_isFigure = true;
     line.m_startStation = startStation;
-    line.m_isOnGround = lengths.areOnGround;
-    line.m_scale = lengths.scale;
+    line.m_scale = scale;
     // An arc whose ends lie at different distances from its centre is none, and nobody knows how long it is.
     const bool isBroken = std::ranges::any_of(
         line.m_geometry->elements(), [](const auto &element) { return element.pieceCount == 0 && !element.isLine; });
@@ -96,11 +95,6 @@ bool StakeLine::hasStation(double station) const
     return distance >= -samePlace && distance <= m_geometry->length() + samePlace;
 }
 
-double StakeLine::withinEnds(double station) const
-{
-    return hasStation(station) ? station : stationOf(distanceOf(station) < 0 ? 0 : m_geometry->length());
-}
-
 std::optional<PntXYZ> StakeLine::PointAtStation(double station, double offset) const
 {
     if (!m_isFigure)
@@ -111,38 +105,9 @@ std::optional<PntXYZ> StakeLine::PointAtStation(double station, double offset) c
     return m_geometry->piece(number).pointAt(distanceOf(station) - m_geometry->pieceStart(number), offset * m_scale);
 }
 
-PntXYZ StakeLine::movePerScale(double station, double offset) const
-{
-    constexpr double growth = 0.001; // as much as a factor is likely to be corrected by
-    StakeLine longer = *this;
-    longer.m_scale += growth;
-    const auto here = PointAtStation(station, offset), there = longer.PointAtStation(station, offset);
-    if (!m_isOnGround || !here || !there)
-        return {0, 0, 0};
-    const double up = there->z - here->z;
-    return {(there->x - here->x) / growth, (there->y - here->y) / growth, isDefined(up) ? up / growth : 0};
-}
-
 double StakeLine::offsetAt(double station, const PntXYZ &place) const
 {
     return seenFrom(PointAtStation(station).value_or(PntXYZ()), forwardAt(station), place).offset / m_scale;
-}
-
-std::vector<double> StakeLine::legEndsNear(const PntXYZ &place, double offset, double tolerance) const
-{
-    constexpr double ofNextLeg = 1e-6; // a joint belongs to the piece before it
-    std::vector<double> stations;
-    const auto isAsFar
-        = [&](const PntXYZ &end) { return std::abs(dist(end, place) - std::abs(offset) * m_scale) <= tolerance; };
-    for (int number = 0; number < pieceCount(); ++number) {
-        const PlanPiece &piece = m_geometry->piece(number);
-        const double start = m_geometry->pieceStart(number);
-        if (isAsFar(piece.start()))
-            stations.push_back(stationOf(start + ofNextLeg));
-        if (isAsFar(piece.end()))
-            stations.push_back(stationOf(start + piece.length()));
-    }
-    return stations;
 }
 
 double StakeLine::forwardAt(double station) const
@@ -159,15 +124,6 @@ double StakeLine::curvatureAt(double station) const
         return 0;
     const int number = pieceAt(distanceOf(station));
     return curvatureOf(m_geometry->piece(number), distanceOf(station) - m_geometry->pieceStart(number));
-}
-
-std::optional<PntXYZ> StakeLine::pointAhead(double station, double way) const
-{
-    const double distance = distanceOf(station) + way;
-    if (pieceCount() == 0 || !(distance >= 0 && distance <= m_geometry->length()))
-        return std::nullopt;
-    const int number = pieceAt(distance);
-    return m_geometry->piece(number).pointAt(distance - m_geometry->pieceStart(number));
 }
 
 std::optional<StationOffset> StakeLine::StationOffsetOfPoint(

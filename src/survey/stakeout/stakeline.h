@@ -6,22 +6,6 @@
 
 struct Path;
 
-/// What typed stations and offsets along a line of points are.
-struct LineLengths {
-    double scale = 1; ///< grid lengths of each
-    bool areOnGround = true; ///< as beside all lines that were measured or drawn in the field
-
-    constexpr LineLengths(double groundScale) : scale(groundScale) { }
-    /// A line that came with a drawing has the drawing's lengths, as a road has those of its file: so its stations are
-    /// the same places for everybody.
-    static constexpr LineLengths ofDrawing()
-    {
-        LineLengths lengths(1);
-        lengths.areOnGround = false;
-        return lengths;
-    }
-};
-
 /// How far a place lies ahead of a point and to the right, looking along an azimuth.
 StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
 
@@ -29,8 +13,8 @@ StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
 /// right.
 class StakeLine {
 public:
-    /// Nothing when the path has no length.
-    static std::optional<StakeLine> ofPath(const Path &path, double startStation, const LineLengths &lengths);
+    /// Nothing when the path has no length. `scale` gives the grid lengths of its stations and offsets.
+    static std::optional<StakeLine> ofPath(const Path &path, double startStation, double scale);
     /// A road takes no scale. Of stations that its equations repeat, the one nearest to `workedAt`, a distance along
     /// it, is meant; without that the last.
     static StakeLine ofAlignment(const AlignmentGeometry &geometry, double workedAt = undefined);
@@ -38,11 +22,7 @@ public:
     double length() const { return m_geometry->length() / m_scale; }
     /// Grid lengths of one unit of station or offset.
     double scale() const { return m_scale; }
-    /// Stations and offsets are ground values.
-    bool isOnGround() const { return m_isOnGround; }
     bool hasStation(double station) const;
-    /// That of the end beyond which it lies, or itself.
-    double withinEnds(double station) const;
     /// How far `to` lies ahead of `from`, also across a station equation.
     double distanceBetween(double from, double to) const
     {
@@ -55,19 +35,12 @@ public:
     /// holds this station; inside a bend only if it lies near its design there.
     std::optional<StationOffset> StationOffsetOfPoint(
         const PntXYZ &place, double expectedStation = undefined, const PntXYZ &design = {}) const;
-    /// How far that place moves for each 1 that the scale grows by. Not at all where its lengths are none on the
-    /// ground.
-    PntXYZ movePerScale(double station, double offset) const;
     /// Of a place that lies square to the line at that station.
     double offsetAt(double station, const PntXYZ &place) const;
-    /// The stations of all ends of legs that lie so far from a place: those of two legs that meet belong to one each.
-    std::vector<double> legEndsNear(const PntXYZ &place, double offset, double tolerance) const;
     /// The azimuth in which the stations go on.
     double forwardAt(double station) const;
     /// 1 / radius as a grid length, above 0 where the line bends to the right.
     double curvatureAt(double station) const;
-    /// The line's own point so many grid lengths farther along, or back. Nothing beyond its ends.
-    std::optional<PntXYZ> pointAhead(double station, double way) const;
     /// Where the endless line through a place meets this one, the nearest first.
     std::vector<PntXYZ> crossings(const PntXYZ &place, double azimuth) const;
     /// For drawing: one run of points for each piece.
@@ -94,7 +67,6 @@ private:
 
     std::shared_ptr<const AlignmentGeometry> m_geometry;
     bool m_isFigure = false;
-    bool m_isOnGround = false;
     double m_startStation = 0; // of a figure
     double m_workedAt = undefined; // of a road
     double m_scale = 1;

@@ -2,7 +2,6 @@
 
 #include "instrument/readingrecords.h"
 #include "job/jobstate.h"
-#include "job/notes/computednote.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawlines.h"
 #include "shell/livesettings.h"
@@ -13,24 +12,26 @@ namespace {
 enum Side { OnLine = 0, Right = 1, Left = 2 };
 enum SlopeKind { Cut = 0, Fill = 1 };
 
-void fillBesideLine(StakeResult &result, const StakeTarget &target, double station, double offset)
+StakedPlace placeBeside(const StakeLine &line, double station, const PntXYZ &place)
+{
+    return {place, line.forwardAt(station), line.curvatureAt(station), line.scale()};
+}
+
+void fillBesideLine(StakeResult &result, const StakeTarget &target, double station)
 {
     const StationOffset &here = result.way.onLine;
     TscStat::Stake &stake = result.stake;
     stake.station = station;
     stake.side = here.offset > 0.001 ? Right : here.offset < -0.001 ? Left : OnLine; // or nobody can tell
     stake.offset = std::abs(here.offset);
-    result.besideLine = StakedPlace::beside(*target.line, here.station, stake.staked, target.station);
-    result.besideLine->designPerScale = target.line->movePerScale(station, offset);
-    if (target.surface) // the design elevation is not the line's
-        result.besideLine->designPerScale.z = 0;
+    result.besideLine = placeBeside(*target.line, station, stake.staked);
 }
 
 void fillLinePoint(StakeResult &result, const StakeTarget &target)
 {
     TscStat::Stake &stake = result.stake;
     result.kind = StakeResult::LinePoint;
-    fillBesideLine(result, target, target.station, target.offset);
+    fillBesideLine(result, target, target.station);
     stake.stationDifference = target.line->distanceBetween(target.station, result.way.onLine.station);
     stake.offsetDifference = stake.offset - std::abs(target.offset);
 }
@@ -43,9 +44,7 @@ void fillLine(StakeResult &result, const StakeTarget &target)
     static_cast<PntXYZ &>(result.stake.design) = result.way.aim;
     if (const auto foot = target.line->PointAtStation(station))
         std::tie(result.stake.design.x, result.stake.design.y) = std::pair(foot->x, foot->y);
-    fillBesideLine(result, target, station, 0);
-    if (target.recipeAt)
-        result.recipe = target.recipeAt(station);
+    fillBesideLine(result, target, station);
 }
 
 /// The place of a slope stake or its hub beside the road, and how far above or below the design it stands.
@@ -59,9 +58,8 @@ void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDes
     stake.hingeHeight = stake.staked.z - slope.hinge.z;
     stake.stakedOffset = std::abs(here.offset);
     stake.gradeDifference = stake.staked.z - slope.centreElevation;
-    result.besideLine = StakedPlace::beside(line, here.station, stake.staked, stake.station);
-    result.besideLine->hinge = slope.hinge;
     stake.hingeDistance = std::abs(here.offset - line.offsetAt(stake.station, slope.hinge));
+    result.besideLine = placeBeside(line, stake.station, stake.staked);
     result.besideLine->line = stake.design.code;
 }
 
@@ -76,7 +74,6 @@ void fillSlope(StakeResult &result, const Guide &guide)
     stake.designElevation = stake.design.z;
     stake.slopeKind = result.way.isCutSlope ? Cut : Fill;
     stake.designSlope = result.way.isCutSlope ? guide.cutSlope() : guide.fillSlope();
-    result.besideLine->otherSlope = result.way.isCutSlope ? guide.fillSlope() : guide.cutSlope();
     stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
 
@@ -90,21 +87,6 @@ void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
     result.way.onLine
         = hub.line.StationOffsetOfPoint(stake.staked, stake.station, stake.design).value_or(StationOffset());
     measureFromHinge(result, hub.line, hub.slope);
-}
-
-/// The records have one list of points for the line and the surface. Without a recipe nobody could part them.
-void takeCorners(
-    StakeResult &result, const QStringList &corners, const std::function<QStringList(const QStringList &)> &kindsOf)
-{
-    if (!result.linePoints.isEmpty() && result.recipe.isEmpty())
-        return;
-    result.linePoints += corners;
-    result.linePoints.removeAll(QString());
-    result.linePoints.removeDuplicates();
-    for (const QString &corner : corners)
-        result.onSurface->corners.push_back(int(result.linePoints.indexOf(corner)));
-    if (kindsOf)
-        result.onSurface->kinds = kindsOf(corners);
 }
 
 qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).toLatin1().constData(), nullptr, 10); }
@@ -124,7 +106,6 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
 {
     StakeResult result{.way = guide.moveTo(staked, rules)};
     const StakeTarget &target = guide.target();
-    result.recipe = target.recipe;
     result.miss = result.way.missDistance;
     result.stake.staked = staked;
     result.stake.design = target.design;
@@ -132,11 +113,6 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     // A point keeps its own elevation in the records when it is staked to a surface.
     if (target.kind != StakeTarget::Point || target.line || !isDefined(target.design.z))
         result.stake.design.z = result.way.aim.z;
-    if (target.surface && isDefined(result.way.aim.z))
-        result.onSurface = SurfacePlace{{staked.x, staked.y, result.way.aim.z}, target.surfaceName};
-    if (target.linePoints)
-        result.linePoints = target.linePoints(isDefined(target.station) ? target.station : result.way.onLine.station)
-            + target.lineEnds;
     if (target.slope) {
         fillSlope(result, guide);
     } else if (target.hub) {
@@ -151,8 +127,11 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
             ? CLoadStr(text::StkSurfaceCode).arg(target.surfaceName)
             : CLoadStr(text::StkElevationCode).arg(units.FormatDistance(target.design.z));
     }
-    if (result.onSurface && target.surfacePoints)
-        takeCorners(result, target.surfacePoints(staked.x, staked.y), target.kindsOf);
+    if (target.surface && target.kind != StakeTarget::Surface) { // the cut sheet has no other room for it
+        const QString of = CLoadStr(text::StkOfSurfaceMark).arg(target.surfaceName);
+        QString &code = result.stake.design.code;
+        code = code.isEmpty() ? of : code + QStringLiteral("; ") + of;
+    }
     return result;
 }
 
@@ -178,11 +157,6 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
     }
     if (result.besideLine)
         records.WriteComment(result.besideLine->comment());
-    if (result.onSurface)
-        records.WriteComment(result.onSurface->comment());
-    if (!result.recipe.isEmpty())
-        records.WriteComment(recipeComment(result.recipe));
-    writeComputedNote(records, {{}, result.linePoints});
     const Pnt &staked = result.stake.staked;
     const std::optional<Pnt> occupied = job.orientation.GetOccupiedPoint();
     if (reading.gnss) {

@@ -23,9 +23,6 @@ struct StakeResult {
     TscStat::Stake stake = {};
     Navigation way = {};
     std::optional<StakedPlace> besideLine = {};
-    std::optional<SurfacePlace> onSurface = {};
-    QStringList linePoints = {}; // whoever moves one of these moves the line or the ground away from the stake
-    QString recipe = {}; // of its target
     double miss = undefined; // in the plan; for surfaces and elevations in height
 
     /// A line has no place to miss.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/geometry/stationstate.h"
-#include "survey/stakeout/pointplace.h"
 #include "survey/stakeout/stakeline.h"
 
 #include <functional>
@@ -11,19 +10,10 @@ class CSurveyUtility;
 /// Undefined where there is none.
 using ElevationAt = std::function<double(double easting, double northing)>;
 
-/// From the design point to the stake. It stays until the surveyor changes it, but holds for another point only by his
-/// word.
+/// From the design point to the stake. It stays until the surveyor changes it.
 struct PointOffset {
     double direction = 0; // azimuth
     double distance = 0; // on the ground
-    QString typedFor = {}; // this point; a place on the map has no name
-    bool holdsForAll = false;
-    OffsetGivers givers = {};
-
-    bool isDoubtfulFor(const QString &point) const
-    {
-        return distance != 0 && !holdsForAll && (typedFor != point || point.isEmpty());
-    }
 
     bool HasOffset() const { return std::abs(direction) >= 0.00001 || std::abs(distance) >= 0.00001; }
 };
@@ -54,18 +44,17 @@ struct StakeTarget {
     enum Kind { Point = 1, Line = 2, Surface = 3, Elevation = 4 };
 
     static StakeTarget ofPoint(const Pnt &design);
-    /// A stake that is not to stand on its design point, or has another elevation. Its code then says so, wherever the
-    /// target is named: on the screen, in the records and in the reports.
-    static StakeTarget besidePoint(
-        const Pnt &point, const PointPlace &place, const CSurveyUtility &units, double scale);
+    /// A stake that is not to stand on its design point, or has an elevation of its own. Its code then says so,
+    /// wherever the target is named: on the screen, in the records and in the reports.
+    static StakeTarget besidePoint(const Pnt &point, const PointOffset &offset, std::optional<double> elevation,
+        const CSurveyUtility &units, double scale);
     /// Nothing where the line has no point. The elevation is the line's own; a road puts its design elevation there.
     static std::optional<StakeTarget> onLine(const StakeLine &line, double station, double offset);
     static StakeTarget ofLine(const StakeLine &line);
     /// The hinge lies square to the line at the station.
     static StakeTarget ofSlope(const StakeLine &line, double station, const SlopeDesign &slope);
     static StakeTarget ofSurface(const QString &name, ElevationAt elevationAt);
-    /// That of a point of the project, if it has a name, or so far above it: the stake follows that point's elevation.
-    static StakeTarget ofElevation(double elevation, const QString &point = {}, double above = 0);
+    static StakeTarget ofElevation(double elevation);
 
     /// A station and an offset are staked, not the line as a whole.
     bool isLinePoint() const { return line && isDefined(station); }
@@ -78,34 +67,21 @@ struct StakeTarget {
     std::optional<StakeLine> line = {};
     double station = undefined;
     double offset = undefined;
-    /// The points of the project that the line runs through beside a station; not set where it runs through none.
-    std::function<QStringList(double station)> linePoints = {};
-    QStringList lineEnds = {}; // of a line of the project
+    QStringList linePoints = {}; // of the project, that it runs through
     std::optional<SlopeDesign> slope = {};
 
     /// Gives the design elevation in place of the target's own.
     ElevationAt surface = {};
     QString surfaceName = {};
-    /// The points of the project between which a place lies on it.
-    std::function<QStringList(double easting, double northing)> surfacePoints = {};
-    std::function<QStringList(const QStringList &points)> kindsOf = {}; // see StakedGround
 
-    /// An elevation was typed for it, and the design has another one since: so far it lies above that by now.
-    std::optional<double> typedAbove = {};
     bool isRoad = false; // it keeps its own elevation when a surface is chosen in the settings
     std::vector<SectionCorner> section = {}; // from left to right, for the section view
     /// What the road itself has beside any station: its elevation, and where that is if it does not reach so far. Not
     /// set for other targets.
     std::function<SectionCorner(const StationOffset &place)> roadAt = {};
-    /// Of the same edge of the road where a stake of another day stands, if it runs there as before: it may widen.
-    double offsetAtStake = undefined;
     /// What the project makes of it now; nothing once its line or road is gone, and then no stake is stored. Not set
     /// where nothing can change it.
     std::function<std::optional<StakeTarget>()> renewed = {};
-    /// What the project needs to do so on another day: the records of a stake keep it. Empty for none.
-    QString recipe = {};
-    /// Of a line as a whole: that of the stake, which may stand at any station.
-    std::function<QString(double station)> recipeAt = {};
 
     /// Of a hub: the slope stake that it belongs to, and its line.
     struct Hub {

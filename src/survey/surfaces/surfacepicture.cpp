@@ -103,26 +103,6 @@ nv_surface Ground::toSurface(const QString &name) &&
     return surface;
 }
 
-Ground Ground::where(const std::function<bool(const PntXYZ &)> &has,
-    const std::function<bool(const PntXYZ &, const PntXYZ &)> &areParted) &&
-{
-    std::erase_if(points, [&](const auto &point) { return !has(point.second); });
-    Ground part{.points = std::move(points)};
-    for (const auto &[id, vertices] : lines) {
-        std::vector<PntXYZ> run;
-        for (const PntXYZ &vertex : vertices) {
-            const bool isIn = has(vertex);
-            if (!run.empty() && (!isIn || (areParted && areParted(run.back(), vertex))))
-                part.lines.emplace_back(id, std::exchange(run, {}));
-            if (isIn)
-                run.push_back(vertex);
-        }
-        if (!run.empty())
-            part.lines.emplace_back(id, std::move(run));
-    }
-    return part;
-}
-
 BuiltSurface BuiltSurface::of(const QString &name, Ground ground, const SurfaceSettings &settings,
     const SurfacePicture::Look &look, const std::stop_token &stop)
 {

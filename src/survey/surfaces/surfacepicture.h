@@ -37,10 +37,6 @@ struct Ground {
     /// Of points at one place the first stays, and where lines cross, their order counts. Both must be the same after
     /// the project was opened again.
     nv_surface toSurface(const QString &name) &&;
-    /// What it has at such places, and of the lines what runs between these in one piece. Two vertices of a line may be
-    /// parted though it has both.
-    Ground where(const std::function<bool(const PntXYZ &)> &has,
-        const std::function<bool(const PntXYZ &, const PntXYZ &)> &areParted = {}) &&;
 };
 
 /// A surface that is built away from the window's thread, with its picture.

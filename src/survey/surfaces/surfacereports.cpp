@@ -1,6 +1,5 @@
 #include "survey/surfaces/surfacereports.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "surface/engine/predicates.h"
@@ -8,8 +7,6 @@
 #include "survey/cogo/boundary/projectlines.h"
 #include "text_survey_surfaces.h"
 #include "units/unitcodes.h"
-
-#include <QUrl>
 
 namespace {
 
@@ -50,49 +47,7 @@ double areaOf(const std::vector<PntXYZ> &ring)
     return std::abs(sum) / 2;
 }
 
-constexpr QChar footMark = u'F', unboundedMark = u'U', insideMark = u'I', cornersMark = u'C';
-
 } // namespace
-
-/// Such as "FU,MAY/JUNE,1:0,2:0": marks, the second surface and the top one, and the corners with the kinds of their
-/// segments.
-QString VolumeQuestion::text() const
-{
-    const auto coded = [](const QString &name) { return QString::fromLatin1(QUrl::toPercentEncoding(name)); };
-    QString marks;
-    for (const auto &[isSet, mark] : {std::pair(isToFoot, footMark), {isUnbounded, unboundedMark},
-             {usesInsideAlone, insideMark}, {hasGroundCorners, cornersMark}})
-        if (isSet)
-            marks += mark;
-    QStringList entries{marks, coded(second) + u'/' + coded(top)};
-    const Path corners = boundary.value_or(Path());
-    if (std::ranges::none_of(corners.vertices, [](const PathVertex &corner) { return corner.point.name.isEmpty(); }))
-        for (const PathVertex &corner : corners.vertices)
-            entries << coded(corner.point.name) + u':' + QString::number(corner.kind);
-    return entries.join(u',');
-}
-
-VolumeQuestion VolumeQuestion::fromText(const QString &text)
-{
-    const auto decoded = [](const QString &name) { return QUrl::fromPercentEncoding(name.toLatin1()); };
-    const QStringList entries = text.split(u',');
-    const QString &marks = entries.first();
-    VolumeQuestion question{.top = decoded(entries.value(1).section(u'/', 1)),
-        .second = decoded(entries.value(1).section(u'/', 0, 0)),
-        .elevation = undefined, // a volume down to 0 would look right
-        .usesInsideAlone = marks.contains(insideMark),
-        .hasGroundCorners = marks.contains(cornersMark),
-        .isToFoot = marks.contains(footMark),
-        .isUnbounded = marks.contains(unboundedMark)};
-    for (const QString &entry : entries.mid(2)) {
-        PathVertex corner{.kind = entry.section(u':', 1).toInt()};
-        corner.point.name = decoded(entry.section(u':', 0, 0));
-        if (!question.boundary)
-            question.boundary = Path();
-        question.boundary->vertices.push_back(corner);
-    }
-    return question;
-}
 
 void TappedBoundary::takePoint(const Pnt &point)
 {
@@ -152,53 +107,9 @@ QStringList remarksOn(const TinRemarks &remarks)
     return lines;
 }
 
-QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job)
+QString longTrianglesLine(const TinRemarks &remarks, const JobState &job)
 {
-    double area = surface.remarks.longTrianglesArea;
-    if (area > 0 && !boundary.empty())
-        area = longTrianglesArea(surface.tin, boundary);
-    return area > 0 ? line(text::SurfaceLongTriangles, GroundFormat(job).area(area)) : QString();
-}
-
-double bridgesArea(const nv_surface &surface)
-{
-    const Tin &tin = surface.triangulation->tin;
-    return longTrianglesArea(withoutBridges(tin, surface.breakPieces()), {}) - longTrianglesArea(tin, {});
-}
-
-QString remarkOnBridges(double area, const JobState &job)
-{
-    const GroundFormat format(job);
-    return format.area(area) == format.area(0) ? QString() : line(text::SurfaceBridges, format.area(area));
-}
-
-QString remarkOnGoneRound(const Volumes &inside, const QStringList &corners, const Volumes &rest, const JobState &job)
-{
-    return CLoadStr(text::VolumeGoneRound)
-        .arg(GroundFormat(job).area(inside.area), namedPoints(corners), cutAndFill(rest, job));
-}
-
-QString remarkOnUnsure(int wording, double volume, const QString &parts, const JobState &job)
-{
-    const QString remark = CLoadStr(wording).arg(GroundFormat(job).volume(volume));
-    return parts.isEmpty() ? remark : remark.arg(parts);
-}
-
-QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job)
-{
-    constexpr double notable = 0.01;
-    const double upright = uprightAtEdge(surface.tin);
-    return upright > notable * slopeArea ? CLoadStr(text::SurfaceUprightAtEdge).arg(GroundFormat(job).area(upright))
-                                         : QString();
-}
-
-QString remarkOnRest(const Triangulation &surface, bool isMeasured, const Volumes &volumes, const JobState &job)
-{
-    const double notable = isMeasured ? 0.03 : 0.01; // the next layer never ends quite where the last one did
-    const double rest = statisticsOf(surface.tin).planArea - volumes.area;
-    return rest > notable * volumes.area
-        ? line(isMeasured ? text::VolumeBeyondEarlier : text::VolumeBeyondOther, GroundFormat(job).area(rest))
-        : QString();
+    return line(text::SurfaceLongTriangles, GroundFormat(job).area(remarks.longTrianglesArea));
 }
 
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job)
@@ -226,20 +137,6 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
     return lines + format.scaleNote();
 }
 
-static QString netLine(const Volumes &volumes, const GroundFormat &format)
-{
-    return line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut, format.volume(std::abs(volumes.net())));
-}
-
-QString cutAndFill(const Volumes &volumes, const JobState &job)
-{
-    const GroundFormat format(job);
-    const QString cut = format.volume(volumes.positive), fill = format.volume(-volumes.negative),
-                  none = format.volume(0);
-    return cut == none || fill == none ? netLine(volumes, format).section(QStringLiteral(": "), 1)
-                                       : CLoadStr(text::VolumeCutAndFill).arg(cut, fill);
-}
-
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job)
 {
@@ -249,7 +146,8 @@ QStringList volumeLines(
             : question.second.isEmpty() ? line(text::VolumeToElevation, format.length(question.elevation))
                                         : line(text::VolumeSecondSurface, question.second),
         line(text::VolumeCut, format.volume(volumes.positive)),
-        line(text::VolumeFill, format.volume(-volumes.negative)), netLine(volumes, format),
+        line(text::VolumeFill, format.volume(-volumes.negative)),
+        line(volumes.net() < 0 ? text::VolumeNetFill : text::VolumeNetCut, format.volume(std::abs(volumes.net()))),
         line(text::VolumeMeanHeight, format.length(volumes.meanHeight())),
         line(text::VolumeAreaCovered, format.area(volumes.area))};
     if (CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits()) != unit::Metre)

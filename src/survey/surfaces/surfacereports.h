@@ -1,7 +1,6 @@
 #pragma once
 
 #include "coding/path.h"
-#include "survey/cogo/boundary/drawnoutline.h"
 
 #include <QStringList>
 
@@ -9,10 +8,8 @@
 #include <vector>
 
 struct JobState;
-struct nv_surface;
 struct SurfaceStats;
 struct TinRemarks;
-struct Triangulation;
 struct Volumes;
 
 /// What the surveyor wants a volume of.
@@ -20,22 +17,11 @@ struct VolumeQuestion {
     QString top = {};
     QString second = {}; // empty: the plane at the elevation
     double elevation = 0;
-    std::optional<Path> boundary = {}; // its corners; without one, the whole surface
-    /// Where all corners are points of the surface: of those outside nothing counts, and the sides are edges of the
-    /// ground.
-    bool usesInsideAlone = false;
-    /// The ground is as high as its typed corners. Else the surveyor is asked where that matters.
-    bool hasGroundCorners = false;
     /// In place of a second surface or an elevation: the boundary is the foot of a heap, and below the heap the ground
     /// runs straight from corner to corner.
     bool isToFoot = false;
-    bool isUnbounded = false; // its boundary is only kept for the next time
-    DrawnOutline drawn = {}; // what of its boundary was tapped in a drawing or the design
-
-    /// As the project keeps it over a restart: a tapped boundary is long work. An elevation belongs to the heights of
-    /// its day, and a line of a drawing may be gone.
-    static VolumeQuestion fromText(const QString &text);
-    QString text() const;
+    bool isBounded = false; // else the whole surface counts
+    Path boundary = {}; // its corners
 };
 
 /// The corners of an area, as they are tapped on the map.
@@ -62,25 +48,8 @@ private:
 // The texts about surfaces, line by line. Areas and volumes are on the ground, as everywhere in the program.
 
 QStringList remarksOn(const TinRemarks &remarks);
-/// Within the boundary, if there is one. Empty when no triangle was too long.
-QString remarkOnLongTriangles(const Triangulation &surface, const std::vector<PntXYZ> &boundary, const JobState &job);
-/// Where the surface only bridges a bay of its outline.
-double bridgesArea(const nv_surface &surface);
-QString remarkOnBridges(double area, const JobState &job);
-/// Of a volume that has so much of it inside such lines, with their corners.
-QString remarkOnGoneRound(const Volumes &inside, const QStringList &corners, const Volumes &rest, const JobState &job);
-/// Of a volume that may be wrong by so much, as the ground may or may not have changed there.
-QString remarkOnUnsure(int wording, double volume, const QString &parts, const JobState &job);
-/// In one line, such as "12.3 m³ cut, 4.5 m³ fill". Volumes that have the same text are shown as the same.
-QString cutAndFill(const Volumes &volumes, const JobState &job);
+QString longTrianglesLine(const TinRemarks &remarks, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
-
-/// Empty where that is less than a hundredth of the sloped area.
-QString remarkOnUpright(const Triangulation &surface, double slopeArea, const JobState &job);
-
-/// By how much a design reaches beyond the measured ground, or that beyond what was saved of it earlier. Empty where
-/// that is about nothing.
-QString remarkOnRest(const Triangulation &surface, bool isMeasured, const Volumes &volumes, const JobState &job);
 /// `boundary` is empty for the whole surface.
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job);

@@ -21,7 +21,6 @@ void saturday(Crew &crew);
 // The second week
 void houseDay(Crew &crew);
 void resectionDay(Crew &crew);
-void officeDay(Crew &crew);
 void renamingDay(Crew &crew);
 void otherHandheldDay(Crew &crew);
 void lostTable(Crew &crew);

@@ -31,10 +31,7 @@ void importControl(Crew &crew)
 {
     crew.hand.menu(exchange, "Import points").at("Import points").tap("Choose a file");
     crew.openFile("*", "control.csv").at("Import points").tap("Import");
-    crew.hand.see("outside the area")
-        .tap("Use anyway")
-        .see("next point")
-        .press(Qt::Key_Return); // a grid of its own, to be fitted on Tuesday
+    crew.hand.see("imported").tap("Continue"); // a grid of its own, to be fitted on Tuesday
     crew.backToMap();
     for (const Mark &mark : marks::control)
         crew.note(mark, "CTRL");

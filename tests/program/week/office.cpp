@@ -16,11 +16,11 @@ QByteArray northEastUp(const PntXYZ &place, char between)
     return number(place.y) + between + number(place.x) + between + number(place.z);
 }
 
-QByteArray controlList(const Site &site, const Spot &revision = {})
+QByteArray controlList(const Site &site)
 {
     QByteArray list;
     for (const Mark &mark : marks::control)
-        list += mark.name + (',' + northEastUp(site.inProject(mark.spot + revision), ',')) + ",CTRL\n";
+        list += mark.name + (',' + northEastUp(site.inProject(mark.spot), ',')) + ",CTRL\n";
     return list;
 }
 
@@ -50,10 +50,6 @@ QByteArray drawing(const Site &site)
 void writeOfficeFiles(const Site &site)
 {
     const std::pair<const char *, QByteArray> files[] = {{"control.csv", controlList(site)},
-        {"revised control.csv", controlList(site, marks::revision)},
-        {"moved.csv",
-            "H2," + northEastUp(site.inProject(ground(30, 30) + marks::revision), ',') + "\nK2,"
-                + northEastUp(site.inProject(ground(15, -31) + marks::revision + marks::revision), ',') + "\n"},
         {"design.xml", design(site)}, {"plot.dxf", drawing(site)}, {"codes.csv", "KEY\nCTRL\nNAIL\nTREE\nHEAP\nPLOT\n"},
         {"library.fea",
             "$F1\nKERB,,1,,,,,\n2,Height,2,10,0,0.1,\n3,Kind,2,0,Stone,0,,Concrete,0,,\n300,KIND,1,\n"

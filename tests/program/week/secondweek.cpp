@@ -1,4 +1,4 @@
-// What was measured changes afterwards: heights are corrected, the office sends other coordinates, and another handheld
+// What was measured changes afterwards: heights are corrected, and another handheld
 // takes over.
 #include "days.h"
 #include "instrument/ui/instrumenttools.h"
@@ -17,18 +17,10 @@ constexpr Mark tree{"TREE", ground(10, 40)};
 constexpr Mark wall[] = {{"W1", ground(-10, 35)}, {"W2", ground(-20, 38)}};
 constexpr Mark kerb[] = {{"K1", ground(0, -30)}, {"K2", ground(15, -31)}, {"K3", ground(30, -30)}};
 
-Mark moved(const Mark &mark, int times = 1) { return {mark.name, mark.spot + marks::revision * times}; }
-
 SurveyorHand &chooseInstrument(Crew &crew)
 {
     const auto choose = [&crew] { crew.bench.subjects.get<InstrumentTools>().ChooseInstrument(); };
     return crew.awaitRest().then(choose).at("Instrument");
-}
-
-void importOver(Crew &crew, const QString &file)
-{
-    crew.hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    crew.openFile("*", file).at("Import points").tap("Replace points of the same name").tap("Import");
 }
 
 void correctTargetHeight(Crew &crew, double instrument, double wrong, double right)
@@ -158,51 +150,21 @@ void resectionDay(Crew &crew)
     endDay(crew);
 }
 
-/// The GNSS points follow the control to its new place.
-void officeDay(Crew &crew)
-{
-    SurveyorHand &hand = crew.hand;
-    const QString fit = "Local transformation";
-    crew.openProject().tap("None").tap("No instrument");
-    importOver(crew, "revised control.csv");
-    hand.at("*")
-        .see("points C1, C2, C3, C4")
-        .see("The local transformation was computed from the old place")
-        .see("stay where they are: H1, H2, H3, H4, H5, TREE, W1, W2");
-    hand.picture("second-imported").tap("Change").at("Import points").press(Qt::Key_Return);
-    crew.backToMap();
-    hand.menu("Survey", fit).at(fit).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
-    hand.at(fit).tap("Apply").see("3 points will move").see("stay").picture("second-fit").tap("Apply").tap("Done");
-    crew.backToMap();
-    for (const Mark &mark : marks::control)
-        crew.note(moved(mark), "CTRL");
-    for (const Mark &mark : kerb)
-        crew.note(moved(mark), "KERB");
-    endDay(crew);
-}
-
-/// Two points get other names, their old names new points, and the office moves two others.
+/// Two points get other names, and their old names new points.
 void renamingDay(Crew &crew)
 {
     crew.openProject();
-    crew.connectStation().at({}).then([&crew] {
+    crew.connectStation().see("last set up on point FREE").tap("Drop").at({}).then([&crew] {
         EXPECT_FALSE(crew.bench.points.RenamePoint("K1", "K9"));
         EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
     });
-    importOver(crew, "moved.csv");
-    crew.hand.see("measured or computed: H2, K2").tap("Replace").at("Moved points").see("FREE, 1502").tap("Continue");
-    crew.hand.at("Lines").see("H2–H3–H4 by").tap("Continue"); // the house's bay
-    crew.hand.at("Import points").press(Qt::Key_Return);
-    crew.backToMap();
-    crew.note({"K9", moved(kerb[0]).spot}, "KERB");
+    crew.note({"K9", kerb[0].spot}, "KERB");
     crew.note({"H9", house[0].spot}, "HOUSE");
-    crew.note(moved(house[1]), "HOUSE");
-    crew.note(moved(kerb[1], 2), "KERB");
     crew.setUp(marks::control[2], 1.5, marks::control[3]);
     crew.chooseCode("NAIL");
     for (const Mark &mark : {kerb[0], house[0]}) {
         crew.shoot(mark.spot);
-        crew.store(moved(mark), "NAIL");
+        crew.store(mark, "NAIL");
         crew.hand.at("Moved points").see("same mark on the ground").tap("Another mark");
     }
     exportEverything(crew);
@@ -220,7 +182,7 @@ void otherHandheldDay(Crew &crew)
     crew.setUp(marks::control[0], 1.5, marks::control[3]);
     crew.chooseCode("NAIL");
     crew.shoot(last.spot);
-    crew.store(moved(last), "NAIL");
+    crew.store(last, "NAIL");
     endDay(crew);
 }
 

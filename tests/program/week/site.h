@@ -40,8 +40,6 @@ constexpr Mark toe[]
     = {{"201", ground(20, 20)}, {"202", ground(40, 20)}, {"203", ground(40, 40)}, {"204", ground(20, 40)}};
 constexpr Mark heapTop{"TOP", {30, 30, ground(30, 30).up + 4.5}};
 constexpr Mark stations[] = {{"S", ground(0, 0)}, {"T1", ground(55, 5)}, {"T2", ground(58, 55)}};
-/// By which the office moves all control in the second week.
-constexpr Spot revision{0.1, -0.06, 0.03};
 /// The corners of the plot in the office's drawing.
 constexpr Mark plot[]
     = {{"501", ground(70, -10)}, {"502", ground(110, -10)}, {"503", ground(120, 50)}, {"504", ground(70, 50)}};

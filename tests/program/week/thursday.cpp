@@ -30,7 +30,6 @@ void computeVolume(Crew &crew)
     SurveyorHand &hand = crew.hand;
     hand.menu("Data", "Surfaces");
     switchSurface(crew, "Point Database");
-    hand.at("Which points are ground?").picture("week-ground").tap("Use"); // not the control points
     switchSurface(crew, "Old ground");
     hand.tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
     hand.tap("Inside a boundary").tap("Define Volume Area").at({});

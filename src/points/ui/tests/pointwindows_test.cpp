@@ -22,7 +22,6 @@ namespace {
 
 struct DeskWithPoints : ProjectWithSystem {
     PointDesk desk{project, coding, coordSys};
-    ListHabits lists;
 
     DeskWithPoints()
     {
@@ -127,14 +126,14 @@ TEST_F(PointPages, AreReadableAtEverySize)
     expectReadable("points-choose", [&] { CCgPointDBFDlg(desk).DoModalInMode(CCgPointDBFDlg::Pick); });
     expectReadable("points-pick", [&] { PickPointFromList(desk, "2"); });
     expectReadable("points-find", [&] { CFindDlg(desk, [](const PointCriteria &) { return 0; }).DoModal(); });
-    expectReadable("points-import", [&] { CDlgImportXYZ(desk, lists).DoModal(); });
+    expectReadable("points-import", [&] { CDlgImportXYZ(desk).DoModal(); });
     const QString path = list("1,5,6,7,A\n2,5,6\n17,48220.5,21990.25,12.5,TREE:oak\n18,five,6\n");
     expectReadable("points-import-plan", [&] {
-        CDlgImportXYZ dialog(desk, lists);
+        CDlgImportXYZ dialog(desk);
         dialog.openFile(path);
         dialog.DoModal();
     });
-    expectReadable("points-export", [&] { CDlgExportXYZ(desk, lists).DoModal(); });
+    expectReadable("points-export", [&] { CDlgExportXYZ(desk).DoModal(); });
     expectReadable("points-report", [&] {
         CTextDlg().DoModal(
             "Points", "Points: 2\n\nSmallest coordinates\n  North:    48213.764m", false, "Show this every time");
@@ -240,7 +239,7 @@ TEST_F(PointWindows, TheMeanOfAPointKeepsTheCodeOfThatPoint)
     whileShown({
         [] {
             type("Name", "12"); // by way of 1
-            EXPECT_EQ(field("Code")->text(), "TREE");
+            EXPECT_EQ(field("Code")->text(), "");
             type("Name", "1");
             EXPECT_EQ(field("Code")->text(), "CURB");
             pressOk();
@@ -354,6 +353,46 @@ TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKe
     EXPECT_EQ(library.FindRecord("12").value_or(FeatureValues()).values, QStringList("Oak"));
 }
 
+TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
+{
+    const auto isLineOn = [] { return button("Line")->isChecked(); };
+    const auto says = [](const QString &words) {
+        return std::ranges::any_of(page()->findChildren<QLabel *>(),
+            [&](const QLabel *label) { return label->isVisible() && label->text().contains(words); });
+    };
+    const auto measure = [&](const QList<std::function<void()>> &onPages) {
+        whileShown(onPages);
+        Pnt point(10 + desk.points.GetCount(), 2, 3);
+        Shot shot;
+        ASSERT_EQ(
+            CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot), CXGDialog::Ok);
+    };
+    desk.coding.topo().ToggleSelectionMode(DrawLine);
+    measure({[&] {
+        type("Code", "CURB");
+        EXPECT_TRUE(isLineOn()) << "it was switched on before the code was known";
+        pressOk();
+    }});
+    measure({[&] {
+        EXPECT_TRUE(isLineOn() && !says("CURB:1"));
+        pressOk();
+    }});
+    measure({[&] {
+        type("Code", "CL");
+        EXPECT_TRUE(isLineOn() && says("Joins the line CURB:1"));
+        button("Line")->click();
+        EXPECT_FALSE(isLineOn() || says("CURB:1"));
+        pressOk();
+    }});
+    EXPECT_EQ(desk.coding.topo().code(), "CURB") << "the line goes on with the next point";
+    measure({[&] {
+        button("Arc")->click();
+        EXPECT_TRUE(says("on the arc from"));
+        pressOk();
+    }});
+    EXPECT_EQ(desk.coding.figures().activeFigure()->vertices.size(), 3u);
+}
+
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
 {
     whileShown({
@@ -423,7 +462,7 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
 TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
 {
     const QString path = list("1,5,6,7,A\n17,5,6,7,A\n18,five,6\n19,5,6,7,A\n");
-    CDlgImportXYZ dialog(desk, lists);
+    CDlgImportXYZ dialog(desk);
     ASSERT_TRUE(dialog.openFile(path));
     whileShown({
         [&] { pressOk(); }, [&] { pressOk(); }, // go on without the point that exists
@@ -437,93 +476,20 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     EXPECT_EQ(desk.nextName.GetNextPointIdString(), "18");
 }
 
-TEST_F(PointWindows, AnImportFindsTheOrderInWhichThePointsLieInTheProject)
+TEST_F(PointWindows, AnImportTakesTheOrderFromTheHeadings)
 {
-    add("51", 648000, 6640000);
-    const struct {
-        const char *line;
-        int order; // 0 for the northing first
-        bool isSaid;
-    } rows[] = {{"41,6640100,648100,12\n", 0, false}, {"41,648100,6640100,12\n", 1, true}, {"41,5,6,12\n", 0, false},
-        {"41,3648100,1640100,12\n", 0, false}, // either way or neither
-        {"Name,Easting,Northing\n41,648100,6640100\n", 1, false}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.line);
-        CDlgImportXYZ dialog(desk, lists);
-        ASSERT_TRUE(dialog.openFile(list(row.line)));
+    for (const auto &[line, order] : {std::pair("41,648100,6640100,12\n", 0), {"Name,Easting,Northing\n41,5,6\n", 1}}) {
+        CDlgImportXYZ dialog(desk);
+        ASSERT_TRUE(dialog.openFile(list(line)));
         const auto choices = dialog.findChildren<CComboEx *>();
-        const auto order = std::ranges::find(choices, QString("Order in the file"), &QWidget::accessibleName);
-        EXPECT_EQ((*order)->currentIndex(), row.order);
-        bool isSaid = false;
-        whileShown({[&] {
-            for (const QLabel *note : dialog.findChildren<QLabel *>())
-                isSaid = isSaid || (note->isVisible() && note->text().contains("far away"));
-            pressCancel();
-        }});
-        dialog.DoModal();
-        EXPECT_EQ(isSaid, row.isSaid);
+        const auto choice = std::ranges::find(choices, QString("Order in the file"), &QWidget::accessibleName);
+        EXPECT_EQ((*choice)->currentIndex(), order);
     }
-}
-
-TEST_F(PointWindows, AnExportHasTheOrderThatTheOfficeWants)
-{
-    CDlgExportXYZ dialog(desk, lists);
-    const auto firstLine = [&](int order) {
-        const auto choices = dialog.findChildren<CComboEx *>();
-        (*std::ranges::find(choices, QString("Order in the file"), &QWidget::accessibleName))->setCurrentIndex(order);
-        whileShown({[&] { pressOk(); }});
-        QFile file(folder.filePath("out.txt"));
-        EXPECT_TRUE(dialog.exportTo(file.fileName()) && file.open(QIODevice::ReadOnly));
-        return QString(file.readLine()).split(',');
-    };
-    const QStringList northing = firstLine(0), easting = firstLine(1);
-    ASSERT_GT(northing.size(), 2);
-    EXPECT_NE(northing[1], northing[2]);
-    EXPECT_EQ(easting, (QStringList{northing[0], northing[2], northing[1]} + northing.mid(3)));
-}
-
-TEST_F(PointWindows, AListGoesOutAsTheLastOneWentOut)
-{
-    const auto combo = [](CXGDialog &dialog, const char *label) {
-        const auto choices = dialog.findChildren<CComboEx *>();
-        return *std::ranges::find(choices, QString(label), &QWidget::accessibleName);
-    };
-    {
-        CDlgImportXYZ in(desk, lists);
-        ASSERT_TRUE(in.openFile(list("Name,Easting,Northing,Elevation\n31,5,6,7\n")));
-        whileShown({[&] { pressOk(); }, [&] { pressOk(); }});
-        in.DoModal();
-        ASSERT_EQ(in.storedCount(), 1);
-    }
-    {
-        CDlgImportXYZ next(desk, lists);
-        EXPECT_EQ(combo(next, "Order in the file")->currentText(), "Easting, northing");
-        CDlgExportXYZ out(desk, lists);
-        EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Northing, easting") << "whatever came in";
-        combo(out, "Order in the file")->setCurrentIndex(1);
-        combo(out, "Separated by")->setCurrentIndex(1);
-        combo(out, "Decimals")->setCurrentIndex(4);
-        whileShown({[&] { pressOk(); }});
-        ASSERT_TRUE(out.exportTo(folder.filePath("out.txt")));
-    }
-    // The next morning, with a file that somebody has spoilt in between.
-    const QString path = file("lists.ini");
-    ASSERT_FALSE(writeListHabits(path, lists));
-    ListHabits next = readListHabits(path);
-    EXPECT_EQ(next.ofProject, ProjectLists()) << "each project has its own";
-    next.ofProject = lists.ofProject;
-    EXPECT_EQ(next, lists);
-    CDlgExportXYZ out(desk, next);
-    EXPECT_EQ(combo(out, "Order in the file")->currentText(), "Easting, northing");
-    EXPECT_EQ(combo(out, "Separated by")->currentIndex(), 1);
-    EXPECT_EQ(combo(out, "Decimals")->currentText(), "4");
-    write("spoilt.ini", "[POINTLISTS]\nDecimals=70\nSeparator=x\nFields=1\n");
-    EXPECT_EQ(readListHabits(file("spoilt.ini")), (ListHabits{.layout = 1}));
 }
 
 TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
 {
-    CDlgExportXYZ dialog(desk, lists);
+    CDlgExportXYZ dialog(desk);
     QStringList said;
     const auto hear = [&] {
         for (const QLabel *label : page()->findChildren<QLabel *>())

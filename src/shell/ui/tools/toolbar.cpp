@@ -196,8 +196,7 @@ void ToolBar::pickInto(CEditEx *field)
         isDirection ? takeDirection(pick) : takePoint(pick);
         return true;
     };
-    const auto heights = isDirection ? CMainFrame::WorksInPlan : CMainFrame::NeedsHeights;
-    m_bench.frame.pick(pickModeFor(*field), title, take, heights);
+    m_bench.frame.pick(pickModeFor(*field), title, take);
 }
 
 void ToolBar::takePoint(const MapPick &pick)

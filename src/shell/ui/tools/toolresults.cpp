@@ -77,9 +77,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
     if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
-    MapPick settled = pick;
-    bench.frame.settleHeights(settled);
-    return storeNew(bench, settled.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
+    return storeNew(bench, pick.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
 }
 
 void AppendCogoHistory(Workbench &bench, const QString &report)

@@ -2,13 +2,11 @@
 
 #include "coding/path.h"
 #include "foundation/failure.h"
-#include "job/notes/designnote.h"
 
 #include <QStringList>
 
 #include <optional>
 
-class CFigures;
 class CQuillmarkDoc;
 class CSvPnts;
 class ProjectCoding;
@@ -22,41 +20,13 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 
 void followRenamed(Path &path, const QString &oldName, const QString &newName);
 
-/// The names of the vertices of the nearest segment, from which a place beside the line was computed.
-QStringList cornersBeside(const Path &line, const PntXYZ &place);
-/// What a point rests on that was computed from a place on the line. One that came to lie on a corner goes by that
-/// alone.
-QStringList cornersOfPoint(const Path &line, const PntXYZ &onLine, const PntXYZ &point, bool isByStation);
-
-/// The sides of a line of a drawing or a design that a point beside it belongs to.
-SidesRecipe sidesBeside(const Path &line, const PntXYZ &point, const DrawnLevels &levelOf);
-/// These new points were computed beside a line. That of a drawing or a design has no points of the project, so their
-/// records tell where it ran: they stay there when it is revised.
-[[nodiscard]] std::optional<Failure> noteDrawnLine(
-    CSvPnts &points, const Path &line, const std::vector<Pnt> &computed, const DrawnLevels &levelOf);
-
-struct ReroutedCourse;
-/// A closed outline that was taken from a line goes on along it: a corner was forgotten there, or is none. Where a
-/// former corner was deleted it stays as it was, as its user has to hear of that. To be called when the lines have
-/// their new courses.
-void followRerouted(
-    Path &outline, const std::vector<ReroutedCourse> &courses, const CFigures &figures, const CSvPnts &points);
-/// Whether a closed outline that was taken from lines has a side where none runs any more. An open line is closed by a
-/// straight.
-bool hasLostLine(const Path &outline, const CFigures &figures);
-/// What to tell once lines run elsewhere: points that were computed from their former segments stay where they are.
-/// Empty for none. Courses that differ by less than `least` count as one.
-QString computedFromFormer(const std::vector<ReroutedCourse> &courses, CSvPnts &points, double least);
-
 struct LineStoring {
     bool hasFigures = true;
     /// Of the figures and their new points. Without one the figures get that of the next measured point.
     std::optional<QString> code = {};
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
-    Path besideLine = {}; // of the project, from which they were computed; without one they are those of a design
-    DrawnLevels levelOf = {}; // needed with that
-    QStringList givers = {}; // points between which the distance from it was taken
+    QStringList givers = {}; // points from which they were computed
 };
 /// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,
 /// such as the first corner of a closed line, is one point. `stored` gets the names of the new points.

@@ -2,7 +2,6 @@
 
 #include "foundation/geometry/chords.h"
 #include "foundation/geometry/longway.h"
-#include "foundation/geometry/segmentdistance.h"
 
 #include <algorithm>
 
@@ -53,73 +52,6 @@ std::vector<PntXYZ> chordedLine(const Path &path)
         line.push_back(path.vertices[side.last].point);
     }
     return line;
-}
-
-bool encloses(const Path &closed, const PntXYZ &place)
-{
-    bool isInside = false;
-    const std::vector<PntXYZ> line = chordedLine(closed);
-    for (std::size_t i = 1; i < line.size(); ++i) {
-        const PntXYZ &from = line[i - 1], &to = line[i];
-        // A ray to the east crosses the outline so many times.
-        if ((from.y > place.y) != (to.y > place.y)
-            && place.x < from.x + (to.x - from.x) * (place.y - from.y) / (to.y - from.y))
-            isInside = !isInside;
-    }
-    return isInside;
-}
-
-bool isRectangle(const Path &closed)
-{
-    constexpr double rounding = 0.002; // of the coordinates in a drawing
-    const std::vector<PathVertex> &corners = closed.vertices;
-    if (corners.size() != 5 || std::ranges::any_of(corners, isArcKind, &PathVertex::kind))
-        return false;
-    const auto side = [&](std::size_t from, std::size_t to) { return dist(corners[from].point, corners[to].point); };
-    const auto isSame = [](double one, double other) { return std::abs(one - other) < rounding; };
-    return isSame(side(0, 1), side(2, 3)) && isSame(side(1, 2), side(3, 0)) && isSame(side(0, 2), side(1, 3));
-}
-
-std::optional<double> depthAmid(const Path &closed, const PntXYZ &place)
-{
-    double depth = std::numeric_limits<double>::infinity();
-    PntXYZ beside;
-    const std::vector<PntXYZ> line = chordedLine(closed);
-    for (std::size_t i = 1; i < line.size(); ++i) {
-        const PntXYZ nearest = nearestOnSegment(place, line[i - 1], line[i]);
-        if (const double away = dist(nearest, place); away < depth) {
-            depth = away;
-            beside = nearest;
-        }
-    }
-    // Square to that side, the middle is half way across.
-    constexpr double across = 4;
-    const PntXYZ beyond{beside.x + across * (place.x - beside.x), beside.y + across * (place.y - beside.y), undefined};
-    return encloses(closed, place) && !encloses(closed, beyond) ? std::optional(depth) : std::nullopt;
-}
-
-bool cutsArcShort(const Path &outline, const Path &line)
-{
-    if (outline.isEmpty() || std::ranges::none_of(line.vertices, isArcKind, &PathVertex::kind))
-        return false;
-    Path closed = outline;
-    closed.vertices.push_back(outline.vertices.front());
-    const auto joinSame = [&](const Side &side, const Side &other) {
-        constexpr double besideMark = 0.05; // a corner that was measured lies so near to the one of a drawing
-        const auto isAt = [&](std::size_t corner, std::size_t mark) {
-            return dist(closed.vertices[corner].point, line.vertices[mark].point) < besideMark;
-        };
-        return (isAt(side.first, other.first) && isAt(side.last, other.last))
-            || (isAt(side.first, other.last) && isAt(side.last, other.first));
-    };
-    const std::vector<Side> drawn = sidesOf(line);
-    return std::ranges::any_of(sidesOf(closed), [&](const Side &side) {
-        const auto joins = [&](bool isArc) {
-            return std::ranges::any_of(
-                drawn, [&](const Side &other) { return other.isArc() == isArc && joinSame(side, other); });
-        };
-        return !side.isArc() && joins(true) && !joins(false);
-    });
 }
 
 Path withoutHalfCircles(const Path &path)

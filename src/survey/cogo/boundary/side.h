@@ -26,15 +26,6 @@ std::vector<Side> sidesOf(const Path &path);
 /// The path as a line of places, its arcs in chords.
 std::vector<PntXYZ> chordedLine(const Path &path);
 
-/// Whether the closed line has four straight sides and right angles, as a drawing program makes them.
-bool isRectangle(const Path &closed);
-/// Whether the place lies inside this closed line.
-bool encloses(const Path &closed, const PntXYZ &place);
-/// How far the place lies from the nearest side; nothing unless it lies inside, and nearer to the middle than to there.
-std::optional<double> depthAmid(const Path &closed, const PntXYZ &place);
-/// Whether the outline, which a straight closes, runs straight where this line has an arc between the same corners.
-bool cutsArcShort(const Path &outline, const Path &line);
-
 /// A centre arc is kept as the short or the long way round, which for a half circle changes sides when its coordinates
 /// are rounded in the files. So each gets a vertex without a name at its middle.
 Path withoutHalfCircles(const Path &path);

@@ -9,10 +9,8 @@
 #include "survey/cogo/boundary/parcelboundary.h"
 #include "survey/cogo/boundary/pathstations.h"
 #include "survey/cogo/boundary/pattern.h"
-#include "survey/cogo/boundary/plotaround.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/boundary/side.h"
-#include "survey/cogo/boundary/tappedarcs.h"
 
 #include <csignal>
 #include <sys/resource.h>
@@ -50,44 +48,6 @@ void expectPath(const Path &path, const std::vector<Corner> &corners)
     }
 }
 
-TEST(ClosedLine, EnclosesWhatItsArcsTakeIn)
-{
-    // The corner at 100, 60 is cut off by a quarter of a circle around 80, 40.
-    const struct {
-        double east, north;
-        bool isInside;
-    } rows[]
-        = {{50, 30, true}, {94, 54, true}, {95, 55, false}, {50, 61, false}, {-1, 30, false}, {50, 60 - 1e-6, true}};
-    for (const auto &row : rows)
-        for (const Path &path : {lot, lot.reversed()})
-            EXPECT_EQ(encloses(path, PntXYZ{farEast + row.east, row.north}), row.isInside) << row.east;
-}
-
-TEST(ClosedLine, IsARectangleOnlyWithRightAngles)
-{
-    EXPECT_TRUE(isRectangle(pathOf({{0, 0}, {30, 40}, {-10, 70}, {-40, 30}, {0, 0}})));
-    EXPECT_FALSE(isRectangle(pathOf({{0, 0}, {10, 30}, {40, 30}, {50, 0}, {0, 0}}))) << "the diagonals are equal";
-    EXPECT_FALSE(isRectangle(pathOf({{0, 0}, {10, 30}, {60, 30}, {50, 0}, {0, 0}}))) << "the sides are";
-    EXPECT_FALSE(isRectangle(pathOf({{0, 0}, {0, 60}, {30, 60}, {0, 0}})));
-}
-
-TEST(ClosedLine, IsMeantByATapNearerToItsMiddleThanToASide)
-{
-    const Path angle = pathOf({{0, 0}, {0, 60}, {20, 60}, {20, 20}, {60, 20}, {60, 0}, {0, 0}});
-    const struct {
-        const Path &line;
-        double east, north;
-        std::optional<double> depth;
-    } rows[] = {{lot, 50, 30, 30}, {lot, 50, 16, 16}, {lot, 50, 14, {}}, {lot, 50, 46, {}}, {lot, 50, -5, {}},
-        {lot, 5, 30, {}}, {angle, 10, 40, 10}, {angle, 4, 40, {}}, {angle, 14, 40, 6}, {angle, 50, 16, {}}};
-    for (const auto &[line, east, north, depth] : rows) {
-        SCOPED_TRACE(testing::Message() << east << ' ' << north);
-        const auto found = depthAmid(line, PntXYZ{farEast + east, north});
-        ASSERT_EQ(found.has_value(), depth.has_value());
-        EXPECT_NEAR(found.value_or(0), depth.value_or(0), 1e-6);
-    }
-}
-
 struct Stored : testing::Test, OpenProject {
     const figure_rec &add(const Path &path)
     {
@@ -106,44 +66,6 @@ struct Stored : testing::Test, OpenProject {
 
 } // namespace
 
-TEST(PlotAround, IsMadeOfTheLinesThatMeetAtItsCorners)
-{
-    // Two plots in an estate, whose outline two lines make: a fence with an arc parts them, and in the west one stand a
-    // house, which a path joins to the outline, a lonely wall, and a side that was drawn twice.
-    const std::vector<Path> lines{pathOf({{0, 0}, {0, 50}, {40, 50}, {100, 50}}),
-        pathOf({{100, 50}, {100, 0}, {40, 0}, {0, 0}}), pathOf({{40, 50}, {40, 35}, {30, 25, ArcThrough}, {40, 15}}),
-        pathOf({{40.0004, 15}, {40, 0}}), pathOf({{10, 10}, {10, 20}, {20, 20}, {20, 10}, {10, 10}}),
-        pathOf({{0, 0}, {10, 10}}), pathOf({{25, 5}, {25, 45}}), pathOf({{0, 50}, {0, 0}})};
-    const double halfCircle = pi * 100 / 2;
-    const struct {
-        double east, north, area;
-    } rows[] = {{5, 30, 2000 - halfCircle}, {28, 45, 2000 - halfCircle}, {35, 25, 3000 + halfCircle},
-        {90, 5, 3000 + halfCircle}, {15, 15, 100}, {-5, 20, 0}, {50, 51, 0}};
-    for (const auto &[east, north, area] : rows) {
-        SCOPED_TRACE(testing::Message() << east << ", " << north);
-        const Path plot = plotAround({farEast + east, north}, lines);
-        EXPECT_NEAR(plot.isEmpty() ? 0 : plot.area().area, area, 0.05);
-        EXPECT_TRUE(plot.isEmpty() || plot.isClosed());
-    }
-    EXPECT_TRUE(plotAround({farEast + 90, 5}, std::span(lines).first(1)).isEmpty()) << "a gap";
-}
-
-TEST(Area, CornersWithAnArcBetweenThemCutItShort)
-{
-    const Path corners = pathOf({{0, 0}, {0, 60}, {80.02, 60}, {100, 40}, {100, 0}});
-    const Path dShape = pathOf({{80, 60}, {80, 40, ShortArc}, {100, 40}, {80, 60}});
-    const struct {
-        const char *what;
-        Path outline, line;
-        bool isShort;
-    } rows[] = {{"its corners", corners, lot, true}, {"the other way round", corners.reversed(), lot, true},
-        {"the arc between the last and the first", beginningAt(corners, 3), lot, true},
-        {"the line itself", lot, lot, false}, {"without its arc", rectangle, lot, false},
-        {"a straight is drawn there, too", corners, dShape, false}};
-    for (const auto &row : rows)
-        EXPECT_EQ(cutsArcShort(row.outline, row.line), row.isShort) << row.what;
-}
-
 TEST(Area, IsOnTheGroundAndFollowsLongArcs)
 {
     EXPECT_NEAR(lot.area(1).area, 5914.159, 0.001);
@@ -156,174 +78,21 @@ TEST(Area, IsOnTheGroundAndFollowsLongArcs)
     EXPECT_FALSE(isDefined(pathOf({{0, 0}, {0, 0, ShortArc}, {3, 4}}).area(1).area));
 }
 
-TEST(Area, ATappedHalfCircleLiesOutsideUnlessALineTellsOtherwise)
-{
-    const auto settled = [](const std::vector<Corner> &taps, const std::vector<Path> &lines) {
-        AreaFigure figure;
-        for (const auto &[east, north, kind] : taps)
-            figure.AddToFigure(Pnt(farEast + east, north), kind);
-        return settleTappedArcs(
-            figure.path(),
-            [&](const auto &tell) {
-                for (const Path &line : lines)
-                    tell(line);
-            },
-            1);
-    };
-    constexpr double larger = 400 + 50 * pi, smaller = 400 - 50 * pi;
-    const Path inwards = pathOf({{0, 20}, {10, 20, LongArc}, {20, 20}});
-    for (const double rounding : {-0.001, 0.0, 0.001}) {
-        SCOPED_TRACE(rounding);
-        const std::vector<Corner> walks[] = {{{0, 20}, {10, 20 + rounding, ShortArc}, {20, 20}, {20, 0}, {0, 0}},
-            {{20, 20}, {10, 20 + rounding, ShortArc}, {0, 20}, {0, 0}, {20, 0}}};
-        for (const std::vector<Corner> &walk : walks) {
-            const SettledOutline outline = settled(walk, {});
-            EXPECT_NEAR(outline.path.area().area, larger, 0.05);
-            EXPECT_NEAR(outline.otherArea, smaller, 0.05);
-            for (const Path &line : {inwards, inwards.reversed()}) {
-                const SettledOutline along = settled(walk, {lot, line});
-                EXPECT_NEAR(along.path.area().area, smaller, 0.05);
-                EXPECT_FALSE(isDefined(along.otherArea));
-            }
-        }
-    }
-    // The long way round a turning place.
-    const Path street = pathOf({{-6, 8}, {0, 0, LongArc}, {6, 8}});
-    const std::vector<Corner> taps{{-6, 8}, {0, 0, ShortArc}, {6, 8}, {6, 40}, {-6, 40}};
-    const double mouth = 2 * std::asin(0.6), segment = 100 * pi - 50 * (mouth - std::sin(mouth));
-    EXPECT_NEAR(settled(taps, {street}).path.area().area, 12 * 32 + segment, 1e-6);
-    EXPECT_NEAR(settled(taps, {}).path.area().area, 12 * 32 - 50 * (mouth - std::sin(mouth)), 1e-6);
-}
-
 TEST(Area, SegmentsJoinTheEndOfTheFigure)
 {
     AreaFigure figure;
     figure.AddToFigure(pathOf({{0, 10}, {0, 0}}));
     figure.ReverseLastSegment();
     figure.AddToFigure(pathOf({{10, 10}, {5, 10, LongArc}, {0, 10}})); // a half circle, against the figure's sense
-    EXPECT_TRUE(figure.isOpen()) << "its area is not that of the lot";
     figure.AddToFigure(pathOf({{10, 10}, {10, 0}}));
-    figure.AddToFigure(pathOf({{0, 0}, {10, 0}}));
-    EXPECT_FALSE(figure.isOpen());
-    figure.RemoveLastSegment();
-    EXPECT_TRUE(figure.isOpen());
     EXPECT_NEAR(figure.path().area(1).area, 100 + 12.5 * pi, 1e-6);
     EXPECT_FALSE(figure.CanReverse());
     figure.RemoveLastSegment();
     figure.RemoveLastSegment();
     expectPath(figure.path(), {{0, 0}, {0, 10}});
-    figure.AddToFigure(Pnt(PntXYZ{10, 10}));
-    EXPECT_FALSE(figure.isOpen()) << "points are joined by straights, the last one to the first";
-    figure.RemoveLastSegment();
-    figure.RemoveLastSegment();
-    EXPECT_FALSE(figure.HasEntries()) << "a tap on a line took both its ends";
-}
-
-TEST(Area, LinesCloseTheOutlineInAnyOrderAndDirection)
-{
-    // Shapely gives these areas, with 4000 chords for each arc.
-    const struct {
-        const char *name;
-        std::array<Path, 4> sides;
-        double area;
-    } rows[] = {
-        {"plot",
-            {pathOf({{0, 0}, {14, 0}}), pathOf({{14, 0}, {15, 30}}), pathOf({{15, 30}, {0, 31}}),
-                pathOf({{0, 31}, {0, 0}})},
-            442.5},
-        {"rounded",
-            {pathOf({{0, 0}, {14, 0}}), pathOf({{14, 0}, {6, 15, ShortArc}, {14, 30}}),
-                pathOf({{14, 30}, {7, 26, ArcThrough}, {0, 30}}), pathOf({{0, 30}, {0, 0}})},
-            572.694},
-    };
-    for (const auto &row : rows) {
-        std::array<int, 4> order{0, 1, 2, 3};
-        do {
-            for (int turned = 0; turned < 16; ++turned) {
-                SCOPED_TRACE(testing::Message() << row.name << ' ' << testing::PrintToString(order) << ' ' << turned);
-                AreaFigure figure;
-                for (const int side : order) {
-                    EXPECT_TRUE(!figure.HasEntries() || figure.isOpen());
-                    EXPECT_FALSE(figure.contains(row.sides[side]));
-                    figure.AddToFigure(turned >> side & 1 ? row.sides[side].reversed() : row.sides[side]);
-                    EXPECT_TRUE(figure.contains(row.sides[side]));
-                }
-                EXPECT_FALSE(figure.isOpen());
-                ASSERT_NEAR(figure.path().area(1).area, row.area, 0.001);
-            }
-        } while (std::ranges::next_permutation(order).found);
-    }
-}
-
-TEST(Area, TheEdgesOfAPathAreTappedInAnyOrderAndMayHaveGaps)
-{
-    // Shapely gives these areas, with straights in the place of what is missing.
-    const struct {
-        const char *name;
-        std::vector<Path> sides;
-        double area;
-    } rows[] = {
-        {"straight",
-            {pathOf({{0, 0}, {30, 0}}), pathOf({{39, 0}, {70, 0}}), pathOf({{0, 2}, {30, 2}}),
-                pathOf({{33, 2}, {70, 2}})},
-            140},
-        {"round a corner",
-            {pathOf({{0, 0}, {20, 0}}), pathOf({{25, 0}, {40, 0}}), pathOf({{70, 50}, {50, 5}}),
-                pathOf({{0, 2}, {20, 2}}), pathOf({{40, 2}, {25, 2}}), pathOf({{48, 5}, {68, 50}})},
-            183},
-    };
-    for (const auto &[name, sides, area] : rows) {
-        std::vector<std::size_t> order(sides.size());
-        std::iota(order.begin(), order.end(), 0);
-        do {
-            SCOPED_TRACE(testing::Message() << name << ' ' << testing::PrintToString(order));
-            AreaFigure figure;
-            for (const std::size_t side : order)
-                figure.AddToFigure(sides[side]);
-            EXPECT_TRUE(figure.isOpen());
-            EXPECT_FALSE(crossesItself(withOpenEdge(figure.path())));
-            ASSERT_NEAR(figure.path().area(1).area, area, 0.001);
-        } while (std::ranges::next_permutation(order).found);
-    }
-}
-
-TEST(Area, AmongPointsTheOutlineGoesOnAlongASide)
-{
-    AreaFigure figure;
-    EXPECT_FALSE(figure.GoOnAlong(pathOf({{0, 0}, {10, 0}}))) << "nothing is begun";
-    figure.AddToFigure(Pnt(PntXYZ{farEast + 10, 0}));
-    figure.AddToFigure(Pnt(PntXYZ{farEast, 0}));
-    EXPECT_FALSE(figure.GoOnAlong(pathOf({{10, 10}, {20, 10}}))) << "it lies elsewhere";
-    EXPECT_TRUE(figure.GoOnAlong(pathOf({{0, 10}, {0, 0}})));
-    EXPECT_FALSE(figure.isOpen()) << "points close their outline by themselves";
-    EXPECT_TRUE(figure.GoOnAlong(pathOf({{10, 10}, {5, 15, ArcThrough}, {0, 10}})));
-    EXPECT_NEAR(figure.path().area(1).area, 100 + 12.5 * pi, 1e-9);
-    figure.RemoveLastSegment();
-    figure.RemoveLastSegment();
-    expectPath(figure.path(), {{10, 0}, {0, 0}});
-    figure.TakeWhole(pathOf({{0, 0}, {0, 10}, {10, 10}, {10, 0.2}}));
-    EXPECT_FALSE(figure.isOpen()) << "it has no side there";
-    EXPECT_FALSE(figure.missed());
-    for (const double beyond : {0.02, -0.02}) { // the first side
-        const Path deed = pathOf({{0, 0}, {0, 100}, {100, 100}, {100, 0}, {-beyond, 0.01}});
-        figure.TakeWhole(deed);
-        EXPECT_NEAR(figure.missed().value_or(Misclosure()).gap, std::hypot(0.02, 0.01), 1e-6);
-        EXPECT_FALSE(crossesItself(withOpenEdge(figure.path())));
-        EXPECT_NEAR(figure.path().area(1).area, 10000, 1e-6);
-    }
-    figure.RemoveLastSegment();
-    EXPECT_FALSE(figure.HasEntries());
-}
-
-TEST(Area, ATurnedSideLeavesTheOutlineOpen)
-{
-    AreaFigure figure;
-    for (const Path &side : {pathOf({{0, 0}, {0, 10}}), pathOf({{0, 10}, {10, 10}})})
-        figure.AddToFigure(side);
-    figure.ReverseLastSegment();
-    expectPath(figure.path(), {{0, 0}, {10, 10}, {0, 10}});
-    figure.AddToFigure(pathOf({{0, 10}, {0, 0}}));
-    EXPECT_TRUE(figure.isOpen());
+    figure.clear();
+    figure.AddToFigure(lot);
+    EXPECT_EQ(figure.GetEntryCount(), 6) << "a closed line has no corner twice";
     EXPECT_TRUE(crossesItself(pathOf({{0, 0}, {10, 10}, {10, 0}, {0, 10}})));
     EXPECT_FALSE(crossesItself(rectangle));
 }
@@ -351,10 +120,7 @@ TEST(AreaPartition, ByHinge)
         ASSERT_TRUE(cut);
         expectAt(cut->first, row.east, row.north);
     }
-    expectAt(PartitionByHinge(rectangle, Hinge::FirstPoint, 1500, 1).value().first, 50, 60);
-    // Shapely: what is left of the plot has 1200.
-    const Path plot = pathOf({{0, 0}, {5, 40}, {50, 45}, {62, 10}, {35, -10}});
-    expectAt(PartitionByHinge(plot, Hinge::FirstPoint, 1200, 1).value().first, 53.2751, 35.4476);
+    EXPECT_FALSE(PartitionByHinge(rectangle, Hinge::FirstPoint, 2000, 1));
     const Path notched = pathOf({{0, 0}, {0, 60}, {50, 10}, {100, 60}, {100, 0}});
     expectAt(PartitionByHinge(notched, Hinge::FirstPoint, 3000, 1).value().first, 100, 10);
     EXPECT_FALSE(PartitionByHinge(notched, Hinge::FirstPoint, 2000, 1)); // the cut would pass through the notch
@@ -372,105 +138,13 @@ TEST(AreaPartition, ByDirection)
     const Path wedge = pathOf({{10, -10}, {0, 0}, {100, 0}, {90, -10}});
     expectAt(PartitionByDirection(wedge, 90, 2400, 1).value().first, 40, -40);
     EXPECT_FALSE(PartitionByDirection(wedge, 90, 2600, 1));
-    EXPECT_FALSE(PartitionByDirection(rectangle, 0, 3000, 1)) << "the closing edge is no side to cut";
-    expectAt(PartitionByDirection(beginningAt(rectangle, 1), 0, 3000, 1).value().first, 50, 60);
-    // Shapely: so much of the plot lies east of 55, where the cut has passed a corner at each end.
-    const Path pentagon = pathOf({{5, 40}, {50, 45}, {62, 10}, {35, -10}, {0, 0}});
-    expectAt(PartitionByDirection(pentagon, 0, 89.6064815, 1).value().first, 55, 30.4167);
-
-    const Path plot = withOpenEdge(pathOf({{0, 0}, {100, 0}, {100, 80}, {0, 80}, {0, 0}})); // from a closed line
-    expectAt(PartitionByDirection(plot, 0, 4000, 1).value().first, 50, 0);
-    expectAt(PartitionByHinge(plot, Hinge::FirstPoint, 6000, 1).value().first, 50, 80);
-
-    // The road's arc is the last side of the closed line, and cannot move.
-    const Path atCurve = withOpenEdge(pathOf({{0, 0}, {0, 80}, {60, 80}, {60, 40, ShortArc}, {60, 0}, {0, 0}}));
-    EXPECT_EQ(atCurve.vertices.size(), 5);
-    const Path endingWithArc = withOpenEdge(pathOf({{60, 0}, {0, 0}, {0, 80}, {60, 80}, {60, 40, ShortArc}, {60, 0}}));
-    for (const std::size_t side : movableSides(endingWithArc)) {
-        const auto &corners = endingWithArc.vertices;
-        EXPECT_GT(dist(corners[(side + corners.size() - 1) % corners.size()].point, corners[side].point), 1);
-    }
-    expectAt(PartitionByDirection(endingWithArc, 90, 2400 + 400 * pi, 1).value_or(AreaCut()).first, 0, 40);
+    EXPECT_FALSE(PartitionByDirection(rectangle, 0, 3000, 1));
 
     const Path rounded = pathOf({{0, 0}, {0, 60}, {80, 60}, {80, 40, ShortArc}, {100, 40}});
     const auto onArc = PartitionByDirection(rounded, 270, 800 + 200 * pi / 3 - 50 * std::sqrt(3), 1);
     ASSERT_TRUE(onArc);
     expectAt(onArc->first, 0, 50);
     expectAt(onArc->second, 80 + 10 * std::sqrt(3), 50);
-}
-
-TEST(AreaPartition, DividesAPlotInAnyDirection)
-{
-    const Path plot = pathOf({{0, 0}, {5, 40}, {50, 45}, {62, 10}, {35, -10}});
-    const double whole = plot.area(1).area;
-    for (const double azimuth : {0., 33., 60., 90., 121., 170., 359.})
-        for (const double share : {0.03, 0.4, 0.5, 0.97}) {
-            SCOPED_TRACE(testing::Message() << azimuth << ' ' << share);
-            const auto found = divideInDirection(plot, 0, azimuth, share * whole, 1);
-            ASSERT_TRUE(found);
-            const PntXYZ from = found->cut.first, to = found->cut.second;
-            EXPECT_NEAR(std::abs(std::remainder(azm(from, to) - azimuth, 180)), 0, 1e-6);
-            const PntXYZ middle = middleOfPiece(plot, found->cut, 1);
-            EXPECT_TRUE(crds_xyDefined(middle)) << "one side of the line through both new points has that area";
-            EXPECT_NEAR(found->cut.area, share * whole, 1e-4);
-        }
-    const Path square = pathOf({{0, 0}, {10, 0}, {10, 10}, {0, 10}});
-    const auto eastingOfCorner = [&](std::size_t awayFrom) {
-        const auto found = divideInDirection(square, awayFrom, 45, 10, 1);
-        return found ? middleOfPiece(square, found->cut, 1).x - square.vertices.front().point.x : undefined;
-    };
-    EXPECT_GT(eastingOfCorner(0), 7) << "away from the west side";
-    EXPECT_LT(eastingOfCorner(2), 3);
-    for (const Hinge hinge : {Hinge::FirstPoint, Hinge::LastPoint}) { // of two equal pieces
-        const PntXYZ half = middleOfPiece(square, PartitionByHinge(square, hinge, 50, 1).value(), 1);
-        const PntXYZ &kept = square.vertices[hinge == Hinge::FirstPoint ? 1 : 2].point,
-                     &other = square.vertices[hinge == Hinge::FirstPoint ? 3 : 0].point;
-        EXPECT_LT(std::hypot(half.x - kept.x, half.y - kept.y), std::hypot(half.x - other.x, half.y - other.y));
-    }
-}
-
-TEST(AreaPartition, KeepsThePieceThatIsAskedForAndNoneBesideThePlot)
-{
-    // Of a triangle each corner can be kept with this area, by a cut across the other two sides.
-    const Path triangle = pathOf({{0, 0}, {40, 5}, {15, 35}});
-    for (const std::size_t side : {0, 1, 2}) {
-        const PntXYZ kept = triangle.vertices[(side + 1) % 3].point;
-        const auto found = divideInDirection(
-            triangle, side, azm(triangle.vertices[(side + 2) % 3].point, triangle.vertices[side].point), 265, 1);
-        ASSERT_TRUE(found);
-        EXPECT_EQ(found->side, side);
-        const std::vector<PntXYZ> piece = pieceOf(triangle, found->cut, 1);
-        EXPECT_EQ(piece.size(), 3u);
-        EXPECT_TRUE(std::ranges::any_of(piece, [&](const PntXYZ &each) { return dist(each, kept) < 1e-6; }));
-    }
-    const Path corner = pathOf({{80, 80}, {130, 82}, {128, 100}, {105, 98}, {107, 122}, {78, 120}});
-    const double whole = corner.area(1).area;
-    int cuts = 0;
-    for (const int azimuth : {24, 114, 160})
-        for (const double share : {0.15, 0.85})
-            for (std::size_t side = 0; side < 6; side += 2)
-                if (const auto found = divideInDirection(corner, side, azimuth, share * whole, 1)) {
-                    Path piece;
-                    for (const PntXYZ &each : pieceOf(corner, found->cut, 1))
-                        piece.vertices.push_back({Pnt(each)});
-                    EXPECT_NEAR(piece.area(1).area, share * whole, 1e-3) << azimuth << ' ' << share << ' ' << side;
-                    ++cuts;
-                }
-    EXPECT_EQ(cuts, 18);
-    // Of two pieces that are nearly equal.
-    const auto half = divideInDirection(corner, 0, 114, 0.502 * whole, 1);
-    ASSERT_TRUE(half);
-    Path piece;
-    for (const PntXYZ &each : pieceOf(corner, half->cut, 1))
-        piece.vertices.push_back({Pnt(each)});
-    EXPECT_NEAR(piece.area(1).area, 0.502 * whole, 1e-3);
-    for (const Hinge hinge : {Hinge::FirstPoint, Hinge::LastPoint})
-        for (const double share : {0.3, 0.53, 0.7})
-            for (std::size_t from = 0; from < 6; ++from) {
-                const Path turned = beginningAt(corner, from);
-                const auto cut = PartitionByHinge(turned, hinge, share * whole, 1);
-                EXPECT_TRUE(!cut || !pieceOf(turned, *cut, 1).empty()) << "no land beside the plot";
-            }
 }
 
 TEST(OffsetFigure, TheLotGrowsAndShrinks)
@@ -574,71 +248,6 @@ TEST(PathStations, GoOnBeyondAStraightEndOfAnOpenLine)
         EXPECT_NEAR(found.station, along, 1e-5);
         EXPECT_NEAR(found.offset, -50, 1e-5);
     }
-}
-
-TEST(ProjectLines, APlaceBesideALineRestsOnTheCornersOfItsSegment)
-{
-    Path line = pathOf({{0, 0}, {100, 0}, {105, 5, ArcThrough}, {100, 10}, {60, 6}, {50, 6}, {40, 6}, {30, 6}});
-    for (std::size_t i = 0; i < line.vertices.size(); ++i)
-        line.vertices[i].point.name = QChar(u'A' + int(i));
-    const struct {
-        const char *name;
-        double east, north;
-        const char *corners;
-    } rows[] = {{"far from its corners, with others across", 50, 1, "AB"}, {"before a corner", 55, 5, "EF"},
-        {"in a corner", 50, 5, "EFG"}, {"at the end", 29, 7, "GH"}, {"beside an arc", 106, 5, "BCD"}};
-    for (const auto &row : rows)
-        EXPECT_EQ(cornersBeside(line, {farEast + row.east, row.north}).join(QString()), row.corners) << row.name;
-    const auto ofStation = [&line](double east, double north, double aside = 0) {
-        return cornersOfPoint(line, {farEast + east, north}, {farEast + east, north + aside}, true).join(QString());
-    };
-    EXPECT_EQ(ofStation(55, 6), "ABCDEF") << "it counts from A";
-    EXPECT_EQ(ofStation(60, 6), "E") << "an angle pole stands on its corner";
-    EXPECT_EQ(ofStation(60, 6, 2), "ABCDEF");
-    line.vertices.push_back(line.vertices.front()); // closed
-    EXPECT_EQ(ofStation(50, 0), "AB");
-}
-
-TEST_F(Stored, AnOutlineOfALineGoesAlongWhenThatGetsAnotherCorner)
-{
-    std::map<QString, Pnt> at;
-    for (const auto &[name, east, north] : {std::tuple("A", 0, 0), {"B", 100, 0}, {"C", 100, 100}, {"D", 0, 100},
-             {"forgotten", 120, 50}, {"beyond", 50, -20}}) {
-        Pnt &point = at[name] = Pnt(east, north, 100);
-        point.name = name;
-        ASSERT_FALSE(project.points().AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}));
-    }
-    CFigures &figures = coding.figures();
-    addFigure(
-        {}, {{at["A"], Straight}, {at["B"], Straight}, {at["C"], Straight}, {at["D"], Straight}, {at["A"], Straight}});
-    const figure_rec &plot = *figures.figures().back();
-    addFigure({}, {{at["B"], Straight}, {at["A"], Straight}}); // the neighbour's fence
-    const figure_rec &fence = *figures.figures().back();
-    Path outline = Path::of(plot), turned = outline.reversed(), tapped = outline;
-    tapped.vertices.pop_back();
-    QObject::connect(&figures, &CFigures::linesRerouted, [&](const std::vector<ReroutedCourse> &courses) {
-        for (Path *each : {&outline, &turned, &tapped})
-            followRerouted(*each, courses, figures, project.points());
-    });
-    const auto isAlong = [&](const std::string &names) {
-        const auto namesOf = [](const Path &path) {
-            QString all;
-            for (const PathVertex &vertex : path.vertices)
-                all += vertex.point.name.first(1);
-            return all.toStdString();
-        };
-        EXPECT_EQ(namesOf(outline), names);
-        EXPECT_EQ(namesOf(turned), std::string(names.rbegin(), names.rend()));
-        EXPECT_EQ(namesOf(tapped), "ABCD") << "these corners were chosen one by one";
-    };
-    ASSERT_TRUE(figures.InsertPoint(fence, "beyond"));
-    isAlong("ABCDA");
-    ASSERT_TRUE(figures.InsertPoint(plot, "forgotten"));
-    isAlong("ABfCDA");
-    ASSERT_TRUE(figures.TakePointOut(plot, "C"));
-    isAlong("ABfDA");
-    ASSERT_TRUE(project.points().DeletePoint("forgotten", true));
-    isAlong("ABfDA"); // its user hears that a corner is gone
 }
 
 TEST(LinePartition, CountsItsPoints)

@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/cogobar.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
@@ -166,8 +165,6 @@ QString CogoBar::entryProblem() const
     }
     return {};
 }
-
-DrawnDesign CogoBar::drawnNow() const { return m_bench.subjects.get<BackgroundLayers>().drawn(); }
 
 void CogoBar::markKnown(scene::Key sketch, const PntXYZ &place)
 {

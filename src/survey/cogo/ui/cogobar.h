@@ -1,9 +1,8 @@
 #pragma once
 
+#include "coding/path.h"
 #include "drawing/ndcmodel.h"
-#include "exchange/backgrounds/drawndesign.h"
 #include "shell/ui/tools/toolbar.h"
-#include "survey/cogo/boundary/drawnoutline.h"
 
 /// A point field that tells when its name is complete: after Enter, when it is left, or when the name was fetched.
 class EnteredPointField : public PointField {
@@ -55,9 +54,6 @@ protected:
     QStringList giversOfValues() const;
     /// What is wrong with the first shown field that holds something unusable; empty when there is none.
     QString entryProblem() const;
-
-    /// On the map.
-    DrawnDesign drawnNow() const;
 
     void markKnown(scene::Key sketch, const PntXYZ &place);
     void markResult(scene::Key sketch, const PntXYZ &place, const QString &label = {});

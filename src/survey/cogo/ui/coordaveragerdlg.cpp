@@ -4,7 +4,6 @@
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
-#include "project/groundrule.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"
@@ -90,7 +89,6 @@ void CCoordAveragerDlg::OnOK()
     const auto write
         = [this](RawWriter &records, const Pnt &point) { m_averager.WriteRawRecords(records, point, m_bench.units); };
     const QStringList averaged = m_averager.averaged();
-    const auto origin
-        = PointOrigin::computed(averaged, elevationBetween(averaged, m_bench.project, m_bench.coding)).withoutLengths();
+    const auto origin = PointOrigin::computed(averaged, PointOrigin::OfGround).withoutLengths();
     EndDialog(storeRecordedPoint(m_bench, *mean, origin, write) ? Ok : Cancel);
 }

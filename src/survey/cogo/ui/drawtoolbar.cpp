@@ -1,8 +1,6 @@
 #include "survey/cogo/ui/drawtoolbar.h"
 
-#include "coding/edfcfdoc.h"
 #include "coding/ui/featuredlg.h"
-#include "datamodel/samecode.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/pointnames.h"
 #include "job/jobstate.h"
@@ -232,29 +230,6 @@ void CDrawToolbar::run(int command)
     }
 }
 
-/// A line has the code of its points: a boundary is no ground because that was measured last. But another code may have
-/// been chosen for it.
-const FEATURE_CONTROL *CDrawToolbar::featureOfNewLine(const Pnt &start, const Pnt &end)
-{
-    CEdFcfDoc &codes = m_bench.coding.codes();
-    const TopoState &topo = m_bench.coding.topo();
-    const FEATURE_CONTROL &next = topo.GetCurrentFeatureCode();
-    const QString &shared = start.code;
-    if (!m_steps.beginsLine(start) || !isSameCode(shared, end.code) || isSameCode(shared, next.code))
-        return &next;
-    const QString own = codes.shownCode(shared), other = codes.shownCode(next.code);
-    const QString question = shared.isEmpty()
-        ? CLoadStr(text::DrawLineNoCodeQuestion).arg(start.name, end.name, other)
-        : CLoadStr(text::DrawLineCodeQuestion).arg(start.name, end.name, own, other);
-    if (topo.isCodeFresh() && CPrompt(CLoadStr(text::DrawLineCodeTitle)).AskYesNo(question, 1, {}, own, other) != 1)
-        return &next;
-    if (!shared.isEmpty() && !codes.hasFeature(shared)) { // a line has no other code than those in the list
-        if (const auto failure = codes.addToList(shared))
-            CPrompt(CLoadStr(text::DrawLineCodeTitle)).ShowMessage(failure->text);
-    }
-    return &codes.featureOf(shared);
-}
-
 void CDrawToolbar::join()
 {
     const auto start = m_start->point(), end = m_second->point();
@@ -263,14 +238,12 @@ void CDrawToolbar::join()
         const int kind = m_joinKind->GetSelectedData();
         m_second->showName({});
         m_third->showName({});
-        const FEATURE_CONTROL *feature = featureOfNewLine(*start, *end);
         commit({.kind = kind == JoinSpline ? PointLineKind::Straight : PointLineKind(kind),
             .start = *start,
             .end = *end,
             .middle = *third,
             .direction = m_direction->value().value_or(undefined),
-            .isSpline = kind == JoinSpline,
-            .feature = feature});
+            .isSpline = kind == JoinSpline});
     }
     refresh();
     askForNextPoint();
@@ -332,9 +305,6 @@ bool CDrawToolbar::commit(const DrawStep &step)
         if (step.replaced.contains(point.name))
             codes.insert(point.name, point.code);
     PrepareAttributes(m_bench.coding.attributes(), codes);
-    const CFigures &figures = m_bench.coding.figures();
-    const figure_rec *there = step.joinsFigure ? figures.lineBetween(step.start.name, step.end.name) : nullptr;
-    const QString code = there ? there->code : QString(), label = figures.GetFigureLabel(there);
     const auto failure = m_steps.store(step);
     PrepareAttributes(m_bench.coding.attributes(), {});
     if (failure) {
@@ -342,10 +312,6 @@ bool CDrawToolbar::commit(const DrawStep &step)
         return false;
     }
     rememberLine();
-    // Two plots may share a side, but one fence is not to be there twice.
-    if (const figure_rec *drawn = m_steps.figure(); there && drawn && isSameCode(drawn->code, code))
-        PassingNotice::say(
-            CLoadStr(text::DrawnTwice).arg(label, step.start.name, step.end.name), PassingNotice::Caution);
     if (step.end.id == 0)
         m_bench.project.nextPointId().SetNextPointIdText(step.end.name);
     m_start->showName(step.end.name);

@@ -59,7 +59,6 @@ private:
     Outcome previewArc(scene::Key sketch, const Pnt &start);
     void askForNextPoint();
     void join();
-    const FEATURE_CONTROL *featureOfNewLine(const Pnt &start, const Pnt &end);
     void storeStep(bool throughDialog);
     bool settlePoint(DrawStep &step, bool isCentre, bool throughDialog);
     bool commit(const DrawStep &step);

@@ -144,12 +144,9 @@ void CLineCmdBar::run(int command)
     auto pick = shown();
     if (pick && command == Info)
         showInfo(*pick);
-    else if (pick && command >= StorePoints) {
-        m_bench.frame.settleHeights(*pick);
-        if (m_foreign)
-            m_foreign = pick;
+    else if (pick && command >= StorePoints)
         runOnLine(command, *pick);
-    } else if (const FigureVertex start = vertex())
+    else if (const FigureVertex start = vertex())
         runOnFigure(command, start);
 }
 
@@ -170,10 +167,7 @@ void CLineCmdBar::runOnLine(int command, const MapPick &pick)
 
 void CLineCmdBar::showInfo(const MapPick &pick)
 {
-    MapPick plan = pick;
-    if (plan.hasDoubtfulHeights) // without a question: a slope down to 0 would look right
-        plan.dropZeroHeights();
-    const auto copy = plan.path.toFigure();
+    const auto copy = pick.path.toFigure();
     const FigureVertex start = vertex() ? vertex() : copy->at(pick.segment);
     ResultSheet sheet = ResultSheet::ofReport(figures().GetSegmentInfoText(start));
     sheet.enlarge(CLoadStr(text::InfoLineLength));

@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/pointtool.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "points/ui/editpoints.h"
@@ -13,8 +12,6 @@
 #include "text_answers.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
-
-#include <QScopedValueRollback>
 
 CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
 {
@@ -108,13 +105,8 @@ void CPointTool::run(int command)
         showName(ChoosePointName(m_bench));
     else if (command == NewPoint)
         showName(EnterNewPoint(m_bench, {}));
-    else if (auto pick = shown()) {
-        if (m_foreign && command != Zoom) {
-            m_bench.frame.settleHeights(*pick);
-            m_foreign = pick;
-        }
+    else if (const auto pick = shown())
         runWith(command, *pick);
-    }
 }
 
 void CPointTool::runWith(int command, const MapPick &pick)
@@ -169,7 +161,6 @@ void CPointTool::storeForeign(const MapPick &pick)
     point.note = pick.point.note;
     if (pick.origin == MapPick::Drawing)
         m_bench.points.MakeUniqueName(point.name);
-    const QScopedValueRollback from(m_bench.subjects.get<BackgroundLayers>().storedFrom, pick.point.code);
     CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
     if (dialog.DoModal(point, origin, PointEntry::KeepsNameAndCode) == CXGDialog::Ok)
         showName(point.name);

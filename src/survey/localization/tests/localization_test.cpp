@@ -1,8 +1,6 @@
 #include "coordsys/gpsposition.h"
 #include "foundation/geometry/cogocalc.h"
 #include "job/notes/computednote.h"
-#include "job/notes/designnote.h"
-#include "job/notes/listednote.h"
 #include "job/raw/recordedits.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
@@ -192,7 +190,7 @@ TEST_F(Site, ParametersThatADiskRefusesStayForTheNextAttempt)
     expectAlways([&] { EXPECT_EQ(project.job().station.localization.northSlope, 0.0000049); });
 }
 
-TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
+TEST_F(Site, ApplyMovesWhatRestsOnGnssAndNamesIt)
 {
     type("control", 536390.8082, 5455371.9809, 512);
     for (const char *name : {"station", "deleted", "typed", "coded"})
@@ -201,23 +199,10 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
     ASSERT_TRUE(points.DeletePoint("deleted", false));
     type("typed", 5, 6, 7);
     ASSERT_FALSE(points.EditPoint("coded", [](CgPointQM &point) { point.setCode("TREE"); }));
-    RawRecords records = project.rawFile().records();
-    writeComputedNote(records, {"mean", {"station", "coded"}});
-    records.WriteStorePoint(namedPoint("mean", 536387.8082, 5455367.9809, 500));
-    ASSERT_FALSE(points.AddOrReplacePoint(
-        {.record = namedPoint("mean", 536387.8082, 5455367.9809, 500), .origin = PointOrigin::typed()}, records));
     fitByShift("control");
 
-    SiteFit fit(project);
-    SiteFit::Effect effect;
-    ASSERT_FALSE(fit.preview(positions, effect));
-    EXPECT_EQ(effect.movedPoints, 3);
-    EXPECT_EQ(effect.computed, QStringList("mean"));
-    EXPECT_NEAR(effect.largestMove, 13, 1e-3);
-    expectAt("station", {536387.8082, 5455367.9809, 500});
-    EXPECT_EQ(fit.pointsToApply(positions), 2);
-    ASSERT_FALSE(fit.apply(positions));
-    EXPECT_EQ(fit.pointsToApply(positions), 0);
+    ASSERT_FALSE(SiteFit(project).apply(positions));
+    EXPECT_EQ(project.recomputed().moved.size(), 3);
     expectAlways([&] {
         expectAt("station", {536390.8082, 5455371.9809, 512});
         expectAt("coded", {536390.8082, 5455371.9809, 512});
@@ -225,6 +210,7 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndSaysSoBeforehand)
         expectAt("typed", {5, 6, 7});
         EXPECT_FALSE(points.PointExists("deleted"));
         EXPECT_EQ(points.FindPoint("coded")->getCode(), "TREE");
+        EXPECT_FALSE(project.job().orientation.GetOccupiedPoint());
     });
 }
 
@@ -313,505 +299,6 @@ TEST_F(Site, TheNotesOfAMoveCountDirectionsAsTheProjectDoes)
         EXPECT_TRUE(notes.contains(direction)) << qPrintable(notes);
 }
 
-TEST_F(Site, LengthsOfAPlanAreOfferedTheScaleFactorOntoTheMapAndBack)
-{
-    type("A", 10, 5, undefined), type("B", 40, 5, undefined);
-    type("T", 536390, 5455371, 512), type("U", 536420, 5455371, 512);
-    measure("rover");
-    const struct {
-        const char *name;
-        PointMove move;
-        QStringList points;
-        double before, now; // the project's factor
-        double scale; // that is offered
-        PntXYZ pinned = {}; // what the surveyor has put in its place
-    } rows[] = {
-        {"without a factor", {.from = "A", .to = "T"}, {"A", "B"}, 1, 1, 1},
-        {"a correction", {.offset = {0.25, 0, 0}}, {"T", "U"}, 0.9996, 0.9996, 1},
-        {"typed", {.from = "A", .to = "T", .base = "A", .scale = 0.9996}, {"A", "B"}, 0.9996, 0.9996, 1},
-        {"the same grid with fewer digits", {.offset = {-530000, -5455000, 0}}, {"T", "U"}, 0.9996, 0.9996, 1},
-        {"onto a mark", {.from = "A", .to = "T"}, {"A", "B"}, 0.9996, 0.9996, 0.9996, {536390, 5455371}},
-        {"onto another", {.from = "B", .to = "T"}, {"A", "B"}, 0.9996, 0.9996, 0.9996, {536390, 5455371}},
-        {"chosen now", {.from = "A", .to = "T"}, {"A", "B"}, 1, 0.9996, 0.9996, {536390, 5455371}},
-        {"by numbers", {.offset = {536380.5, 5455366, 0}}, {"A", "B"}, 1, 0.9996, 0.9996, {536390.5, 5455371}},
-        {"one point alone", {.from = "A", .to = "T"}, {"B"}, 1, 0.9996, 0.9996, {536390, 5455371}},
-        {"turned back", {.pivot = "T", .angle = 30, .offset = {-536390, -5455371, 0}}, {"U"}, 1, 0.9996, 1 / 0.9996,
-            {0, 0}},
-        {"back", {.pivot = "T", .angle = 30, .offset = {-536390, -5455371, 0}}, {"U", "rover"}, 1, 0.9996, 1 / 0.9996,
-            {0, 0}},
-        {"back by numbers", {.offset = {-536380.5, -5455366, 0}}, {"T", "U"}, 0.9996, 0.9996, 1 / 0.9996, {9.5, 5}},
-    };
-    const PointMover mover(project);
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        project.job().scale.cogoCalc_setScaleFactor(row.now);
-        const auto carried = mover.carriedLength(row.move, row.points);
-        const auto plan = carried ? mover.lengthsOfPlan(row.move, *carried, row.before) : std::nullopt;
-        ASSERT_EQ(plan.has_value(), row.scale != 1);
-        if (!plan)
-            continue;
-        EXPECT_EQ(plan->scaled.scale, row.scale);
-        EXPECT_LT(dist(plan->scaled.basePlace, row.pinned), 1e-6);
-        EXPECT_NEAR(plan->moved / plan->now, 1 / row.scale, 1e-9);
-    }
-    const PointMove move{.from = "A", .to = "T"};
-    ASSERT_EQ(
-        PointMover(project)
-            .ApplyToPoints(mover.lengthsOfPlan(move, *mover.carriedLength(move, {"A", "B"}), 1)->scaled, {"A", "B"})
-            .count,
-        2);
-    expectAt("A", {536390, 5455371, undefined});
-    expectAt("B", {536390 + 30 * 0.9996, 5455371, undefined});
-}
-
-TEST_F(Site, WhatWasMeasuredComesBackFromAPlanAsItWas)
-{
-    type("T", 536390, 5455371, 512);
-    shoot("T", "shot");
-    const Pnt before = *points.pointRecord("shot");
-    project.job().scale.cogoCalc_setScaleFactor(0.9996);
-    PointMover mover(project);
-    for (const double way : {-1, 1}) {
-        const PointMove move{.pivot = "T", .angle = 20 * way, .offset = {536390 * way, 5455371 * way, 0}};
-        const auto carried = mover.carriedLength(move, {"T", "shot"});
-        ASSERT_TRUE(carried);
-        const auto plan = mover.lengthsOfPlan(move, *carried, 0.9996);
-        ASSERT_TRUE(plan);
-        ASSERT_EQ(mover.ApplyToPoints(plan->scaled, {"T", "shot"}).count, 2);
-        EXPECT_NEAR(dist(*points.pointRecord("T"), *points.pointRecord("shot")), way < 0 ? 100 / 0.9996 : 100, 1e-4);
-    }
-    expectAt("shot", before);
-}
-
-// The office sends two corners anew, and the others stay on the site.
-TEST_F(Site, RevisedPointsOfAPlanGoTheWayThatTheOthersHaveGone)
-{
-    const struct {
-        const char *name;
-        PntXYZ site;
-        double scale;
-    } rows[] = {{"on the map", {536390, 5455371, 512}, 0.9996}, {"of its own coordinates", {5020, 7015, 512}, 1}};
-    for (const auto &[name, at, scale] : rows) {
-        SCOPED_TRACE(name);
-        type("A", 5010, 7005, 1), type("B", 5040, 7005, 1), type("C", 5040, 7025, 1), type("T", at.x, at.y, at.z);
-        project.job().scale.cogoCalc_setScaleFactor(scale);
-        const auto lay = [this](const PointMove &move, const QStringList &names) {
-            PointMover mover(project); // of another day
-            const PointMove whole = mover.ofPlan(move, names);
-            const auto carried = mover.carriedLength(whole, names);
-            const auto plan = carried ? mover.lengthsOfPlan(whole, *carried, 1) : std::nullopt;
-            EXPECT_EQ(mover.ApplyToPoints(plan ? plan->scaled : whole, names).count, names.size());
-        };
-        const PointMove move{.pivot = "A", .angle = 90, .from = "B", .to = "T", .offset = {0, 0, 500}};
-        if (scale != 1) {
-            lay(move, {"A"});
-            lay(move, {"B", "C"});
-        } else {
-            lay(move, {"A", "B", "C"});
-        }
-        expectAt("A", {at.x, at.y + 30 * scale, 501});
-        expectAt("B", {at.x, at.y, 501});
-        lay({.offset = {0.02, 0, 0}}, {"A"});
-        type("C", 5040, 7026, 1), type("D", 5030, 7026, 1);
-        lay(move, {"C", "D"});
-        expectAt("C", {at.x + 21 * scale, at.y, 501});
-        expectAt("D", {at.x + 21 * scale, at.y + 10 * scale, 501});
-        lay({.pivot = "T", .angle = -90, .from = "B", .to = "T"}, {"A"});
-        expectAt("A", {at.x - 30 * scale, at.y + 0.02, 501});
-    }
-}
-
-// The twin of a corner is typed when that has gone its way, and must come to lie there.
-TEST_F(Site, PointsTypedLaterGoTheWholeWayOfTheOthers)
-{
-    const PointMove lay{.pivot = "A", .angle = -27, .from = "A", .to = "T", .offset = {0, 0, 300}},
-        byPoints{.pivot = "A",
-            .rotatesByAzimuths = true,
-            .secondAzimuth = 63,
-            .oldDirection = {"A", "B"},
-            .from = "A",
-            .to = "T",
-            .offset = {0, 0, 300}},
-        plain{.from = "A", .to = "T"}, north{.offset = {0, 0.5, 0}}, up{.offset = {0, 0, 0.1}};
-    const auto with = [](PointMove move, auto member, const auto &value) {
-        move.*member = value;
-        return move;
-    };
-    const struct {
-        const char *name;
-        std::vector<PointMove> way;
-        PointMove later;
-        double further; // 0 where the later values are those of the whole way, undefined where each goes another one
-    } rows[] = {{"moved on", {lay, north}, lay, 0.5}, {"by the direction of two points", {byPoints}, byPoints, 0},
-        {"and moved on", {byPoints, north}, byPoints, 0.5},
-        {"in two steps", {lay, north, up, north}, lay, std::hypot(1, 0.1)},
-        {"turned", {lay, {.pivot = "B", .angle = 0.5}}, lay, undefined},
-        {"and back", {lay, north, {.offset = {0, -0.5, 0}}}, lay, 0},
-        {"with the new zero", {lay, up}, with(lay, &PointMove::offset, PntXYZ{0, 0, 300.1}), 0},
-        {"wrong corner", {with(lay, &PointMove::to, "U"), plain}, lay, 0},
-        {"wrong corner, not turned", {with(plain, &PointMove::to, "U"), plain}, plain, 0},
-        {"wrong direction", {with(lay, &PointMove::angle, -26), {.pivot = "A", .angle = -1}}, lay, 0},
-        {"wrong corner, then moved on", {with(lay, &PointMove::to, "U"), plain, north}, lay, 0.5}};
-    PointMover mover(project);
-    double place = 0; // each plan goes elsewhere
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        place += 1000;
-        type("T", place, 5000, 300), type("U", place + 20, 5010, 300);
-        const auto move = [&](PointMove move, const QStringList &names, double further) {
-            if (!move.oldDirection.isEmpty())
-                move.firstAzimuth = azm(*points.pointRecord("A"), *points.pointRecord("B"));
-            move = mover.ofPlan(move, names);
-            const PointMover::OthersWay way = mover.othersWay(move, names);
-            EXPECT_EQ(way.further.isEmpty(), further == 0);
-            EXPECT_FALSE(std::abs(way.length - further) > 1e-4) << way.length;
-            EXPECT_FALSE(way.isGone);
-            move.further = way.further;
-            EXPECT_EQ(mover.ApplyToPoints(move, names).count, names.size());
-        };
-        type("A", 10, 20, 0), type("B", 40, 20, 0), type("C", 40, 60, -0.3), type("D", 0, 50, 0);
-        for (const PointMove &step : row.way)
-            move(step, {"A", "B", "C", "D"}, 0);
-        const Pnt corner = *points.pointRecord("C");
-        const PointMove &last = row.way.back();
-        for (const QStringList &typed : {QStringList{"C2", "D"}, QStringList{"C2"}, QStringList{"A", "B", "C2", "D"}}) {
-            SCOPED_TRACE(typed.size());
-            type("C2", 40, 60, -0.3), type("D", 0, 50, 0);
-            if (typed.contains("A"))
-                type("A", 10, 20, 0), type("B", 40, 20, 0);
-            move(row.later, typed, row.further);
-            expectAt("C2", corner);
-            EXPECT_EQ(mover.othersWay(last, typed).isGone, !last.translatesByPoints()) << "else it is repeated";
-        }
-        EXPECT_EQ(mover.undo().count, 4);
-        expectAt("C2", {40, 60, -0.3});
-    }
-}
-
-// A house and two posts are of one plan, and the house is moved alone. Then revised lists come.
-TEST_F(Site, EachRevisedPointGoesWhereTheOneOfItsNameHasGone)
-{
-    const QStringList house{"A", "B", "C"}, posts{"P", "Q"}, whole = house + posts;
-    const QHash<QString, PntXYZ> plan{
-        {"A", {10, 20, 0}}, {"B", {40, 20, 0}}, {"C", {40, 60, 0.3}}, {"P", {60, 20, 0}}, {"Q", {60, 60, 0}}};
-    const PointMove lay{.pivot = "A", .angle = -27, .from = "A", .to = "T", .offset = {0, 0, 300}},
-        north{.offset = {0, 0.5, 0}}, south{.offset = {0, -0.5, 0}}, turn{.pivot = "B", .angle = 0.5},
-        up{.offset = {0, 0, 0.1}};
-    const struct {
-        const char *name;
-        std::vector<std::pair<PointMove, QStringList>> steps;
-        QStringList goOn;
-    } rows[] = {{"moved", {{north, house}}, house}, {"moved and turned", {{north, house}, {turn, house}}, house},
-        {"moved back", {{north, house}, {south, house}}, {}},
-        {"all moved before", {{up, whole}, {north, house}}, whole},
-        {"all moved after", {{north, house}, {up, whole}}, whole},
-        {"a part again", {{north, house}, {up, {"C"}}}, house},
-        {"the posts, too", {{north, house}, {up, posts}}, whole}, {"only a post", {{north, {"P"}}}, {"P"}}};
-    double place = 0; // each plan goes elsewhere
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        place += 1000;
-        type("T", place, 5000, 300);
-        const auto draw = [&](const QStringList &names) {
-            for (const QString &name : names) {
-                const PntXYZ at = plan[name.first(1)];
-                type(name, at.x, at.y, at.z);
-            }
-        };
-        draw(whole);
-        PointMover(project).ApplyToPoints(lay, whole);
-        for (const auto &[step, names] : row.steps)
-            PointMover(project).ApplyToPoints(step, names);
-        QHash<QString, PntXYZ> before;
-        for (const QString &name : whole)
-            before[name] = *points.pointRecord(name);
-        QStringList renamed = whole;
-        renamed.replaceInStrings(QRegularExpression("$"), QString::number(place));
-        for (const QStringList &revised : {whole, QStringList{"C", "Q"}, posts, whole, renamed}) {
-            SCOPED_TRACE(revised.join(' ').toStdString());
-            draw(revised);
-            PointMover mover(project); // of another day
-            PointMove move = mover.ofPlan(lay, revised);
-            move.further = mover.othersWay(move, revised).further;
-            EXPECT_EQ(mover.ApplyToPoints(move, revised).count, revised.size());
-            for (const QString &name : whole + revised) {
-                expectAt(name, before[name.first(1)]);
-                EXPECT_EQ(move.further.find(name) != nullptr, revised.contains(name) && row.goOn.contains(name[0]));
-            }
-        }
-    }
-}
-
-// The house is extended at the corner by which its plan was laid onto the site.
-TEST_F(Site, ARevisedCornerDoesNotTakeItsPlanElsewhere)
-{
-    const QStringList whole{"A", "B", "P"};
-    const PointMove shift{.from = "A", .to = "T"},
-        turned{.pivot = "A",
-            .rotatesByAzimuths = true,
-            .secondAzimuth = 63,
-            .oldDirection = {"A", "B"},
-            .from = "A",
-            .to = "T",
-            .offset = {0, 0, 300}};
-    const struct {
-        const char *name;
-        PointMove lay;
-        double aside; // of the corner
-        QStringList revised;
-        bool isMovedOn, isAsked;
-    } rows[] = {{"shifted", shift, 1, whole, false, true}, {"turned", turned, 1, whole, false, true},
-        {"the corner alone", turned, 1, {"A"}, false, true}, {"moved on", turned, 1, whole, true, true},
-        {"rounded", shift, 0.004, whole, false, false}};
-    double place = 0; // each plan goes elsewhere
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        place += 1000;
-        type("T", place, 5000, 300);
-        PointMover mover(project);
-        const auto layFor = [&](const QStringList &names) {
-            PointMove lay = row.lay;
-            if (!lay.oldDirection.isEmpty())
-                lay.firstAzimuth = azm(*points.pointRecord("A"), *points.pointRecord("B"));
-            return mover.ofPlan(lay, names);
-        };
-        type("A", 10, 20, 0), type("B", 40, 20, 0), type("P", 40, 60, 0);
-        mover.ApplyToPoints(layFor(whole), whole);
-        mover.ApplyToPoints({.offset = {0, row.isMovedOn ? 0.5 : 0, 0}}, whole);
-        const Pnt corner = *points.pointRecord("A"), post = *points.pointRecord("P");
-        for (const QString &name : row.revised)
-            type(name, name == "A" ? 10 - row.aside : 40, name == "P" ? 60 : 20, 0);
-        EXPECT_EQ(mover.goneBefore(layFor(whole), whole).come, row.revised == whole ? QStringList() : row.revised);
-        PointMove again = layFor(row.revised);
-        const PointMover::OthersWay way = mover.othersWay(again, row.revised);
-        EXPECT_EQ(!way.further.isEmpty(), row.isAsked);
-        EXPECT_EQ(way.correctedMarks, row.isAsked && !row.isMovedOn ? QStringList("A") : QStringList());
-        again.further = way.further;
-        mover.ApplyToPoints(again, row.revised);
-        EXPECT_NEAR(dist(*points.pointRecord("A"), corner), row.isAsked ? row.aside : 0, 1e-4);
-        EXPECT_NEAR(dist(*points.pointRecord("P"), post), row.isAsked ? 0 : row.aside, 1e-4);
-    }
-}
-
-// A mark gets better coordinates between a plan and its revised part.
-TEST_F(Site, PointsTypedLaterGoTheWayOfTheOthersThoughTheirMarkWasCorrected)
-{
-    const struct {
-        const char *name;
-        PntXYZ plan; // its first corner
-        double turn; // of the plan; else it is only shifted
-        bool isLaidAgain, isMovedOn;
-        bool isOntoOthers = false; // such as the official stones beside those that were measured
-    } rows[] = {{"beside the site, onto others", {1000.52, 5000.24}, 0, false, false, true},
-        {"beside the site, turned onto others", {1000.62, 5000.34}, 0.5, false, false, true},
-        {"beside the site", {1000.32, 5000.24}, 0, false, false},
-        {"beside the site, turned", {1000.42, 5000.34}, 0.5, false, false},
-        {"beside the site, laid again", {1000.12, 5000.44}, 0, true, false},
-        {"of its own coordinates, turned", {210, 320}, 40, false, false},
-        {"of its own coordinates, moved on", {10, 20}, 0, false, true},
-        {"of its own coordinates, laid again and moved on", {110, 220}, 0, true, true}};
-    PointMover mover(project);
-    double north = 5000; // each plan goes elsewhere
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        const auto put = [&](const char *name, double east, double up) {
-            const PntXYZ origin{row.plan.x, row.plan.y + north - 5000};
-            const PntXYZ at = SiteMove{.turn = -row.turn, .from = {0, 0}, .to = origin}.placeAfter({east, up});
-            type(name, at.x, at.y, 0);
-        };
-        QStringList marks{"T", "U"};
-        const auto move = [&](const QStringList &names) {
-            const auto direction = [this](const QStringList &ends) {
-                return azm(*points.pointRecord(ends.front()), *points.pointRecord(ends.back()));
-            };
-            PointMove lay{.from = "A", .to = marks[0]};
-            if (row.turn != 0) {
-                std::tie(lay.pivot, lay.rotatesByAzimuths) = std::tuple("A", true);
-                std::tie(lay.oldDirection, lay.newDirection) = std::tuple(QStringList{"A", "B"}, marks);
-                lay.firstAzimuth = direction(lay.oldDirection), lay.secondAzimuth = direction(lay.newDirection);
-                lay.rotationFrom = lay.oldDirection + lay.newDirection;
-            }
-            lay = mover.ofPlan(lay, names);
-            const PointMover::OthersWay way = mover.othersWay(lay, names);
-            EXPECT_FALSE(way.isGone);
-            lay.further = way.further;
-            EXPECT_EQ(mover.ApplyToPoints(lay, names).count, names.size());
-            return way;
-        };
-        type("T", 1000, north, 300), type("U", 1000, north + 25, 300);
-        put("A", 0, 0), put("B", 0, 25), put("C", -19, 12);
-        EXPECT_TRUE(move({"A", "B", "C"}).further.isEmpty());
-        const PntXYZ first = *points.pointRecord("C");
-        EXPECT_LT(dist(first, {981, north + 12}), 1e-4);
-        QStringList better{row.turn == 0 ? "T" : "U"};
-        if (row.isOntoOthers)
-            better = row.turn == 0 ? QStringList{"V"} : QStringList{"V", "W"}, marks = {"V", "W"};
-        type("V", 1000.02, north, 300), type("W", 1000.02, north + 25, 300);
-        type(better[0], 1000.02, points.pointRecord(better[0])->y, 300);
-        if (row.isLaidAgain)
-            EXPECT_TRUE(move({"A", "B", "C"}).further.isEmpty()) << "which lie on the site by now";
-        if (row.isMovedOn)
-            mover.ApplyToPoints({.offset = {0, 0.5, 0}}, {"A", "B", "C"});
-        put("C2", -19, 12);
-        const PointMover::OthersWay way = move({"C2"});
-        EXPECT_EQ(!way.further.isEmpty(), row.isMovedOn || !row.isLaidAgain);
-        EXPECT_EQ(way.correctedMarks, row.isMovedOn || row.isLaidAgain ? QStringList() : better);
-        EXPECT_LT(dist(*points.pointRecord("C2"), *points.pointRecord("C")), 1e-3);
-        north += 1000;
-    }
-}
-
-// Two posts come anew, and the list of all points is typed as before.
-TEST_F(Site, WhoNamesAWholePlanAgainMeansWhatCameSince)
-{
-    const PointMove onto{.from = "A", .to = "T"}, typed{.offset = {-0.24, -0.32, 0}},
-        turned{.pivot = "A", .angle = -1, .from = "A", .to = "T", .offset = {0, 0, 300}},
-        scaled{.from = "A", .to = "T", .base = "A", .scale = 0.9996};
-    const QStringList whole{"A", "B", "C"}, site{"T", "U", "shot"};
-    const struct {
-        const char *name;
-        PointMove first, second;
-        QStringList now, gone;
-        QStringList raised = {}; // in between
-    } rows[] = {{"onto a mark", onto, onto, whole, {"A", "B"}}, {"by numbers", typed, typed, whole, {"A", "B"}},
-        {"turned and raised", turned, turned, whole, {"A", "B"}}, {"scaled", scaled, onto, {"B", "A", "C"}, {"B", "A"}},
-        {"the new one alone", onto, onto, {"C"}, {}}, {"without it", onto, onto, {"A", "B"}, {}},
-        {"another way", onto, {.offset = {0, 0.5, 0}}, whole, {}},
-        {"with the site", onto, onto, whole + site, {"A", "B"}},
-        {"with the site, by numbers", typed, typed, whole + site, {"A", "B"}},
-        {"the whole site", typed, typed, QStringList{"A", "B"} + site, {}},
-        {"raised with a shot", onto, onto, whole + site, {"A", "B"}, whole + QStringList("shot")}};
-    PointMover mover(project);
-    type("T", 5000, 7000, 300), type("U", 5030, 7000, 300);
-    shoot("T", "shot");
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        const auto draw = [&](const char *name, double up) { type(name, 5000.24, 7000.32 + up, 0); };
-        draw("A", 0), draw("B", 100), draw("C", 20);
-        ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
-        mover.ApplyToPoints({.offset = {0, 0, 0.05}}, row.raised);
-        ASSERT_TRUE(points.DeletePoint("C", false));
-        beginList();
-        draw("C", 21);
-        const PointMover::Gone found = mover.goneBefore(row.second, row.now);
-        EXPECT_EQ(found.before, row.gone);
-        EXPECT_EQ(found.come, row.gone.isEmpty() ? QStringList() : QStringList("C"));
-    }
-}
-
-// The next list was imported so that its points have stayed on the site, where the plan had been laid.
-TEST_F(Site, APlanThatHasStayedOnTheSiteIsNotLaidTwice)
-{
-    const PointMove typed{.offset = {-0.24, -0.32, 0}},
-        turned{.pivot = "A", .angle = -1, .from = "A", .to = "T", .offset = {0, 0, 300}};
-    const QStringList whole{"A", "B", "C"};
-    const struct {
-        const char *name;
-        PointMove first, second;
-        bool hasList, isGone;
-    } rows[] = {{"by numbers", typed, typed, true, true}, {"turned", turned, turned, true, true},
-        {"another way", typed, {.offset = {0, 0.5, 0}}, true, false}, {"on purpose", typed, typed, false, false}};
-    type("T", 5000, 7000, 300);
-    PointMover mover(project);
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        for (const QString &name : whole)
-            ASSERT_TRUE(!points.PointExists(name) || points.DeletePoint(name, false));
-        beginList();
-        type("A", 5000.24, 7000.32, 0), type("B", 5000.24, 7100.32, 0), type("C", 5000.24, 7020.32, 0);
-        ASSERT_EQ(mover.ApplyToPoints(row.first, whole).count, 3);
-        if (row.hasList) {
-            beginList();
-            Pnt lower = *points.pointRecord("C");
-            lower.z -= 0.08;
-            RawRecords records = project.rawFile().records();
-            records.putLine(ListedNote{"C", {5000.24, 7020.32, -0.08}}.line());
-            records.WriteStorePoint(lower);
-            ASSERT_FALSE(points.AddOrReplacePoint(
-                {.record = lower, .origin = PointOrigin::imported(0), .replace = true}, records));
-        }
-        const PointMover::Gone found = mover.goneBefore(row.second, whole);
-        EXPECT_EQ(found.before, row.isGone ? whole : QStringList());
-        EXPECT_EQ(found.come, QStringList());
-    }
-}
-
-// In the plan's own coordinates, its import has nothing beside it.
-TEST_F(Site, APlanOfOtherNamesIsTheNextVersionOfTheOneThatItLiesOn)
-{
-    const auto lay = [this](const QString &names, double aside, const QString &day) {
-        QStringList lamps;
-        for (int i = 1; i <= 4; ++i) {
-            lamps << names.arg(i);
-            type(lamps.back(), 10 + 18 * i + (i == 3 ? aside : 0), 20, 0);
-        }
-        EXPECT_FALSE(points.EditPoints(lamps, [&](CgPointQM &point) { point.setTimeStamp(day); }));
-        return PointMover(project).ApplyToPoints({.offset = {5000, 7000, 300}}, lamps).isRevision;
-    };
-    EXPECT_FALSE(lay("L%1", 0, "2027-03-01")) << "the first";
-    EXPECT_FALSE(lay("TREE%1", 1, "2027-03-02")) << "other things";
-    EXPECT_TRUE(lay("LP-0%1", 0.6, "2027-03-03"));
-    QStringList lines;
-    ASSERT_FALSE(readRawLines(project.rawFile(), lines));
-    const auto note = DesignNote::read(lines.filter("--PD,PNL3,").value(0).toUtf8());
-    ASSERT_TRUE(note);
-    EXPECT_EQ(PointRecipe::read(note->recipe)->point, "LP-03");
-}
-
-// Two buildings are lowered alike, and the first is raised again in between.
-TEST_F(Site, WhatTheSurveyorLeftOutIsNotAskedToGoOnWithTheOthers)
-{
-    const PointMove down{.offset = {0, 0, -0.3}}, up{.offset = {0, 0, 0.05}}, ontoTheSite{.offset = {0, 0, 300}};
-    const struct {
-        const char *name;
-        bool isLater, movesAlong; // the garage comes later, or was moved with the house
-        PointMove first;
-        bool isAsked, areNamedTogether;
-        double north = 31; // of the later garage
-    } rows[] = {{"another building", false, false, down, false, false}, {"a later one", true, false, down, false, true},
-        {"close to the wing", true, false, down, false, true, 22},
-        {"the wing by another name", true, false, down, true, true, 20.05},
-        {"revised since", true, true, down, true, true},
-        {"a plan of its own zero", false, false, ontoTheSite, true, true}};
-    PointMover mover(project);
-    type("S", 0, 0, 50);
-    shoot("S", "shot");
-    beginList();
-    double place = 0;
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        place += 1000;
-        const QString garage = QStringLiteral("garage %1").arg(place);
-        const auto draw = [&](const QString &name, double up) { type(name, place, up, 50); };
-        draw("house", 10), draw("wing", 20);
-        if (!row.isLater || row.movesAlong)
-            draw(garage, 30);
-        const QStringList moved = row.movesAlong ? QStringList{"house", "wing", garage} : QStringList{"house", "wing"};
-        EXPECT_EQ(mover.ApplyToPoints(row.first, moved).count, moved.size());
-        EXPECT_EQ(mover.ApplyToPoints(up, moved).count, moved.size());
-        if (row.isLater)
-            draw(garage, row.north);
-        EXPECT_EQ(!mover.othersWay(row.first, {garage}).further.isEmpty(), row.isAsked);
-        for (const QStringList &measured : {QStringList(), QStringList("shot")})
-            EXPECT_EQ(mover.goneBefore(row.first, QStringList{"house", "wing", garage} + measured).before.isEmpty(),
-                !row.areNamedTogether);
-    }
-}
-
-TEST_F(Site, WhatWasMeasuredBeforeTheSiteHadAPlaceCountsWithTheFactorOfThen)
-{
-    type("1", 1000, 1000, 10), type("T", 536390, 5455371, 512);
-    shoot("1", "shot");
-    const PointMover mover(project);
-    const PointMove move{.from = "1", .to = "T"};
-    const auto carried = mover.carriedLength(move, {"1", "shot"});
-    ASSERT_TRUE(carried);
-    EXPECT_FALSE(mover.carriedLength({.offset = {-200, 0, 0}}, {"1", "shot"}));
-    project.job().scale.cogoCalc_setScaleFactor(0.9996);
-    EXPECT_FALSE(mover.lengthsOfPlan(move, *carried, 0.9996));
-    ASSERT_TRUE(mover.lengthsOfPlan(move, *carried, 1));
-}
-
 TEST_F(Site, AMoveThatCannotActChangesNothingAndKeepsTheUndo)
 {
     type("1", 100, 200, 10);
@@ -840,11 +327,6 @@ TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
     measure("other");
     PointMover mover(project);
     ASSERT_EQ(mover.ApplyToPoints({.offset = {2, 0, 0}}, {"moved"}).count, 1);
-    SiteFit fit(project);
-    EXPECT_EQ(fit.pointsToApply(positions), 0);
-    SiteFit::Effect effect;
-    ASSERT_FALSE(fit.preview(positions, effect));
-    EXPECT_EQ(effect.movedPoints, 0);
     fitByShift("control");
     ASSERT_FALSE(SiteFit(project).apply(positions));
     expectAlways([&] {
@@ -852,7 +334,51 @@ TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
         expectAt("other", {536390.8082, 5455371.9809, 512});
     });
     EXPECT_EQ(mover.undo().count, 1);
-    EXPECT_EQ(SiteFit(project).pointsToApply(positions), 1);
+}
+
+// A stone with an official place follows the fit in height alone, and then not even so.
+TEST_F(Site, AMovedStoneKeepsItsHeight)
+{
+    project.setDictionary(&dictionary);
+    const auto place = [this](const QString &name) {
+        const Pnt now = *points.pointRecord(name);
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + 0.012, now.y, now.z),
+            .origin = PointOrigin::typed(),
+            .replace = true,
+            .keepsElevation = true}));
+    };
+    for (const char *name : {"moved", "moved first", "given", "back", "other"})
+        measure(name);
+    PointMover mover(project);
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved first"}).count, 1);
+    for (const char *stone : {"moved", "moved first", "given", "back"})
+        place(stone);
+    shoot("moved", "shot");
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved", "given"}).count, 2);
+    type("given", 536389.8082, 5455367.9809, 501);
+    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"back"}).count, 1);
+    ASSERT_EQ(mover.undo().count, 1);
+    double lowered = 0;
+    const auto expectAfter = [&](double rise) {
+        SCOPED_TRACE(rise);
+        SiteFit fit(project);
+        fit.transformation().SetParameters({.heightShift = rise});
+        ASSERT_FALSE(fit.apply(positions));
+        expectAlways([&] {
+            EXPECT_NEAR(points.pointRecord("moved")->z, 500 - lowered, 0.001);
+            EXPECT_NEAR(points.pointRecord("given")->z, 501, 0.001);
+            for (const char *follows : {"moved first", "back", "other"})
+                EXPECT_NEAR(points.pointRecord(follows)->z, 500 + rise - lowered, 0.001) << follows;
+        });
+    };
+    expectAfter(0);
+    expectAfter(0.35);
+    lowered = 0.1; // the antenna stood higher than was typed
+    for (qsizetype position = 0; position < 5; ++position)
+        correctLast("EP,", 4, -lowered, position);
+    expectAfter(0.35);
+    goOnWith(office.file("second.raw"));
+    expectAfter(0.4);
 }
 
 TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)

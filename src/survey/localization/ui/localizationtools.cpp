@@ -1,23 +1,22 @@
 #include "survey/localization/ui/localizationtools.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "project/projectcoordsys.h"
+#include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
+#include "project/ui/recomputednotice.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"
-#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
 #include "survey/localization/ui/ltpairsdlg.h"
 #include "survey/localization/ui/ltparamdlg.h"
 #include "survey/localization/ui/pagerottrans.h"
 #include "survey/localization/ui/pairtool.h"
-#include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 #include "text_localization.h"
@@ -41,30 +40,15 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
     CLTParamDlg(bench, instruments, fit).DoModal();
 }
 
-/// What GNSS gave so far rests on the coordinate system or the geoid before.
-void offerNewPlaces(Workbench &bench)
+/// What GNSS has measured so far follows another coordinate system or geoid.
+void convertPlaces(Workbench &bench)
 {
-    SiteFit fit(bench.project);
-    SiteFit::Effect effect;
-    auto failure = fit.preview(bench.positions, effect);
-    if (!failure && effect.movedPoints == 0) {
+    bool hasMeasured = false;
+    for (const CgPoint *point : bench.points.collection()->points())
+        hasMeasured |= static_cast<const CgPointQM *>(point)->hasGeodetic();
+    if (!hasMeasured)
         return;
-    }
-    const QString title = CLoadStr(effect.movesInPlan ? text::PlacesTitle : text::HeightsTitle),
-                  off = bench.units.FormatDistance(effect.largestMove);
-    const int one = effect.movesInPlan ? text::PlaceKept : text::HeightKept,
-              several = effect.movesInPlan ? text::PlacesKept : text::HeightsKept;
-    const QString question
-        = effect.movedPoints == 1 ? CLoadStr(one).arg(off) : CLoadStr(several).arg(effect.movedPoints).arg(off);
-    if (!failure
-        && !bench.questions.askToDo(title, question + effect.remarks(), {text::HeightsConvert, text::HeightsLeave}))
-        return;
-    if (!failure)
-        failure = fit.apply(bench.positions);
-    if (failure)
-        return bench.questions.tell(title, failure->text);
-    PassingNotice::say(CLoadStr(effect.movesInPlan ? text::PlacesConverted : text::HeightsConverted));
-    if (effect.movesInPlan)
+    if (tellRecomputed(bench.project, CLoadStr(text::PlacesTitle), SiteFit(bench.project).apply(bench.positions)))
         bench.view.ZoomExtents();
 }
 
@@ -91,6 +75,6 @@ void installLocalizationTools(Workbench &bench, InstrumentTools &instrumentTools
     bench.subjects.make<PairTool>(
         bench, instrumentTools, [&](const PntXYZ &grid) { showTransformation(bench, instruments, grid); });
     bench.menu.bind(MenuId::LocalTransformation, [&] { showTransformation(bench, instruments, std::nullopt); });
-    bench.coordSys.convertHeights = [&bench] { offerNewPlaces(bench); };
+    bench.coordSys.convertHeights = [&bench] { convertPlaces(bench); };
     installPointMoves(bench);
 }

@@ -1,11 +1,12 @@
 #include "survey/localization/ui/ltparamdlg.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/projectcoordsys.h"
+#include "project/projectsession.h"
+#include "project/ui/recomputednotice.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
@@ -16,7 +17,6 @@
 #include "text_coordsys.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
@@ -64,11 +64,8 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
 int CLTParamDlg::DoModal()
 {
     const int result = CXGDialog::DoModal();
-    const bool isNew = m_fit.transformation().isModified();
     if (const auto failure = m_fit.recordParameters())
         CPrompt(title()).ShowMessage(failure->text);
-    else if (const int count = isNew ? m_fit.pointsToApply(m_bench.positions) : 0)
-        PassingNotice::say(CLoadStr(text::FitNotApplied).arg(count), PassingNotice::Caution);
     return result;
 }
 
@@ -138,48 +135,13 @@ void CLTParamDlg::OnScaleFromGnss()
     FillParameterGrid();
 }
 
-bool CLTParamDlg::preview(SiteFit::Effect &effect)
-{
-    const auto failure = m_fit.preview(m_bench.positions, effect);
-    if (failure)
-        CPrompt(title()).ShowMessage(failure->text);
-    return !failure;
-}
-
-bool CLTParamDlg::confirmApply()
-{
-    SiteFit::Effect effect;
-    if (!preview(effect))
-        return false;
-    const QString largest = m_bench.units.FormatDistance(effect.largestMove);
-    QString moves = effect.movedPoints == 0 ? CLoadStr(text::FitNoPointMoves)
-        : effect.movedPoints == 1           ? CLoadStr(text::FitOnePointMoves).arg(largest)
-                                            : CLoadStr(text::FitPointsMove).arg(effect.movedPoints).arg(largest);
-    moves += effect.remarks();
-    const QString question = CLoadStr(text::FitApplyQuestion).arg(moves, QString());
-    return CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)) == 1;
-}
-
-/// Shots keep the scale factor of their time, which the surveyor may have chosen himself.
-void CLTParamDlg::tellOtherScale()
-{
-    const std::vector<structPntPairs> &pairs = m_bench.job.localizationPoints;
-    const auto place = pairs.empty() ? std::nullopt : m_bench.points.pointRecord(pairs.front().point.name);
-    const double here = place ? m_bench.coordSys.otherScaleAt(*place) : undefined;
-    if (isDefined(here))
-        CPrompt(title()).ShowNotice(m_bench.coordSys.scaleRemark(here) + CLoadStr(text::ScaleWayOut));
-}
-
 void CLTParamDlg::OnApply()
 {
-    if (!takeFields() || !confirmApply())
+    if (!takeFields()
+        || !CPrompt(title()).AskYesNo(
+            CLoadStr(text::FitApplyQuestion), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)))
         return;
-    if (const auto failure = m_fit.apply(m_bench.positions)) {
-        CPrompt(title()).ShowMessage(failure->text);
-    } else {
+    if (tellRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions)))
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
-        PassingNotice::say(CLoadStr(text::FitApplied));
-        tellOtherScale();
-    }
     FillParameterGrid();
 }

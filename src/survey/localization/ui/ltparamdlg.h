@@ -38,9 +38,6 @@ private:
     void OnEditPairs();
     void OnScaleFromGnss();
     void OnApply();
-    bool preview(SiteFit::Effect &effect);
-    bool confirmApply();
-    void tellOtherScale();
     bool hasReceiver() const;
 
     Workbench &m_bench;

@@ -4,19 +4,14 @@
 #include "document/roads/alignmentqm.h"
 #include "document/roads/allroads.h"
 #include "document/roads/roadpoints.h"
-#include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
-#include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
-#include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "project/ui/memorycheck.h"
 #include "shell/ui/mainframe.h"
-#include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/ui/factorfield.h"
 #include "text_localization.h"
@@ -149,31 +144,14 @@ void CPageRotTrans::showPanel(Panel panel)
     }
 }
 
-QStringList &CPageRotTrans::giversOf(Panel panel)
-{
-    return panel == Rotate ? m_move.rotationFrom : panel == Translate ? m_move.vectorFrom : m_move.scaleFrom;
-}
-
 void CPageRotTrans::keepFields()
 {
     for (const PointRow &row : m_points)
         *row.name = row.field->point().value_or(Pnt()).name;
-    for (const Panel panel : {Rotate, Translate, Scale})
-        giversOf(panel).clear();
     m_memory.sources.clear();
     for (const NumberRow &row : m_numbers) {
         m_memory.sources.push_back(row.field->source());
-        const ValueSource &source = m_memory.sources.back();
-        const QStringList ends = source.text.isEmpty() || source.points.size() != 2 ? QStringList() : source.points;
-        if (row.value == &m_move.firstAzimuth)
-            m_move.oldDirection = ends;
-        else if (row.value == &m_move.secondAzimuth)
-            m_move.newDirection = ends;
         *row.value = row.field->value().value_or(*row.value);
-        if (!isUsed(row))
-            continue;
-        giversOf(row.panel) << row.field->points();
-        giversOf(row.panel).removeDuplicates();
     }
     m_move.rotatesByAzimuths = m_byAzimuths->isChecked();
 }
@@ -233,60 +211,6 @@ QStringList CPageRotTrans::askForPoints()
     return names;
 }
 
-PointMove CPageRotTrans::moveWithScale(const QStringList &names)
-{
-    const PointMove move = m_memory.mover.ofPlan(m_move, names);
-    const auto carried = m_memory.mover.carriedLength(move, names);
-    if (!carried)
-        return move;
-    const CSurveyUtility &units = m_bench.units;
-    const double factorBefore = m_bench.job.scale.cogoCalc_getScaleFactor();
-    const auto plan = m_memory.mover.lengthsOfPlan(move, *carried, factorBefore);
-    if (!plan)
-        return move;
-    const QString question = CLoadStr(carried->isTakenBack ? text::MoveIntoPlanScale : text::MovePlanScale)
-                                 .arg(carried->from.name, carried->to.name, units.FormatDistance(plan->now),
-                                     units.FormatDistance(plan->moved), QString::number(plan->scaled.scale, 'f', 6));
-    const bool isScaled
-        = CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::MoveScalePanel), CLoadStr(text::MoveKeep));
-    return isScaled ? plan->scaled : move;
-}
-
-void CPageRotTrans::leaveGone(QStringList &names)
-{
-    const auto [before, come] = m_memory.mover.goneBefore(m_move, names);
-    if (before.isEmpty())
-        return;
-    const bool areAllGone = come.isEmpty();
-    const QString question = areAllGone ? CLoadStr(text::MoveAgainQuestion).arg(namedPoints(before))
-                                        : CLoadStr(text::MoveSomeQuestion).arg(namedPoints(before), namedPoints(come));
-    if (CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(areAllGone ? text::MoveLeave : text::MoveOnlyThese),
-            CLoadStr(areAllGone ? text::MoveRun : text::MoveAll)))
-        names = come;
-}
-
-/// Whether the points are to be moved at all.
-bool CPageRotTrans::goesWithOthers(PointMove &move, const QStringList &names)
-{
-    const PointMover::OthersWay way = m_memory.mover.othersWay(move, names);
-    if (way.isGone)
-        return !CPrompt(title()).AskYesNo(CLoadStr(text::MoveGoneQuestion).arg(shortList(way.points, mostNames)), 1, {},
-            CLoadStr(text::MoveLeave), CLoadStr(text::MoveRun));
-    const QString length = m_bench.units.FormatDistance(way.length);
-    QStringList along = names;
-    along.removeIf([&way](const QString &name) { return !way.further.find(name); });
-    const QString question = !way.correctedMarks.isEmpty()
-        ? CLoadStr(text::MoveMarkQuestion).arg(namedPoints(way.points), namedPoints(way.correctedMarks), length)
-        : along.size() == names.size()
-        ? CLoadStr(text::MoveFurtherQuestion).arg(namedPoints(way.points), length)
-        : CLoadStr(text::MoveSomeFurtherQuestion).arg(namedPoints(way.points), length, namedPoints(along));
-    if (!along.isEmpty()
-        && CPrompt(title()).AskYesNo(
-            question, way.isLikely, {}, CLoadStr(text::MoveFurther), CLoadStr(text::MoveAsTyped)))
-        move.further = way.further;
-    return true;
-}
-
 void CPageRotTrans::OnOK()
 {
     if (!takeFields() || !isComplete())
@@ -295,43 +219,32 @@ void CPageRotTrans::OnOK()
         PassingNotice::say(CLoadStr(text::MoveNothing), PassingNotice::Caution);
         return CXGDialog::OnOK();
     }
-    QStringList names = m_selection.isEmpty() ? askForPoints() : m_selection;
+    const QStringList names = m_selection.isEmpty() ? askForPoints() : m_selection;
     if (names.isEmpty())
         return;
     m_bench.subjects.get<MemoryCheck>().warnWhenLow(); // each point is copied for Undo
-    leaveGone(names);
-    if (names.isEmpty())
-        return;
-    PointMove move = moveWithScale(names);
-    if (!goesWithOthers(move, names))
-        return;
-    const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(move, names);
+    const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(m_move, names);
     tellOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
-    if (outcome.isRevision)
-        emit m_bench.pointDesk.listRevised();
+    tellOfTornRoads(names);
     for (ValueSource &source : m_memory.sources)
         source.text.clear(); // what is moved next goes the same way, also where its points have just gone it
-    tellOfDesign(names);
     m_bench.coding.topo().SelectFigure(nullptr);
     m_bench.coding.topo().SetSelectionMode(NoLineCommand);
     CXGDialog::OnOK();
 }
 
-void CPageRotTrans::tellOfDesign(const QStringList &moved)
+/// What was typed of a road stays where it is.
+void CPageRotTrans::tellOfTornRoads(const QStringList &moved)
 {
-    QStringList bent;
+    QStringList torn;
     for (const AlignmentQM *road : allRoads(m_bench.project.design())) {
         if (isTiedInPartTo(*road, moved))
-            bent << road->getName();
+            torn << road->getName();
     }
-    if (!bent.isEmpty())
-        CPrompt(title()).ShowMessage(CLoadStr(text::MoveLeavesRoads).arg(bent.join(QStringLiteral(", "))));
-    const bool isWholeSite = 2 * moved.size() > m_bench.points.collection()->points().size();
-    const QStringList left = isWholeSite ? namesApartFromPoints(m_bench.project.design()) : QStringList();
-    if (!left.isEmpty())
-        CPrompt(title()).ShowMessage(CLoadStr(text::MoveLeavesDesign).arg(shortList(left)));
+    if (!torn.isEmpty())
+        CPrompt(title()).ShowMessage(CLoadStr(text::MoveLeavesRoads).arg(torn.join(QStringLiteral(", "))));
 }
 
 void CPageRotTrans::OnCancel()

@@ -52,20 +52,14 @@ private:
     void fillFields();
     void showPanel(Panel panel);
     bool isUsed(const NumberRow &row) const;
-    QStringList &giversOf(Panel panel);
     /// Takes what can be read, without a word.
     void keepFields();
     /// False: an entry was refused.
     bool takeFields();
     bool isComplete();
     QStringList askForPoints();
-    /// The surveyor is asked whether a plan in its own coordinates gets the project's scale factor, or loses it, and
-    /// first for that factor where nobody has chosen it yet.
-    PointMove moveWithScale(const QStringList &names);
-    void leaveGone(QStringList &names);
-    bool goesWithOthers(PointMove &move, const QStringList &names);
     void OnUndo();
-    void tellOfDesign(const QStringList &moved);
+    void tellOfTornRoads(const QStringList &moved);
     void tellOutcome(const PointMover::Outcome &outcome, int words);
 
     Workbench &m_bench;

@@ -264,25 +264,3 @@ TEST(Zones, SideSlopesHoldForTheWholeRoadWhicheverZoneIsTheOutermost)
     setSideSlopes(zones, {});
     EXPECT_TRUE(lane->zonecutfill().isEmpty());
 }
-
-TEST(Zones, FollowARoadThatGrewUnlessThatWouldChangeThem)
-{
-    const auto roadTemplate = newTemplate("t", "road");
-    const auto add = [&](const char *name, double end, double endWidth) {
-        Zone *zone = appendZone(haveZonesOfSide(*roadTemplate, 1), name, 0, end);
-        zone->setStartWidth(3);
-        zone->setEndWidth(endWidth);
-        return zone;
-    };
-    const Zone *lane = add("lane", 100, 3), *bay = add("bay", 60, 3), *taper = add("taper", 100, 5),
-               *open = add("open", undefined, 3);
-    EXPECT_EQ(extendZones(*roadTemplate, 100, 150), QStringList{"taper"});
-    EXPECT_EQ(lane->getWidthAtSta(150), 3);
-    EXPECT_EQ(bay->getWidthAtSta(70), 0);
-    EXPECT_EQ(taper->getWidthAtSta(50), 4);
-    EXPECT_EQ(open->getWidthAtSta(150), 3);
-    EXPECT_EQ(extendZones(*roadTemplate, 0, -50), QStringList{"taper"}); // at its start
-    EXPECT_EQ(lane->getWidthAtSta(-40), 3);
-    EXPECT_EQ(lane->getWidthAtSta(150), 3);
-    EXPECT_EQ(taper->getWidthAtSta(50), 4);
-}

@@ -177,15 +177,12 @@ void CAlignEditor::deleteSelected()
 
 void CAlignEditor::OnOK()
 {
-    QStringList shortZones;
-    if (m_draft.isChanged() && !succeeds(m_roads.store(m_road, m_draft, &shortZones)))
+    if (m_draft.isChanged() && !succeeds(m_roads.store(m_road, m_draft)))
         return;
     if (const auto made = m_draft.road().namedProfiles(); !made.empty()) {
         RoadChoices choices = m_roads.choicesOf(m_road);
         choices.profile = made.back().first;
         succeeds(m_roads.choose(m_road, choices));
     }
-    if (!shortZones.isEmpty())
-        tell(CLoadStr(text::RoadZonesStayShort).arg(shortZones.join(QStringLiteral(", "))));
     ListPage::OnOK();
 }

@@ -157,7 +157,12 @@ double CAlignSettings::length() const
     return m_road.ElementAt(0) ? m_road.geometry().length() : std::fmax(m_road.getLength(), 0);
 }
 
-bool CAlignSettings::canStake() const { return m_road.geometry().length() > 0 && !m_roads.isOpen(m_road, m_choices); }
+bool CAlignSettings::hasElevations() const
+{
+    return m_choices.source != ElevationSource::Surface || surfaceNames().contains(m_choices.surface);
+}
+
+bool CAlignSettings::canStake() const { return m_road.geometry().length() > 0 && hasElevations(); }
 
 void CAlignSettings::draw()
 {
@@ -183,12 +188,7 @@ QString CAlignSettings::note() const
         return CLoadStr(text::RoadHasOnlyCorners);
     if (!m_road.ElementAt(0))
         return CLoadStr(crds_xyDefined(m_start) ? text::RoadNeedsCentreLine : text::RoadNeedsStart);
-    if (!m_roads.isOpen(m_road, m_choices))
-        return {};
-    if (m_choices.source == ElevationSource::Surface && surfaceNames().isEmpty())
-        return CLoadStr(text::RoadNeedsSurface);
-    const QString lost = m_roads.lostChoice(m_road);
-    return lost.isEmpty() ? CLoadStr(text::RoadNeedsChoice) : CLoadStr(text::RoadLostChoice).arg(lost);
+    return hasElevations() ? QString() : CLoadStr(text::RoadNeedsSurface);
 }
 
 // Storing, and the editors
@@ -228,10 +228,6 @@ std::optional<bool> CAlignSettings::chooseEditOrNew(ElevationSource source, int 
     const QString chosen = m_choices.name(source);
     if (m_roads.namesFor(m_road, source).isEmpty())
         return false;
-    if (chosen.isEmpty()) {
-        tell(CLoadStr(text::RoadNeedsChoice));
-        return std::nullopt;
-    }
     const int entry = chooseEntry({CLoadStr(text::RoadEditNamed).arg(chosen), CLoadStr(newCaption)});
     return entry < 0 ? std::nullopt : std::optional(entry == 0);
 }

@@ -22,6 +22,7 @@ private:
     void setStart(const PntXYZ &place, const QString &pointName);
     QStringList surfaceNames() const;
     double length() const;
+    bool hasElevations() const;
     bool canStake() const;
     void proposeSurface();
 

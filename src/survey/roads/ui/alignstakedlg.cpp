@@ -9,11 +9,9 @@
 #include "survey/roads/roadstakesketch.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/roadstations.h"
-#include "text_answers.h"
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/theme/theme.h"
 #include "units/shownunits.h"
 #include "units/surveyutility.h"
@@ -72,39 +70,12 @@ QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
     return there + u' ' + CLoadStr(text::RoadStakeElevationMarked).arg(units.FormatDistance(choice.offset), marked);
 }
 
-/// The elevation was typed for another place. Empty where none was, or the surveyor would read the same without it.
-QString typedWords(const RoadStaking &staking, const CSurveyUtility &units)
-{
-    const RoadStakeChoice &choice = staking.choice();
-    if (!choice.isTypedElsewhere())
-        return {};
-    const TypedElevation &typed = *choice.typed;
-    const QString up = heightWords(staking.sectionElevation() + typed.usualOffset, staking.designElevation(), units);
-    const QString there = typed.distance == choice.distance
-        ? besideText(typed.offset < 0 ? -1 : 1, units.FormatDistance(std::abs(typed.offset)))
-        : units.FormatDistance(staking.line().stations().DistanceToStation(typed.distance), true);
-    return up.isEmpty() ? QString()
-                        : CLoadStr(text::RoadStakeTypedElsewhere).arg(units.FormatDistance(typed.elevation), there, up);
-}
-
 /// Where a culvert crosses the road, its ends lie elsewhere.
 QString skewText(const RoadStaking &staking)
 {
     const auto *stored = dynamic_cast<const CrossSect *>(staking.section() ? staking.section()->parent() : nullptr);
     const bool isSkewed = stored && stored->hasValue_AngleSkew() && stored->getAngleSkew() != 0;
     return isSkewed && staking.choice().totalOffset() != 0 ? CLoadStr(text::RoadStakeSkewed) : QString();
-}
-
-/// False for the second; nothing when neither is meant.
-std::optional<bool> chooseFirst(
-    const QString &title, const QString &question, const QString &first, const QString &second)
-{
-    CPrompt prompt(title);
-    prompt.SetOkButton(withSpacedUnits(first));
-    prompt.SetExtraButton(withSpacedUnits(second));
-    prompt.SetCancelButton(CLoadStr(text::AnswerCancel));
-    const int answer = prompt.PromptWithExtraButton(question);
-    return answer == CPrompt::Ok || answer == CPrompt::Extra ? std::optional(answer == CPrompt::Ok) : std::nullopt;
 }
 
 /// As a slope stake would take it: of the road, or else that of the settings.
@@ -326,11 +297,7 @@ QString CAlignStakeDlg::note() const
         sentences << CLoadStr(text::RoadStakeUprightFace).arg(number).arg(count);
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
-    const bool hasInterval = m_staking.source() != ElevationSource::CrossSections;
-    const double jumped = m_staking.jumpedStation(m_bench.settings->program.stationInterval);
-    if (hasInterval && isDefined(jumped))
-        sentences << CLoadStr(text::RoadStakeElementEnds).arg(m_bench.units.FormatDistance(jumped, true));
-    sentences << typedWords(m_staking, m_bench.units) << skewText(m_staking) << elevationText(m_staking, m_bench.units);
+    sentences << skewText(m_staking) << elevationText(m_staking, m_bench.units);
     const auto &usual = m_bench.settings->staking;
     if (m_staking.slopeTarget())
         sentences << CLoadStr(text::RoadStakeSlopes)
@@ -352,63 +319,11 @@ void CAlignStakeDlg::OnCommand(int command)
         return;
     if (!m_staking.slopeTarget())
         return tell(CLoadStr(text::RoadStakeNeedsElevation));
-    if (settleTypedElevation() && settleHinge())
-        EndDialog(command);
+    EndDialog(command);
 }
 
 void CAlignStakeDlg::OnOK()
 {
-    if (isUsable() && settleTypedElevation() && settleElevation())
+    if (isUsable())
         EndDialog(StakePoint);
-}
-
-/// False: an elevation was typed for another place, and the surveyor has not said whether this one is to lie as far
-/// above or below the design.
-bool CAlignStakeDlg::settleTypedElevation()
-{
-    const QString words = typedWords(m_staking, m_bench.units);
-    if (words.isEmpty())
-        return true;
-    CPrompt prompt(CLoadStr(text::RoadStakeElevation));
-    prompt.SetOkButton(CLoadStr(text::RoadStakeTypedThere));
-    prompt.SetExtraButton(CLoadStr(text::RoadStakeTypedOn));
-    prompt.SetCancelButton(CLoadStr(text::AnswerCancel));
-    const int answer = prompt.PromptWithExtraButton(words + u' ' + CLoadStr(text::RoadStakeTypedQuestion));
-    if (answer == CPrompt::Ok || answer == CPrompt::Extra)
-        m_staking.settleTypedElevation(answer == CPrompt::Extra);
-    return answer == CPrompt::Ok || answer == CPrompt::Extra;
-}
-
-/// False: the stake stands beside what it marks, and the surveyor has not said whose elevation it has.
-bool CAlignStakeDlg::settleElevation()
-{
-    const RoadStakeChoice &choice = m_staking.choice();
-    const QString marked = m_bench.units.FormatDistance(m_staking.chosenElevation()),
-                  there = m_bench.units.FormatDistance(m_staking.designElevation());
-    if (choice.adjustment == 0 || choice.keepsElevation || marked == there || marked.isEmpty() || there.isEmpty())
-        return true;
-    const auto keeps = chooseFirst(CLoadStr(text::RoadStakeElevation),
-        CLoadStr(text::RoadStakeElevationQuestion)
-            .arg(m_bench.units.FormatDistance(choice.offset), marked,
-                m_bench.units.FormatDistance(choice.totalOffset()), there),
-        marked, there);
-    if (keeps)
-        m_staking.setKeepsElevation(*keeps);
-    return keeps.has_value();
-}
-
-/// The chosen point may be the one that was staked before, such as the edge of a lane.
-bool CAlignStakeDlg::settleHinge()
-{
-    const RoadStakeChoice &choice = m_staking.choice();
-    if (!m_staking.isBesideEdge() || choice.slopesFromHere)
-        return true;
-    const QString here = m_bench.units.FormatDistance(choice.offset),
-                  edge = m_bench.units.FormatDistance(std::abs(m_staking.edge()->offset));
-    const auto fromEdge = chooseFirst(CLoadStr(text::RoadStakeHingeTitle),
-        CLoadStr(text::RoadStakeHingeQuestion).arg(besideText(choice.side, edge), besideText(choice.side, here)), edge,
-        here);
-    if (fromEdge)
-        m_staking.setSlopesFromHere(!*fromEdge);
-    return fromEdge.has_value();
 }

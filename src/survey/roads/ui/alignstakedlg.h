@@ -29,9 +29,6 @@ private:
     void addViewButton();
     void changeView();
     bool hasSectionView() const;
-    bool settleTypedElevation();
-    bool settleElevation();
-    bool settleHinge();
 
     void draw() override;
     void lookAtMap() override;

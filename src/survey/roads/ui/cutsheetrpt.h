@@ -21,7 +21,6 @@ private:
     QString chooseFile(int title, int options) const;
     /// Without a heading the file's name stands there.
     void view(const QString &path, const QString &heading = {}, const QStringList &remarks = {});
-    QString remarkOnStakesOff() const;
     void writeAndView(const QString &path, const QString &heading = {});
     void showMarked();
 

@@ -24,18 +24,9 @@ std::unique_ptr<ProjectRoads> makeRoads(Workbench &bench)
 {
     auto roads = std::make_unique<ProjectRoads>(bench.project, bench.model);
     QObject::connect(roads.get(), &ProjectRoads::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
-    QObject::connect(
-        roads.get(), &ProjectRoads::noticed, &bench.frame,
-        [&bench](const QString &text) { bench.questions.tell(CLoadStr(text::RoadsTitle), text); },
-        Qt::QueuedConnection); // others are still to hear of the change
     roads->hasSurface = [&bench](const QString &name) {
         const ProjectSurfaces *surfaces = surfacesOf(bench);
         return surfaces && surfaces->find(name);
-    };
-    roads->keepsPlaces = [&bench](const QString &road, double movedBy) {
-        return bench.questions.askToDo(CLoadStr(text::RoadsTitle),
-            CLoadStr(text::RoadStationsMoved).arg(road, bench.job.units.FormatDistance(std::abs(movedBy))),
-            {text::RoadKeepPlaces, text::RoadKeepStations});
     };
     return roads;
 }

@@ -117,7 +117,7 @@ TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
         EXPECT_EQ(course.way().mix, elevation == 147 ? HeightMix::None : HeightMix::OfPosition);
     }
     auto onLine = StakeTarget::ofPoint({1052, 1986, 147});
-    onLine.linePoints = [](double) { return QStringList{"GNSS"}; };
+    onLine.linePoints = {"GNSS"};
     course.start(onLine, {});
     for (const auto &[station, mix] : {std::pair("LEVELLED", HeightMix::OfDesign), {"GNSS", HeightMix::None}}) {
         project.job().orientation.SetOccupiedPoint(station);

@@ -3,7 +3,6 @@
 #include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
-#include "job/notes/designnote.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
@@ -236,10 +235,6 @@ void CStakeBar::showCourse()
     if (!m_course.isUnderWay())
         return;
     UpdateReadout();
-    if (m_course.way().mix != HeightMix::None && isNoGeoid(m_bench.job.geoid)
-        && std::exchange(m_offeredGeoidIn, m_bench.project.place().folder) != m_bench.project.place().folder)
-        PassingNotice::offer(
-            CLoadStr(text::StkLacksGeoid), CLoadStr(text::StkChooseGeoid), [this] { m_bench.coordSys.choose({}); });
     if (m_course.isLeading() && !isFreeMethod(m_course.method()))
         turnMap();
     if (!m_sketchDelay.isActive())
@@ -368,36 +363,21 @@ void CStakeBar::run(int command)
     }
 }
 
-/// It stays where it is when its design is revised, so its records tell what that is.
 void CStakeBar::storeDesign(const StakeTarget &target)
 {
-    QStringList from = target.linePoints ? target.linePoints(target.station) + target.lineEnds : QStringList();
-    if (const CgPointQM *beside = target.besideId != 0 ? m_bench.points.PointFromHandle(target.besideId) : nullptr)
-        from << beside->getName();
-    from.removeAll(QString());
-    from.removeDuplicates();
-    const auto name = storeComputedPoint(m_bench, target.design, from);
-    const auto point
-        = name && from.isEmpty() && !target.recipe.isEmpty() ? m_bench.points.pointRecord(*name) : std::nullopt;
-    if (!point)
-        return;
-    RawRecords records = m_bench.points.raw().records();
-    records.WriteComment(DesignNote{point->name, *point, target.recipe}.comment());
-    if (const auto failure = m_bench.points.raw().Append(records))
-        CPrompt(CLoadStr(text::StkInfo)).ShowMessage(failure->text);
+    const CgPointQM *beside = target.besideId != 0 ? m_bench.points.PointFromHandle(target.besideId) : nullptr;
+    storeComputedPoint(m_bench, target.design, beside ? QStringList(beside->getName()) : QStringList());
 }
 
 /// While points are staked, a tap on another one proposes that.
 void CStakeBar::askMap()
 {
     m_bench.frame.pick(
-        m_course.others().empty() ? PickMode::Nothing : PickMode::KnownPoints, {},
-        [this](const MapPick &pick) {
+        m_course.others().empty() ? PickMode::Nothing : PickMode::KnownPoints, {}, [this](const MapPick &pick) {
             if (m_course.isLeading() && !m_course.others().empty())
                 m_bench.commands.run(MapCommand::StakePoint, pick);
             return true;
-        },
-        CMainFrame::WorksInPlan);
+        });
 }
 
 void CStakeBar::zoom()

@@ -56,7 +56,6 @@ private:
     StakeCourse m_course;
     StakeDisplay m_display = StakeDisplay::Move; // as the surveyor chose it last
     bool m_hadReadout = false;
-    QString m_offeredGeoidIn; // this project: once, since each stake has news of its own
     double m_mapFacing = undefined;
     double m_usualWidth = undefined; // of the map, before Zoom
     Reference::Mode m_facedMode = Reference::North;

@@ -2,14 +2,11 @@
 
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
-#include "survey/stakeout/stakeresult.h"
-#include "survey/stakeout/ui/stakesources.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/bars/xgtoolbar.h"
@@ -17,7 +14,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
-#include "units/surveyutility.h"
 
 #include <QVBoxLayout>
 
@@ -37,50 +33,11 @@ QStringList findUnlisted(CSvPnts &points, const PointCriteria &criteria)
     return names;
 }
 
-bool hasStakes(const CSvPnts &points)
-{
-    for (const CgPoint *point : points.collection()->points()) {
-        if (point->IsPointStaked(1))
-            return true;
-    }
-    return false;
-}
-
-QHash<QString, LastStake> lastStakes(Workbench &bench)
-{
-    QHash<QString, LastStake> stakes;
-    if (const auto failure = readStakedPoints(bench.points, bench.units, stakes, stakeSourcesOf(bench)))
-        CPrompt(CLoadStr(text::StkListTitle)).ShowMessage(failure->text);
-    return stakes;
-}
-
 } // namespace
 
-int addToStakingList(Workbench &bench, QStringList names)
+int addToStakingList(Workbench &bench, const QStringList &names)
 {
-    const auto isControl = [&bench](const QString &name) {
-        const CgPointQM *point = bench.points.FindPoint(name);
-        return point && point->getRole() == EnumSurveyRoleType::controlPoint;
-    };
-    QStringList control;
-    std::ranges::copy_if(names, std::back_inserter(control), isControl);
-    if (!control.isEmpty()
-        && !CPrompt(CLoadStr(text::StkListTitle))
-                .AskYesNo(CLoadStr(text::StkControlQuestion).arg(someNames(control)), 0, {},
-                    CLoadStr(text::StkListThem), CLoadStr(text::StkLeaveOut)))
-        names.removeIf(isControl);
-    QStringList staked = names;
-    staked.removeIf([stakes = lastStakes(bench), tolerance = stakingTolerance(bench.settings, bench.units)](
-                        const QString &name) { return !stakes.contains(name) || stakes[name].isOff(tolerance); });
-    const bool areDone = !staked.isEmpty()
-        && !CPrompt(CLoadStr(text::StkListTitle))
-                .AskYesNo(CLoadStr(text::StkStakedQuestion).arg(namedPoints(staked)), 0, {}, CLoadStr(text::StkAgain),
-                    CLoadStr(text::StkLeaveStaked));
-    if (!bench.coding.stakingList().AddPoints(names))
-        return 0;
-    if (areDone)
-        bench.coding.stakingList().MarkStaked(staked);
-    return int(names.size());
+    return bench.coding.stakingList().AddPoints(names) ? int(names.size()) : 0;
 }
 
 CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::unique_ptr<CFindDlg> &find)
@@ -155,55 +112,15 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point)
     const auto [state, icon] = setup.IsOccupiedPoint(name, m_instrument)
         ? std::pair(CLoadStr(text::StkStateStation), "total-station")
         : setup.IsBacksightPoint(name, m_instrument) ? std::pair(CLoadStr(text::StkStateBacksight), "backsight")
-        : point.IsPointStaked(1)                     ? stakedState(name)
-        : m_list.isLeftOut(point)                    ? std::pair(CLoadStr(text::StkStateLeftOut), "skip-end")
-        : m_stakes && m_stakes->contains(name)       ? stakeAgainState(name)
+        : point.IsPointStaked(1)                     ? std::pair(CLoadStr(text::StkStaked), "check-circle-fill")
                                                      : std::pair(CLoadStr(text::StkStateOpen), "stake");
     return {{name, point.getCode(), state, QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
-}
-
-std::pair<QString, const char *> CStakeListDlg::stakedState(const QString &point)
-{
-    const char *good = "check-circle-fill";
-    const LastStake stake = m_stakes->value(point);
-    if (!isDefined(stake.offBy))
-        return {CLoadStr(text::StkStaked), good};
-    return {withGrade(CLoadStr(text::StkStakedOff).arg(m_bench.units.FormatDistance(stake.offBy)), point, stake),
-        isGoodStake(stake.offBy, stakingTolerance(m_bench.settings, m_bench.units)) ? good
-                                                                                    : "exclamation-triangle-fill"};
-}
-
-/// The grade is marked on the peg, which may be in its place all the same. Between heights of different kinds there is
-/// none.
-QString CStakeListDlg::withGrade(const QString &state, const QString &point, const LastStake &stake)
-{
-    const CgPointQM *design = m_bench.points.FindPoint(point), *peg = m_bench.points.FindPoint(stake.name);
-    EllipsoidalPoints &ellipsoidal = m_bench.points.ellipsoidal();
-    const bool isMixed = design && peg && ellipsoidal.contains(*design) != ellipsoidal.contains(*peg);
-    if (!isDefined(stake.fill) || isMixed)
-        return state;
-    const QString height = m_bench.units.FormatDistance(std::abs(stake.fill));
-    if (height == m_bench.units.FormatDistance(0))
-        return CLoadStr(text::StkStateOnGrade).arg(state);
-    return CLoadStr(stake.fill > 0 ? text::StkStateFill : text::StkStateCut).arg(state, height);
-}
-
-/// It has a stake, which a correction has shown to be wrong, or which is to be replaced.
-std::pair<QString, const char *> CStakeListDlg::stakeAgainState(const QString &point) const
-{
-    const double offBy = m_stakes->value(point).offBy;
-    return {isGoodStake(offBy, stakingTolerance(m_bench.settings, m_bench.units))
-            ? CLoadStr(text::StkAgain)
-            : CLoadStr(text::StkAgainOff).arg(m_bench.units.FormatDistance(offBy)),
-        "exclamation-triangle-fill"};
 }
 
 void CStakeListDlg::fill(const QString &selected)
 {
     const auto entries = m_list.entries();
     const auto isStaked = [](const CgPointQM *point) { return point->IsPointStaked(1) != 0; };
-    if (!m_stakes && !entries.empty() && hasStakes(m_bench.points))
-        m_stakes = lastStakes(m_bench);
     QList<RowModel::Row> rows;
     for (const CgPointQM *point : entries)
         rows.append(rowOf(*point));

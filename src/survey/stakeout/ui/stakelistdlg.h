@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/instrumentkind.h"
-#include "survey/stakeout/stakereport.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -34,9 +33,6 @@ private:
 
     QWidget *makeButtons();
     RowModel::Row rowOf(const CgPointQM &point);
-    std::pair<QString, const char *> stakedState(const QString &point);
-    QString withGrade(const QString &state, const QString &point, const LastStake &stake);
-    std::pair<QString, const char *> stakeAgainState(const QString &point) const;
     void fill(const QString &selected);
     void enableButtons();
     QStringList selectedNames() const;
@@ -54,9 +50,7 @@ private:
     RowModel m_rows;
     GridView *m_grid;
     std::map<int, CBtn *> m_buttons;
-    std::optional<QHash<QString, LastStake>> m_stakes; // of the points that have a stake, once one of them is listed
 };
 
-/// Asks before a control point gives up its role, and whether points that have a stake get another one. Returns how
-/// many were added.
-int addToStakingList(Workbench &bench, QStringList names);
+/// Returns how many were added.
+int addToStakingList(Workbench &bench, const QStringList &names);

@@ -1,19 +1,14 @@
 #include "survey/stakeout/ui/stklinedlg.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
-#include "survey/stakeout/linestation.h"
-#include "survey/stakeout/recordedstake.h"
-#include "text_answers.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/buttonbar.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "units/shownunits.h"
 
 #include <QLabel>
@@ -30,37 +25,24 @@ QString nameOfLine(const Path &path)
 
 } // namespace
 
-std::optional<StakeTarget> targetOnLine(
-    const Path &path, const LineStations &stations, const LineLengths &lengths, const DrawnLevels &levelOf)
+std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &stations, double scale)
 {
-    const auto line = StakeLine::ofPath(path, stations.start, lengths);
+    const auto line = StakeLine::ofPath(path, stations.start, scale);
     if (!line)
         return std::nullopt;
     auto target = stations.isToLine ? StakeTarget::ofLine(*line)
                                     : StakeTarget::onLine(*line, stations.station, stations.offset);
     if (!target)
         return target;
-    const auto recipeAt = [path, lengths, levelOf, begin = stations.start](double station, double offset) {
-        auto place = LineStation::on(path, begin, station, offset, lengths);
-        if (place && !place->drawn.empty() && levelOf)
-            place->level = levelOf(place->drawn, place->layer);
-        return place ? place->recipe() : QString();
-    };
     target->design.code = nameOfLine(path);
-    if (stations.isToLine)
-        target->recipeAt = [recipeAt](double station) { return recipeAt(station, 0); };
-    else
-        target->recipe = recipeAt(stations.station, stations.offset);
-    target->lineEnds = endsOf(path);
-    target->linePoints = [path, scale = lengths.scale, begin = stations.start](
-                             double station) { return pointsAtStation(path, begin, station, scale); };
+    for (const PathVertex &vertex : path.vertices)
+        target->linePoints << vertex.point.name;
     return target;
 }
 
-void goToNextStation(
-    LineStations &stations, const Path &path, double interval, double nearest, const LineLengths &lengths)
+void goToNextStation(LineStations &stations, const Path &path, double interval, double nearest, double scale)
 {
-    const auto line = StakeLine::ofPath(path, stations.start, lengths);
+    const auto line = StakeLine::ofPath(path, stations.start, scale);
     const double end = line ? stations.start + line->length() : stations.station;
     if (stations.isToLine)
         return;
@@ -148,26 +130,23 @@ static QStringList flatPointsOf(const Path &path)
     return names;
 }
 
-void CStkLineDlg::SetLine(const Path &path, const LineLengths &lengths)
+void CStkLineDlg::SetLine(const Path &path, double scale)
 {
     m_path = path;
-    m_lengths = lengths;
-    const auto line = StakeLine::ofPath(path, 0, lengths);
+    m_scale = scale;
+    const auto line = StakeLine::ofPath(path, 0, scale);
     okButton()->setEnabled(line.has_value());
     if (!line)
         return m_description->setText(CLoadStr(text::StkNoLine));
     const QString from = path.vertices.front().point.name, to = path.vertices.back().point.name;
     const QString length = withSpacedUnits(m_bench.units.FormatDistance(line->length()));
-    QString words = from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
-                                                   : CLoadStr(text::StkLineFromTo).arg(from, to, length);
+    QStringList words{from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
+                                                     : CLoadStr(text::StkLineFromTo).arg(from, to, length)};
     if (m_bench.job.scale.cogoCalc_getScaleFactor() != 1)
-        words += u'\n' + CLoadStr(lengths.areOnGround ? text::StkLengthsOnGround : text::StkLengthsOfDrawing);
-    // Where a revised drawing has moved the whole line, its stations shouldn't go on.
-    if (m_stations.isStartOfStakes && std::abs(m_stations.start) > leastRevised(m_bench.units))
-        words += u'\n' + CLoadStr(text::StkStationsGoOn).arg(m_bench.units.FormatDistance(m_stations.start, true));
-    const QStringList flat = flatPointsOf(path);
-    m_description->setText(
-        flat.isEmpty() ? words : words + u'\n' + CLoadStr(text::StkLineFlatPoints).arg(shortList(flat)));
+        words << CLoadStr(scale != 1 ? text::StkLengthsOnGround : text::StkLengthsOfDrawing);
+    if (const QStringList flat = flatPointsOf(path); !flat.isEmpty())
+        words << CLoadStr(text::StkLineFlatPoints).arg(shortList(flat));
+    m_description->setText(words.join(u'\n'));
 }
 
 void CStkLineDlg::step(TypedField &field, TypedField &interval, int sign)
@@ -181,7 +160,6 @@ bool CStkLineDlg::readFields()
 {
     auto &settings = m_bench.settings->program;
     LineStations typed = m_stations;
-    typed.isStartOfStakes = false;
     std::pair intervals(settings.stationInterval, settings.offsetInterval);
     typed.isToLine = m_modes[1]->isChecked();
     if (!m_start->readInto(typed.start))
@@ -199,30 +177,12 @@ bool CStkLineDlg::readFields()
     return true;
 }
 
-/// A peg behind the end of a line is usual. A station that was typed wrong leads far away from it.
-bool CStkLineDlg::isStationSettled(const StakeTarget &target)
-{
-    const double rounding = centimetreIn(m_bench.units), // of a length that has been drawn or measured
-        start = m_stations.start, end = start + target.line->length(),
-                 beyond = std::max(start - target.station, target.station - end);
-    if (!target.isLinePoint() || beyond <= m_stations.reachBeyond + rounding)
-        return true;
-    const auto shown = [this](double station) { return m_bench.units.FormatDistance(station, true); };
-    const QString question = CLoadStr(text::StkBeyondLine).arg(shown(target.station), shown(start), shown(end));
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkStake), CLoadStr(text::AnswerCorrect)) == 1) {
-        m_stations.reachBeyond = beyond;
-        return true;
-    }
-    form()->refuse(m_station);
-    return false;
-}
-
 void CStkLineDlg::OnOK()
 {
     if (!readFields())
         return;
-    const auto target = targetOnLine(m_path, m_stations, m_lengths, m_bench.subjects.get<BackgroundLayers>().levels());
-    if (!target || !isStationSettled(*target))
+    const auto target = targetOnLine(m_path, m_stations, m_scale);
+    if (!target)
         return;
     m_target = *target;
     CXGDialog::OnOK();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "coding/path.h"
-#include "survey/stakeout/linestation.h"
+#include "survey/stakeout/staketarget.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "units/valuesource.h"
 
@@ -13,22 +13,18 @@ struct Workbench;
 struct LineStations {
     bool isToLine = false; // the line as a whole, not one station
     double start = 0; // the station of its first point
-    bool isStartOfStakes = false; // the surveyor hasn't typed it, nor gone on with it yet
     double station = 0;
     double offset = 0;
     ValueSource offsetFrom = {};
     bool isStakedToEnd = false; // until the dialog has said so
-    double reachBeyond = 0; // so far behind the ends of lines the surveyor wants stakes, as for a batter board
 };
 
 /// Nothing where the line has no length, or no such station.
-std::optional<StakeTarget> targetOnLine(
-    const Path &line, const LineStations &stations, const LineLengths &lengths, const DrawnLevels &levelOf = {});
+std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, double scale);
 
 /// After a stake the next station is proposed, and at last the line's end, unless a peg stands nearer to it than two
 /// pegs can.
-void goToNextStation(
-    LineStations &stations, const Path &line, double interval, double nearest, const LineLengths &lengths);
+void goToNextStation(LineStations &stations, const Path &line, double interval, double nearest, double scale);
 
 /// Asks which station and offset of a line are staked, or whether the line itself is.
 class CStkLineDlg : public CXGDialog {
@@ -39,7 +35,8 @@ public:
     /// The stations are borrowed, and changed when the dialog is not cancelled.
     CStkLineDlg(Workbench &bench, LineStations &stations);
 
-    void SetLine(const Path &line, const LineLengths &lengths);
+    /// `scale` gives the grid lengths of its stations and offsets.
+    void SetLine(const Path &line, double scale);
     /// After Ok.
     const StakeTarget &target() const { return m_target; }
 
@@ -52,12 +49,11 @@ private:
     void setMode(bool isToLine);
     void step(TypedField &field, TypedField &interval, int sign);
     bool readFields();
-    bool isStationSettled(const StakeTarget &target);
 
     Workbench &m_bench;
     LineStations &m_stations;
     Path m_path;
-    LineLengths m_lengths = 1;
+    double m_scale = 1;
     StakeTarget m_target;
 
     QList<CBtn *> m_modes;

@@ -4,18 +4,14 @@
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/backgroundlayers.h"
-#include "foundation/pointnames.h"
-#include "foundation/somenames.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdatabase.h"
-#include "project/heightsystem.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
 #include "shell/mapcommands.h"
@@ -26,12 +22,9 @@
 #include "shell/ui/tools/toolresults.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/chosenline.h"
-#include "survey/stakeout/recordedstake.h"
-#include "survey/stakeout/stakewatch.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
-#include "survey/stakeout/ui/stakesources.h"
 #include "survey/stakeout/ui/stklinedlg.h"
 #include "survey/stakeout/ui/stkpntdlg.h"
 #include "survey/surfaces/projectsurfaces.h"
@@ -62,101 +55,30 @@ bool isSameLine(const Path &one, const Path &other)
 
 } // namespace
 
-/// Another scale factor gives stations along the project's lines other places.
-class ScaleWatch : private ProjectPart {
-public:
-    ScaleWatch(CQuillmarkDoc &project, std::function<void()> changed)
-        : m_project(project),
-          m_changed(std::move(changed)),
-          m_scale(present())
-    {
-        m_project.addPart(this);
-    }
-    ~ScaleWatch() override { m_project.removePart(this); }
-
-private:
-    double present() const { return m_project.job().scale.cogoCalc_getScaleFactor(); }
-    void followBasis() override
-    {
-        if (const double now = present(); std::exchange(m_scale, now) != now)
-            m_changed();
-    }
-    [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override { return std::nullopt; }
-    void close() override { }
-
-    CQuillmarkDoc &m_project;
-    std::function<void()> m_changed;
-    double m_scale;
-};
-
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
-    explicit Memory(Workbench &bench)
-        : heights(bench.project, [this] { elevation = {}; }),
-          watch({.points = bench.points,
-              .list = bench.coding.stakingList(),
-              .staked = staked,
-              .units = bench.units,
-              .questions = bench.questions,
-              .sources = [&bench] { return stakeSourcesOf(bench); },
-              .tolerance = [&bench] { return stakingTolerance(bench.settings, bench.units); },
-              .told = bench.project.settings().toldStakes,
-              .remember =
-                  [&bench](const QString &told) {
-                      bench.project.settings().toldStakes = told;
-                      bench.project.SaveProjectIni();
-                  },
-              .files = designFilesOf(bench.project.settings()),
-              .figures = &bench.coding.figures(),
-              .isBeingBuilt = [&bench] { return surfacesOf(bench) && surfacesOf(bench)->isWorking(); }}),
-          scale(bench.project, [this] { watch.checkDesigns(); })
+    explicit Memory(const CSvPnts &points)
     {
-        connect(&bench.coding.figures(), &CFigures::linesRerouted, &watch, &StakeWatch::checkDesigns);
-        connect(&bench.pointDesk, &PointDesk::listRevised, &watch, &StakeWatch::checkDesigns);
-        if (const ProjectSurfaces *surfaces = surfacesOf(bench)) {
-            connect(surfaces, &ProjectSurfaces::fileRead, &watch, &StakeWatch::checkDesigns);
-            connect(surfaces, &ProjectSurfaces::changed, &watch, &StakeWatch::goOn);
-            connect(surfaces, &ProjectSurfaces::groundChanged, &watch, &StakeWatch::checkGround);
-            connect(surfaces, &ProjectSurfaces::earlierGroundChanged, &watch, &StakeWatch::checkEarlierGround);
-        }
-        const CSvPnts &points = bench.points;
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             eachRenamed(news, [this](const QString &from, const QString &to) {
-                staked.pointRenamed(from, to);
-                for (QString *name : {&underWay, &elevation.taken})
+                for (QString *name : {&last, &underWay})
                     *name = *name == from ? to : *name;
+                if (staked.remove(from))
+                    staked.insert(to);
                 stations.offsetFrom.pointRenamed(from, to);
             });
         });
     }
 
-    /// A power cut at noon forgets no stake of the day.
-    void recall(Workbench &bench)
-    {
-        QHash<QString, LastStake> stakes;
-        if (std::exchange(hasRecalled, true)
-            || readStakedPoints(bench.points, bench.units, stakes, stakeSourcesOf(bench)))
-            return;
-        for (const auto &[design, stake] : stakes.asKeyValueRange()) {
-            const auto point = bench.points.pointRecord(design);
-            if (point && stake.day == bench.job.now().date()
-                && !stake.isOff(stakingTolerance(bench.settings, bench.units)))
-                staked.add(*point, stake.name);
-        }
-    }
-
-    bool hasRecalled = false;
-    StakedPoints staked;
+    QSet<QString> staked; // the design points
+    QString last; // of these, or chosen since
     bool hasBegun = false; // since the project was opened, the surveyor has seen or chosen a point to stake
     QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
     PointOffset offset;
     Path line; // the one that these are of
     LineStations stations;
-    ChosenElevation elevation;
-    HeightWatch heights;
-    StakeWatch watch;
-    ScaleWatch scale;
+    double elevation = undefined;
     std::unique_ptr<CFindDlg> find;
     std::function<void()> waitsForSetup;
 };
@@ -164,9 +86,8 @@ struct StkManager::Memory : QObject {
 StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
     : m_bench(bench),
       m_tools(tools),
-      m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench); })
+      m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench.points); })
 {
-    bench.subjects.get<BackgroundLayers>().findStakes = std::bind_front(stakesWithoutLine, std::ref(bench));
     bindDoors();
     bindSettings(bench, [this](SettingsSheet &sheet) {
         sheet.row(text::SettingShowStakePoint).isEnabled
@@ -263,13 +184,11 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     sheet.whenAccepted.push_back([=, this] {
         const QString name = names.value(*chosen - 1);
         if (needsOne) {
-            surfaces->selectForStaking(name);
+            surfaces->select(name);
             ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
         } else {
             surfaces->useForPoints(name);
         }
-        if (name != present)
-            m_memory->watch.compareWithSurface(name, surfaces->othersOfItsPoints(name));
     });
 }
 
@@ -350,9 +269,7 @@ void StkManager::ChooseStakeMethod()
 
 DesignPoints StkManager::designPoints() const
 {
-    m_memory->recall(m_bench);
-    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(),
-        m_memory->staked.done(m_bench.points)};
+    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), m_memory->staked};
 }
 
 PntXYZ StkManager::currentPosition() const
@@ -402,7 +319,7 @@ void StkManager::stakePicked(const MapPick &pick)
         choosePoint(*point); // the tap may have been meant for the map
 }
 
-/// A corner of a drawing becomes a point with the next free name.
+/// The corner of a drawing is staked as the place that it is.
 std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
 {
     if (pick.kind == MapPick::Place)
@@ -411,25 +328,13 @@ std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
         const auto name = projectPointOf(m_bench, pick, CLoadStr(text::StkTitle));
         return name ? m_bench.points.pointRecord(*name) : std::nullopt;
     }
-    if (!CPrompt(CLoadStr(text::StkTitle))
-             .AskYesNo(
-                 CLoadStr(text::StoreDrawingPointQuestion), 1, {}, CLoadStr(text::StkStore), CLoadStr(text::StkCancel)))
-        return std::nullopt;
-    MapPick settled = pick;
-    m_bench.frame.settleHeights(settled);
-    Pnt corner(PntXYZ(settled.point));
-    if (const auto failure = m_bench.points.StoreGeneratedPoint(corner, m_bench.project.nextPointId())) {
-        CPrompt(CLoadStr(text::StkTitle)).ShowMessage(failure->text);
-        return std::nullopt;
-    }
-    return m_bench.points.pointRecord(corner.name);
+    return Pnt(PntXYZ(pick.point));
 }
 
 std::optional<Pnt> StkManager::nextPoint() const
 {
     const auto &settings = m_bench.settings->staking;
-    return designPoints().propose(
-        currentPosition(), m_memory->staked.last, settings.findNextNearest, settings.useStakeList);
+    return designPoints().propose(currentPosition(), m_memory->last, settings.findNextNearest, settings.useStakeList);
 }
 
 bool StkManager::goesByList() const { return m_bench.settings->staking.useStakeList || designPoints().isListWaiting(); }
@@ -438,17 +343,13 @@ std::optional<Pnt> StkManager::proposePoint()
 {
     auto &settings = m_bench.settings->staking;
     // It waits until it is staked or skipped, however often somebody looks.
-    QString &waiting = m_memory->underWay;
-    if (!m_bench.points.PointExists(waiting))
-        waiting = m_memory->staked.takeMoved(m_bench.points);
-    if (auto point = m_bench.points.pointRecord(waiting))
+    if (auto point = m_bench.points.pointRecord(m_memory->underWay))
         return point;
     if (auto point = nextPoint())
         return point;
 
     const auto anyPoint = [&] {
-        return designPoints().PickPointToStake(
-            currentPosition(), m_memory->staked.last, settings.findNextNearest, false);
+        return designPoints().PickPointToStake(currentPosition(), m_memory->last, settings.findNextNearest, false);
     };
     // There is none to choose, or none that waits to be staked, but one can be typed.
     if (m_bench.points.GetCount() == 0 || (!settings.useStakeList && anyPoint())) {
@@ -489,52 +390,20 @@ StkManager::ListEnd StkManager::askAtListEnd()
 
 void StkManager::offerPoint(const Pnt &point)
 {
-    if (!m_memory->justStaked.isEmpty())
-        sayWhyNext(m_memory->justStaked, point);
     const bool isSeen = m_bench.settings->staking.showPointLayout || m_memory->offset.HasOffset();
     if (!isSeen || isFreeMethod(m_method))
         return stakeDesignPoint(StakeTarget::ofPoint(point));
     choosePoint(point);
 }
 
-/// Nobody else remembers them at the end of the day.
-void StkManager::sayLeftOut() const
-{
-    if (const QStringList points = m_bench.coding.stakingList().leftOut(); !points.isEmpty())
-        PassingNotice::say(CLoadStr(text::StkLeftOut).arg(namedPoints(points)), PassingNotice::Caution);
-}
-
-/// From 504 the way leads to 505 as expected. Back to a skipped 503, or on to a corner of the house, it does not.
-void StkManager::sayWhyNext(const QString &last, const Pnt &next) const
-{
-    const StakingListQM &list = m_bench.coding.stakingList();
-    const auto &settings = m_bench.settings->staking;
-    const QStringList leftOut = list.leftOut();
-    const int order = list.GetStakeOrderOf(next.name);
-    const bool wasPassed = goesByList() && !settings.findNextNearest && order < list.GetStakeOrderOf(last);
-    const QString name = next.code.isEmpty() ? next.name : next.name + u' ' + next.code;
-    if (wasPassed || leftOut.contains(next.name))
-        return PassingNotice::say(CLoadStr(text::StkNextWasLeftOut).arg(name), PassingNotice::Caution);
-    const CPntNames names;
-    if (goesByList() || settings.findNextNearest || names.CompareNames(last, next.name) < 0)
-        return;
-    const QString news = CLoadStr(text::StkNextIsOther).arg(last, name);
-    if (leftOut.isEmpty())
-        return PassingNotice::say(news);
-    PassingNotice::say(
-        CLoadStr(text::StkLeftOut).arg(namedPoints(leftOut)) + QStringLiteral(". ") + news, PassingNotice::Caution);
-}
-
 void StkManager::passOver(const QString &point)
 {
     if (!ToolBar::of<CStakeBar>(m_bench).course().mayDropReading())
         return;
-    m_bench.coding.stakingList().LeaveOut(point);
     const auto next = designPoints().FindNextPoint(point, goesByList());
     m_memory->underWay.clear();
     if (!next || next->name == point) // there is no other
         return ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
-    sayWhyNext(point, *next);
     if (m_memory->offset.HasOffset()) // it holds for this one, too, and has to be seen
         offerPoint(*next);
     else
@@ -557,36 +426,25 @@ void StkManager::showPointPage(const std::shared_ptr<CStkPntDlg> &page)
     if (result == CXGDialog::Cancel && m_bench.frame.isOpen(StakeMode))
         m_memory->offset = present; // the stake that is under way has it, and so has the next one
     if (result == CXGDialog::Ok)
-        stakeDesignPoint(page->stakeTarget(), page->designPoint());
+        stakeDesignPoint(page->stakeTarget());
     else if (result == CStkPntDlg::ToList) // a look at the list leaves the page as it was filled in
         ShowStakeListDlg(page->designPoint().name, [this, page] { showPointPage(page); });
 }
 
-/// `chosen` is the point that the target lies beside.
-void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional<Pnt> &chosen)
+void StkManager::stakeDesignPoint(const StakeTarget &target)
 {
     const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
-    const QString name = chosen.value_or(point).name;
-    const auto left = m_memory->watch.leftPoint(name);
-    const int doubt = left                   ? (left->isLeftOut ? text::StkOfEarlierList : text::StkOfEarlierDesign)
-        : m_memory->watch.isLeftBehind(name) ? text::StkOfFormerPlace
-                                             : 0;
-    if (doubt != 0
-        && !CPrompt(CLoadStr(text::StkTitle))
-                .AskYesNo(CLoadStr(doubt).arg(name), 0, {}, CLoadStr(text::StkStake), CLoadStr(text::StkCancel)))
-        return;
     m_memory->hasBegun = true;
-    m_memory->staked.last = m_memory->underWay = point.name;
+    m_memory->last = m_memory->underWay = point.name;
     StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
     const auto goOn = [this, &course](StakeEnd end) {
         if (end != StakeEnd::Stored)
-            return sayLeftOut();
+            return;
         m_memory->underWay.clear();
-        const QString name = m_memory->staked.last = course.target().design.name; // it may have been renamed
-        if (const auto design = m_bench.points.pointRecord(name))
-            m_memory->staked.add(*design, course.result().stake.staked.name);
+        const QString name = m_memory->last = course.target().design.name; // it may have been renamed
+        m_memory->staked.insert(name);
         m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
         // The staking list has its own question at its end.
         m_memory->justStaked = name;
@@ -599,10 +457,8 @@ void StkManager::stakeDesignPoint(const StakeTarget &target, const std::optional
     std::vector<MeasureTool::Choice> others;
     if (m_method == StakeMethod::Points)
         others = {{CLoadStr(text::StkSkip), [this, &course] { passOver(course.target().design.name); }},
-            {CLoadStr(text::StkAnotherPoint), [this, chosen = chosen.value_or(point)] {
-                 const CgPointQM *stored = chosen.id != 0 ? m_bench.points.PointFromHandle(chosen.id) : nullptr;
-                 choosePoint(stored ? stored->NewPnt() : chosen);
-             }}};
+            {CLoadStr(text::StkAnotherPoint),
+                [this, point] { choosePoint(m_bench.points.pointRecord(m_memory->last).value_or(point)); }}};
     course.start(target, goOn, m_method, std::move(others));
 }
 
@@ -657,16 +513,6 @@ void StkManager::chooseLine(const std::optional<MapPick> &present)
     });
 }
 
-/// Whoever comes back to a line, also on another day, goes on with the stations that its stakes have.
-double StkManager::startStationOf(const Path &line) const
-{
-    std::vector<RecordedStake> stakes;
-    const StakeSources sources = stakeSourcesOf(m_bench);
-    const auto failure = readStakes(
-        m_bench.points, m_bench.units, {.scale = sources.scale, .designOnLine = sources.designOnLine}, stakes);
-    return failure ? 0 : firstStationOf(line, stakes, sources.scale).value_or(0);
-}
-
 void StkManager::offerLine(const MapPick &chosen)
 {
     const auto present = [this, chosen] {
@@ -681,47 +527,35 @@ void StkManager::offerLine(const MapPick &chosen)
     else
         return chooseLine(std::nullopt);
     // Another line has stations of its own, and an offset that was right beside the last one would go unseen.
-    if (!isSameLine(chosen.path, m_memory->line)) {
-        const double start = startStationOf(line.path);
-        m_memory->stations = {.isToLine = m_memory->stations.isToLine,
-            .start = start,
-            .isStartOfStakes = true,
-            .station = start,
-            .reachBeyond = m_memory->stations.reachBeyond};
-    }
+    if (!isSameLine(chosen.path, m_memory->line))
+        m_memory->stations = {.isToLine = m_memory->stations.isToLine};
     m_memory->line = line.path;
-    // The factor may be corrected while the line is staked.
-    const auto lengths = [this, isOfDrawing = chosen.origin != MapPick::Project] {
-        return isOfDrawing ? LineLengths::ofDrawing() : LineLengths(m_bench.job.scale.cogoCalc_getScaleFactor());
+    // A line that came with a drawing has the drawing's lengths, so its stations are the same places for everybody.
+    const auto scale = [&job = m_bench.job, isOwn = chosen.origin == MapPick::Project] {
+        return isOwn ? job.scale.cogoCalc_getScaleFactor() : 1;
     };
     CStkLineDlg dialog(m_bench, m_memory->stations);
-    dialog.SetLine(line.path, lengths());
+    dialog.SetLine(line.path, scale());
     const int result = dialog.DoModal();
     if (result == CStkLineDlg::ToMap)
         return chooseLine(line);
     if (result != CXGDialog::Ok)
         return;
     StakeTarget target = dialog.target();
-    target.renewed = [present, lengths, stations = m_memory->stations,
-                         levelOf = m_bench.subjects.get<BackgroundLayers>().levels()] {
+    target.renewed = [present, scale, stations = m_memory->stations] {
         const auto path = present();
-        return path ? targetOnLine(*path, stations, lengths(), levelOf) : std::nullopt;
+        return path ? targetOnLine(*path, stations, scale()) : std::nullopt;
     };
-    stake(target, [this, line, lengths](StakeEnd end) {
+    stake(target, [this, line, scale](StakeEnd end) {
         constexpr double pegMetres = 0.05;
         if (end == StakeEnd::Stored)
             goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
-                m_bench.units.ConvertDistance(pegMetres, unit::Metre, unit::Display), lengths());
+                m_bench.units.ConvertDistance(pegMetres, unit::Metre, unit::Display), scale());
         StakeLine(line);
     });
 }
 
-void StkManager::followRoads()
-{
-    ToolBar::of<CStakeBar>(m_bench).course().followProject();
-    if (m_memory)
-        m_memory->watch.checkDesigns();
-}
+void StkManager::followRoads() { ToolBar::of<CStakeBar>(m_bench).course().followProject(); }
 
 // ---- Surfaces and elevations
 
@@ -740,18 +574,7 @@ bool StkManager::StakeElevation()
 {
     if (CStakeHgtDlg(m_bench, m_memory->elevation).DoModal() != CXGDialog::Ok)
         return false;
-    whenReady([this] {
-        const ChosenElevation &chosen = m_memory->elevation;
-        StakeTarget target = StakeTarget::ofElevation(chosen.elevation, chosen.point(), chosen.above);
-        if (const auto taken = m_bench.points.pointRecord(chosen.point()))
-            target.renewed = [&points = m_bench.points, target, id = taken->id, above = chosen.above] {
-                const CgPointQM *point = points.PointFromHandle(id);
-                const Pnt now = point ? point->NewPnt() : Pnt();
-                return std::optional(
-                    isDefined(now.z) ? StakeTarget::ofElevation(now.z + above, now.name, above) : target);
-            };
-        stake(target, [this](StakeEnd) { StakeElevation(); });
-    });
+    whenReady([this] { stake(StakeTarget::ofElevation(m_memory->elevation), [this](StakeEnd) { StakeElevation(); }); });
     return true;
 }
 

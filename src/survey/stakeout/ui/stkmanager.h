@@ -4,7 +4,6 @@
 #include "shell/mappick.h"
 #include "survey/stakeout/designpoints.h"
 #include "survey/stakeout/stakeend.h"
-#include "survey/stakeout/stakereport.h"
 #include "survey/stakeout/staketarget.h"
 
 class CSetupManager;
@@ -26,10 +25,8 @@ public:
     void whenReady(std::function<void()> work);
     /// Opens the bar. A total station is turned to a point first.
     void stake(StakeTarget target, WhenStakeEnds ended = {});
-    /// Some road was edited: that which is staked, or one that has stakes.
+    /// Some road was edited, maybe that which is staked.
     void followRoads();
-    /// As StakeSources has it. Roads set it.
-    std::function<PresentDesign(const QString &recipe, const PntXYZ &former)> designOfRoad;
 
     void ChooseStakeMethod();
     /// Without a point the next one is proposed.
@@ -66,16 +63,13 @@ private:
     void offerPoint(const Pnt &point);
     void choosePoint(const Pnt &proposed);
     void showPointPage(const std::shared_ptr<CStkPntDlg> &page);
-    void sayLeftOut() const;
-    void sayWhyNext(const QString &last, const Pnt &next) const;
     void passOver(const QString &point);
-    void stakeDesignPoint(const StakeTarget &target, const std::optional<Pnt> &chosen = std::nullopt);
+    void stakeDesignPoint(const StakeTarget &target);
     void stakePicked(const MapPick &pick);
     std::optional<Pnt> pickedPoint(const MapPick &pick);
     void addFromMap(const std::function<void()> &back);
     void chooseLine(const std::optional<MapPick> &present);
     void offerLine(const MapPick &chosen);
-    double startStationOf(const Path &line) const;
 
     Workbench &m_bench;
     InstrumentTools &m_tools;

@@ -41,9 +41,8 @@ CStkPntDlg::CStkPntDlg(
     m_distance = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetDistance), bench.units);
     m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
     m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn), !bench.settings->staking.showPointLayout);
-    offset.givers.renew(offset.direction, offset.distance, bench.points, bench.job.scale.cogoCalc_getScaleFactor());
-    m_direction->setValue(offset.direction, {offset.givers.third ? QStringList() : offset.givers.ofDirection});
-    m_distance->setValue(offset.distance, {offset.givers.ofDistance});
+    m_direction->setValue(offset.direction);
+    m_distance->setValue(offset.distance);
     setFirstField(m_name);
 
     connect(m_name, &QLineEdit::textChanged, this, &CStkPntDlg::lookUp);
@@ -78,12 +77,7 @@ void CStkPntDlg::addButtons()
 void CStkPntDlg::proposeAfter(const QString &staked, const Pnt &next)
 {
     SetPoint(next);
-    QStringList news;
-    if (!staked.isEmpty())
-        news << CLoadStr(text::StkNextIs).arg(staked);
-    if (const QStringList leftOut = m_bench.coding.stakingList().leftOut(); !leftOut.isEmpty())
-        news << CLoadStr(text::StkLeftOut).arg(namedPoints(leftOut));
-    SetSubtitle(news.join(QStringLiteral(". ")));
+    SetSubtitle(staked.isEmpty() ? QString() : CLoadStr(text::StkNextIs).arg(staked));
 }
 
 void CStkPntDlg::SetPoint(const Pnt &point)
@@ -123,17 +117,8 @@ void CStkPntDlg::OnNearest()
 
 PointOffset CStkPntDlg::typedOffset() const
 {
-    const double direction = m_direction->value().value_or(undefined),
-                 distance = m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined);
-    QStringList ofDirection = m_direction->points();
-    if (ofDirection.isEmpty() && distance != 0)
-        ofDirection = sideBy(direction, m_design.name, m_bench.coding.figures(), m_bench.points);
-    else if (ofDirection.size() != 2)
-        ofDirection.clear();
-    return {.direction = direction,
-        .distance = distance,
-        .givers = OffsetGivers::of(direction, ofDirection, distance, m_distance->points(), m_bench.points,
-            m_bench.job.scale.cogoCalc_getScaleFactor())};
+    return {.direction = m_direction->value().value_or(undefined),
+        .distance = m_distance->isBlank() ? 0 : m_distance->value().value_or(undefined)};
 }
 
 bool CStkPntDlg::hasOwnElevation() const
@@ -150,23 +135,15 @@ void CStkPntDlg::showKindOfHeight()
 }
 
 /// A typed elevation holds. The point's own goes with it.
-PointPlace CStkPntDlg::typedPlace() const
-{
-    const PointOffset offset = typedOffset();
-    PointPlace place{.direction = offset.direction, .distance = offset.distance, .givers = offset.givers};
-    if (!hasOwnElevation())
-        place.elevation = m_elevation->value().value_or(undefined);
-    return place;
-}
-
 StakeTarget CStkPntDlg::stakeTarget() const
 {
-    const auto beside = [&bench = m_bench, typed = typedPlace()](const Pnt &point) {
-        const double scale = bench.job.scale.cogoCalc_getScaleFactor();
-        PointPlace place = typed;
-        place.givers.renew(place.direction, place.distance, bench.points, scale);
-        return StakeTarget::besidePoint(point, place, bench.units, scale);
-    };
+    const auto beside
+        = [&bench = m_bench, offset = typedOffset(),
+              elevation = hasOwnElevation() ? std::nullopt : std::optional(m_elevation->value().value_or(undefined))](
+              const Pnt &point) {
+              return StakeTarget::besidePoint(
+                  point, offset, elevation, bench.units, bench.job.scale.cogoCalc_getScaleFactor());
+          };
     StakeTarget staked = beside(m_design);
     if (m_design.id == 0 || staked.design.id != 0)
         return staked;
@@ -188,8 +165,6 @@ void CStkPntDlg::UpdateDisplay()
     QList<ValueCard::Row> rows{{CLoadStr(text::StkCode), m_design.code.isEmpty() ? m_design.note : m_design.code},
         {units.GetCoordinateLabel(0), units.FormatCoordinate(place, 0)},
         {units.GetCoordinateLabel(1), units.FormatCoordinate(place, 1)}};
-    if (const QStringList side = typedOffset().givers.ofDirection; !side.isEmpty())
-        rows.append({CLoadStr(text::StkTurnsWith), side.join(u'–')});
     m_place->setRows(rows);
     showKindOfHeight();
     const bool isThere = crds_xyDefined(m_design);
@@ -211,8 +186,6 @@ void CStkPntDlg::OnOK()
         || (!m_distance->isBlank() && !m_distance->readInto(offset.distance))
         || ((offset.distance != 0 || !m_direction->isBlank()) && !m_direction->readInto(offset.direction)))
         return;
-    offset.givers = typedOffset().givers;
-    settleOffset(offset);
     m_offset = offset;
     auto &settings = m_bench.settings->staking;
     // An offset has to be seen each time, and leaves the choice as it was.
@@ -223,30 +196,6 @@ void CStkPntDlg::OnOK()
         m_bench.settings.save();
     }
     CXGDialog::OnOK();
-}
-
-/// One that stood there already may have been overlooked, and the peg would stand beside its place under a name that
-/// says otherwise.
-void CStkPntDlg::settleOffset(PointOffset &offset)
-{
-    const QString words = offsetWords(offset, m_bench.units);
-    if (words != offsetWords(m_offset, m_bench.units)) {
-        offset.typedFor = m_design.name;
-        return;
-    }
-    std::tie(offset.typedFor, offset.holdsForAll) = std::tie(m_offset.typedFor, m_offset.holdsForAll);
-    if (!offset.isDoubtfulFor(m_design.name))
-        return;
-    const auto named = [](const QString &point) { return point.isEmpty() ? CLoadStr(text::StkMapPlace) : point; };
-    const QString question
-        = CLoadStr(text::StkOffsetOfOther).arg(withSpacedUnits(words), named(offset.typedFor), named(m_design.name));
-    offset.holdsForAll
-        = CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::StkKeepOffset), CLoadStr(text::StkNoOffset)) == 1;
-    if (offset.holdsForAll)
-        return;
-    offset = {};
-    m_direction->setValue(0);
-    m_distance->setValue(0);
 }
 
 void CStkPntDlg::OnCancel()

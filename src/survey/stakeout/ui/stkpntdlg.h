@@ -21,11 +21,9 @@ public:
     CStkPntDlg(Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position);
 
     void SetPoint(const Pnt &point);
-    /// As SetPoint, and says what has just been staked, if anything, and what was left out.
+    /// As SetPoint, and says what has just been staked, if anything.
     void proposeAfter(const QString &staked, const Pnt &next);
     const Pnt &designPoint() const { return m_design; }
-    /// Once it was moved or lifted it is no longer the project's point, and has no id.
-    PointPlace typedPlace() const;
     /// Follows the project's point, also when it lies beside it.
     StakeTarget stakeTarget() const;
 
@@ -38,7 +36,6 @@ private:
     PointOffset typedOffset() const;
     bool hasOwnElevation() const;
     void showKindOfHeight();
-    void settleOffset(PointOffset &offset);
     void lookUp();
     void step(bool forward);
     void OnNearest();

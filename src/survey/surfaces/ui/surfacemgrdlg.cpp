@@ -1,6 +1,5 @@
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 
-#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -9,14 +8,11 @@
 #include "surface/records/nvbfile.h"
 #include "surface/records/surfacewords.h"
 #include "survey/surfaces/projectsurfaces.h"
-#include "survey/surfaces/ui/groundpointsdlg.h"
 #include "survey/surfaces/ui/surfacesettingdlg.h"
 #include "survey/surfaces/ui/surfacevolumedlg.h"
-#include "text_answers.h"
 #include "text_exchange.h"
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/staticex.h"
@@ -66,19 +62,6 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     auto *content = new QWidget;
     m_list = new GridView(&m_rows, content);
     m_list->setHeadingsShown(false);
-    m_new = new CBtn(CLoadStr(text::SurfaceNewFromPoints), QStringLiteral("plus-lg"), content);
-    m_new->setRole(CBtn::Tonal);
-    m_new->setMinimumHeight(Theme::smallestTarget);
-    connect(m_new, &CBtn::clicked, this, [this] {
-        makeSurfaceOfPoints(m_bench, m_surfaces);
-        FillTree();
-    });
-    m_points = new CBtn({}, QStringLiteral("list-check"), content);
-    m_points->setMinimumHeight(Theme::smallestTarget);
-    connect(m_points, &CBtn::clicked, this, [this] {
-        CGroundPointsDlg(m_bench).DoModal();
-        FillTree();
-    });
     m_ground = new CStaticEx({}, 16, 400, Tone::Soft, content);
     m_ground->setWordWrap(true);
     m_ground->setContentsMargins(8, 0, 8, 0);
@@ -98,9 +81,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     auto *layout = new QVBoxLayout(content);
     layout->setContentsMargins({});
     layout->setSpacing(Theme::gap);
-    layout->addWidget(m_new);
     layout->addWidget(m_list, 1);
-    layout->addWidget(m_points);
     layout->addWidget(m_ground);
     layout->addWidget(actions);
     setContent(content);
@@ -123,7 +104,7 @@ void CSurfaceMgrDlg::FillSurfaceCombo(QComboBox &combo, const QStringList &names
     const QSignalBlocker quiet(combo);
     combo.clear();
     combo.addItems(names);
-    combo.setCurrentIndex(preferred.isEmpty() ? 0 : int(names.indexOf(preferred)));
+    combo.setCurrentIndex(std::max(0, int(names.indexOf(preferred))));
     combo.setEnabled(!names.isEmpty());
 }
 
@@ -148,13 +129,10 @@ void CSurfaceMgrDlg::FillTree()
         }
     }
     m_rows.setRows(rows);
-    m_new->setVisible(m_surfaces.names().isEmpty());
-    const SurfaceQM &ofPoints = m_surfaces.ofPoints();
-    const auto [used, all] = countGround(m_bench.project, m_bench.coding);
-    m_points->setText(CLoadStr(text::SurfaceMadeOfPoints).arg(ofPoints.name()).arg(used).arg(all));
-    m_points->setEnabled(all > 0);
-    m_ground->setText((ofPoints.heightKinds().remarks(m_bench.job) + ofPoints.groundRemarks()).join(u'\n'));
-    m_ground->setVisible(!m_ground->text().isEmpty());
+    QStringList notes{m_surfaces.ofPoints().madeFrom().first(), CLoadStr(text::SurfaceHowToLeaveOut)};
+    if (m_surfaces.names().isEmpty())
+        notes.prepend(CLoadStr(text::SurfaceNoneIsOn));
+    m_ground->setText(notes.join(u'\n'));
     if (selected >= 0 && selected < rows.size())
         m_list->selectRow(selected);
     m_list->verticalScrollBar()->setValue(scrolled);
@@ -180,12 +158,10 @@ void CSurfaceMgrDlg::switchItem(int row)
 {
     const Item item = m_items.value(row);
     const SurfaceQM *surface = m_surfaces.find(item.surface);
-    if (surface && settleGround(m_bench, *surface)) {
-        if (item.display != 0)
-            m_surfaces.setDisplay(item.surface, surface->display() ^ item.display);
-        else
-            m_surfaces.toggle(item.surface);
-    }
+    if (surface && item.display != 0)
+        m_surfaces.setDisplay(item.surface, surface->display() ^ item.display);
+    else if (surface)
+        m_surfaces.toggle(item.surface);
     FillTree();
 }
 
@@ -199,7 +175,9 @@ void CSurfaceMgrDlg::editSettings()
 
 void CSurfaceMgrDlg::computeVolume()
 {
-    showVolume(m_bench, m_surfaces);
+    if (m_surfaces.names().isEmpty())
+        return tell(text::SurfaceNotSwitchedOn);
+    CSurfaceVolumeDlg(m_bench, m_surfaces).DoModal();
     FillTree();
 }
 
@@ -208,21 +186,6 @@ void CSurfaceMgrDlg::showInfo()
     const QString name = builtSurface();
     if (const QString info = name.isEmpty() ? QString() : m_surfaces.infoText(name); !info.isEmpty())
         showSurfaceText(CLoadStr(text::SurfaceInfoTitle), info, helpPage());
-}
-
-/// The office may send the next version of a file into another folder. Empty when both stay.
-QString CSurfaceMgrDlg::earlierToReplace(const QString &path) const
-{
-    const QString name = QFileInfo(path).fileName();
-    const auto earlier = std::ranges::find_if(m_surfaces.sets(), [&](const SurfacesQM &set) {
-        return !set.file.isEmpty() && set.file != path && set.name.compare(name, Qt::CaseInsensitive) == 0;
-    });
-    const bool isReplaced = earlier != m_surfaces.sets().end()
-        && CPrompt(CLoadStr(text::SurfaceOpenTitle))
-                .AskYesNo(CLoadStr(text::SurfaceReplaceEarlier).arg(name), 0, {}, CLoadStr(text::AnswerReplace),
-                    CLoadStr(text::AnswerKeepBoth))
-            == 1;
-    return isReplaced ? earlier->file : QString();
 }
 
 void CSurfaceMgrDlg::openFile()
@@ -240,13 +203,8 @@ void CSurfaceMgrDlg::openFile()
         return;
     if (hasBlankAndHyphen(browser.GetChosenName()))
         return tell(text::SurfaceOpenNameRefused);
-    const QString earlier = earlierToReplace(browser.GetPathName());
-    m_surfaces.RemoveSurfaceSet(earlier); // first, as its surfaces have the names
-    if (const auto failure = m_surfaces.AddSurfaceSet(browser.GetPathName())) {
-        if (!earlier.isEmpty())
-            std::ignore = m_surfaces.AddSurfaceSet(earlier);
+    if (const auto failure = m_surfaces.AddSurfaceSet(browser.GetPathName()))
         return CPrompt(CLoadStr(text::SurfaceOpenTitle)).ShowMessage(failure->text);
-    }
     FillTree();
     m_list->scrollToBottom();
     const bool tellsUnit = lengthUnitInNvb(browser.GetPathName()) != 0;
@@ -275,17 +233,6 @@ QString CSurfaceMgrDlg::askForName(const QString &surface)
     }
 }
 
-/// The file may be all that is left of an earlier ground.
-bool CSurfaceMgrDlg::mayLosePoints(const QString &surface, const QString &path) const
-{
-    const QStringList lost = m_surfaces.pointsLostFrom(path, surface);
-    return lost.isEmpty()
-        || CPrompt(CLoadStr(text::SurfaceSaveTitle))
-               .AskYesNo(CLoadStr(text::SurfaceFileLoses).arg(QFileInfo(path).fileName(), surface, namedPoints(lost)),
-                   0, {}, CLoadStr(text::ReplaceFile), CLoadStr(text::KeepFile))
-        == 1;
-}
-
 void CSurfaceMgrDlg::saveSurface()
 {
     const QString surface = builtSurface();
@@ -303,8 +250,6 @@ void CSurfaceMgrDlg::saveSurface()
             tell(text::SurfaceSaveNameRefused);
             continue;
         }
-        if (!mayLosePoints(surface, browser.GetPathName()))
-            continue;
         const auto failure = m_surfaces.write(surface, browser.GetPathName(), newName);
         FillTree();
         if (!failure)

@@ -17,8 +17,7 @@ public:
     /// All borrowed.
     CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces);
 
-    /// With these names, the preferred one chosen; disabled when there are none. Where that is gone, the surveyor has
-    /// to choose: another would take its place unseen.
+    /// With these names, the preferred one chosen, or else the first; disabled when there are none.
     static void FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred);
 
 private:
@@ -36,10 +35,8 @@ private:
     void editSettings();
     void computeVolume();
     void showInfo();
-    QString earlierToReplace(const QString &path) const;
     void openFile();
     void saveSurface();
-    bool mayLosePoints(const QString &surface, const QString &path) const;
     QString askForName(const QString &surface);
     void removeSet();
     void tell(int text);
@@ -49,8 +46,6 @@ private:
     QList<Item> m_items;
     RowModel m_rows{{QString(), QString()}};
     GridView *m_list;
-    CBtn *m_new; // while no surface is there to work with
-    CBtn *m_points; // that are ground
-    CStaticEx *m_ground; // what the points' surface lacks
+    CStaticEx *m_ground; // what the points' surface is made from
     CBtn *m_remove;
 };

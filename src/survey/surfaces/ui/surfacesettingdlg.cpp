@@ -75,28 +75,25 @@ CSurfaceSelectDlg::CSurfaceSelectDlg(Workbench &bench, ProjectSurfaces &surfaces
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::SurfaceSelectUse));
     SetExtraButton(CLoadStr(text::SurfaceSelectManage), QStringLiteral("triangle"));
-    connect(m_choice, &QComboBox::currentIndexChanged, this, &CSurfaceSelectDlg::updateControls);
 }
 
 void CSurfaceSelectDlg::OnInitDialog()
 {
-    CSurfaceMgrDlg::FillSurfaceCombo(*m_choice, m_surfaces.names(), m_surfaces.toStakeAgain());
+    CSurfaceMgrDlg::FillSurfaceCombo(*m_choice, m_surfaces.names(), m_surfaces.selected());
     updateControls();
 }
 
 void CSurfaceSelectDlg::updateControls()
 {
-    const bool hasSurfaces = m_choice->count() > 0, isChosen = m_choice->currentIndex() >= 0;
-    m_none->setText(hasSurfaces ? CLoadStr(text::SurfaceChosenGone).arg(m_surfaces.toStakeAgain())
-                                : CLoadStr(text::SurfaceSelectNone));
+    const bool hasSurfaces = m_choice->count() > 0;
     form()->setShown(m_choice, hasSurfaces);
-    form()->setShown(m_none, !isChosen);
-    okButton()->setEnabled(isChosen);
+    form()->setShown(m_none, !hasSurfaces);
+    okButton()->setEnabled(hasSurfaces);
 }
 
 void CSurfaceSelectDlg::OnOK()
 {
-    m_surfaces.selectForStaking(m_choice->currentText());
+    m_surfaces.select(m_choice->currentText());
     CXGDialog::OnOK();
 }
 

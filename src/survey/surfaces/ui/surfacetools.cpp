@@ -1,10 +1,10 @@
 #include "survey/surfaces/ui/surfacetools.h"
 
-#include "exchange/backgrounds/backgroundlayers.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "mapview/ndcview.h"
+#include "points/ui/pointdesk.h"
 #include "project/perproject.h"
-#include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -14,9 +14,11 @@
 #include "survey/surfaces/ui/surfacemgrdlg.h"
 #include "survey/surfaces/ui/surfacesettingdlg.h"
 #include "survey/surfaces/ui/surfacevolumedlg.h"
+#include "text_answers.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/patientprogress.h"
+#include "uikit/ui/dialogs/prompt.h"
 
 namespace {
 
@@ -29,12 +31,26 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
             CLoadStr(text::SurfaceWorking), steps, &bench.frame, bench.points.GetCount());
         return [window](double done) { return (*window)(int(done * steps)); };
     });
-    surfaces->setDrawings([&bench] { return bench.subjects.get<BackgroundLayers>().drawn(); });
-    surfaces->setOtherScale([&bench](const PntXYZ &place) { return bench.coordSys.otherScaleAt(place); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::noticed, &bench.frame,
         [](const QString &text) { PassingNotice::say(text, PassingNotice::Caution); });
     return surfaces;
+}
+
+/// For points that were chosen in their list.
+void chooseSurfaceUse(Workbench &bench, const QStringList &names)
+{
+    CPrompt box(CLoadStr(text::SurfaceUseCommand));
+    box.SetOkButton(CLoadStr(text::SurfaceUseNever));
+    box.SetExtraButton(CLoadStr(text::SurfaceUseByCode));
+    box.SetCancelButton(CLoadStr(text::AnswerCancel));
+    const int answer = box.PromptWithExtraButton(CLoadStr(text::SurfaceUseQuestion).arg(namedPoints(names)));
+    if (answer == CXGDialog::Cancel)
+        return;
+    const int use
+        = answer == CXGDialog::Ok ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::determinebyfeature;
+    if (const auto failure = bench.points.EditPoints(names, [use](CgPointQM &point) { point.setDTMAttribute(use); }))
+        CPrompt(CLoadStr(text::SurfaceUseCommand)).ShowMessage(failure->text);
 }
 
 struct SurfaceSubject {
@@ -67,9 +83,15 @@ void installSurfaceTools(Workbench &bench)
     bench.subjects.make<SurfaceSubject>(bench);
     bench.menu.bind(MenuId::Surfaces, [&bench] { ShowSurfaceManager(bench); });
     bench.menu.bind(MenuId::Volume, [&bench] {
-        if (ProjectSurfaces *surfaces = surfacesOf(bench); surfaces && !showVolume(bench, *surfaces))
-            ShowSurfaceManager(bench);
+        ProjectSurfaces *surfaces = surfacesOf(bench);
+        if (surfaces && !surfaces->names().isEmpty())
+            CSurfaceVolumeDlg(bench, *surfaces).DoModal();
+        else
+            ShowSurfaceManager(bench); // where one is switched on first
     });
+    bench.pointDesk.commands.push_back({.caption = text::SurfaceUseCommand,
+        .icon = "triangle",
+        .run = std::bind_front(chooseSurfaceUse, std::ref(bench))});
     bench.viewBar.offer(CViewControlDlg::Surfaces);
     QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &bench.frame, [&bench](int command) {
         if (command == CViewControlDlg::Surfaces)

@@ -2,7 +2,6 @@
 
 #include "shell/ui/tools/toolbar.h"
 #include "survey/surfaces/surfacereports.h"
-#include "uikit/resultsheet.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class ProjectSurfaces;
@@ -11,8 +10,8 @@ class SwitchBtn;
 
 /// A report about a surface, with a way back.
 /// The values that begin with one of these texts are shown large.
-void showSurfaceText(const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures = {},
-    ResultSheet::Verdict verdict = ResultSheet::Unjudged);
+void showSurfaceText(
+    const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures = {});
 
 /// The volume between a surface and an elevation or a second surface, all over or inside a boundary.
 class CSurfaceVolumeDlg : public CXGDialog {
@@ -32,25 +31,17 @@ private:
     void updateControls();
     void defineArea();
     VolumeQuestion asked() const;
-    void keep();
-    void offerToLevelPit();
 
     Workbench &m_bench;
     ProjectSurfaces &m_surfaces;
-    VolumeQuestion &m_question; // has a boundary while the dialog is open, used or not
+    VolumeQuestion &m_question;
     CComboEx *m_top, *m_base, *m_second;
-    QLabel *m_groundNote;
     DistanceField *m_elevation;
-    QLabel *m_levelNote, *m_footNote;
-    SwitchBtn *m_isBounded, *m_isInsideAlone;
+    QLabel *m_footNote;
+    SwitchBtn *m_isBounded;
     CBtn *m_define;
     QLabel *m_boundaryNote;
 };
-
-void makeSurfaceOfPoints(Workbench &bench, ProjectSurfaces &surfaces);
-/// Opens that page. Where no surface is switched on, one can be made of the project's points first. False: the surveyor
-/// wants the list of surfaces.
-bool showVolume(Workbench &bench, ProjectSurfaces &surfaces);
 
 /// Takes the boundary of a volume from the map while the dialogs stand aside.
 class CSurfaceToolbar : public ToolBar {

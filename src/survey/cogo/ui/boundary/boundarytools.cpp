@@ -1,14 +1,9 @@
 #include "survey/cogo/ui/boundary/boundarytools.h"
 
-#include "coding/figures.h"
-#include "foundation/text.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
-#include "project/projectcoding.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/menuapp.h"
-#include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 #include "survey/cogo/ui/boundary/linepartitiontoolbar.h"
 #include "survey/cogo/ui/boundary/offsettoolbar.h"
@@ -16,22 +11,7 @@
 #include "survey/cogo/ui/boundary/parceltool.h"
 #include "survey/cogo/ui/boundary/patterntoolbar.h"
 #include "survey/cogo/ui/cogotools.h"
-#include "text_coding.h"
 #include "text_job_ui.h"
-#include "units/surveyutility.h"
-
-/// Names what was computed from a line as it ran before.
-static void watchLines(Workbench &bench)
-{
-    const auto tell = [&bench](const std::vector<ReroutedCourse> &courses) {
-        const double centimetre = bench.units.ConvertDistance(0.01, unit::Metre, unit::Display);
-        const QString told = courses.empty() ? QString() : computedFromFormer(courses, bench.points, centimetre);
-        if (!told.isEmpty())
-            bench.questions.tell(CLoadStr(text::FiguresTitle), told);
-    };
-    // Later: the line is changed in a step that others are still to hear of.
-    QObject::connect(&bench.coding.figures(), &CFigures::linesRerouted, &bench.frame, tell, Qt::QueuedConnection);
-}
 
 void installBoundaryTools(Workbench &bench)
 {
@@ -58,8 +38,6 @@ void installBoundaryTools(Workbench &bench)
         [&bench](const MapPick &line) { ToolBar::of<CLinePartitionToolbar>(bench).Activate(line); });
     bench.commands.bind(
         MapCommand::AreaFromLine, [&bench](const MapPick &line) { ToolBar::of<CAreaToolbar>(bench).beginWith(line); });
-
-    watchLines(bench);
 
     bench.subjects.make<PerProject<ParcelListState>>(bench.project, [] { return std::make_unique<ParcelListState>(); });
     bench.menu.bind(MenuId::Parcels, [&bench] { CParcelsDlg(bench).DoModal(); });

@@ -2,7 +2,6 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
-#include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/newpoints.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
@@ -28,28 +27,13 @@ static double distanceToCorner(const Path &line, const PntXYZ &place)
     return nearest;
 }
 
-/// Where a line of the project lies there, corner on corner: by how much its elevations are others, at most.
-static std::optional<double> riseOfStored(const Path &line, const CFigures &figures)
+static QStringList namesOf(const Path &line)
 {
-    constexpr double rounding = 0.001;
-    const Path reversed = line.reversed();
-    const auto isSame = [](const PathVertex &a, const PathVertex &b) {
-        return dist(a.point, b.point) < rounding && a.kind == b.kind;
-    };
-    std::optional<double> least;
-    for (const auto &figure : figures.figures()) {
-        for (const Path *way : {&line, &reversed}) {
-            if (!std::ranges::equal(figure->vertices, way->vertices, isSame))
-                continue;
-            double rise = 0;
-            for (std::size_t i = 0; i < way->vertices.size(); ++i) {
-                const double here = figure->vertices[i].point.z - way->vertices[i].point.z;
-                rise = std::max(rise, isDefined(here) ? std::abs(here) : 0);
-            }
-            least = std::min(least.value_or(rise), rise);
-        }
-    }
-    return least;
+    QStringList names;
+    for (const PathVertex &vertex : line.vertices)
+        names << vertex.point.name;
+    names.removeAll(QString());
+    return names;
 }
 
 COffsetToolbar::COffsetToolbar(Workbench &bench) : CogoBar(bench, barMode)
@@ -91,11 +75,9 @@ void COffsetToolbar::chooseLine(const std::optional<MapPick> &point)
 void COffsetToolbar::Activate(const MapPick &line, const QString &point)
 {
     m_line = line.origin == MapPick::Project ? line.path : withoutNames(line.path);
-    m_drawn = {};
-    m_drawn.note(m_line, drawnNow());
     m_figure = line.figure;
-    m_lineName = line.name;
     m_isOfDrawing = line.origin != MapPick::Project;
+    m_lineName = line.name;
     const figure_rec *figure = m_bench.coding.figures().FindFigureById(m_figure);
     const auto name = [](const auto &vertex) { return vertex.point.name; };
     m_isWhole = figure && std::ranges::equal(figure->vertices, m_line.vertices, {}, name, name);
@@ -145,7 +127,7 @@ const figure_rec *COffsetToolbar::wholeFigure() const
 
 std::optional<Path> COffsetToolbar::presentLine() const
 {
-    if ((m_figure && !m_bench.coding.figures().FindFigureById(m_figure)) || m_drawn.isRevised(drawnNow()))
+    if (m_figure && !m_bench.coding.figures().FindFigureById(m_figure))
         return std::nullopt;
     return m_isWhole ? Path::of(*wholeFigure()) : withPresentPoints(m_line, m_bench.points);
 }
@@ -175,19 +157,13 @@ void COffsetToolbar::drawOffset(scene::Key sketch, const PntXYZ &foot, const Pnt
 QString COffsetToolbar::showBeyond(scene::Key sketch, const PathStations &stations, double station, const PntXYZ &foot)
 {
     const double beyond = stations.beyondLine(station);
-    m_onLine = stations.PointAtStation(station - beyond).value_or(foot);
     if (beyond == 0)
         return {};
-    m_bench.model.InsertSketchLine(sketch, m_onLine, foot, {.pattern = scene::LinePattern::Dashed});
+    m_bench.model.InsertSketchLine(sketch, stations.PointAtStation(station - beyond).value_or(foot), foot,
+        {.pattern = scene::LinePattern::Dashed});
     return QStringLiteral(", ")
         + CLoadStr(beyond < 0 ? text::OffsetBeforeStart : text::OffsetBeyondEnd)
               .arg(m_bench.units.FormatDistance(std::abs(beyond)));
-}
-
-/// Where it makes a difference.
-QString COffsetToolbar::lengthsWords() const
-{
-    return m_isOfDrawing && scale() != 1 ? u' ' + CLoadStr(text::OffsetLengthsOfDrawing) : QString();
 }
 
 ToolBar::Outcome COffsetToolbar::findPoint(scene::Key sketch, const Path &line)
@@ -207,7 +183,7 @@ ToolBar::Outcome COffsetToolbar::findPoint(scene::Key sketch, const Path &line)
     }
     m_result = *point;
     drawOffset(sketch, *foot, *point);
-    return {coordinatesText(units, m_result) + showBeyond(sketch, stations, *station, *foot) + lengthsWords(), true};
+    return {coordinatesText(units, m_result) + showBeyond(sketch, stations, *station, *foot), true};
 }
 
 ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line)
@@ -227,7 +203,7 @@ ToolBar::Outcome COffsetToolbar::findStation(scene::Key sketch, const Path &line
     const CSurveyUtility &units = m_bench.units;
     const QString station = units.FormatDistance(m_found->station, true);
     return {CLoadStr(text::OffsetFound).arg(station, units.FormatDistance(m_found->offset))
-            + showBeyond(sketch, stations, m_found->station, *foot) + lengthsWords(),
+            + showBeyond(sketch, stations, m_found->station, *foot),
         true};
 }
 
@@ -255,31 +231,14 @@ ToolBar::Outcome COffsetToolbar::BuildOffsetFigures(scene::Key sketch, const Pat
     for (const Path &copy : m_copies)
         drawPath(
             sketch, copy, {.colour = scene::Colour::Foreground, .pattern = scene::LinePattern::Dashed, .weight = 2});
-    bool areStored = true;
-    double rise = 0;
-    for (const Path &copy : m_copies) {
-        const auto stored = riseOfStored(copy, m_bench.coding.figures());
-        areStored &= stored.has_value();
-        rise = std::max(rise, stored.value_or(0));
-    }
-    const QString shown = m_bench.units.FormatDistance(rise);
-    if (areStored)
-        return {shown == m_bench.units.FormatDistance(0.0) ? CLoadStr(text::OffsetIsStored)
-                                                           : CLoadStr(text::OffsetIsStoredElsewhere).arg(shown)};
-    return {CLoadStr(text::OffsetSidesHint) + lengthsWords(), true};
+    return {CLoadStr(text::OffsetSidesHint), true};
 }
 
 void COffsetToolbar::store()
 {
     if (kind() == OffsetFigures)
         return StoreOffsetFigures();
-    const Path line = presentLine().value_or(Path());
-    const QStringList corners = cornersOfPoint(line, m_onLine, m_result, kind() == PointAtStation);
-    const auto name = storeComputedPoint(m_bench, PntXYZ(m_result), corners + givers());
-    const auto point = name ? m_bench.points.pointRecord(*name) : std::nullopt;
-    const DrawnLevels levels = m_bench.subjects.get<BackgroundLayers>().levels();
-    if (const auto failure = point ? noteDrawnLine(m_bench.points, line, {*point}, levels) : std::nullopt)
-        m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
+    storeComputedPoint(m_bench, PntXYZ(m_result), namesOf(presentLine().value_or(Path())) + givers());
 }
 
 void COffsetToolbar::StoreOffsetFigures()
@@ -288,9 +247,7 @@ void COffsetToolbar::StoreOffsetFigures()
     const std::vector<Path> copies = m_copies; // storing computes them anew
     const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
     const LineStoring how{.code = line ? line->code : lineCodeFor(m_bench.coding, m_lineName),
-        .besideLine = presentLine().value_or(Path()),
-        .levelOf = m_bench.subjects.get<BackgroundLayers>().levels(),
-        .givers = giversOfValues()};
+        .givers = namesOf(presentLine().value_or(Path())) + giversOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else

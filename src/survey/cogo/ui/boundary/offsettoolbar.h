@@ -49,19 +49,16 @@ private:
     /// A line that came with a drawing has the drawing's lengths, so that its stations are the same places for
     /// everybody.
     double scaleOfLine() const { return m_isOfDrawing ? 1 : scale(); }
-    QString lengthsWords() const;
     double startStation() const { return m_start->value().value_or(0); }
     void StoreOffsetFigures();
 
     Path m_line;
-    DrawnOutline m_drawn; // of the line
     int m_figure = 0; // that the line comes from
     QString m_lineName; // of a line from a drawing: its layer
     bool m_isWhole = false;
     bool m_isOfDrawing = false;
 
     PntXYZ m_result;
-    PntXYZ m_onLine; // the place on the line that it is computed from
     std::optional<StationOffset> m_found; // of the point
     std::vector<Path> m_copies;
 
