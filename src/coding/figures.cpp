@@ -115,14 +115,6 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
     return warnings.join(QStringLiteral("\n\n"));
 }
 
-QString CFigures::warningOfReplacement(const QString &point) const
-{
-    QStringList labels;
-    for (const figure_rec *figure : linesThrough(point))
-        labels << GetFigureLabel(figure);
-    return labels.isEmpty() ? QString() : CLoadStr(text::LinesFollowReplacement).arg(someNames(labels));
-}
-
 int CFigures::NextFreeFigureId(int start) const
 {
     int id = start < 1 || start > highestId ? 1 : start;

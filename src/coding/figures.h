@@ -125,8 +125,6 @@ public:
     std::vector<const figure_rec *> linesThrough(const QString &point) const;
     /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
     QString warningOfDeletion(const QStringList &points) const;
-    /// For the question whether another point, which belongs to no line, may take this one's place.
-    QString warningOfReplacement(const QString &point) const;
     /// The first free id from there on; 0 when all up to the highest are taken.
     int NextFreeFigureId(int start) const;
 

@@ -154,15 +154,6 @@ bool IsIdentity(const LocalTransformation &p)
         && p.scale == 1 && p.heightShift == 0 && p.eastSlope == 0 && p.northSlope == 0;
 }
 
-bool movesNothing(const LocalTransformation &parameters, const std::vector<structPntPairs> &pairs)
-{
-    constexpr double rounding = 0.001;
-    return std::ranges::all_of(pairs, [&parameters](const structPntPairs &pair) {
-        const PntXYZ source = sourceOf(pair), moved = TransformPoint(parameters, source);
-        return std::hypot(moved.x - source.x, moved.y - source.y) < rounding;
-    });
-}
-
 std::optional<Failure> SolvePairs(
     const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution)
 {

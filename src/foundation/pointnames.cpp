@@ -31,29 +31,6 @@ static qsizetype beginningOfNumber(const QString &name)
 
 QString seriesOf(const QString &name) { return name.left(beginningOfNumber(name)); }
 
-QStringList withOtherZeros(const QString &name)
-{
-    constexpr qsizetype mostDigits = 4;
-    QStringList names;
-    for (qsizetype digits = 1; digits <= mostDigits; ++digits) {
-        QString other;
-        for (qsizetype i = 0, end = 0; i < name.size(); i = end) {
-            for (end = i; end < name.size() && isDigit(name.at(end)) == isDigit(name.at(i)); ++end) {
-            }
-            QString part = name.sliced(i, end - i);
-            if (isDigit(name.at(i))) {
-                while (part.size() > digits && part.startsWith('0'))
-                    part.remove(0, 1);
-                part = part.rightJustified(digits, '0');
-            }
-            other += part;
-        }
-        if (other != name && !names.contains(other))
-            names << other;
-    }
-    return names;
-}
-
 bool CPntNames::IncrementName(QString &name) const
 {
     const qsizetype number = beginningOfNumber(name);

@@ -2,9 +2,6 @@
 
 #include <QStringList>
 
-/// The name as lists have it that have lost its leading zeros, or got some: P1 and P001 for P01.
-QStringList withOtherZeros(const QString &name);
-
 /// All before the number at its end, which points of one kind have in common: L for L3.
 QString seriesOf(const QString &name);
 

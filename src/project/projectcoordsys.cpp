@@ -281,20 +281,6 @@ double ProjectCoordSys::scaleAt(const PntXYZ &place) const
                                                          : undefined;
 }
 
-bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units)
-{
-    const double reach = units.ConvertDistance(20'000, unit::Metre, unit::Display);
-    return std::abs(place.x) < reach && std::abs(place.y) < reach;
-}
-
-double ProjectCoordSys::otherScaleAt(const PntXYZ &place) const
-{
-    // Whoever counts with a factor there took it from the place.
-    const double present = m_project.units().scaleFactor;
-    const double here = present == 1 && mayBeOfSite(place, m_project.job().units) ? undefined : scaleAt(place);
-    return isOtherScale(here, present) ? here : undefined;
-}
-
 QString ProjectCoordSys::scaleRemark(double here) const
 {
     constexpr double length = 100;
@@ -347,71 +333,6 @@ bool ProjectCoordSys::convertsPoints() const
     return convertHeights && job.localizationPoints.empty() && IsIdentity(job.station.localization);
 }
 
-double ProjectCoordSys::kilometresTo(const scene::Box &area) const
-{
-    constexpr double metresPerKilometre = 1000;
-    double nearest = std::numeric_limits<double>::infinity();
-    const auto look = [&](const PntXYZ &at) {
-        const double east = std::max({area.low.x - at.x, at.x - area.high.x, 0.0});
-        const double north = std::max({area.low.y - at.y, at.y - area.high.y, 0.0});
-        if (crds_xyDefined(at))
-            nearest = std::min(nearest, std::hypot(east, north));
-    };
-    for (const CgPoint *point : m_project.points().collection()->points())
-        look({point->getEasting(), point->getNorthing()});
-    if (!std::isfinite(nearest))
-        look(pole());
-    return m_project.job().units.ConvertDistance(nearest, unit::Display, unit::Metre) / metresPerKilometre;
-}
-
-static constexpr FileAxes otherAxes[] = {{.hasOtherSigns = true}, {.isExchanged = true}, {true, true}};
-
-/// In many systems northings and eastings are alike: exchanged, a place lies only a few kilometres off.
-bool ProjectCoordSys::liesNearWithOtherAxes(const scene::Box &area, double away) const
-{
-    constexpr double site = 1, timesNearer = 10;
-    return away > site && std::isfinite(away) && std::ranges::any_of(otherAxes, [&](const FileAxes &axes) {
-        return timesNearer * kilometresTo(axes.inProject(area)) < away;
-    });
-}
-
-QString ProjectCoordSys::doubtAbout(const scene::Box &area) const
-{
-    constexpr double farKilometres = 100;
-    const ProjectPositions present = positions();
-    const auto isInside = [&present](const scene::Point &corner) {
-        return present.toWgs84({corner.x, corner.y, 0}).result == PositionConverted;
-    };
-    if (area.isEmpty())
-        return {};
-    const double away = kilometresTo(area);
-    const bool hasPoints = std::isfinite(away) && m_project.points().GetCount() > 0;
-    if (liesNearWithOtherAxes(area, away) || (hasPoints && away >= farKilometres))
-        return CLoadStr(hasPoints ? text::AreaFarAway : text::AreaFarFromPole).arg(withThousands(std::llround(away)));
-    if (hasPoints || !converter() || isInside(area.low) || isInside(area.high))
-        return {};
-    return CLoadStr(text::AreaOutsideSystem).arg(GetProjectSystem().systemKey);
-}
-
-std::optional<FileAxes> ProjectCoordSys::axesThatFit(const scene::Box &area) const
-{
-    const auto fits = [&](const FileAxes &axes) { return doubtAbout(axes.inProject(area)).isEmpty(); };
-    const auto none = std::end(otherAxes);
-    const auto way = doubtAbout(area).isEmpty() ? none : std::ranges::find_if(otherAxes, fits);
-    return way == none ? std::nullopt : std::optional(*way);
-}
-
-QString ProjectCoordSys::warningAbout(const scene::Box &area) const
-{
-    const QString doubt = doubtAbout(area);
-    const auto axes = axesThatFit(area);
-    const int way = !axes      ? text::AreaWayOut
-        : !axes->hasOtherSigns ? text::AreaExchanged
-        : axes->isExchanged    ? text::AreaExchangedOtherSigns
-                               : text::AreaOtherSigns;
-    return doubt.isEmpty() ? QString() : doubt + CLoadStr(way);
-}
-
 QString ProjectCoordSys::remarkOnSystem(const scene::Box &area, const QByteArray &stated) const
 {
     constexpr double closeMetres = 0.05, tenth = 10;
@@ -432,12 +353,6 @@ QString ProjectCoordSys::remarkOnSystem(const scene::Box &area, const QByteArray
     const QString away = other->metresAway < tenth ? QString::number(other->metresAway, 'f', 1)
                                                    : withThousands(std::llround(other->metresAway));
     return CLoadStr(text::AreaInOtherSystem).arg(other->name, systemNumbers(*system), away);
-}
-
-bool ProjectCoordSys::confirmArea(const QString &title, const scene::Box &area)
-{
-    const QString warning = warningAbout(area);
-    return warning.isEmpty() || AskYesNo(title, warning, text::AnswerUseAnyway, text::AnswerCancel);
 }
 
 const LocalTransformation &ProjectCoordSys::localTransformation() const { return m_project.job().station.localization; }

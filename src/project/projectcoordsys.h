@@ -5,14 +5,9 @@
 #include "coordsys/projectposition.h"
 #include "job/reduction.h"
 #include "kit/scene/geometry3d.h"
-#include "project/fileaxes.h"
 #include "project/projectsession.h"
 
 #include <functional>
-
-/// Building sites count from small numbers of their own, also where the project has a grid: in the British one these
-/// lie at sea, where its scale is 155 mm in 100 m off.
-bool mayBeOfSite(const PntXYZ &place, const CSurveyUtility &units);
 
 /// The coordinate system of the open project: keeps it with the project and in its raw data file, and puts it in force
 /// until the project closes.
@@ -45,23 +40,9 @@ public:
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
-    /// scaleAt() where the project counts with another scale factor; else undefined, as for the small numbers of a
-    /// building site.
-    double otherScaleAt(const PntXYZ &place) const;
-    /// What the project's scale factor does where it should be this one.
-    QString scaleRemark(double here) const;
     /// What a length on the ground counts where the project lies, as an example for the surveyor; empty when
     /// nothing tells.
     QString scaleExample() const;
-    /// What speaks against taking in what lies there: it is far from the project's points or, before it has any,
-    /// outside the area of its coordinate system. Empty when nothing does.
-    QString doubtAbout(const scene::Box &area) const;
-    /// In doubt: counted in this way nothing speaks against it.
-    std::optional<FileAxes> axesThatFit(const scene::Box &area) const;
-    /// The doubt, and what to look at.
-    QString warningAbout(const scene::Box &area) const;
-    /// Whether it may go into the project all the same. Asks only in doubt.
-    bool confirmArea(const QString &title, const scene::Box &area);
     /// What lies there is from a file that names a coordinate system: what the surveyor reads when that is not the
     /// project's. See geodesy::compareSystems.
     QString remarkOnSystem(const scene::Box &area, const QByteArray &stated) const;
@@ -89,8 +70,6 @@ public:
     void SaveSettings() override { m_saveSettings(); }
 
     std::function<void()> mapRotationChanged = [] {};
-    /// Where the instrument on the map is; undefined while none tells.
-    std::function<PntXYZ()> pole = [] { return PntXYZ(); };
 
 private:
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override;
@@ -103,6 +82,8 @@ private:
     {
         return m_questions.askToDo(title, text, {yes, no, true});
     }
+    /// What the project's scale factor does where it should be this one.
+    QString scaleRemark(double here) const;
     const LocalTransformation &localTransformation() const;
     bool hasMeasuredPoints() const;
     /// A local transformation was fitted to the points as they are, and its pairs may have been typed.
@@ -114,9 +95,6 @@ private:
     std::optional<GeodeticPosition> ground() const;
     /// Of the nearest point that has one; 0 when none has.
     double elevationNear(const PntXYZ &place) const;
-    /// From the nearest point of the project, or the pole before it has one; infinite without either.
-    double kilometresTo(const scene::Box &area) const;
-    bool liesNearWithOtherAxes(const scene::Box &area, double away) const;
     /// Some point that was measured by GNSS.
     const CgPointQM *measuredPoint() const;
     ProjectPositions positionsWith(

@@ -332,7 +332,7 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
     doubled();
     hand.at("Pattern").until(
         "the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith(shown(3)); });
-    hand.tap("Done").at({});
+    hand.tap("Done").tap("Drop").at({});
     hand.then([&] { qobject_cast<CEditEx *>(finger.find("Base point"))->RunMode(CEditEx::FromKeyPad); }).at("Key pad");
     finger.keys("8");
     doubled();

@@ -161,27 +161,6 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
     }
 }
 
-// Its page has the height by which it was found.
-TEST_F(ControlInTheProgram, AFreeStationIsCorrectedWhenTheInstrumentHasComeBack)
-{
-    begin("Back", Trial::Plain);
-    occupyFreeStation("50");
-    storeStandardShot("51");
-    chooseMode("Set up").at("Set up").enter("Instrument height", "1.6 m").tap("Accept").at({});
-    measure({backsightMark.x, backsightMark.y, backsightMark.z - 0.1});
-    hand.at("Backsight summary").tap("Accept").at({});
-    hand.menu("Data", "Points")
-        .at("Points")
-        .row("50")
-        .tap("Edit")
-        .at("Edit point")
-        .tap("Instrument height " + worded(1.5));
-    hand.at("Instrument height").enter("Instrument height", "1.4 m").tap("Correct");
-    hand.at("Edit point").tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 100.1}}, {"51", standardShot}});
-}
-
 // Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.
 TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
 {

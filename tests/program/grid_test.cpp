@@ -71,15 +71,13 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     changeZone("12").at("Menu").tap("Map");
     expectMiddle(-111);
 
-    // Points that were measured in it do not move along.
+    // Points that were measured in it stay where they are.
     Pnt measured(500000, 5427000, 0);
     measured.name = "1";
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
         .origin = PointOrigin::measured(PointOrigin::OfGround),
         .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
-    changeZone("13").see("has measured points").tap("Keep").at("Menu").tap("Map");
-    expectMiddle(-111);
-    changeZone("14").see("has measured points").tap("Change").at("Menu").tap("Map");
+    changeZone("14").at("Menu").tap("Map");
     expectMiddle(-99);
 }
 
@@ -242,41 +240,6 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     ASSERT_EQ(bench.job.localizationPoints.size(), 2u);
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceEast, 615062.156, 1e-3); // cs2cs EPSG:4979 EPSG:26911
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
-}
-
-TEST(Grid, WhatWasMeasuredThroughAFitFollowsAListThatCorrectsItsControl)
-{
-    Program program;
-    GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
-    Workbench &bench = program.bench();
-    SurveyorHand &hand = program.hand;
-    program.newProject("Site");
-    rover.useSystem();
-    program.addPoint("A", {1000, 5000, 50});
-    program.addPoint("D", {1040, 5000, 50}, "PEG");
-    rover.connectByTaps();
-    fitToA(hand);
-    hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
-    hand.until("the point", [&] { return bench.points.PointExists("7"); });
-    const struct {
-        const char *list;
-        bool isAsked;
-        PntXYZ measured;
-    } rows[] = {{"A,5000,1000,50\nD,5000,1041,50\n", false, {1000, 5000, 50}},
-        {"A,5000.02,1000.03,50\nD,5000,1041,50\n", true, {1000.03, 5000.02, 50}}};
-    for (const auto &[list, isAsked, measured] : rows) {
-        const QString path = bench.project.place().folder + "control.csv";
-        ASSERT_FALSE(writeWholeFile(path, list));
-        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-        hand.at("Import points").then([&] { program.chooseFile(path); }).tap("Open");
-        hand.at("Import points").tap("Replace points of the same name").tap("Import");
-        if (isAsked)
-            hand.see("A, 7").tap("Change");
-        hand.see("points were imported").tap("Continue").backToMap();
-        ASSERT_TRUE(program.run());
-        expectAt(program, "7", measured);
-        EXPECT_EQ(bench.points.FindPoint("7")->getRole(), EnumSurveyRoleType::measured);
-    }
 }
 
 TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)

@@ -173,17 +173,6 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
     expectForGood({{"1025", rod}}, 0.0003);
 }
 
-TEST_P(StakeDoors, AForgottenScaleFactorIsAskedAboutForResultsAlone)
-{
-    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
-    measureAt(rod);
-    hand.tap("Store").at("Staked point").tap("Results only").at("Stake points").tap("Cancel").at({});
-    hand.menu("Settings", "Units and scale").at("Units and scale").enter("Scale factor", "0.97").tap("Use");
-    hand.at(bench.project.place().name).see("only the results were kept").tap("Correct it");
-    hand.at("Menu").tap("Map").at({});
-    finish();
-}
-
 TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
 {
     settings.roboticMode = true;

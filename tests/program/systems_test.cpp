@@ -58,25 +58,10 @@ TEST_F(Systems, AnOldDatumIsSettledByTheFirstPosition)
     hand.menu("Settings", systemTitle).at(systemTitle).picture("datum-shift").tap("Datum shift").at(countryQuestion);
     hand.row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");
     hand.picture("datum-shifts").tap("Use").at(systemTitle).see("Spain");
-    hand.tap("Use").at(systemTitle).tap("Convert").at("Menu").tap("Map");
+    hand.tap("Use").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     EXPECT_NE(shift(), best);
     EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3));
-}
-
-TEST_F(Systems, AnotherSystemAsksOnTheDayOfTheFirstMeasurement)
-{
-    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
-    program.newProject("Site");
-    bench.settings->coordinateSystems << "UTM83-12";
-    rover.useSystem();
-    rover.connectByTaps();
-    measure("1");
-    changeSystem("NAD83 / UTM zone 12N");
-    hand.at(systemTitle).see("has measured points").tap("Keep").at(systemTitle).tap("Cancel").at("Menu").tap("Map");
-    measure("2");
-    ASSERT_TRUE(program.run());
-    EXPECT_TRUE(point("2").IsNear(point("1"), 1e-3));
 }
 
 TEST_F(Systems, HeightsFollowAnotherGeoid)
@@ -96,8 +81,6 @@ TEST_F(Systems, HeightsFollowAnotherGeoid)
     };
     hand.then([&] { ellipsoidal = point("1").z; });
     choose(geoid);
-    hand.menu("Data", "Points").at("Points").tap("Deleted").at("Deleted points").tap("Bring back").at("Points");
-    hand.tap("Done").at("Menu").tap("Map");
     for (const QString &next : {none, geoid}) // it goes on with the others
         choose(next);
     ASSERT_TRUE(program.run());
@@ -130,27 +113,14 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnceItIsChosen)
         [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Site")); }); });
     hand.at("Project files").tap("Start work").at("Site").see("SITE:1 was changed").tap("Continue");
     measure("3");
-    hand.menu("Settings", systemTitle)
-        .at(systemTitle)
-        .tap("Use")
-        .see("has measured points")
-        .tap("Keep")
-        .at(systemTitle);
-    hand.tap("Cancel").at("Menu").tap("Map");
-    measure("4");
     double before = 0;
-    hand.then([&] { before = point("1").x; })
-        .menu("Settings", systemTitle)
-        .at(systemTitle)
-        .tap("Use")
-        .see("has measured points")
-        .tap("Change");
+    hand.then([&] { before = point("1").x; }).menu("Settings", systemTitle).at(systemTitle).tap("Use");
     hand.at("Menu").tap("Map");
-    measure("5");
+    measure("4");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
-        for (const char *name : {"2", "3", "4", "5"})
+        for (const char *name : {"2", "3", "4"})
             EXPECT_TRUE(point(name).IsNear(point("1"), 1e-3)) << name;
         EXPECT_NEAR(point("1").x - before, 100000, 1e-3);
         ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
@@ -171,7 +141,6 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     hand.enter("Height difference", "0");
     storeAs("2");
     changeSystem("Amersfoort / RD New");
-    hand.at(systemTitle).see("has measured points").tap("Change").at("Datum shift").tap("Continue");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
@@ -211,8 +180,7 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
         };
         const auto changeSystemAndApply = [&](const QString &name) {
             changeSystem(name);
-            hand.at(systemTitle).see("has measured points").tap("Change").at("Menu");
-            hand.tap("Map").at({});
+            hand.at("Menu").tap("Map").at({});
             fit("Shift east", "0");
         };
         measureAfter("nothing");

@@ -86,12 +86,6 @@ TEST(PointNames, NextName)
     EXPECT_EQ(longest, QString(31, 'A') + '9');
 }
 
-TEST(PointNames, AreKnownWithoutTheirZeros)
-{
-    EXPECT_EQ(withOtherZeros("P01-10"), QStringList({"P1-10", "P001-010", "P0001-0010"}));
-    EXPECT_EQ(withOtherZeros("10234"), QStringList());
-}
-
 TEST(PointNames, OrderAndRange)
 {
     const CPntNames names;

@@ -131,16 +131,6 @@ bool PointEntry::isPlaceFixed() const
 
 bool PointEntry::isElevationFixed() const { return isPlaceFixed() && m_isElevationKept; }
 
-bool PointEntry::isElevationBorrowed() const
-{
-    const auto gaveElevation = [this](const QString &name) {
-        const auto base = m_points.pointRecord(name);
-        return base && base->z == point.z;
-    };
-    return origin.elevation() == PointOrigin::OfOther && point.z == m_givenElevation
-        && std::ranges::any_of(origin.bases(), gaveElevation);
-}
-
 Pnt PointEntry::placed() const
 {
     Pnt place = point;

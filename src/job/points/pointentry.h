@@ -70,8 +70,6 @@ public:
     /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
     std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
 
-    /// Its elevation was taken from another point, and the surveyor has typed none.
-    bool isElevationBorrowed() const;
     bool keepsElevation = false; // of the point that it replaces, with its part in surfaces
 
     /// Why the entry cannot be taken as it is; its name is checked by ValidateName.

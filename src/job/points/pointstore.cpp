@@ -6,7 +6,6 @@
 #include "foundation/text.h"
 #include "job/notes/computednote.h"
 #include "job/notes/sitemove.h"
-#include "job/notes/stakednote.h"
 #include "job/notes/storednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/laststeps.h"

@@ -11,6 +11,7 @@
 #include <QSet>
 
 #include <optional>
+#include <tuple>
 
 namespace {
 
@@ -37,6 +38,7 @@ private:
     qint64 m_position = 0; // of the next point
     std::optional<ReplayNote> m_note; // on the next record
     QString m_sighted; // the next point, found from several sights
+    qint64 m_sight = 0; // the last of these
     QString m_keptElevation; // of this point, by the next record
     QHash<QString, QList<std::optional<MeasuredHeight>>> m_former; // before each step
 };
@@ -85,7 +87,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         if (const auto note = ReplayNote::read(record))
             readNote(*note);
         else if (const auto sight = SightNote::read(record))
-            m_sighted = sight->point;
+            std::tie(m_sighted, m_sight) = std::pair(sight->point, line);
         else if (const QString kept = keptElevationIn(record); !kept.isEmpty())
             m_keptElevation = kept;
         return;
@@ -128,7 +130,7 @@ void HeightSearch::readPoint(qint64 line, const RawFields &fields)
         || isNoted(ReplayNote::TakeBack, name))
         return;
     if (isShot || (fields.is("SP") && m_sighted == name))
-        note(measured, name, MeasuredHeight::Target, m_target, line);
+        note(measured, name, MeasuredHeight::Target, m_target, isShot ? line : m_sight);
     else if (isReceived && m_position > 0)
         note(measured, name, MeasuredHeight::Antenna, m_antenna, m_position);
     else if (fields.is("DP") && !(m_note && m_note->kind == ReplayNote::Keep))

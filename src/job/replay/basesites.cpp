@@ -246,8 +246,6 @@ std::vector<int> BaseSites::setups() const
 
 bool BaseSites::isSameMark(int one, int other) const { return one >= 0 && other >= 0 && siteOf(one) == siteOf(other); }
 
-bool BaseSites::isSameSetup(int one, int other) const { return m_said[one].setup == m_said[other].setup; }
-
 bool BaseSites::fit(int one, int other) const
 {
     return one == other || isSameMark(one, other) || averageBehind(one) == averageBehind(other);

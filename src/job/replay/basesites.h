@@ -71,7 +71,6 @@ public:
     /// All that are known to have stood on one mark have one.
     int siteOf(int said) const { return lastOf(&Word::setup, m_said[said].setup).site; }
     bool isSameMark(int one, int other) const;
-    bool isSameSetup(int one, int other) const;
     /// Both places are known, or have the errors of one average: one local transformation serves both.
     bool fit(int one, int other) const;
 

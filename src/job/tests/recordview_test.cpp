@@ -92,8 +92,7 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"the name that a station had",
             "LS,HI1.5,HR5\nBK,OP7,BP8,BS1.0,BC1.0\n--QM:Rename,PN7,--9\nDP,PN7\nSP,PN9" + place + "\nSP,PN7" + place,
             undefined},
-        {"a backsight", "LS,HI1.5,HR5\nBK,OP8,BP7,BS1.0,BC1.0\nBR,OP8,BP7,AR1.0,ZE90.0,SD9.0", 5},
-        {"a backsight without a distance", "LS,HI1,HR5\nBK,OP8,BP7,BS1,BC1\nBR,OP8,BP7,AR1,ZE90,SD0", undefined},
+        {"a backsight", "LS,HI1.5,HR5\nBK,OP8,BP7,BS1.0,BC1.0\nBR,OP8,BP7,AR1.0,ZE90.0,SD9.0", undefined},
         {"a base", "AH,DC2,MA2.000,ME2,RA2.080\nBP,PN7,LA48,LN11,HT500,SG0\nGS,PN7" + place, undefined},
     };
     for (const auto &row : rows) {

@@ -106,9 +106,6 @@ TEST_F(StoreCourses, WhatIsWrongLeadsToItsField)
     EXPECT_EQ(asked(), "code? | code");
     ASSERT_TRUE(measure("TREE:oak"));
     EXPECT_EQ(desk.points.FindPoint("1")->getNote(), "oak");
-    surveyor.yes = false;
-    EXPECT_FALSE(enter(PointOrigin::typed(), [](StoreCourse &course) { course.entry.point.x = 5e6; }));
-    EXPECT_EQ(asked(), "place");
     EXPECT_EQ(desk.points.GetCount(), 1);
 }
 

@@ -213,6 +213,21 @@ RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, do
     return edits;
 }
 
+RecordEdits withAntenna(const QStringList &lines, qsizetype heights, const QString &record)
+{
+    const auto change = [&](int field) { return numberIn(record, field) - numberIn(lines[heights], field); };
+    const bool isTrueTyped = change(trueField) != 0;
+    const double by = change(isTrueTyped ? trueField : measuredField);
+    RecordEdits edits;
+    edits.changed[heights] = isTrueTyped ? record : withNumber(record, trueField, numberIn(record, trueField) + by);
+    for (qsizetype line = heights + 1; line < lines.size() && !isHeights(lines[line], MeasuredHeight::Antenna);
+         ++line) {
+        if (isUser(lines[line], MeasuredHeight::Antenna))
+            lowerPosition(lines, line, by, edits);
+    }
+    return edits;
+}
+
 RecordEdits withPrismConstant(const QStringList &lines, const MeasuredRun &run, double by)
 {
     RecordEdits edits;

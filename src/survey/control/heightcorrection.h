@@ -26,5 +26,8 @@ MeasuredRun instrumentOf(const QStringList &lines, qsizetype line);
 RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double height);
 /// The receiver stood lower by so much than this position says, and so did its point.
 RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, double by);
+/// This record of a rover's antenna was wrong for all positions up to the next one. Its true height follows the
+/// measured one.
+RecordEdits withAntenna(const QStringList &lines, qsizetype heights, const QString &record);
 /// The constant of their prism is larger by so much, in the project's unit.
 RecordEdits withPrismConstant(const QStringList &lines, const MeasuredRun &run, double by);

@@ -1,13 +1,7 @@
 #include "survey/control/localstation.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "job/jobstate.h"
-#include "job/raw/rawfile.h"
 #include "job/raw/rawwriter.h"
-#include "job/raw/recordline.h"
-#include "job/replay/rawreplay.h"
-#include "survey/setup/setuprecord.h"
-#include "units/unitcodes.h"
 
 namespace {
 

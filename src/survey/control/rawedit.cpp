@@ -55,6 +55,9 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     if (edit.kind != RawEdit::Replace)
         return {.inserted = {{edit.kind == RawEdit::InsertHeights ? aboveNotes(lines, edit.line) : edit.line, record}}};
     const QString &before = lines[edit.line];
+    constexpr QLatin1String roverAntenna("AH,DC2");
+    if (before.startsWith(roverAntenna) && record.startsWith(roverAntenna))
+        return withAntenna(lines, edit.line, record);
     constexpr int heightField = 4;
     const double by = isRecord(before, "EP") ? numberIn(before, heightField) - numberIn(record, heightField) : 0;
     RecordEdits edits = isDefined(by) && by != 0 ? withPositionLowered(lines, edit.line, by) : RecordEdits();

@@ -62,12 +62,3 @@ RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &poin
     }
     return edits;
 }
-
-QStringList closedOnIn(QByteArrayView record)
-{
-    constexpr int stationField = 3, backsightField = 4;
-    const QString line = record.startsWith("--Adjusted,") ? recordText(record) : QString();
-    QStringList names{fieldOf(line, stationField), fieldOf(line, backsightField)};
-    names.removeAll(QString());
-    return names;
-}

@@ -20,6 +20,3 @@ struct TraverseAdjustment {
 
 /// Takes out all adjustments that have moved one of these points. They follow their sights again.
 RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &points);
-
-/// The known points that this record tells of an adjustment; none for other records.
-QStringList closedOnIn(QByteArrayView record);

@@ -168,5 +168,8 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     station.z = stationElevation(benchmark, job);
     records.WriteHeights(benchmark.instrumentHeight, benchmark.shot.targetHeight, true);
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
+    if (!benchmark.point.isEmpty())
+        writeComputedNote(records, {station.name, {benchmark.point}});
+    records.WriteNote({ReplayNote::Benchmark, station.name});
     records.WriteAddPoint(station);
 }

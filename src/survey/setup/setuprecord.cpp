@@ -8,7 +8,6 @@
 namespace {
 
 constexpr double prismAsideMetres = 0.002;
-constexpr double pointingError = 20.0 / 3600;
 
 bool isSameName(const QString &a, const QString &b) { return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0; }
 
@@ -102,18 +101,6 @@ LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
 bool isStandingStill(double change, const CSurveyUtility &units)
 {
     return std::abs(change) < smallestHeightError(units);
-}
-
-bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units)
-{
-    const double centimetre = units.ConvertDistance(0.01, unit::Metre, unit::Display);
-    const auto rise = [](const Shot &shot) { return shot.slope * std::cos(degToRad(shot.zenith)) - shot.targetHeight; };
-    if ((one.slope > 0) != (other.slope > 0))
-        return false;
-    if (one.slope > 0)
-        return std::abs(hdist(one) - hdist(other)) < centimetre && isStandingStill(rise(one) - rise(other), units);
-    return std::abs(difazm(one.horizontal, other.horizontal)) < pointingError
-        && std::abs(one.zenith - other.zenith) < pointingError;
 }
 
 double wantedReading(const SetupRecord &setup)

@@ -50,9 +50,6 @@ LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 /// better. Whoever sets it up anew in between moves it by more.
 bool isStandingStill(double change, const CSurveyUtility &units);
 
-/// As well as an instrument repeats its sight to one prism, whatever pole that is on. Both on face 1.
-bool isSameSight(const Shot &one, const Shot &other, const CSurveyUtility &units);
-
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);
 

@@ -165,7 +165,6 @@ void renamingDay(Crew &crew)
     for (const Mark &mark : {kerb[0], house[0]}) {
         crew.shoot(mark.spot);
         crew.store(mark, "NAIL");
-        crew.hand.at("Moved points").see("same mark on the ground").tap("Another mark");
     }
     exportEverything(crew);
     endDay(crew);

@@ -139,7 +139,6 @@ void CPageGPSCfgAnt::OnOK()
     ApplyToReceiver();
     CGPSConfig &config = m_desk.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
-    config.NoteAntennaSeen();
     m_desk.host.SaveSettings();
     CXGDialog::OnOK();
 }

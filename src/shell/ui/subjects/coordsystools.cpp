@@ -78,7 +78,6 @@ void checkOwnSystems(Workbench &bench)
 void installCoordSysTools(Workbench &bench)
 {
     bench.coordSys.choose = [&bench](const QString &reason) { ChooseCoordinateSystem(bench, reason); };
-    bench.coordSys.pole = [&bench] { return bench.map.GetPosition(); };
     bench.menu.bind(MenuId::CoordinateSystem, [&bench] { ChooseCoordinateSystem(bench); });
     bench.menu.bind(MenuId::GeodeticCalculator,
         [&bench] { CGeoCalcDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).DoModal(); });

@@ -141,4 +141,6 @@ TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
     const QStringList corrected = withHeight(rover, run, 1.8).appliedTo(rover);
     EXPECT_NEAR(placesBy(corrected).at("G").z, 1300.2, 1e-6);
     EXPECT_TRUE(corrected.contains("AH,DC2,MA1.800,ME1,RA1.900")) << qPrintable(corrected.join('\n'));
+    const RawEdit edit{.line = 0, .text = "AH,DC2,MA1.800,ME1,RA2.100"};
+    EXPECT_EQ(editsOf(rover, edit).appliedTo(rover), corrected) << "typed in its record";
 }

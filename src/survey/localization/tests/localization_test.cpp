@@ -210,7 +210,6 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndNamesIt)
         expectAt("typed", {5, 6, 7});
         EXPECT_FALSE(points.PointExists("deleted"));
         EXPECT_EQ(points.FindPoint("coded")->getCode(), "TREE");
-        EXPECT_FALSE(project.job().orientation.GetOccupiedPoint());
     });
 }
 
@@ -334,51 +333,6 @@ TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
         expectAt("other", {536390.8082, 5455371.9809, 512});
     });
     EXPECT_EQ(mover.undo().count, 1);
-}
-
-// A stone with an official place follows the fit in height alone, and then not even so.
-TEST_F(Site, AMovedStoneKeepsItsHeight)
-{
-    project.setDictionary(&dictionary);
-    const auto place = [this](const QString &name) {
-        const Pnt now = *points.pointRecord(name);
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, now.x + 0.012, now.y, now.z),
-            .origin = PointOrigin::typed(),
-            .replace = true,
-            .keepsElevation = true}));
-    };
-    for (const char *name : {"moved", "moved first", "given", "back", "other"})
-        measure(name);
-    PointMover mover(project);
-    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved first"}).count, 1);
-    for (const char *stone : {"moved", "moved first", "given", "back"})
-        place(stone);
-    shoot("moved", "shot");
-    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"moved", "given"}).count, 2);
-    type("given", 536389.8082, 5455367.9809, 501);
-    ASSERT_EQ(mover.ApplyToPoints({.offset = {0, 2, 0}}, {"back"}).count, 1);
-    ASSERT_EQ(mover.undo().count, 1);
-    double lowered = 0;
-    const auto expectAfter = [&](double rise) {
-        SCOPED_TRACE(rise);
-        SiteFit fit(project);
-        fit.transformation().SetParameters({.heightShift = rise});
-        ASSERT_FALSE(fit.apply(positions));
-        expectAlways([&] {
-            EXPECT_NEAR(points.pointRecord("moved")->z, 500 - lowered, 0.001);
-            EXPECT_NEAR(points.pointRecord("given")->z, 501, 0.001);
-            for (const char *follows : {"moved first", "back", "other"})
-                EXPECT_NEAR(points.pointRecord(follows)->z, 500 + rise - lowered, 0.001) << follows;
-        });
-    };
-    expectAfter(0);
-    expectAfter(0.35);
-    lowered = 0.1; // the antenna stood higher than was typed
-    for (qsizetype position = 0; position < 5; ++position)
-        correctLast("EP,", 4, -lowered, position);
-    expectAfter(0.35);
-    goOnWith(office.file("second.raw"));
-    expectAfter(0.4);
 }
 
 TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)

@@ -15,7 +15,6 @@
 
 namespace {
 constexpr int shownMs = 2000;
-constexpr int offeredMs = 8000; // time to read, to think, and to reach the button with a glove
 constexpr int margin = 16;
 constexpr int iconSize = 28;
 constexpr int textLeft = margin + iconSize + 12;
@@ -58,14 +57,9 @@ int freeTop(const QRect &room, int high, int foot, const CXGDialog &page)
 }
 } // namespace
 
-PassingNotice::PassingNotice(QWidget *window) : QWidget(window), m_button(new CBtn(this))
+PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
 {
-    m_button->setFocusPolicy(Qt::NoFocus);
-    connect(m_button, &CBtn::clicked, this, [this] {
-        hide();
-        if (const auto wayBack = std::exchange(m_wayBack, nullptr))
-            wayBack();
-    });
+    setAttribute(Qt::WA_TransparentForMouseEvents);
     m_timer.setSingleShot(true);
     connect(&m_timer, &QTimer::timeout, this, &QWidget::hide);
     // A screen that is turned changes the room, and may change the size of the letters.
@@ -85,14 +79,7 @@ PassingNotice *PassingNotice::in(const QWidget *window)
     return window->findChild<PassingNotice *>(QString(), Qt::FindDirectChildrenOnly);
 }
 
-void PassingNotice::say(const QString &text, Kind kind) { tell(text, kind); }
-
-void PassingNotice::offer(const QString &text, const QString &caption, const std::function<void()> &wayBack)
-{
-    tell(text, Done, caption, wayBack);
-}
-
-void PassingNotice::tell(const QString &text, Kind kind, const QString &caption, const std::function<void()> &wayBack)
+void PassingNotice::say(const QString &text, Kind kind)
 {
     const PageStack *stack = PageStack::existing(nullptr);
     if (!stack)
@@ -103,22 +90,11 @@ void PassingNotice::tell(const QString &text, Kind kind, const QString &caption,
     notice->m_text = withSpacedUnits(text);
     notice->setAccessibleName(text);
     notice->m_kind = kind;
-    notice->m_wayBack = wayBack;
-    notice->m_button->setText(caption);
-    notice->m_button->setVisible(wayBack != nullptr);
-    notice->setAttribute(Qt::WA_TransparentForMouseEvents, !wayBack);
     notice->place();
     notice->show();
     notice->raise();
     notice->update();
-    notice->m_timer.start(wayBack ? offeredMs : kind == Caution ? 2 * shownMs : shownMs);
-}
-
-void PassingNotice::withdrawOffer()
-{
-    const PageStack *stack = PageStack::existing(nullptr);
-    if (PassingNotice *notice = stack ? in(stack->window()) : nullptr; notice && notice->m_wayBack)
-        notice->hide();
+    notice->m_timer.start(kind == Caution ? 2 * shownMs : shownMs);
 }
 
 void PassingNotice::placeIn(const QWidget *window)
@@ -130,8 +106,6 @@ void PassingNotice::placeIn(const QWidget *window)
 void PassingNotice::raiseIn(const QWidget *window)
 {
     if (PassingNotice *notice = in(window)) {
-        if (notice->m_wayBack) // which may lead elsewhere from another page
-            notice->hide();
         notice->place();
         notice->raise();
     }
@@ -148,23 +122,13 @@ void PassingNotice::place()
     const QRect ground = !page && stack && stack->ground ? stack->ground() : parentWidget()->rect();
     const QRect room = KeyPadSheet::besidePad(
         *parentWidget(), content.isEmpty() ? ground.adjusted(Theme::gap, 0, -Theme::gap, -Theme::gap) : content);
-    const QRect lines(0, 0, room.width() - textRight() - textLeft, parentWidget()->height());
+    const QRect lines(0, 0, room.width() - margin - textLeft, parentWidget()->height());
     const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();
-    const int wide = content.isEmpty() ? textLeft + text.width() + textRight() + 2 : room.width();
+    const int wide = content.isEmpty() ? textLeft + text.width() + margin + 2 : room.width();
     const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
     const int foot = qMax(0, room.bottom() + 1 - high);
     const int top = isOverQuestion ? 0 : page ? freeTop(room, high, foot, *page) : foot;
     setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
-    placeButton();
-}
-
-/// What the text leaves free on its right.
-int PassingNotice::textRight() const { return m_wayBack ? m_button->sizeHint().width() + margin + 4 : margin; }
-
-void PassingNotice::placeButton()
-{
-    const int wide = m_button->sizeHint().width(), high = Theme::smallestTarget;
-    m_button->setGeometry(width() - wide - 4, (height() - high) / 2, wide, high);
 }
 
 void PassingNotice::paintEvent(QPaintEvent *)
@@ -181,5 +145,5 @@ void PassingNotice::paintEvent(QPaintEvent *)
     painter.drawPixmap(margin, (height() - iconSize) / 2, icons::pixmap(icon, iconSize, ink, devicePixelRatioF()));
     painter.setPen(ink);
     painter.setFont(noticeFont());
-    painter.drawText(rect().adjusted(textLeft, 0, -textRight(), 0), Qt::AlignVCenter | Qt::TextWordWrap, m_text);
+    painter.drawText(rect().adjusted(textLeft, 0, -margin, 0), Qt::AlignVCenter | Qt::TextWordWrap, m_text);
 }

@@ -3,10 +3,6 @@
 #include <QTimer>
 #include <QWidget>
 
-#include <functional>
-
-class CBtn;
-
 /// Says what has happened, for two seconds and without asking for an answer. Taps go through it.
 ///     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(name));
 class PassingNotice : public QWidget {
@@ -19,11 +15,6 @@ public:
 
     /// Over the program's window, in place of the notice before. Without a window nothing happens.
     static void say(const QString &text, Kind kind = Done);
-    /// With a button for the way back from what has just happened. It stays for a while, until another page opens or
-    /// this one closes.
-    static void offer(const QString &text, const QString &caption, const std::function<void()> &wayBack);
-    /// Takes back an offer that no longer fits: something else has been done since.
-    static void withdrawOffer();
     /// Other bars stand around the map now.
     static void placeIn(const QWidget *window);
     /// Keeps a notice above a dialog that opens meanwhile.
@@ -36,15 +27,9 @@ protected:
 private:
     explicit PassingNotice(QWidget *window);
     static PassingNotice *in(const QWidget *window);
-    static void tell(
-        const QString &text, Kind kind, const QString &caption = {}, const std::function<void()> &wayBack = {});
     void place();
-    int textRight() const;
-    void placeButton();
 
     QString m_text;
     Kind m_kind = Done;
-    std::function<void()> m_wayBack;
-    CBtn *m_button;
     QTimer m_timer;
 };

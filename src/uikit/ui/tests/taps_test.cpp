@@ -692,29 +692,6 @@ TEST_F(Taps, ANoticeLeavesInSightWhatMayBeTappedNext)
     }
 }
 
-TEST_F(Taps, ANoticeLeadsBackUntilAnotherPageOpens)
-{
-    CXGDialog below;
-    below.ShowModeless();
-    int undone = 0;
-    for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
-        window.resize(size);
-        PassingNotice::offer("Point 1042 deleted", "Undo", [&undone] { ++undone; });
-        const auto *notice = window.findChild<PassingNotice *>();
-        auto *button = notice->findChild<CBtn *>();
-        picture("notice-undo");
-        EXPECT_EQ(screencheck::problems(*notice), QStringList());
-        ASSERT_EQ(window.childAt(button->mapTo(&window, button->rect().center())), button);
-        QTest::mouseClick(button, Qt::LeftButton);
-        EXPECT_TRUE(notice->isHidden());
-    }
-    EXPECT_EQ(undone, 3);
-    PassingNotice::offer("Point 1042 deleted", "Undo", [&undone] { ++undone; });
-    CXGDialog other;
-    other.ShowModeless();
-    EXPECT_TRUE(window.findChild<PassingNotice *>()->isHidden()) << "there it might undo something else";
-}
-
 TEST_F(Taps, ANoticeFollowsTheScreenWhenItIsTurned)
 {
     window.resize(1280, 800);
