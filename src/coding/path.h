@@ -61,17 +61,3 @@ struct SmoothRun {
     const PntXYZ *before = nullptr, *after = nullptr; // borrowed from the line
 };
 SmoothRun smoothRun(const Path &line, std::size_t first, std::size_t last);
-
-/// Calls `tell(from, to)` with the numbers of the vertices at the ends of each piece of the line. The centre of an arc
-/// is none of them.
-template <class Tell> void eachPiece(const Path &line, const Tell &tell)
-{
-    std::optional<std::size_t> from;
-    for (std::size_t to = 0; to < line.vertices.size(); ++to) {
-        if (isAboutCentre(line.vertices[to].kind))
-            continue;
-        if (from)
-            tell(*from, to);
-        from = to;
-    }
-}

@@ -73,12 +73,6 @@ struct Boundary : testing::TestWithParam<Trial> {
         return *std::ranges::find(fields, label, &QWidget::accessibleName);
     }
 
-    QLineEdit *fieldNamed(int bar, const QString &label) const
-    {
-        const auto fields = bench.frame.toolbar(bar)->findChildren<QLineEdit *>();
-        return *std::ranges::find(fields, label, &QWidget::accessibleName);
-    }
-
     /// Live, and after recomputing from the raw data file.
     void expectPoints(const std::map<QString, PntXYZ> &places)
     {

@@ -62,10 +62,6 @@ struct StakeLines : StakeoutByFake {
         EXPECT_FALSE(
             bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
     }
-    void liftTo(const QString &name, double elevation)
-    {
-        EXPECT_FALSE(bench.points.EditPoint(name, [elevation](CgPointQM &point) { point.setElevation(elevation); }));
-    }
 };
 
 TEST_F(StakeLines, ALineIsOfferedAgainWhereItsPointsLieNow)

@@ -98,9 +98,7 @@ double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &unit
     return units.ConvertDistance(settings->staking.tolerance, unit::Metre, unit::Display);
 }
 
-bool isGoodStake(double miss, double tolerance) { return miss < tolerance - 1e-8; }
-
-bool StakeResult::isInTolerance(double tolerance) const { return kind == Line || isGoodStake(miss, tolerance); }
+bool StakeResult::isInTolerance(double tolerance) const { return kind == Line || miss < tolerance - 1e-8; }
 
 StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRules &rules, const CSurveyUtility &units)
 {

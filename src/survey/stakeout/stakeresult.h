@@ -12,8 +12,6 @@ struct Reading;
 
 /// In the project's unit.
 double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &units);
-/// Whether a stake that is so far from its place is good enough. One that misses it by exactly the tolerance is not.
-bool isGoodStake(double miss, double tolerance);
 
 /// How a staked position compares with its design.
 struct StakeResult {

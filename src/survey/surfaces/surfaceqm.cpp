@@ -1,11 +1,9 @@
 #include "survey/surfaces/surfaceqm.h"
 
-#include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointwords.h"
-#include "job/raw/rawmemory.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "surface/engine/predicates.h"

@@ -13,7 +13,6 @@
 #include "text_survey_roads.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"
-#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QHBoxLayout>

@@ -4,7 +4,6 @@
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
-#include "project/ui/dialogquestions.h"
 #include "shell/mapcommands.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"

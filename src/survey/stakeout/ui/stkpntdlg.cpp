@@ -2,12 +2,10 @@
 
 #include "coding/stakinglist.h"
 #include "foundation/geometry/cogocalc.h"
-#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
-#include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "text_gnss.h"
@@ -20,7 +18,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/kitservices.h"
-#include "units/shownunits.h"
 
 CStkPntDlg::CStkPntDlg(
     Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position)
