@@ -81,14 +81,6 @@ int CFigures::NextIndexForCode(const QString &code) const
     return highest + 1;
 }
 
-std::vector<const figure_rec *> CFigures::linesThrough(const QString &point) const
-{
-    std::vector<const figure_rec *> lines;
-    std::ranges::copy_if(usersOf(point), std::back_inserter(lines),
-        [&point](const figure_rec *figure) { return figure->hasPoint(point); });
-    return lines;
-}
-
 QString CFigures::warningOfDeletion(const QStringList &points) const
 {
     QStringList labels, gone;

@@ -121,8 +121,6 @@ public:
     QString GetFigureLabel(const figure_rec *figure) const;
     /// One more than the highest index among the figures of that code.
     int NextIndexForCode(const QString &code) const;
-    /// Those that run through this point of the project.
-    std::vector<const figure_rec *> linesThrough(const QString &point) const;
     /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
     QString warningOfDeletion(const QStringList &points) const;
     /// The first free id from there on; 0 when all up to the highest are taken.

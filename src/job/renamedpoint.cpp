@@ -28,37 +28,11 @@ void followRenamedPoint(JobState &job, const QString &oldName, const QString &ne
         follow(pair.point, oldName, newName);
 }
 
-void oneAfterOther(const QHash<QString, QString> &names, const std::function<QString(const QString &)> &asideOf,
-    const Renaming &rename)
+void eachRenamed(
+    const std::vector<PointNews> &news, const std::function<void(const QString &oldName, const QString &newName)> &tell)
 {
-    QHash<QString, QString> takers;
-    for (const auto &[before, now] : names.asKeyValueRange())
-        takers.insert(now, before);
-    const auto fill = [&](QString free) {
-        while (takers.contains(free)) {
-            const QString taker = takers.take(free);
-            rename(taker, free);
-            free = taker;
-        }
-    };
-    for (const QString &name : takers.keys())
-        if (!names.contains(name))
-            fill(name);
-    while (!takers.isEmpty()) { // the others go round
-        const QString first = takers.cbegin().key(), aside = asideOf(first);
-        rename(first, aside);
-        takers.insert(names[first], aside);
-        fill(first);
-    }
-}
-
-void eachRenamed(const std::vector<PointNews> &news, const Renaming &tell)
-{
-    QHash<QString, QString> names;
     for (const PointNews &point : news) {
         if (point.kind == PointNews::Renamed)
-            names.insert(point.oldName(), point.name);
+            tell(point.oldName(), point.name);
     }
-    oneAfterOther(
-        names, [](const QString &name) { return name + u','; }, tell); // which no point's name has
 }

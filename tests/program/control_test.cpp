@@ -568,7 +568,7 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     selectRecord("TR,OP1,FP11");
     hand.tap("Heights").at("Raw data file");
     hand.enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
-    hand.see("backup").tap("Change").tap("Recompute").see("stay where they are").press(Qt::Key_Return);
+    hand.see("backup").tap("Change").tap("Recompute").see("left where they are").press(Qt::Key_Return);
     hand.at("Raw data file").then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
     selectRecord("AP,PN11");
     hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
@@ -595,7 +595,6 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");
     store("50");
     hand.at("Multiple sets").row("1").tap("Review").at("Observations").see("backsight: 0.020").tap("Store reciprocal");
-    hand.at("Moved points").see("stay where they are: 50. Measure or compute them again.").tap("Continue");
     hand.at("Observations").tap("Back");
     store("60"); // the rounds go on from where the station lies now
     hand.at("Multiple sets").tap("Done");

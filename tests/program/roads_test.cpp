@@ -350,11 +350,6 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
 
     // The road follows its points, also on the map.
     ASSERT_FALSE(bench.points.RenamePoint("4", "KERB 4"));
-    const QHash<QString, QString> exchanged{{"KERB 4", "3"}, {"3", "KERB 4"}};
-    for (int i = 0; i < 2; ++i) {
-        ASSERT_FALSE(bench.points.RenumberPoints(exchanged));
-        EXPECT_LT(dist(*road().PointAtStation(80), {1060, 2040}), 1e-6);
-    }
     Pnt moved(PntXYZ{1060, 2090, 13});
     moved.name = "KERB 4";
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));

@@ -88,9 +88,6 @@ const Day dayOfLines = {
     [](Session &s) { return s.store("2", 7); },
     [](Session &s) { return !s.project.points().RenamePoint("1", "a long name"); },
     [](Session &s) {
-        return !s.project.points().RenumberPoints({{"2", "3"}, {"3", "2"}});
-    },
-    [](Session &s) {
         return !s.project.points().EditPoints({"2", "3"}, [](CgPointQM &point) { point.setEasting(9); });
     },
     [](Session &s) { return s.project.points().DeletePoint("a long name", false); }, // and the whole line with it
@@ -116,15 +113,6 @@ const Day dayOfAttributes = {
         return s.describe("1", 4, {tree, {"Yew"}});
     },
     [](Session &s) { return !s.project.points().RenamePoint("1", "9"); },
-    [](Session &s) {
-        return !s.project.points().RenumberPoints({{"2", "9"}, {"9", "2"}});
-    },
-    [](Session &s) {
-        return !s.project.points().RenumberPoints({{"2", "9"}, {"9", "4"}});
-    },
-    [](Session &s) {
-        return !s.project.points().RenumberPoints({{"4", "2"}});
-    },
     [](Session &s) {
         s.project.points().UndoLastPoint();
         return s.project.points().pointRecord("9")->x == 3;

@@ -132,11 +132,6 @@ TEST_F(Attributes, FollowTheirPoint)
         points.UndoLastPoint();
         EXPECT_EQ(held("9"), before);
     }
-    ASSERT_FALSE(points.RenumberPoints({{"9", "a"}, {"a", "A"}, {"A", "9"}}));
-    EXPECT_EQ(held("9"), "");
-    EXPECT_EQ(held("A"), "TREE:||F");
-    ASSERT_FALSE(points.RenumberPoints({{"a", "9"}, {"A", "a"}, {"9", "A"}}));
-    EXPECT_EQ(held("9"), "TREE:2.50|Ольх|T");
     EXPECT_TRUE(points.DeletePoint("9", false));
     EXPECT_EQ(held("9"), "");
     EXPECT_EQ(answers.told, QStringList());

@@ -92,9 +92,9 @@ TEST_F(Staking, TheOrderThatWasGivenComesBack)
     list.OrderAsGiven();
     EXPECT_EQ(order(), "9 2 X Z A") << "by hand";
     list.OrderByName();
-    ASSERT_FALSE(points.RenumberPoints({{"9", "X"}, {"X", "2"}, {"2", "9"}}));
+    ASSERT_FALSE(points.RenamePoint("9", "B"));
     list.OrderAsGiven();
-    EXPECT_EQ(order(), "X 9 2 Z A");
+    EXPECT_EQ(order(), "B 2 X Z A");
 }
 
 TEST_F(Staking, NumbersInsideNamesSortBySizeToo)

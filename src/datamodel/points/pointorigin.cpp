@@ -64,8 +64,6 @@ PointOrigin::Elevation PointOrigin::elevationOf(int role, int surfaceUse)
     return isOfOther ? OfOther : OfGround;
 }
 
-bool PointOrigin::isGiven(int role) { return role == Role::controlPoint || role == Role::userEnteredPoint; }
-
 bool PointOrigin::isOfTheField(int role)
 {
     return role == Role::measured || role == Role::calculated || role == Role::storedDuringStakeOut;

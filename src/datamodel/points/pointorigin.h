@@ -75,8 +75,6 @@ public:
     /// Whose elevation a stored point has, as far as its role and its surface use tell: one that was only computed in
     /// the plan is left out of surfaces.
     static Elevation elevationOf(int role, int surfaceUse);
-    /// Points of this role were typed or came with a list.
-    static bool isGiven(int role);
     /// Points of this role were measured, or computed from what was: a mean of double measurements is as good as each
     /// of them.
     static bool isOfTheField(int role);

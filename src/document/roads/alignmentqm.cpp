@@ -149,16 +149,6 @@ QStringList AlignmentQM::ListSectionSurfaces() const
     return labels;
 }
 
-std::vector<CrossSectSurfQM *> AlignmentQM::SectionsWith(const QString &label) const
-{
-    std::vector<CrossSectSurfQM *> surfaces;
-    if (const CrossSectsQM *sections = crossSects())
-        for (const CrossSectQM *section : sections->CrossSectList())
-            if (CrossSectSurfQM *surface = label.isNull() ? section->Surfaces().first() : section->FindSurface(label))
-                surfaces.push_back(surface);
-    return surfaces;
-}
-
 // Map
 
 void AlignmentQM::CreateAlignmentSegment()

@@ -66,8 +66,6 @@ public:
     CrossSectQM *FindCrossSection(double station) const;
     /// The labels of all section surfaces, each once.
     QStringList ListSectionSurfaces() const;
-    /// The surface of that label from each section that has it; without a label the first of each.
-    std::vector<CrossSectSurfQM *> SectionsWith(const QString &label = {}) const;
 
     // Map
     void CreateAlignmentSegment();

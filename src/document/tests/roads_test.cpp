@@ -99,8 +99,6 @@ TEST_F(Design, SectionsAreFoundByTheStationsThatTheSurveyorReads)
     EXPECT_EQ(sections.PreviousStation(2070.5)->station(), 1240);
     EXPECT_FALSE(sections.NextStation(7650));
     EXPECT_EQ(axis().ListSectionSurfaces(), (QStringList{"EG", "Top (design)"}));
-    EXPECT_EQ(axis().SectionsWith("Top (design)").size(), 6u);
-    EXPECT_EQ(axis().SectionsWith("Top").size(), 0u);
 
     const CrossSectSurfQM *surface = sections.FindAtStation(1240)->FindSurface("EG");
     const auto aside = axis().StationOffsetOfPoint(*surface->SectionPoint(0, 2));

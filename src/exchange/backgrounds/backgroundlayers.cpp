@@ -348,19 +348,6 @@ void BackgroundLayers::RefreshLayers()
     listCodes(codes);
 }
 
-std::vector<Path> BackgroundLayers::closedLinesAbout(const PntXYZ &place) const
-{
-    return m_dxfLayers ? m_dxfLayers->closedLinesAbout(place) : std::vector<Path>();
-}
-
-std::vector<std::vector<Path>> BackgroundLayers::linesIn(const scene::Box &part) const
-{
-    std::vector<std::vector<Path>> layers;
-    for (const DXFObjectQM *layer : m_dxfLayers ? m_dxfLayers->list().list() : std::vector<DXFObjectQM *>())
-        layers.push_back(layer->linesIn(part));
-    return layers;
-}
-
 void BackgroundLayers::show(const RecTree &layer)
 {
     scene::Scene &map = m_model.scene();

@@ -43,12 +43,6 @@ public:
     /// Of all that a layer shows, in project coordinates.
     scene::Box LayerExtents(const RecTree &layer) const;
 
-    /// Lines of the drawings that are shown, each with all its sides, that end where they begin and may reach round a
-    /// place.
-    std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// Of each shown layer of the drawings what reaches into a part of the map.
-    std::vector<std::vector<Path>> linesIn(const scene::Box &part) const;
-
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;
     void ClearLayers();

@@ -120,39 +120,6 @@ Path DXFObjectQM::joined(std::span<const scene::Key> pieces) const
 
 Path DXFObjectQM::wholeLine(scene::Key item) const { return joined(piecesWith(item)); }
 
-std::vector<Path> DXFObjectQM::closedLinesAbout(const PntXYZ &place) const
-{
-    std::vector<Path> lines;
-    const auto takeAbout = [&](std::span<const scene::Key> pieces) {
-        scene::Box reach;
-        for (const scene::Key piece : pieces)
-            reach.add(scene()->extents(piece));
-        if (!(reach.low.x <= place.x && place.x <= reach.high.x && reach.low.y <= place.y && place.y <= reach.high.y))
-            return;
-        if (const Path line = joined(pieces); line.isClosed())
-            lines.push_back(line);
-    };
-    if (!hasBits(visible))
-        return lines;
-    std::ranges::for_each(m_pieces, takeAbout);
-    for (const scene::Key item : items())
-        takeAbout({&item, 1});
-    return lines;
-}
-
-std::vector<Path> DXFObjectQM::linesIn(const scene::Box &part) const
-{
-    std::vector<Path> lines;
-    if (!hasBits(visible))
-        return lines;
-    for (const scene::Key item : items()) {
-        if (scene()->extents(item).meets(part))
-            if (Path line = LineworkFromSelection(item); !line.isEmpty())
-                lines.push_back(std::move(line));
-    }
-    return lines;
-}
-
 std::vector<scene::Key> DXFObjectQM::items() const
 {
     std::vector<scene::Key> segments = scene()->children(segmentKey()), items;
@@ -271,14 +238,6 @@ std::vector<DXFObjectQM *> DXFCollectionQM::layersOf(const QString &file) const
     std::vector<DXFObjectQM *> layers = list().list();
     std::erase_if(layers, [&](const DXFObjectQM *layer) { return layer->getFile() != file; });
     return layers;
-}
-
-std::vector<Path> DXFCollectionQM::closedLinesAbout(const PntXYZ &place) const
-{
-    std::vector<Path> lines;
-    for (const DXFObjectQM *layer : list().list())
-        std::ranges::move(layer->closedLinesAbout(place), std::back_inserter(lines));
-    return lines;
 }
 
 void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)

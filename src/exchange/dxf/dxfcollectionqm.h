@@ -31,10 +31,6 @@ public:
     Path wholeLine(scene::Key item) const;
     /// The vertex of the whole line at which the segment of the item starts that is nearest to a place.
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
-    /// The whole lines that end where they begin and may reach round a place; none when the layer is not shown.
-    std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
-    /// All that reach into a part of the map; none when the layer is not shown.
-    std::vector<Path> linesIn(const scene::Box &part) const;
 
 private:
     std::vector<scene::Key> items() const;
@@ -60,8 +56,6 @@ public:
         const FileAxes &axes = {});
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
-    /// Of all drawings; see DXFObjectQM.
-    std::vector<Path> closedLinesAbout(const PntXYZ &place) const;
     void SetTextVisible(const QString &file, bool isOn);
     /// The layer is named by its segment.
     void setShown(scene::Key layer, bool isShown);

@@ -9,16 +9,6 @@
 
 static const QString byLengths = QStringLiteral("GL");
 
-SiteMove SiteMove::followedBy(const SiteMove &next) const
-{
-    SiteMove both{turn + next.turn, scale * next.scale, rise + next.rise};
-    if (crds_xyDefined(from) && crds_xyDefined(next.from)) {
-        both.from = from;
-        both.to = next.placeAfter(to);
-    }
-    return both;
-}
-
 PntXYZ SiteMove::placeAfter(const PntXYZ &place) const
 {
     if (!crds_xyDefined(place) || !crds_xyDefined(from))

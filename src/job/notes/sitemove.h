@@ -21,7 +21,6 @@ struct SiteMove {
     };
     Lengths lengths = None;
 
-    SiteMove followedBy(const SiteMove &next) const;
     SiteMove reversed() const { return {.turn = -turn, .scale = 1 / scale, .rise = -rise, .from = to, .to = from}; }
     /// Where it takes what was measured on the site, and is no point that the step has moved.
     PntXYZ placeAfter(const PntXYZ &place) const;

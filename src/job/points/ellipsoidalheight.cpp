@@ -51,14 +51,6 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
     return base < 0 || !bases.now(base).isOnGrid;
 }
 
-bool EllipsoidalPoints::isOnGrid(const CgPointQM &point)
-{
-    if (!point.hasGeodetic())
-        return !contains(point);
-    readNewBases();
-    return m_fromGrid.contains(point.getName());
-}
-
 /// One that gives a position, or may give a name to another one.
 static bool isAboutPositions(QByteArrayView record)
 {

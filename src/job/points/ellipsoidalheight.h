@@ -53,8 +53,6 @@ public:
     void takeBases(const ReplayResult &replayed);
     /// What a receiver has measured, and is no point yet. Its height as the receiver has it.
     bool contains(double elevation, double heightMetres, const GnssPointRecord &measured);
-    /// Its elevation was not made from a height above the ellipsoid.
-    bool isOnGrid(const CgPointQM &point);
     /// Points without a height don't count.
     HeightKinds kindsOf(const std::vector<const CgPointQM *> &points);
     HeightKinds kindsOf(const QStringList &names);

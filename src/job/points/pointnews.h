@@ -19,12 +19,9 @@ struct PointNews {
     LineJoin line = {}; // that a stored point joins
     int role = 0;
     Kind kind : 2 = Added;
-    bool isTyped : 1 = false; // and with it its line, which is not the one being measured
     bool lookChanged : 1 = false; // code or surface attribute
     bool isMovedByStep : 1 = false; // else what it was computed from has moved it
-    bool isRenumbered : 1 = false; // a list names it so; whatever had that name before is another point
     bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
-    std::uint8_t roleBefore : 4 = 0; // of a changed point
     std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0
     bool canBeUndone() const { return step != 0 && !isUndo; }
 };

@@ -128,12 +128,6 @@ PointAttributes PointAttributes::of(const CgPoint &point)
         .zone = point.getZoneNumber()};
 }
 
-bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before)
-{
-    const CgPointQM *now = points.FindPoint(name);
-    return now && !isAtPlace(before, now->NewPnt());
-}
-
 CSvPnts::CSvPnts(JobState &job, JobQuestions &questions)
     : m_job(job),
       m_questions(questions),
@@ -562,10 +556,8 @@ std::optional<Failure> CSvPnts::store(
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.role = after->getRole();
     change.line = point.line.value_or(LineJoin());
-    change.isTyped = point.origin.isTyped();
     if (existing) {
         change.before = stateOf(*existing, point.record);
-        change.roleBefore = std::uint8_t(existing->getRole());
         change.isMovedByStep = changes && !isAtPlace(existing->NewPnt(), after->NewPnt());
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
@@ -829,8 +821,7 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
         .role = after.getRole(),
         .kind = PointNews::Changed,
         .lookChanged = hasNewLook,
-        .isMovedByStep = !isAtPlace(point->NewPnt(), after.NewPnt()),
-        .roleBefore = std::uint8_t(point->getRole())});
+        .isMovedByStep = !isAtPlace(point->NewPnt(), after.NewPnt())});
     return m_points->ReplacePoint(*point, after);
 }
 
@@ -851,74 +842,36 @@ std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::
         &records);
 }
 
-std::optional<Failure> CSvPnts::checkNames(const QHash<QString, QString> &names, bool areRenumbered) const
+std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QString &newName)
 {
-    for (const auto &[oldName, newName] : names.asKeyValueRange()) {
-        if (!PointExists(oldName))
-            return problem(text::PointUnknown, oldName);
-        if (PointExists(newName) && !(areRenumbered && names.contains(newName)))
-            return problem(text::PointExists, newName);
-        if (auto failure = CheckPointName(newName))
-            return failure;
-    }
-    return std::nullopt;
-}
-
-/// For a point whose name another one gets first.
-QString CSvPnts::nameAside(const QString &name) const
-{
-    QString aside = name + u'~'; // which nobody else gives
-    if (CheckPointName(aside)) // it may be too long, or all names are numbers
-        aside = name;
-    MakeUniqueName(aside);
-    return aside;
-}
-
-std::optional<Failure> CSvPnts::rename(const QHash<QString, QString> &names, bool areRenumbered)
-{
-    if (auto refusal = checkNames(names, areRenumbered); refusal || names.isEmpty())
-        return refusal;
+    CgPointQM *point = FindPoint(oldName);
+    if (!point)
+        return problem(text::PointUnknown, oldName);
+    if (PointExists(newName))
+        return problem(text::PointExists, newName);
+    if (auto failure = CheckPointName(newName))
+        return failure;
     RawRecords records = m_raw.records();
-    std::vector<std::pair<QString, QString>> steps;
-    std::optional<Failure> failure;
-    const auto step = [&](const QString &oldName, const QString &newName) {
-        if (failure)
-            return;
-        steps.emplace_back(oldName, newName);
-        CgPointQM *point = FindPoint(oldName);
-        CgPointQM after(m_points.get());
-        after.Assign(*point);
-        after.setName(newName);
-        writeRename(records, oldName, after.NewPnt());
-        failure = m_points->ReplacePoint(*point, after);
-    };
-    failure = change(
+    auto failure = change(
         [&](std::vector<PointNews> &news) {
-            Progress::Part storing(m_raw.progress(), 0.6);
-            storing.expect(recordsOfEdit * std::size_t(names.size()));
-            for (const auto &[oldName, newName] : names.asKeyValueRange()) {
-                const CgPointQM &point = *FindPoint(oldName);
-                news.push_back({.name = newName,
-                    .before = stateOf(point),
-                    .role = point.getRole(),
-                    .kind = PointNews::Renamed,
-                    .isRenumbered = areRenumbered});
-            }
-            oneAfterOther(names, std::bind_front(&CSvPnts::nameAside, this), step);
-            return failure;
+            news.push_back(
+                {.name = newName, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Renamed});
+            CgPointQM after(m_points.get());
+            after.Assign(*point);
+            after.setName(newName);
+            writeRename(records, oldName, after.NewPnt());
+            return m_points->ReplacePoint(*point, after);
         },
         &records);
-    for (const auto &[oldName, newName] : failure ? std::vector<std::pair<QString, QString>>() : steps) {
-        for (Recent &recent : m_recent) {
-            if (recent.name == oldName)
-                recent.name = newName;
-            if (recent.staked == oldName)
-                recent.staked = newName;
-        }
-        if (auto refusal = m_files.rename(oldName, newName))
-            failure = std::move(refusal);
+    if (failure)
+        return failure;
+    for (Recent &recent : m_recent) {
+        if (recent.name == oldName)
+            recent.name = newName;
+        if (recent.staked == oldName)
+            recent.staked = newName;
     }
-    return failure;
+    return m_files.rename(oldName, newName);
 }
 
 std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNews> &news)

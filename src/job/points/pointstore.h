@@ -27,8 +27,6 @@ struct ReplayResult;
 struct ReplayedPoint;
 
 class CSvPnts;
-/// A point of this name is there, but no longer at this place.
-bool liesElsewhere(const CSvPnts &points, const QString &name, const PntXYZ &before);
 
 /// The one gate to the project's points. Whoever stores, changes or deletes a point hands the change over together with
 /// its raw records; table, records and figures take all of it or nothing, and then everyone is told by signal.
@@ -114,15 +112,7 @@ public:
     /// records. Other changes are refused until there is none.
     using PointSupply = std::function<std::optional<PointToStore>(RawRecords &records)>;
     [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
-    [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName)
-    {
-        return rename({{oldName, newName}}, false);
-    }
-    /// As a list has it: the new names by the present ones, which may be exchanged. As one step.
-    [[nodiscard]] std::optional<Failure> RenumberPoints(const QHash<QString, QString> &names)
-    {
-        return rename(names, true);
-    }
+    [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.
     bool DeletePoint(const QString &name, bool warn);
@@ -208,9 +198,6 @@ private:
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> checkNames(const QHash<QString, QString> &names, bool areRenumbered) const;
-    QString nameAside(const QString &name) const;
-    [[nodiscard]] std::optional<Failure> rename(const QHash<QString, QString> &names, bool areRenumbered);
     std::uint16_t remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after);
     void joinStakingList(CgPointQM &point);
     [[nodiscard]] std::optional<Failure> markStaked(

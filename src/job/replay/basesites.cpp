@@ -226,13 +226,6 @@ std::optional<BaseReference> BaseSites::known(const BaseReference &said) const
     return std::nullopt;
 }
 
-std::optional<int> BaseSites::lastOf(const BaseReference &said) const
-{
-    const auto there = known(said);
-    return there ? std::optional(int(&lastOf(&Word::setup, m_said[there->number].setup) - m_said.data()))
-                 : std::nullopt;
-}
-
 std::vector<int> BaseSites::setups() const
 {
     std::vector<int> setups;

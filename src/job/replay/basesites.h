@@ -64,8 +64,6 @@ public:
     /// What was said there by its number, or of that place where another file counts otherwise; nothing where it was
     /// not said.
     std::optional<BaseReference> known(const BaseReference &said) const;
-    /// The number of what was said last of that set-up; nothing where the file has no such record any more.
-    std::optional<int> lastOf(const BaseReference &said) const;
     /// What was said last of each set-up, in the order in which they were made.
     std::vector<int> setups() const;
     /// All that are known to have stood on one mark have one.

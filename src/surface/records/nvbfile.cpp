@@ -500,17 +500,6 @@ static QList<QByteArray> linesBehindIn(const QString &path)
     return file.read(file.size() - endSize - start).split('\n');
 }
 
-std::optional<QSet<QString>> pointNamesInNvb(const QString &path)
-{
-    QSet<QString> names;
-    for (const QByteArray &line : linesBehindIn(path)) {
-        const QStringList entries = QString::fromUtf8(line).split(u'\t').mid(1);
-        names.unite(QSet(entries.begin(), entries.end()));
-    }
-    names.remove(QString());
-    return names.isEmpty() ? std::nullopt : std::optional(names);
-}
-
 int lengthUnitInNvb(const QString &path)
 {
     const QList<QByteArray> lines = linesBehindIn(path);

@@ -21,7 +21,5 @@ struct NvbContents {
 };
 /// Reads all three versions in either byte order; nullopt when anything in the file is cut off or points astray.
 std::optional<NvbContents> readNvb(const QByteArray &bytes);
-/// Without reading its surfaces. Nothing where the file does not tell them.
-std::optional<QSet<QString>> pointNamesInNvb(const QString &path);
 /// As the surfaces had it when they were written; 0 where the file does not tell.
 int lengthUnitInNvb(const QString &path);

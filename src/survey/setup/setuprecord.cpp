@@ -98,11 +98,6 @@ LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
         {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
 }
 
-bool isStandingStill(double change, const CSurveyUtility &units)
-{
-    return std::abs(change) < smallestHeightError(units);
-}
-
 double wantedReading(const SetupRecord &setup)
 {
     switch (setup.circle) {

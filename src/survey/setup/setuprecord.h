@@ -46,10 +46,6 @@ using LabelledValues = std::vector<std::pair<QString, QString>>;
 /// value where nothing is known.
 LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 
-/// The backsight tells by so much another height of the instrument than before: one that has not moved measures no
-/// better. Whoever sets it up anew in between moves it by more.
-bool isStandingStill(double change, const CSurveyUtility &units);
-
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);
 
