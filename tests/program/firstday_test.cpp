@@ -280,8 +280,9 @@ TEST_F(Gloves, MeasureWithTheTypedTotalStation)
     };
     typeShot("0", "90", "100");
     glove.at("Backsight summary").press("Accept");
-    glove.at({}).enter().at("Type a shot").write("45.3000").press("Cancel").at("*").press("Go back"); // a slip
-    glove.at("Type a shot").fill("Zenith angle", "88").fill("Slope distance", "50").press("Use");
+    glove.at({}).enter().at("Type a shot").write("50.3000").press("Cancel"); // a slip
+    glove.at({}).enter().at("Type a shot").write("45.3000").fill("Zenith angle", "88").fill("Slope distance", "50");
+    glove.press("Use");
     glove.at("New point").press("Store").at({}).reach("Menu");
     ASSERT_TRUE(program.run());
 

@@ -4,7 +4,6 @@
 #include "coordsys/projectposition.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/questions.h"
 #include "project/projectsession.h"
 #include "survey/localization/sitefit.h"
 
