@@ -202,39 +202,6 @@ TEST_F(Staking, AGnssPointUnderAnotherSiteFitStaysMeasured)
         EXPECT_EQ(points.FindPoint(name)->getRole(), EnumSurveyRoleType::measured) << qPrintable(name);
 }
 
-TEST_F(Staking, APointThatLiesElsewhereIsToBeStakedAgain)
-{
-    ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
-    list.AddPoints({"10", "9"});
-    const auto isDone = [this] { return next("10") == "10"; };
-    using Role = EnumSurveyRoleType;
-    const auto retype = [this](double east, double elevation, int role = Role::userEnteredPoint) {
-        Pnt typed(east, 0, elevation);
-        typed.name = "9";
-        EXPECT_FALSE(
-            points.AddOrReplacePoint({.record = typed, .origin = PointOrigin::designed(role), .replace = true}));
-    };
-    for (const int role : {Role::measured, Role::calculated, Role::userEnteredPoint}) {
-        retype(30, 100, role);
-        EXPECT_FALSE(isDone()) << "it stays listed";
-    }
-    list.MarkStaked("9");
-    ASSERT_TRUE(isDone());
-    retype(30, 100);
-    EXPECT_TRUE(isDone()) << "it is where it was";
-    retype(30, 100.2);
-    EXPECT_TRUE(isDone()) << "its stake marks the place still";
-    retype(30.5, 100.2);
-    EXPECT_FALSE(isDone());
-    points.UndoLastPoint();
-    EXPECT_TRUE(isDone()) << "the stake is right again";
-    ASSERT_FALSE(points.EditPoint("9", [](CgPointQM &point) { point.setNorthing(1); }));
-    EXPECT_FALSE(isDone());
-    EXPECT_EQ(order(), "10 9");
-    list.RemovePoint("9");
-    EXPECT_EQ(points.FindPoint("9")->getRole(), Role::userEnteredPoint) << "it was typed since";
-}
-
 TEST_F(Staking, MixedNamesHaveOneOrder)
 {
     put("10A", 40, 0); // by their characters it would stand between 10 and 9

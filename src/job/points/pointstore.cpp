@@ -96,9 +96,8 @@ std::shared_ptr<const Pnt> stateOf(const CgPointQM &point, const Pnt &now = Pnt(
     return state;
 }
 
-/// Only the surveyor takes a point off the staking list: one that is typed, computed or measured anew is still to be
-/// staked. The stake of one that lies elsewhere now stands wrong; that of a lifted one marks its place still.
-void keepToBeStaked(const CgPointQM &before, CgPointQM &after)
+/// Only the surveyor takes a point off the staking list: one that is typed, computed or measured anew stays on it.
+void keepOnStakingList(const CgPointQM &before, CgPointQM &after)
 {
     using Role = EnumSurveyRoleType;
     const bool isListed = before.GetStakeOrder() > 0 && after.GetStakeOrder() > 0
@@ -106,9 +105,6 @@ void keepToBeStaked(const CgPointQM &before, CgPointQM &after)
     const int role = after.getRole();
     if (isListed && (role == Role::userEnteredPoint || role == Role::measured || role == Role::calculated))
         after.setRole(before.getRole());
-    if (before.getRole() == Role::stakedOut && after.getRole() == Role::stakedOut
-        && !isAtPlaceInPlan(before.NewPnt(), after.NewPnt()))
-        after.setRole(Role::toStakeOut);
 }
 
 void clearPosition(CgPointQM &point)
@@ -300,7 +296,6 @@ std::optional<Failure> CSvPnts::change(
     std::vector<PointNews> news;
     m_stepRecent.clear();
     m_outlived.clear();
-    m_toStake.clear();
     m_lastListed = -1;
     m_points->beginStep();
     auto failure = change(news);
@@ -547,11 +542,8 @@ std::optional<Failure> CSvPnts::store(
     // The page of a stored point offers its role.
     const bool isRoleChosen
         = existing && point.chosen && point.origin.isStoredPoint() && after->getRole() != existing->getRole();
-    const bool isWish = after->getRole() == EnumSurveyRoleType::toStakeOut;
     if (existing && !isRoleChosen)
-        keepToBeStaked(*existing, *after);
-    if (existing)
-        rememberWhyToStake(*existing, *after, isWish);
+        keepOnStakingList(*existing, *after);
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.role = after->getRole();
@@ -798,11 +790,6 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     edit(after);
     if (!isSamePlace(*point, after) && isSamePosition(*point, after))
         clearPosition(after);
-    const bool hasNewRole = after.getRole() != point->getRole();
-    if (!hasNewRole)
-        keepToBeStaked(*point, after);
-    if (news.empty() || !news.front().isUndo) // what returns is no new wish
-        rememberWhyToStake(*point, after, hasNewRole);
     joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint

@@ -205,7 +205,6 @@ private:
     /// What was stored under this name cannot be taken back after this step; with `isAdjusted`, only where it replaced
     /// another point.
     void outlive(const QString &name, bool isAdjusted) { m_outlived[name] |= !isAdjusted; }
-    void rememberWhyToStake(const CgPointQM &before, const CgPointQM &after, bool isWish);
     void followStepInRecent(const QSet<QString> &changed);
     void afterwards(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> undo(const Recent &last);
@@ -236,7 +235,6 @@ private:
     // What the step under way means for those that can be taken back. Both may have a million points, so it is gathered
     // by name, and followed once at the step's end.
     QHash<QString, bool> m_outlived; // true: whatever it replaced
-    QHash<QString, int> m_toStake; // what their stakes remember of it
     std::uint16_t m_lastStep = 0;
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

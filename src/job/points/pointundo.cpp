@@ -14,50 +14,9 @@
 
 #include <limits>
 
-namespace {
-
-/// What a stake's step remembers as the role of its design point: the role before the stake, and beside it what a
-/// correction has done since. A point that a correction moves away from its stake is to be staked again, and joins the
-/// staking list for that unless it was there.
-namespace stakedrole {
-constexpr int before = 0xff;
-constexpr int isCorrected = 0x100;
-constexpr int hasJoinedList = 0x200;
-} // namespace stakedrole
-
-/// The design point has its present role by this stake, or by a correction after it. Where the point was staked before,
-/// too, that stake stands wrong as well, and the point is still to be staked.
-bool hasRoleByStake(const CgPointQM &design, int remembered)
-{
-    using Role = EnumSurveyRoleType;
-    const bool isToStakeAgain = design.getRole() == Role::toStakeOut && (remembered & stakedrole::isCorrected)
-        && (remembered & stakedrole::before) != Role::stakedOut;
-    return design.getRole() == Role::stakedOut || isToStakeAgain;
-}
-
-void giveRoleBack(CgPointQM &design, int remembered)
-{
-    design.setRole(remembered & stakedrole::before);
-    if (remembered & stakedrole::hasJoinedList)
-        design.SetStakeOrder(0);
-}
-
-} // namespace
-
-/// With a point's stakes goes why it is to be staked from now on. What a correction brought about ends when the stake
-/// is taken back; what the surveyor wished stays.
-void CSvPnts::rememberWhyToStake(const CgPointQM &before, const CgPointQM &after, bool isWish)
-{
-    using Role = EnumSurveyRoleType;
-    if (before.getRole() == Role::toStakeOut || after.getRole() != Role::toStakeOut)
-        return;
-    const int correction = stakedrole::isCorrected | (before.GetStakeOrder() == 0 ? stakedrole::hasJoinedList : 0);
-    m_toStake[before.getName()] = isWish ? 0 : correction;
-}
-
 void CSvPnts::followStepInRecent(const QSet<QString> &changed)
 {
-    if (m_outlived.isEmpty() && m_toStake.isEmpty())
+    if (m_outlived.isEmpty())
         return;
     QSet<std::uint16_t> outlived;
     // From the newest: the steps below one that stays do not give the point.
@@ -67,12 +26,6 @@ void CSvPnts::followStepInRecent(const QSet<QString> &changed)
             if (*isPast)
                 outlived << recent.step;
         }
-        const auto why = m_toStake.constFind(recent.staked);
-        if (why == m_toStake.cend())
-            continue;
-        recent.stakedRole = *why ? recent.stakedRole | *why : recent.stakedRole & stakedrole::before;
-        if ((recent.stakedRole & stakedrole::before) != EnumSurveyRoleType::stakedOut)
-            m_toStake.erase(why); // the stakes before this one stood wrong already
     }
     // The other points of its step can still be taken back.
     for (Recent &recent : m_recent)
@@ -185,10 +138,10 @@ std::optional<Failure> CSvPnts::undo(const Recent &last)
         if (auto failure = each.before ? m_points->ReplacePoint(*point, before) : m_points->RemovePoint(*point))
             return failure;
         const CgPointQM *design = FindPoint(each.staked);
-        if (!design || !hasRoleByStake(*design, each.stakedRole))
+        if (!design || design->getRole() != EnumSurveyRoleType::stakedOut)
             return std::nullopt;
         return edit(
-            each.staked, [&](CgPointQM &freed) { giveRoleBack(freed, each.stakedRole); }, records, news);
+            each.staked, [&](CgPointQM &freed) { freed.setRole(each.stakedRole); }, records, news);
     };
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
