@@ -38,8 +38,6 @@ PntXYZ TransformPoint(const LocalTransformation &parameters, const PntXYZ &grid)
 /// The way back; nothing with a scale of 0.
 std::optional<PntXYZ> TransformPointBack(const LocalTransformation &parameters, const PntXYZ &local);
 bool IsIdentity(const LocalTransformation &parameters);
-/// In the plan, at its pairs: they were taken again after an old list had been laid on the site.
-bool movesNothing(const LocalTransformation &parameters, const std::vector<structPntPairs> &pairs);
 
 /// The least-squares solution of point pairs.
 struct LocalSolution {

@@ -4,7 +4,6 @@
 
 inline constexpr qsizetype mostNames = 8;
 inline constexpr qsizetype mostListed = 30; // on a page that scrolls
-inline constexpr qsizetype mostToDo = 1000; // what is to be done again is named whole
 
 /// In the order of the point list, where 2 comes before 10.
 void sortNames(QStringList &names);

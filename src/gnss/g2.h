@@ -68,8 +68,6 @@ public:
     void CancelTask();
     /// Without anyone waiting; requestFinished() tells its number. 0 without a receiver.
     int Request(G2Receiver::Operation operation);
-    /// Some receivers are silent meanwhile.
-    bool IsStartingBase() const { return m_task && m_task->startsBase; }
     /// The driver works with the new one from now on. A changed antenna or height is sent to the receiver, and the
     /// surveyor is told when that fails.
     void ProfileChanged();

@@ -99,8 +99,6 @@ bool CGPSSerial::Write(QByteArrayView bytes, const SecretSpans &secrets)
         return false;
     const bool sent = m_link->write(bytes, m_waker);
     m_trace.write(PortTrace::Sent, bytes, secrets);
-    if (m_postWritePauseMs > 0 && !m_isSocket)
-        QThread::msleep(ulong(m_postWritePauseMs));
     return sent;
 }
 

@@ -61,7 +61,6 @@ public:
     bool InactivityReporting() const { return m_reportsSilence; }
     void SetInactivityInterval(int seconds) { m_silenceSeconds = seconds; }
     int InactivityInterval() const { return m_silenceSeconds; }
-    void SetPostWritePause(int milliseconds) { m_postWritePauseMs = milliseconds; }
 
     // A second socket, over which some receivers take their corrections.
     static constexpr quint16 dataSocketPort = 48888;
@@ -100,7 +99,6 @@ private:
     bool m_switchesBluetoothOff = false;
     std::function<bool()> m_isCancelled;
     int m_pauseMs = 0;
-    int m_postWritePauseMs = 0;
     bool m_reportsSilence = true;
     int m_silenceSeconds = 4;
     QElapsedTimer m_sinceData;

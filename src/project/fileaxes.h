@@ -10,11 +10,6 @@ struct FileAxes {
 
     bool operator==(const FileAxes &) const = default;
 
-    /// One way after the other: what comes out of this one counts in the next.
-    FileAxes followedBy(const FileAxes &next) const
-    {
-        return {isExchanged != next.isExchanged, hasOtherSigns != next.hasOtherSigns};
-    }
     scene::Point inProject(const scene::Point &written) const
     {
         const double sign = hasOtherSigns ? -1 : 1;

@@ -2,7 +2,6 @@
 
 #include "datamodel/roads/joints.h"
 #include "document/roads/alignmentqm.h"
-#include "foundation/geometry/rounding.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,6 +10,15 @@ namespace {
 
 constexpr double fileRounding = 0.02; // more than coordinates with two decimals differ by
 constexpr double pointRounding = 0.001; // survey points have four and more
+
+/// How far a place of a file may lie in plan from the exact one that it stands for.
+double roundingOf(const PntXYZ &place)
+{
+    constexpr double toNearestHundredths = 0.0072, noise = 1e-6;
+    const auto hasTwoDecimals
+        = [](double coordinate) { return std::abs(coordinate - std::round(coordinate * 100) / 100) < noise; };
+    return hasTwoDecimals(place.x) && hasTwoDecimals(place.y) ? toNearestHundredths : pointRounding;
+}
 
 /// Chains and single points that refer to the design's own points are none of the project's.
 template <class OnPoint, class OnChain>

@@ -57,8 +57,7 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
                 return shown;
             driver.Progress(CLoadStr(text::BaseStarts));
             return driver.Pause(5000) ? G2Verdict::Accepted : G2Verdict::Cancelled;
-        },
-        request.Task == G2LinkTask::Reference};
+        }};
 }
 
 G2Task g2tasks::queryLogging()

@@ -8,7 +8,6 @@ struct G2Task {
     QString text; // until the driver reports progress
     QString failure; // when the driver gives no reason of its own
     G2Receiver::Operation operation;
-    bool startsBase = false; // some receivers are silent meanwhile
 };
 
 namespace g2tasks {

@@ -29,7 +29,4 @@ inline constexpr QLatin1StringView anglesAdjusted("Angles adjusted evenly"),
 
 inline constexpr QLatin1StringView editedWas("Edited, was: "), heightsInserted("Heights inserted afterwards");
 
-// In the code of a point that was staked beside its place or at another elevation: "1.000m at 90°", "0.150m up".
-inline constexpr QLatin1StringView aside(" at "), higher(" up"), lower(" down"), typedElevation("typed elevation");
-
 } // namespace recordWords

@@ -36,7 +36,7 @@ inline QStringView fieldIn(QStringView line, int field)
 inline QString fieldOf(const QString &line, int field) { return fieldIn(line, field).toString(); }
 
 /// Of coordinates. A position has its latitude and longitude there.
-constexpr int northField = 2, eastField = 3, elevationField = 4;
+constexpr int elevationField = 4;
 /// Of LS.
 constexpr int instrumentField = 1, targetField = 2;
 
@@ -46,10 +46,4 @@ inline double numberIn(const QString &line, int field)
     bool isNumber = false;
     const double number = fieldIn(line, field).toDouble(&isNumber);
     return isNumber ? fromStored(number) : undefined;
-}
-
-/// Of a record with coordinates.
-inline PntXYZ recordedPlace(const QString &line)
-{
-    return {numberIn(line, eastField), numberIn(line, northField), numberIn(line, elevationField)};
 }

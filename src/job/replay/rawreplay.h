@@ -172,7 +172,6 @@ public:
     /// The job as the records read so far tell it.
     const JobState &state() const { return m_state; }
     const ReplayPoints &points() const { return *m_points; }
-    const ReplayResult &soFar() const { return m_result; }
 
 private:
     using Fields = const RawFields &;
