@@ -3,6 +3,7 @@
 #include "coordsys/localtransformation.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
+#include "foundation/writtennumbers.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
 #include "text_project_records.h"
@@ -49,8 +50,9 @@ QString Recomputed::text() const
 {
     QStringList parts;
     if (!moved.isEmpty())
-        parts << (moved.size() == 1 ? CLoadStr(text::PointHasMoved).arg(moved.first())
-                                    : CLoadStr(text::PointsHaveMoved).arg(moved.size()).arg(shortList(moved)));
+        parts << (moved.size() == 1
+                ? CLoadStr(text::PointHasMoved).arg(moved.first())
+                : CLoadStr(text::PointsHaveMoved).arg(withThousands(moved.size()), shortList(moved)));
     if (!stayed.isEmpty())
         parts << CLoadStr(text::PointsHaveStayed).arg(shortList(stayed));
     if (ofFit)

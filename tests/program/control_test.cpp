@@ -1,4 +1,5 @@
 #include "finger.h"
+#include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
@@ -453,6 +454,22 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
                   before = bench.points.pointRecord("11").value();
         EXPECT_NEAR(dist(from, longer) - dist(from, before), length(0.03), length(0.001));
     }
+}
+
+TEST_F(ControlInTheProgram, AListThatCorrectsTheStationTakesItsShotsAlong)
+{
+    begin("Office");
+    station.setUp();
+    storeStandardShot("10");
+    ASSERT_TRUE(run());
+    const QString list = bench.project.place().folder + "control.csv";
+    ASSERT_FALSE(writeWholeFile(list, "1,2000,1000,100.5\n"));
+    hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+    hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
+    hand.tap("Replace points of the same name").tap("Import").see("2 points have moved: 1, 10").tap("Continue");
+    hand.backToMap();
+    ASSERT_TRUE(run());
+    expectForGood({{"1", {1000, 2000, 100.5}}, {"10", {standardShot.x, standardShot.y, standardShot.z + 0.5}}});
 }
 
 TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)

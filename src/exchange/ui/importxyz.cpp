@@ -10,7 +10,6 @@
 #include "job/points/pointwords.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
-#include "project/ui/recomputednotice.h"
 #include "text_exchange.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
@@ -210,21 +209,26 @@ qint64 CDlgImportXYZ::askAboutLines()
 }
 
 /// The file corrects these points, so what was measured from there follows.
-bool CDlgImportXYZ::correctMoved()
+std::optional<Failure> CDlgImportXYZ::correctMoved(QString &news)
 {
     const QList<Pnt> moved = m_plan.moved.values();
-    return moved.isEmpty()
-        || tellRecomputed(m_desk.project, title(), m_desk.project.correctPlaces({moved.begin(), moved.end()}));
+    if (moved.isEmpty())
+        return std::nullopt;
+    auto failure = m_desk.project.correctPlaces({moved.begin(), moved.end()});
+    news = m_desk.project.recomputed().text();
+    return failure;
 }
 
 void CDlgImportXYZ::OnOK()
 {
     const qint64 upToLine = askAboutLines();
-    if (upToLine || correctMoved())
-        ImportFile(upToLine);
+    QString news;
+    if (const auto failure = upToLine ? std::nullopt : correctMoved(news))
+        return CPrompt(title()).ShowMessage(failure->text);
+    ImportFile(upToLine, news);
 }
 
-void CDlgImportXYZ::ImportFile(qint64 upToLine)
+void CDlgImportXYZ::ImportFile(qint64 upToLine, const QString &news)
 {
     CoordinateImport::Result result;
     std::optional<Failure> failure;
@@ -247,6 +251,6 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine)
                                                              : CLoadStr(text).arg(withThousands(result.stored));
     if (m_plan.refused > 0 && !result.isCancelled && !upToLine) // of many only the first were asked about
         done += u' ' + CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused));
-    CPrompt(title()).ShowNotice(done);
+    CPrompt(title()).ShowNotice(news.isEmpty() ? done : done + QStringLiteral("\n\n") + news);
     CXGDialog::OnOK();
 }

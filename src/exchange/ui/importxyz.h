@@ -37,8 +37,8 @@ private:
     void showFirstPoint();
     /// The line before which the import ends, 0 for none.
     qint64 askAboutLines();
-    bool correctMoved();
-    void ImportFile(qint64 upToLine);
+    [[nodiscard]] std::optional<Failure> correctMoved(QString &news);
+    void ImportFile(qint64 upToLine, const QString &news);
 
     PointDesk &m_desk;
     std::unique_ptr<PositionConverter> m_positions;
