@@ -480,6 +480,8 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
     // Without an elevation the code may follow at once.
     const QByteArrayView third = trimmed(field(3));
     const bool hasElevation = isElevation(third);
+    if (!hasElevation && m_layout.separator != ' ' && !third.contains(':') && !trimmed(field(4)).isEmpty())
+        return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = hasElevation ? valueOf(third) : undefined;
     const int code = hasElevation ? 4 : 3;
     result.hasCode = m_count > code && (!trimmed(field(code)).isEmpty() || hasCodes());
