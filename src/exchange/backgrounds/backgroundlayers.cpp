@@ -33,6 +33,12 @@ std::optional<RecTree> layerFor(const QString &path)
     return std::nullopt;
 }
 
+/// Wherever links lead.
+bool isInside(const QString &folder, const QString &file)
+{
+    return QFileInfo(file).canonicalFilePath().startsWith(QFileInfo(folder).canonicalFilePath() + u'/');
+}
+
 void sortByName(std::vector<RecTree> &nodes)
 {
     std::ranges::stable_sort(
@@ -67,11 +73,26 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
     m_layers.push_back({RecTree::Database, databaseEntry, databaseEntry});
     listDesign();
     QStringList failures;
-    for (const ProjectLayer &stored : std::vector(project.settings().layers))
-        failures << AddLayerFile(stored.file, stored.state);
+    for (const ProjectLayer &stored : std::vector(project.settings().layers)) {
+        if (mayOpen(stored.file))
+            failures << AddLayerFile(stored.file, stored.state);
+        else
+            std::erase_if(
+                project.settings().layers, [&](const ProjectLayer &each) { return each.file == stored.file; });
+    }
     failures.removeAll(QString());
     showAll();
     return failures.isEmpty() ? std::nullopt : std::optional(Failure{failures.join(u"\n\n")});
+}
+
+/// Settings from elsewhere can name any file of this device, and a design is copied into the project.
+bool BackgroundLayers::mayOpen(const QString &path) const
+{
+    const auto layer = layerFor(path);
+    return !layer || layer->kind != RecTree::LandXmlFile || m_design->isBroughtIn() || !QFileInfo::exists(path)
+        || isInside(m_project.place().folder, path)
+        || m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DesignFromElsewhere).arg(path),
+            {text::AnswerUseIt, text::AnswerLeave});
 }
 
 /// The power may have failed while a design was brought in, before the settings named its file.

@@ -59,6 +59,7 @@ signals:
 
 private:
     void listDesign();
+    bool mayOpen(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);
     std::list<RecTree>::iterator sameFile(const RecTree &layer);
