@@ -61,6 +61,11 @@ Vertices without(const Path &line, const QString &point)
             continue;
         const bool beginsArc = i + 1 < rest.size() && isArcKind(rest[i + 1].kind);
         const bool endsArc = i > 0 && isArcKind(rest[i - 1].kind);
+        if (beginsArc && endsArc && rest[i - 1].point.name == rest[i + 1].point.name) { // it divided one arc
+            erase(i + 1);
+            erase(i);
+            continue;
+        }
         if (beginsArc)
             erase(i + 1);
         erase(i);
@@ -114,7 +119,9 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
 void CFigures::withdraw(figure_rec &line, const QString &point)
 {
     const auto joined = std::ranges::find(line.vertices, point, [](const PathVertex &each) { return each.point.name; });
-    const bool isLoop = line.isClosed(), isLast = line.vertices.end() - joined <= (isLoop ? 2 : 1);
+    // One that divides the closing side has come later than the end of the loop.
+    const bool isLoop = line.isClosed(), hasClosed = isLoop && line.vertices.back().id > joined->id;
+    const bool isLast = line.vertices.end() - joined <= (hasClosed ? 2 : 1);
     changeVertices(line, isLast ? Vertices(line.vertices.begin(), joined) : without(line, point));
     if (isLoop && isLast)
         line.status = 0;
