@@ -209,9 +209,16 @@ private:
 void RecordedStake::follow(const PntXYZ &now)
 {
     const PntXYZ before = staked;
+    // A hub tells the slope of its stake, which stands nearer to the hinge.
+    const double nearer = hingeDistance - observedSlope * std::abs(hingeHeight);
+    if (!isDefined(before.z) && isDefined(now.z)) { // its station had no elevation yet
+        elevation = now.z;
+        elevationDifference = design.z - now.z;
+    }
     const double up = now.z - before.z;
     static_cast<PntXYZ &>(staked) = now;
     if (isDefined(up)) {
+        isCut = isCut.value_or(hingeHeight > 0);
         elevation = now.z;
         elevationDifference -= up;
         hingeHeight += up;
@@ -237,7 +244,8 @@ void RecordedStake::follow(const PntXYZ &now)
         hingeDistance += outwards;
     }
     if (kind >= SlopeStake)
-        observedSlope = hingeHeight == 0 ? undefined : std::abs(hingeDistance / hingeHeight);
+        observedSlope
+            = hingeHeight == 0 ? undefined : std::abs((hingeDistance - (isDefined(nearer) ? nearer : 0)) / hingeHeight);
 }
 
 std::optional<Failure> readStakes(const CTDSRaw &raw, std::vector<RecordedStake> &stakes)

@@ -61,7 +61,8 @@ QString codeOrLine(const RecordedStake &stake)
 
 QString cutOrFill(const RecordedStake &stake)
 {
-    return isDefined(stake.hingeHeight) ? CLoadStr(stake.hingeHeight > 0 ? text::StkCut : text::StkFill) : QString();
+    const bool isCut = stake.isCut.value_or(stake.hingeHeight > 0);
+    return isDefined(stake.hingeHeight) ? CLoadStr(isCut ? text::StkCut : text::StkFill) : QString();
 }
 
 /// %1 stands for the unit of length.
