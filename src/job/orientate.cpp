@@ -28,6 +28,38 @@ void COrientate::Clear()
     azimuthSet = observationSet = heightSet = false;
 }
 
+void COrientate::SetOccupiedPoint(const QString &name)
+{
+    m_occupied = name;
+    m_occupiedPlace = find(name).value_or(Pnt());
+}
+
+void COrientate::SetBacksightPoint(const QString &name)
+{
+    m_backsight = name;
+    m_backsightPlace = find(name).value_or(Pnt());
+}
+
+void COrientate::takePresentPlaces()
+{
+    SetOccupiedPoint(m_occupied);
+    SetBacksightPoint(m_backsight);
+}
+
+// A backsight that moves along the sight turns nothing.
+bool COrientate::holds() const
+{
+    constexpr double rounding = 0.002;
+    const auto occupied = GetOccupiedPoint(), backsight = GetBacksightPoint();
+    if (!occupied || dist(*occupied, m_occupiedPlace) > rounding
+        || std::abs(occupied->z - m_occupiedPlace.z) > rounding)
+        return false;
+    if (!backsight || !crds_xyDefined(m_backsightPlace) || !crds_xyDefined(*backsight))
+        return true;
+    const double turned = degToRad(difazm(azm(*occupied, m_backsightPlace), azm(*occupied, *backsight)));
+    return !(std::abs(turned) * dist(*occupied, *backsight) > rounding);
+}
+
 std::optional<Pnt> COrientate::find(const QString &name) const
 {
     return m_points && !name.isEmpty() ? m_points->pointRecord(name) : std::nullopt;
@@ -37,9 +69,11 @@ bool COrientate::IsComplete(bool withObservation, const CSurveyUtility &units)
 {
     if (!azimuthSet || !heightSet || (withObservation && !observationSet))
         return false;
+    if (!holds())
+        return false;
     if (withObservation)
         ComputeBacksightAzimuth(units);
-    return GetOccupiedPoint().has_value();
+    return true;
 }
 
 void COrientate::ComputeBacksightAzimuth(const CSurveyUtility &units)

@@ -411,7 +411,7 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     EXPECT_EQ(held(), before);
 }
 
-TEST_F(PowerCut, ASetupThatNobodyIsAskedAboutGoesOn)
+TEST_F(PowerCut, ASetupThatNobodyIsAskedAboutEnds)
 {
     begin("Yard");
     station.setUp();
@@ -419,7 +419,7 @@ TEST_F(PowerCut, ASetupThatNobodyIsAskedAboutGoesOn)
     hand.at({}).then([this] { bench.settings->program.showUseLastSetup = false; });
     startAgain().at({}).then([] {});
     ASSERT_TRUE(program.run());
-    EXPECT_TRUE(station.manager().IsInstrumentOriented());
+    EXPECT_FALSE(station.manager().IsInstrumentOriented());
 }
 
 struct CutLine : PowerCut, testing::WithParamInterface<const char *> { };

@@ -77,6 +77,8 @@ TEST_F(Reduction, ASetupFollowsItsPoints)
     points.points["S"].x += 10;
     points.points["S"].z += 1;
     points.points["B"].x += 10;
+    EXPECT_FALSE(orientation.IsComplete(false, units)) << "other marks may have these names now";
+    orientation.takePresentPlaces(); // they were corrected
     const auto now = reduceObservation({90, 90, 100, 2}, orientation, {units});
     ASSERT_TRUE(now);
     EXPECT_NEAR(now->x, before.x + 10, 1e-9);

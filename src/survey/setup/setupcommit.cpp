@@ -72,6 +72,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
         return failure;
 
     orientation.setPoints(&points); // a free station was not among them before
+    orientation.takePresentPlaces();
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)

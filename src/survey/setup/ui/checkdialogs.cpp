@@ -234,7 +234,6 @@ void CDlgShootBm::OnOK()
         return;
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
-    if (const auto failure = project.Adjust(records))
-        return m_bench.questions.tell(title(), failure->text);
-    CXGDialog::OnOK();
+    if (tellRecomputed(project, title(), project.Adjust(records)))
+        CXGDialog::OnOK();
 }

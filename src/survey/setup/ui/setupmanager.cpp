@@ -282,8 +282,8 @@ void CSetupManager::confirmSetup()
     CPrompt box(CLoadStr(text::SetupCaption));
     const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
     bool &isAsked = m_bench.settings->program.showUseLastSetup;
-    if (isAsked
-        && box.AskYesNo(
+    if (!isAsked
+        || box.AskYesNo(
                question, 0, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
             != 1)
         ClearOrientation();
