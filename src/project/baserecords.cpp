@@ -125,6 +125,7 @@ std::optional<Failure> BaseRecords::readCorrection(
     double measured = now.measuredHeight, antenna = now.antennaHeight;
     if (isHeight) {
         take(2, "MA", said.measuredHeight, toMetres, measured);
+        antenna += measured - now.measuredHeight; // unless it was typed, too
         take(4, "RA", said.antennaHeight, toMetres, antenna);
     }
     word = withHeight(now, measured, antenna);
@@ -228,7 +229,7 @@ std::optional<Failure> BaseRecords::followPoints(const QStringList &names)
     std::vector<BaseWord> words;
     for (const int number : replayed.bases.setups()) {
         const Base base = baseOf(replayed.bases, number);
-        const auto point = base.isOnGrid && names.contains(base.point) ? points.pointRecord(base.point) : std::nullopt;
+        const auto point = names.contains(base.point) ? points.pointRecord(base.point) : std::nullopt;
         const bool isOfFit = std::ranges::any_of(
             replayed.basesOfPairs, [&](const BaseTie &tie) { return replayed.bases.isSameMark(tie.said, number); });
         if (!point || isOfFit)

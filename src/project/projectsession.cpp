@@ -550,10 +550,30 @@ std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &poin
     }
     if (auto failure = Adjust(records))
         return failure;
-    const Recomputed byShots = m_recomputed;
-    auto failure = BaseRecords(*this).followPoints(names);
-    m_recomputed.add(byShots);
-    return failure;
+    return followBases(names);
+}
+
+/// A base on a point that has moved goes along, and so does one that stands on what was measured from it.
+std::optional<Failure> CQuillmarkDoc::followBases(QStringList names)
+{
+    constexpr int mostBases = 20; // one standing on the other
+    Recomputed all = m_recomputed;
+    names << all.moved;
+    for (int i = 0; i < mostBases && !names.isEmpty(); ++i) {
+        m_recomputed = {};
+        if (auto failure = BaseRecords(*this).followPoints(names))
+            return failure;
+        names = m_recomputed.moved;
+        all.add(m_recomputed);
+    }
+    m_recomputed = all;
+    return std::nullopt;
+}
+
+std::optional<Failure> CQuillmarkDoc::recompute()
+{
+    auto failure = Replay(ReplayMode::RecomputeAll);
+    return failure ? failure : followBases({});
 }
 
 std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)
@@ -578,7 +598,7 @@ std::optional<Failure> CQuillmarkDoc::correct(const RecordEdits &edits)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
     auto failure = edit(edits);
-    failure = failure ? failure : Replay(ReplayMode::RecomputeAll);
+    failure = failure ? failure : recompute();
     m_nextPointId.SetNextPointIdText(nextName);
     return failure;
 }

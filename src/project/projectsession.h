@@ -157,6 +157,8 @@ public:
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
     /// These typed points lie elsewhere, and did so from the beginning. All that was measured from them follows.
     [[nodiscard]] std::optional<Failure> correctPlaces(const std::vector<Pnt> &points);
+    /// All points by the records as they are now, with the bases that stand on them.
+    [[nodiscard]] std::optional<Failure> recompute();
     /// Writes the raw data file with these records, and the points follow.
     [[nodiscard]] std::optional<Failure> correct(const RecordEdits &edits);
     /// Likewise, but they follow with the next Replay(RecomputeAll). A mark in the project's folder says so until then.
@@ -187,6 +189,7 @@ private:
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
+    [[nodiscard]] std::optional<Failure> followBases(QStringList names);
     [[nodiscard]] std::optional<Failure> replay(
         ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
     RawRecords reprocessedRecords(const ReplayResult &result);

@@ -20,11 +20,27 @@ QString withField(const QString &record, int field, QStringView value)
     return fields.join(u',');
 }
 
+/// The measured position that a point's record was made from; none for another point.
+qsizetype positionOf(const QStringList &lines, qsizetype line)
+{
+    while (--line >= 0 && !isRecord(lines[line], {"GS", "SP", "SS", "OC"}))
+        if (isRecord(lines[line], "EP"))
+            return line;
+    return -1;
+}
+
 /// From the record that begins it to the next one.
 std::pair<qsizetype, qsizetype> setupWith(const QStringList &lines, qsizetype line)
 {
-    const auto begins = [&lines](qsizetype at) {
-        return isRecord(lines[at], "OC") || (isRecord(lines[at], "BK") && !(at > 0 && isRecord(lines[at - 1], "OC")));
+    // Who orients again tells the set-up once more, behind a note and its heights.
+    const auto tellsAgain = [&lines](qsizetype at) {
+        while (at > 0 && isRecord(lines[at - 1], "LS"))
+            --at;
+        return at > 0 && lines[at - 1].startsWith(QStringLiteral("--QM:SameSetup"));
+    };
+    const auto begins = [&](qsizetype at) {
+        return (isRecord(lines[at], "OC") && !tellsAgain(at))
+            || (isRecord(lines[at], "BK") && !(at > 0 && isRecord(lines[at - 1], "OC")));
     };
     qsizetype first = line, last = line + 1;
     while (first > 0 && !begins(first))
@@ -65,6 +81,13 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     if (isRecord(before, "LS") && numberIn(before, instrumentField) != numberIn(record, instrumentField))
         edits = withHeight(lines, {MeasuredHeight::Instrument, {}, {edit.line}}, numberIn(record, instrumentField));
     edits.changed[edit.line] = record;
+    if (const qsizetype position = isRecord(before, "GS") ? positionOf(lines, edit.line) : -1; position >= 0) {
+        const double higher = numberIn(record, heightField) - numberIn(before, heightField);
+        const QString height = fieldIn(lines[position], heightField).toString();
+        if (isDefined(higher) && higher != 0) // the next transformation begins with what was measured
+            edits.changed[position]
+                = withField(lines[position], heightField, QString::number(height.toDouble() + higher, 'f', 4));
+    }
     if (!isRecord(before, {"OC", "BK", "BR"}) || before.left(2) != record.left(2))
         return edits;
     const auto [first, last] = setupWith(lines, edit.line);

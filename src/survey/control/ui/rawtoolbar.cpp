@@ -236,6 +236,8 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
     RawEdit edit{kind, kind == RawEdit::AppendComment ? m_records.size() : m_grid->selectedRow()};
     if (edit.line < 0)
         return;
+    if (kind == RawEdit::InsertHeights && isRecordOfHeights(m_records.record(edit.line)))
+        edit.kind = kind = RawEdit::Replace; // above it, others would not count
     if (kind == RawEdit::Replace) {
         edit.text = m_records.record(edit.line);
         if (!isEditableRecord(edit.text))
@@ -307,7 +309,7 @@ void CRawToolbar::OnCancel()
 void CRawToolbar::recompute()
 {
     const QString nextName = m_bench.project.nextPointId().GetNextPointIdString();
-    const auto failure = m_bench.project.Replay(ReplayMode::RecomputeAll);
+    const auto failure = m_bench.project.recompute();
     m_bench.project.nextPointId().SetNextPointIdText(nextName);
     tellRecomputed(m_bench.project, title(), failure);
     emit m_manager.instruments().changed();
