@@ -415,11 +415,15 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
         .see("cannot be read")
         .tap("Continue")
         .enter("Record", "LS,HI1.800,HR2.000");
-    hand.picture("raw-edit").tap("Apply").see("backup").tap("Change").tap("Done");
+    hand.picture("raw-edit").tap("Apply").see("backup").tap("Change").tap("Note at end").then([this] {
+        bench.project.rawFile().WriteLine("meanwhile"); // as whatever is stored while the page is open
+    });
+    hand.enter("Record", "Rain").tap("Apply").see("backup").tap("Change").tap("Done");
     hand.at("Menu").tap("Map");
     storeStandardShot("12");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("--Wind"));
+    EXPECT_THAT(records(), testing::ContainsRegex("--meanwhile\r?\n--Rain"));
     const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
     expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }

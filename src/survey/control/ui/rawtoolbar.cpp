@@ -283,9 +283,12 @@ std::optional<Failure> CRawToolbar::write(const RawEdit &edit)
         tellRecomputed(project, title(), bases.record(*word));
         return std::nullopt;
     }
-    const RecordEdits edits = editsOf(m_records.texts(), edit);
+    QStringList lines; // more may have been stored since the page has opened
+    if (auto failure = readRawLines(project.rawFile(), lines))
+        return failure;
+    const RecordEdits edits = editsOf(lines, edit);
     if (!edit.changesPoints())
-        return project.rawFile().BackupFile(edits.appliedTo(m_records.texts()));
+        return project.rawFile().BackupFile(edits.appliedTo(lines));
     auto failure = project.edit(edits);
     return failure ? failure : project.Replay(ReplayMode::RestoreState); // the next shots rest on the set-up of now
 }
