@@ -202,7 +202,7 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words)
         pair.sourceNorth = place.y;
         pair.sourceElevation = isDefined(pair.sourceElevation) ? place.z : undefined;
     }
-    if (isAnyMoved && !isTorn && !IsIdentity(job.station.localization)) {
+    if (ofSite && isAnyMoved && !isTorn && !IsIdentity(job.station.localization)) {
         LocalTransformation fit = job.station.localization;
         const double unitsPerMetre = job.units.ConvertDistance(1, unit::Metre, unit::Display);
         if (auto failure = carry(fit, *positions, words.back().mark, *ofSite, unitsPerMetre))
@@ -213,7 +213,10 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words)
         change.pairs.clear();
     if (auto failure = m_project.changeBasis(change)) // whoever works with the base is to hear of it, too
         return failure;
-    return m_project.Replay(ReplayMode::ReprocessPositions, m_project.presentPositions().get());
+    auto failure = m_project.Replay(ReplayMode::ReprocessPositions, m_project.presentPositions().get());
+    if (isTorn)
+        m_project.noteFitHasStayed();
+    return failure;
 }
 
 std::optional<Failure> BaseRecords::followPoints(const QStringList &names)

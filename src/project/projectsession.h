@@ -167,6 +167,8 @@ public:
     std::unique_ptr<PositionConverter> presentPositions() const;
     /// What became of the points when they were computed last.
     const Recomputed &recomputed() const { return m_recomputed; }
+    /// Its local transformation rests on what has moved by then, and nobody can say where to.
+    void noteFitHasStayed() { m_recomputed.ofFit = true; }
 
 signals:
     void opened();

@@ -3,8 +3,10 @@
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
+#include "job/replay/basesites.h"
 #include "kit/table/table.h"
 #include "points/ui/pointdesk.h"
+#include "project/baserecords.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "support/lostmedium.h"
@@ -244,6 +246,25 @@ TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
     EXPECT_EQ(bench.points.GetCount(), 4);
     ASSERT_EQ(bench.coding.figures().figures().size(), 1u);
     EXPECT_EQ(bench.coding.figures().figures().front()->vertices.size(), 4u);
+}
+
+TEST(Gnss, ShowsWhereACorrectedBaseHasPutIt)
+{
+    Rover field{.settings = {.rate = 20, .noiseFactor = 0}};
+    field.begin("Yard");
+    field.hand.at({}).then([&] {
+        const Instrument &rover = field.instruments().current();
+        const Reading before = *rover.live();
+        BaseRecords bases(field.program.bench().project);
+        EXPECT_FALSE(bases.record({.mark = heardBase(before.gnss->record), .antennaHeight = 0, .measuredHeight = 0}));
+        std::vector<BaseRecords::Base> all;
+        EXPECT_FALSE(bases.bases(all));
+        BaseWord higher = BaseRecords::withHeight(all.at(0), 0, 0);
+        higher.mark.height += 1;
+        EXPECT_FALSE(bases.record(higher));
+        EXPECT_NEAR(rover.live()->place.z, before.place.z + 1, 0.001);
+    });
+    EXPECT_TRUE(field.program.run());
 }
 
 TEST(Gnss, RecordsNothingByItselfWhileCorrectionsAreOld)

@@ -62,6 +62,7 @@ std::optional<Reading> GnssInstrument::live() const
         return std::nullopt;
     std::optional<Reading> reading = readingOf(m_epoch.ToStatistics(), m_gnss.Config, m_desk.host);
     if (reading) {
+        followBase(*reading);
         const auto known = [](double value) { return value == unknownSpeed ? undefined : value; };
         reading->speed = known(m_epoch.Position.Speed);
         reading->course = known(m_epoch.Position.Course);
@@ -154,14 +155,20 @@ bool GnssInstrument::occupy()
 
 bool GnssInstrument::handOver(Reading reading)
 {
+    followBase(reading);
+    return deliver(reading);
+}
+
+/// The records may have put the base elsewhere since it was started.
+void GnssInstrument::followBase(Reading &reading) const
+{
     const auto &gnss = reading.gnss;
     if (!gnss || kind() != InstrumentKind::GnssRover)
-        return deliver(reading);
+        return;
     const GeodeticPosition there = geodeticAt(gnss->latitude, gnss->longitude, gnss->height),
                            now = m_desk.base.whereNow(gnss->record, there);
     if (metresBetween(there, now) > 0)
         reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
-    return deliver(reading);
 }
 
 void GnssInstrument::record(const G2Data &data)

@@ -37,6 +37,7 @@ private:
     bool occupy();
     void record(const G2Data &data);
     bool handOver(Reading reading);
+    void followBase(Reading &reading) const;
     void followReceiver();
 
     GnssDesk &m_desk;

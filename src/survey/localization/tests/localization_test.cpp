@@ -4,6 +4,7 @@
 #include "job/raw/recordedits.h"
 #include "job/replay/projectpositionconverter.h"
 #include "kit/geodesy/dictionary.h"
+#include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/projectcoordsys.h"
 #include "project/tests/projectfixture.h"
@@ -249,6 +250,29 @@ TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
         none.transformation().SetParameters({});
         ASSERT_FALSE(none.apply(positions));
     }
+}
+
+TEST_F(Site, ACorrectedBaseLeavesATypedFit)
+{
+    project.setDictionary(&dictionary);
+    const PntXYZ there{536387.8082, 5455367.9809, 500};
+    BaseRecords bases(project);
+    ASSERT_FALSE(
+        bases.record({.mark = {PositionConverted, 49.25, -116.5, 500, {}}, .antennaHeight = 0, .measuredHeight = 0}));
+    type("C", 700, 300, 5); // the base's own mark
+    SiteFit fit(project);
+    ASSERT_FALSE(fit.storePair("C", there, PairNotUsed));
+    fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
+    ASSERT_FALSE(fit.recordParameters());
+    std::vector<BaseRecords::Base> all;
+    ASSERT_FALSE(bases.bases(all));
+    ASSERT_EQ(all.size(), 1u);
+    BaseWord higher = BaseRecords::withHeight(all[0], 0, 0);
+    higher.mark.height += 1;
+    ASSERT_FALSE(bases.record(higher));
+    EXPECT_NEAR(project.job().localizationPoints.at(0).sourceElevation, there.z + 1, 1e-3);
+    const LocalTransformation &typed = project.job().station.localization;
+    EXPECT_EQ(std::tuple(typed.shiftEast, typed.shiftNorth, typed.heightShift), std::tuple(100, 200, 3));
 }
 
 TEST_F(Site, EachStepOfAMove)
