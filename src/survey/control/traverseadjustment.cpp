@@ -50,15 +50,18 @@ RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &poin
         std::map<qsizetype, QString> adjusted;
         bool isOfThese = false;
         for (qsizetype line = note + 1; line < lines.size(); ++line) {
-            const bool isPoint = isRecord(lines[line], "AP");
+            // A correction that was typed right after it says so.
+            const bool isPoint = isRecord(lines[line], "AP") && !lines.value(line + 1).startsWith(u"--QM:Typed");
             if (!isPoint && !(adjusted.empty() && isRemark(lines[line])))
                 break;
             isOfThese |= isPoint && names.contains(fieldOf(lines[line], 1).trimmed());
             if (isPoint)
                 adjusted.emplace(line, QString());
         }
-        if (isOfThese)
-            edits.changed.merge(adjusted);
+        if (!isOfThese)
+            continue;
+        edits.changed.merge(adjusted);
+        edits.changed.emplace(note, QString()); // another time, it would stand above other points
     }
     return edits;
 }
