@@ -13,7 +13,7 @@
 Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replayed, const ReplayResult *before)
 {
     Recomputed found;
-    QSet<QString> moved;
+    QSet<QString> moved, stayed;
     for (const ReplayedPoint &point : replayed.points) {
         const auto stored = project.pointRecord(point.record.name);
         if (!stored || isAtPlace(*stored, point.record))
@@ -24,13 +24,14 @@ Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replaye
     const auto hasMoved = [&moved](const QString &name) { return moved.contains(name); };
     for (const auto &[name, bases] : replayed.computedFrom.asKeyValueRange()) {
         if (!hasMoved(name) && std::ranges::any_of(bases, hasMoved))
-            found.stayed << name;
+            stayed << name;
     }
     const QHash<QString, PntXYZ> observed = before ? before->observed : replayed.observed;
     for (const auto &[name, place] : replayed.observed.asKeyValueRange()) {
-        if (!isAtPlace(observed.value(name, place), place) && !found.stayed.contains(name))
-            found.stayed << name;
+        if (!isAtPlace(observed.value(name, place), place))
+            stayed << name;
     }
+    found.stayed = stayed.values();
     found.stayed.sort();
     found.ofFit = std::ranges::any_of(replayed.state.localizationPoints,
         [&](const structPntPairs &pair) { return pair.usage != PairNotUsed && hasMoved(pair.point.name); });

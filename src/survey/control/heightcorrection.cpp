@@ -2,9 +2,11 @@
 
 #include "job/notes/recordwords.h"
 #include "job/notes/replaynote.h"
+#include "job/raw/rawwriter.h"
 #include "job/raw/recordline.h"
 
 #include <algorithm>
+#include <array>
 #include <ranges>
 
 namespace {
@@ -76,7 +78,12 @@ public:
             m_setups[std::size_t(line)] = setup;
         }
     }
-    int operator[](qsizetype line) const { return m_setups[std::size_t(line)]; }
+    /// The lines of the set-up that this one belongs to.
+    std::pair<qsizetype, qsizetype> around(qsizetype line) const
+    {
+        const auto [first, last] = std::ranges::equal_range(m_setups, m_setups[std::size_t(line)]);
+        return {first - m_setups.begin(), last - m_setups.begin()};
+    }
 
 private:
     static bool isBegun(const QStringList &lines, qsizetype heights)
@@ -100,43 +107,120 @@ double heightAt(const QStringList &lines, qsizetype line, Of of)
 RecordEdits withInstrumentHeight(const QStringList &lines, qsizetype setup, double height)
 {
     RecordEdits edits;
-    const Setups setups(lines);
-    for (qsizetype line = 0; line < lines.size(); ++line) {
-        if (setups[line] == setups[setup] && isRecord(lines[line], "LS"))
+    const auto [first, last] = setupAround(lines, setup);
+    for (qsizetype line = first; line < last; ++line) {
+        if (isRecord(lines[line], "LS"))
             edits.changed.emplace(line, withHeight(lines[line], MeasuredHeight::Instrument, height));
     }
     return edits;
 }
 
-/// The receiver stood lower by so much, and so did its point, also where a later coordinate system has put that.
-void lowerPosition(const QStringList &lines, qsizetype position, double by, RecordEdits &edits)
-{
-    edits.changed[position] = withNumber(lines[position], heightField, numberIn(lines[position], heightField) - by);
-    qsizetype point = position + 1;
-    while (point < lines.size() && !isRecord(lines[point], {"GS", "GK", "EP"}))
-        ++point;
-    if (point == lines.size() || isRecord(lines[point], "EP"))
-        return;
-    const QString name = ::fieldOf(lines[point], 1);
-    const auto isGiven = [&](qsizetype line) {
-        const auto note = line > 0 ? ReplayNote::read(lines[line - 1].toUtf8()) : std::nullopt;
-        return note && note->name == name.trimmed() && !note->isOfPosition();
-    };
-    for (qsizetype line = point; line < lines.size(); ++line) {
-        const bool isOfPoint = ::fieldOf(lines[line], 1) == name;
-        if (line > point && isOfPoint && (isRecord(lines[line], {"GS", "SP", "DP"}) || isGiven(line)))
-            return; // another point, or given since
-        if (isOfPoint && (line == point || isRecord(lines[line], "AP")))
-            edits.changed[line] = withNumber(lines[line], elevationField, numberIn(lines[line], elevationField) - by);
+/// The receiver stood lower by so much at each of these positions. So did their points, also where a later coordinate
+/// system has put them, and the pairs of a local transformation that were measured there.
+class LoweredPositions {
+public:
+    LoweredPositions(const QStringList &lines, RecordEdits &edits) : m_lines(lines), m_edits(edits) { }
+
+    void lower(const std::map<qsizetype, double> &positions)
+    {
+        for (qsizetype line = positions.empty() ? m_lines.size() : positions.begin()->first; line < m_lines.size();
+             ++line) {
+            const auto by = positions.find(line);
+            if (isRecord(m_lines[line], "EP")) {
+                m_by = by == positions.end() ? 0 : by->second;
+                lower(line, heightField, m_by);
+            } else if (isRemark(m_lines[line])) {
+                readNote(line);
+            } else if (isRecord(m_lines[line], {"GS", "GK", "SP", "DP", "AP"})) {
+                readPoint(line);
+            } else if (isRecord(m_lines[line], "RP")) {
+                readPair(line);
+            }
+            m_isPairGiven = isRecord(m_lines[line], "CT") || (m_isPairGiven && isRemark(m_lines[line]));
+        }
     }
-}
+
+private:
+    struct Lowered {
+        QString record;
+        double by = 0;
+    };
+
+    void lower(qsizetype line, int field, double by)
+    {
+        if (const double height = numberIn(m_lines[line], field); by != 0 && isDefined(height))
+            m_edits.changed[line] = withNumber(m_lines[line], field, height - by);
+    }
+    void readNote(qsizetype line)
+    {
+        const auto note = m_points.isEmpty() ? std::nullopt : ReplayNote::read(m_lines[line].toUtf8());
+        if (!note || note->kind != ReplayNote::Rename)
+            return;
+        m_renamed = inRecord(note->text).trimmed();
+        const double by = m_points.take(note->name);
+        m_points.insert(m_renamed, by);
+    }
+    void readPoint(qsizetype line)
+    {
+        const QString &record = m_lines[line], name = ::fieldOf(record, 1).trimmed();
+        if (isRecord(record, {"GS", "GK"})) {
+            m_last = {record, m_by};
+            m_points.insert(name, std::exchange(m_by, 0));
+        } else if (isRecord(record, "DP") || (isRecord(record, "SP") && name != m_renamed) || isGiven(line, name)) {
+            m_points.remove(name); // another point, or given since
+            return;
+        }
+        m_renamed.clear();
+        lower(line, elevationField, m_points.value(name));
+    }
+    /// One without its usage above is the same pair in another grid.
+    void readPair(qsizetype line)
+    {
+        const QString &record = m_lines[line], name = ::fieldOf(record, 1).trimmed();
+        const auto known = m_pairs.constFind(name);
+        double by = std::exchange(m_by, 0);
+        if (by == 0 && m_isPairGiven && hasCoordinatesOf(m_last.record, record))
+            by = m_last.by;
+        else if (by == 0 && known != m_pairs.cend() && (!m_isPairGiven || known->record == record))
+            by = known->by;
+        m_pairs.insert(name, {record, by});
+        lower(line, elevationField, by);
+    }
+    static bool hasCoordinatesOf(const QString &point, const QString &pair)
+    {
+        constexpr double rounding = 0.0001;
+        return std::ranges::all_of(std::array{2, 3, elevationField},
+            [&](int field) { return std::abs(numberIn(point, field) - numberIn(pair, field)) <= rounding; });
+    }
+    bool isGiven(qsizetype line, const QString &name) const
+    {
+        const auto note = line > 0 ? ReplayNote::read(m_lines[line - 1].toUtf8()) : std::nullopt;
+        return note && note->name == name && !note->isOfPosition();
+    }
+
+    const QStringList &m_lines;
+    RecordEdits &m_edits;
+    double m_by = 0; // of the position that still waits for its point or pair
+    QHash<QString, double> m_points; // by their present names
+    QHash<QString, Lowered> m_pairs;
+    Lowered m_last; // point, whose coordinates a pair may have
+    QString m_renamed; // the next record tells it under its new name
+    bool m_isPairGiven = false; // its usage stands above
+};
 
 } // namespace
 
-MeasuredRun measuredIn(const QStringList &lines, qsizetype line)
+std::pair<qsizetype, qsizetype> setupAround(const QStringList &lines, qsizetype line)
 {
+    return Setups(lines).around(line);
+}
+
+MeasuredRun measuredIn(const QStringList &lines, qsizetype line, const MeasuredHeight &known)
+{
+    const auto heightOf
+        = [&](Of of) { return known.of == of && isDefined(known.height) ? known.height : heightAt(lines, line, of); };
     if (isRecord(lines[line], {"OC", "BK", "BR"}))
-        return {MeasuredHeight::Instrument, heightAt(lines, line, MeasuredHeight::Instrument), {line}};
+        return {MeasuredHeight::Instrument, heightOf(MeasuredHeight::Instrument), {line}};
     // What stands around a measurement belongs to it, such as its statistics or the heights before it.
     while (line < lines.size() - 1 && (isRemark(lines[line]) || isRecord(lines[line], {"LS", "AH"}))
         && !isSightNote(lines[line]))
@@ -149,7 +233,7 @@ MeasuredRun measuredIn(const QStringList &lines, qsizetype line)
             return {};
     }
     const Of of = isRecord(lines[line], "EP") ? MeasuredHeight::Antenna : MeasuredHeight::Target;
-    const double height = isUser(lines[line], of) ? heightAt(lines, line, of) : undefined;
+    const double height = isUser(lines[line], of) ? heightOf(of) : undefined;
     return isDefined(height) ? MeasuredRun{of, height, {line}} : MeasuredRun();
 }
 
@@ -180,6 +264,7 @@ RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double 
     if (run.of == MeasuredHeight::Instrument)
         return withInstrumentHeight(lines, run.last(), height);
     RecordEdits edits;
+    std::map<qsizetype, double> lowered;
     QString told, written; // heights in force before and after
     qsizetype unused = -1; // the last record of heights, with which nothing was measured yet
     for (qsizetype line = 0; line < lines.size(); ++line) {
@@ -201,15 +286,16 @@ RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double 
         written = right;
         unused = -1;
         if (isWrong && run.of == MeasuredHeight::Antenna)
-            lowerPosition(lines, line, height - numberIn(told, measuredField), edits);
+            lowered.emplace(line, height - numberIn(told, measuredField));
     }
+    LoweredPositions(lines, edits).lower(lowered);
     return edits;
 }
 
 RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, double by)
 {
     RecordEdits edits;
-    lowerPosition(lines, position, by, edits);
+    LoweredPositions(lines, edits).lower({{position, by}});
     return edits;
 }
 
@@ -220,11 +306,13 @@ RecordEdits withAntenna(const QStringList &lines, qsizetype heights, const QStri
     const double by = change(isTrueTyped ? trueField : measuredField);
     RecordEdits edits;
     edits.changed[heights] = isTrueTyped ? record : withNumber(record, trueField, numberIn(record, trueField) + by);
+    std::map<qsizetype, double> lowered;
     for (qsizetype line = heights + 1; line < lines.size() && !isHeights(lines[line], MeasuredHeight::Antenna);
          ++line) {
         if (isUser(lines[line], MeasuredHeight::Antenna))
-            lowerPosition(lines, line, by, edits);
+            lowered.emplace(line, by);
     }
+    LoweredPositions(lines, edits).lower(lowered);
     return edits;
 }
 

@@ -15,8 +15,11 @@ struct MeasuredRun {
     qsizetype last() const { return lines.back(); }
 };
 
-/// Nothing where the record was not made with a height.
-MeasuredRun measuredIn(const QStringList &lines, qsizetype line);
+/// The lines of a set-up, from the first to behind the last. One that is told again goes on.
+std::pair<qsizetype, qsizetype> setupAround(const QStringList &lines, qsizetype line);
+
+/// Nothing where the record was not made with a height. Who knows that already spares a search.
+MeasuredRun measuredIn(const QStringList &lines, qsizetype line, const MeasuredHeight &known = {});
 /// The point that the record gives or that was sighted; empty for none.
 QString pointMeasuredIn(const QStringList &lines, qsizetype line);
 /// That of the instrument with which this was measured; nothing for a position.

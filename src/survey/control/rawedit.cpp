@@ -29,27 +29,6 @@ qsizetype positionOf(const QStringList &lines, qsizetype line)
     return -1;
 }
 
-/// From the record that begins it to the next one.
-std::pair<qsizetype, qsizetype> setupWith(const QStringList &lines, qsizetype line)
-{
-    // Who orients again tells the set-up once more, behind a note and its heights.
-    const auto tellsAgain = [&lines](qsizetype at) {
-        while (at > 0 && isRecord(lines[at - 1], "LS"))
-            --at;
-        return at > 0 && lines[at - 1].startsWith(QStringLiteral("--QM:SameSetup"));
-    };
-    const auto begins = [&](qsizetype at) {
-        return (isRecord(lines[at], "OC") && !tellsAgain(at))
-            || (isRecord(lines[at], "BK") && !(at > 0 && isRecord(lines[at - 1], "OC")));
-    };
-    qsizetype first = line, last = line + 1;
-    while (first > 0 && !begins(first))
-        --first;
-    while (last < lines.size() && !begins(last))
-        ++last;
-    return {first, last};
-}
-
 } // namespace
 
 QString RawEdit::record() const
@@ -90,8 +69,8 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     }
     if (!isRecord(before, {"OC", "BK", "BR"}) || before.left(2) != record.left(2))
         return edits;
-    const auto [first, last] = setupWith(lines, edit.line);
-    const QString station = fieldOf(before, 1), reading = fieldOf(before, readingField);
+    const auto [first, last] = setupAround(lines, edit.line);
+    const QString station = fieldOf(before, 1), backsight = fieldOf(before, 2), reading = fieldOf(before, readingField);
     for (qsizetype line = first; line < last; ++line) {
         if (line == edit.line)
             continue;
@@ -100,7 +79,7 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
             same = withField(same, 1, fieldIn(record, 1));
         if (isRecord(before, "BK") && isRecord(same, "BR") && fieldOf(same, 3) == reading)
             same = withField(same, 3, fieldIn(record, readingField));
-        if (isRecord(before, {"BK", "BR"}) && isRecord(same, {"BK", "BR"}))
+        if (isRecord(before, {"BK", "BR"}) && isRecord(same, {"BK", "BR"}) && fieldOf(same, 2) == backsight)
             same = withField(same, 2, fieldIn(record, 2));
         if (same != lines[line])
             edits.changed.emplace(line, same);

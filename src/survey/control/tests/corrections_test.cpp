@@ -1,9 +1,12 @@
 // A day with a wrong value, corrected afterwards, gives the same points as one with the right value from the start.
+#include "job/notes/replaynote.h"
 #include "job/raw/recordline.h"
 #include "job/replay/rawreplay.h"
 #include "survey/control/heightcorrection.h"
 #include "survey/control/rawedit.h"
 #include "survey/control/traverseadjustment.h"
+
+#include <QRegularExpression>
 
 namespace {
 
@@ -128,6 +131,55 @@ TEST(Corrections, ASetupOnAnotherPointTakesItsShotsThere)
     right.replaceInStrings("OPA", "OPBM");
     expectSame(
         editsOf(day, {.line = station, .text = QString(day[station]).replace("OPA", "OPBM")}).appliedTo(day), right);
+}
+
+TEST(Corrections, ASetupThatIsToldAgainIsOne)
+{
+    QStringList again = day;
+    const qsizetype next = lineOf(day, "LS,HI1.500,HR2.100");
+    for (const char *record : {"BR,OPA,BPB,AR0.00000,ZE90.00000,SD100.0000", "BK,OPA,BPB,BS0.00000,BC0.00000",
+             "OC,OPA,N 1000.0000,E 2000.0000,EL100.0000,--", "LS,HI1.500,HR1.800", "--QM:SameSetup"})
+        again.insert(next, record);
+    const qsizetype told = lineOf(again, "--QM:SameSetup") + 2;
+    for (const qsizetype station : {lineOf(again, "OC,OPA"), told}) {
+        const auto edited = [&](qsizetype line, const char *before, const char *after) {
+            return editsOf(again, {.line = line, .text = QString(again[line]).replace(before, after)}).appliedTo(again);
+        };
+        QStringList right = again;
+        right.replaceInStrings("OPA", "OPBM");
+        expectSame(edited(station, "OPA", "OPBM"), right);
+        right = again;
+        right.replaceInStrings("OPA,BPB", "OPA,BPBM");
+        expectSame(edited(station + 1, "BPB", "BPBM"), right);
+    }
+}
+
+TEST(Corrections, AnAdjustmentIsTakenBackWithoutWhatWasTypedSince)
+{
+    const QString one = "AP,PN1,N 1.0000,E 2.0000,EL3.0000,--", typed = "AP,PN1,N 1.0000,E 2.0000,EL4.0000,--";
+    QStringList lines{"--Adjusted,PN1,OPA,SN,BP,AZ,CK0,AK0", "--Angles adjusted evenly", one, typed, "--QM:Typed,PN1"};
+    lines = withoutAdjustments(lines, {"1"}).appliedTo(lines);
+    EXPECT_FALSE(lines.contains(one));
+    EXPECT_TRUE(lines.contains(typed));
+    lines.removeLast();
+    EXPECT_TRUE(withoutAdjustments(lines, {"1"}).isEmpty()) << "it was taken back already";
+}
+
+TEST(Corrections, AnAntennaHeightLowersPairsAndRenamedPoints)
+{
+    const QString position = "EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT700.0000,RH0.000,--",
+                  pair = "RP,PNC,N 10.0000,E 20.0000,EL700.0000,--";
+    const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100", position, "GS,PNG,N 1.0000,E 2.0000,EL700.0000,--", position,
+        "CT,PNC,DM3,RH0.000,RV0.000", pair, ReplayNote{ReplayNote::Rename, "G", "H"}.line(), "DP,PNG",
+        "SP,PNH,N 1.0000,E 2.0000,EL700.0000,--", "CT,PNC,DM3,RH0.000,RV0.000", pair,
+        "AP,PNH,N 3.0000,E 4.0000,EL700.0000,--", "RP,PNC,N 30.0000,E 40.0000,EL700.0000,--",
+        "CT,PNC,DM3,RH0.000,RV0.000", "RP,PNC,N 30.0000,E 40.0000,EL600.0000,--",
+        "SP,PNG,N 1.0000,E 2.0000,EL600.0000,--"};
+    const QStringList lowered = editsOf(rover, {.line = 0, .text = "AH,DC2,MA2.500,ME1,RA2.100"})
+                                    .appliedTo(rover)
+                                    .filter(QRegularExpression("^(EP|GS|SP|AP|RP)"));
+    EXPECT_EQ(lowered.filter("699.5000").size(), 8) << qPrintable(lowered.join('\n'));
+    EXPECT_EQ(lowered.filter("600.0000").size(), 2) << qPrintable(lowered.join('\n'));
 }
 
 TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)

@@ -145,8 +145,8 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
     MeasuredRun chosen;
     for (const QString &point : points) {
-        const qint64 line = found.value(point).line;
-        const MeasuredRun run = line > 0 ? measuredIn(lines, line - 1) : MeasuredRun();
+        const MeasuredHeight height = found.value(point);
+        const MeasuredRun run = height.line > 0 ? measuredIn(lines, height.line - 1, height) : MeasuredRun();
         const bool isMeasured = !run.lines.empty() && (isOne || run.of != MeasuredHeight::Instrument)
             && (measured.isEmpty() || run.of == chosen.of);
         (isMeasured ? measured : others) << point;
