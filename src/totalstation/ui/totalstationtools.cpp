@@ -60,8 +60,6 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
         });
     m_device = std::make_unique<ConnectedStation>(*this);
     m_typed = std::make_unique<TypedInstrument>(*this, [this](const Want &want) {
-        if (const auto simulated = proposeTypedShot ? proposeTypedShot() : std::nullopt)
-            return typeShot(want, *simulated);
         // Nothing of a shot to another point fits a backsight.
         return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped);
     });

@@ -105,8 +105,6 @@ public:
 
     /// A shot that is typed in place of a measurement, with the present target's height.
     std::optional<Reading> EnterManualShot();
-    /// What the typed-in instrument proposes instead of the last shot, in the project's unit.
-    std::function<std::optional<Shot>()> proposeTypedShot;
 
     /// Into the targets file; the surveyor is told when that fails.
     void saveTargets(const CTargetCollection &targets);

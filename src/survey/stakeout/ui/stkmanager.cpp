@@ -34,13 +34,10 @@
 #include "text_shell.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
-#include "totalstation/simulatedshot.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
-
-#include <QRandomGenerator>
 
 namespace {
 
@@ -95,15 +92,10 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
         bindSurfaceSetting(sheet);
     });
     connect(&setup(), &CSetupManager::setupEnded, this, &StkManager::resume, Qt::QueuedConnection);
-    setup().station().proposeTypedShot = [this] { return shotNearTarget(); };
     connect(&bench.points, &CSvPnts::pointsChanged, this, &StkManager::keepOrderOfImport);
 }
 
-StkManager::~StkManager()
-{
-    m_bench.frame.hideTool(StakeMode);
-    setup().station().proposeTypedShot = nullptr;
-}
+StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
 
 /// Points that came together to be staked out have the office's order, which no look at the list may change.
 void StkManager::keepOrderOfImport(const std::vector<PointNews> &news)
@@ -230,15 +222,6 @@ void StkManager::resume()
         return;
     if (const auto work = std::exchange(m_memory->waitsForSetup, nullptr); work && isSetUp())
         work();
-}
-
-std::optional<Shot> StkManager::shotNearTarget() const
-{
-    if (!m_bench.frame.isOpen(StakeMode))
-        return std::nullopt;
-    const StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
-    const auto sight = course.GetTurnTarget();
-    return sight ? std::optional(simulatedShotNear(*sight, course.GetTolerance(), *QRandomGenerator::global())) : sight;
 }
 
 void StkManager::stake(StakeTarget target, WhenStakeEnds ended)

@@ -49,7 +49,6 @@ private:
     bool EnsureInstrument();
     bool isSetUp() const;
     void resume();
-    std::optional<Shot> shotNearTarget() const;
 
     DesignPoints designPoints() const;
     PntXYZ currentPosition() const;
