@@ -166,7 +166,7 @@ bool StoreCourse::store(bool isNextStation)
     partCode();
     // Only the button tells that a point is a traverse leg. It stays beside the line.
     entry.origin = isNextStation ? m_origin.asNextStation() : m_origin;
-    if (isNextStation && m_code == m_begun.record.code) // proposed for a thing like the last one
+    if (isNextStation && !isCodeTyped && m_code == m_begun.record.code) // proposed for a thing like the last one
         enterCode(topo().codeFor(entry.origin));
     entry.point.code = m_code;
     if (const auto failure = entry.check()) {

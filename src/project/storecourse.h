@@ -77,6 +77,7 @@ public:
     const QString &code() const { return m_code; }
     const QString &typedCode() const { return m_typedCode; }
     void enterCode(const QString &typed);
+    bool isCodeTyped = false; ///< it is meant, also where it is the proposed one
     /// What was typed behind the code becomes a note.
     void partCode();
     /// The stored point has been moved meanwhile, and that was no entry of this course.

@@ -465,6 +465,7 @@ void CDlgEditPnts::accept()
         m_choice->completion().settle(title(), m_desk.codeLetters);
     if (m_position)
         m_course.entry.position = positionInProject();
+    m_course.isCodeTyped = m_code->isModified();
     const bool isDone = m_course.store(!hasContinued);
     showTexts();
     if (!isDone)
