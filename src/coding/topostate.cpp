@@ -40,15 +40,20 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
         const auto former = std::ranges::find(m_before, point.step, &Before::step);
         if (!point.isUndo || former == m_before.end())
             continue;
-        m_description = former->description;
-        m_figures.SetActiveFigure(former->figure);
-        SetSelectionMode(former->mode);
+        goOnWith(former->description, former->mode, former->figure);
         m_before.erase(former);
     }
     std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeTakenBack(each.step); });
     // Whoever stored a point under the next name.
     if (m_points.PointExists(pointId()))
         m_nextPoint.SetNextPointIdText(pointId());
+}
+
+void TopoState::goOnWith(const QString &code, int mode, int figure)
+{
+    m_description = code;
+    m_figures.SetActiveFigure(figure);
+    SetSelectionMode(mode);
 }
 
 void TopoState::reset()

@@ -69,6 +69,8 @@ public:
     void SetSelectionMode(int mode);
     /// A mode button: the mode it stands for, or none when that is on already.
     void ToggleSelectionMode(int mode) { SetSelectionMode(mode == m_mode ? int(NoLineCommand) : mode); }
+    /// All of it is as it was then: this code, this mode, and the line with this number.
+    void goOnWith(const QString &code, int mode, int figure);
     /// An arc that has only its middle point must be ended first.
     bool canDrawArc() const;
     /// To be said of the point that has just been stored.

@@ -10,6 +10,8 @@
 
 #include <QTimer>
 
+#include <tuple>
+
 ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions)
     : m_project(project),
       m_model(model),
@@ -27,6 +29,13 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
+    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::goOnWithLine);
+    connect(&m_project, &CQuillmarkDoc::closing, this, [this] {
+        rememberLine();
+        m_isLineKnown = false;
+    });
+    // One action may change several of it.
+    connect(&m_topo, &TopoState::changed, this, &ProjectCoding::rememberLine, Qt::QueuedConnection);
     connect(&m_stakingList, &StakingListQM::orderChanged, this, [this] {
         m_project.settings().stakesAsGiven = m_stakingList.keptOrder();
         m_project.SaveProjectIni();
@@ -145,6 +154,28 @@ void ProjectCoding::removeFormerCodes()
         used.insert(codeKey(figure->code));
     if (const auto failure = m_codes.automap().removeUnused(m_project.formerCodes(), used))
         m_questions.tell(m_project.place().name, failure->text);
+}
+
+/// Also after the power has failed in the middle of a line.
+void ProjectCoding::goOnWithLine()
+{
+    const ProjectSettings &last = m_project.settings();
+    m_topo.goOnWith(last.nextCode, last.lineButton, last.activeLine);
+    m_isLineKnown = true;
+}
+
+void ProjectCoding::rememberLine()
+{
+    if (!m_isLineKnown)
+        return;
+    ProjectSettings &settings = m_project.settings();
+    const figure_rec *line = m_figures.activeFigure();
+    const auto last = std::tie(settings.nextCode, settings.lineButton, settings.activeLine);
+    const std::tuple now(m_topo.code(), m_topo.selectionMode(), line ? line->id : 0);
+    if (last == now)
+        return;
+    std::tie(settings.nextCode, settings.lineButton, settings.activeLine) = now;
+    m_project.SaveProjectIni();
 }
 
 std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)

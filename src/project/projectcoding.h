@@ -45,6 +45,8 @@ private:
     void takeSettings();
     void restyle();
     void removeFormerCodes();
+    void goOnWithLine();
+    void rememberLine();
 
     CQuillmarkDoc &m_project;
     NDCModel &m_model;
@@ -55,4 +57,5 @@ private:
     TopoState m_topo;
     StakingListQM m_stakingList;
     bool m_isRestylePending = false;
+    bool m_isLineKnown = false; // the bar shows what the project's settings have, or what came since
 };

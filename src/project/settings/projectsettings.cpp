@@ -179,6 +179,9 @@ std::optional<Failure> loadProjectSettings(
     reader.field("CoordinatesOriented", settings.mapRotation);
     reader.field("StakesAsGiven", settings.stakesAsGiven);
     reader.field("DrawnLine", settings.drawnLine);
+    reader.field("NextCode", settings.nextCode);
+    reader.field("LineButton", settings.lineButton);
+    reader.field("ActiveLine", settings.activeLine);
     reader.field("LastOpened", settings.lastOpened);
     readLayers(store, place, settings.layers);
     return std::nullopt;
@@ -202,6 +205,9 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
     writer.field("DrawnLine", settings.drawnLine);
+    writer.field("NextCode", settings.nextCode);
+    writer.field("LineButton", settings.lineButton);
+    writer.field("ActiveLine", settings.activeLine);
     writer.field("LastOpened", settings.lastOpened);
     writer.field("StakesAsGiven", settings.stakesAsGiven);
     if (isDefined(settings.grid.originX))

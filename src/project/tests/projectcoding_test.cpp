@@ -38,12 +38,17 @@ TEST_F(CodedProject, KeepsItsLineWork)
     ASSERT_TRUE(project.CreateProject(folderOfProject())) << qPrintable(surveyor.told.join('\n'));
     EXPECT_FALSE(coding.codes().automap().AddCode("WALL")->SetConnect(true));
     measure("WALL", 4);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(read("Job7.ini").contains("WALL")) << "the power may fail now";
     project.OnCloseDocument();
     EXPECT_EQ(coding.figures().GetFigureCount(), 0);
 
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     ASSERT_EQ(coding.figures().GetFigureCount(), 1);
     const figure_rec &wall = *coding.figures().figures().front();
+    EXPECT_EQ(coding.topo().code(), "WALL");
+    EXPECT_EQ(coding.topo().selectionMode(), DrawLine);
+    EXPECT_EQ(coding.figures().activeFigure(), &wall);
     EXPECT_EQ(wall.vertices.size(), 4u);
     // Points and lines of a code lie in segments that have its look, below those of points and figures.
     scene::Scene &map = model.scene();
@@ -53,6 +58,7 @@ TEST_F(CodedProject, KeepsItsLineWork)
     EXPECT_EQ(map.style(map.parent(point)), style);
     EXPECT_EQ(map.parent(map.parent(line)), project.design().figures().segmentKey());
     // A code that is new to the list.
+    coding.topo().SetSelectionMode(NoLineCommand);
     measure("POLE", 1);
     const CgPointQM &pole = *project.points().FindPoint("5");
     coding.codes().automap().AddCode("POLE");
@@ -165,6 +171,7 @@ TEST_F(CodedProject, PointsOfOddFiguresCanBeDeleted)
         coding.topo().SetDescription("WALL");
         measure("WALL", 3);
         ASSERT_TRUE(coding.figures().CloseFigure(*coding.figures().figures().front()));
+        coding.topo().SetSelectionMode(NoLineCommand); // one that is being drawn may have a single point
         project.OnCloseDocument();
         oddity();
         ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
