@@ -2,6 +2,7 @@
 
 #include "coding/automap.h"
 #include "coordsys/geocscollection.h"
+#include "coordsys/localtransformation.h"
 #include "document/landxml.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
@@ -591,6 +592,8 @@ std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)
             return failure;
         m_before->points.clear();
     }
+    m_hasPairsEdited
+        |= std::ranges::any_of(edits.changed, [](const auto &edit) { return edit.second.startsWith(u"RP,"); });
     return editMarked(*this, [&](CTDSRaw &raw) { return raw.BackupFile(edits.appliedTo(lines)); });
 }
 
@@ -630,6 +633,8 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     if (mode == ReplayMode::RecomputeAll) {
         clearEditMark(m_place);
         m_before.reset();
+        if (std::exchange(m_hasPairsEdited, false) && !IsIdentity(result.state.station.localization))
+            noteFitHasStayed();
     }
     if (mode != ReplayMode::RestoreState)
         m_report.recomputedPoints = recomputed;

@@ -236,6 +236,7 @@ private:
     OpeningReport m_report;
     Recomputed m_recomputed;
     std::optional<ReplayResult> m_before; // by the records as they were before the first edit
+    bool m_hasPairsEdited = false; // likewise: those of the local transformation in force
     std::vector<ProjectPart *> m_parts;
     geodesy::Dictionary *m_dictionary = nullptr;
     const PointRules *m_pointRules = nullptr;

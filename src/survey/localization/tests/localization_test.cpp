@@ -275,6 +275,16 @@ TEST_F(Site, ACorrectedBaseLeavesATypedFit)
     EXPECT_EQ(std::tuple(typed.shiftEast, typed.shiftNorth, typed.heightShift), std::tuple(100, 200, 3));
 }
 
+TEST_F(Site, ACorrectedPairNamesTheFitThatStays)
+{
+    type("C", 700, 300, 5);
+    fitByShift("C");
+    ASSERT_FALSE(project.recompute());
+    EXPECT_FALSE(project.recomputed().ofFit);
+    correctLast("RP,PNC", 4, 1);
+    EXPECT_TRUE(project.recomputed().ofFit);
+}
+
 TEST_F(Site, EachStepOfAMove)
 {
     type("P", 100, 200, 10);
