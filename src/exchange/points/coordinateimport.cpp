@@ -163,13 +163,12 @@ void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, I
         plan.newCodes.remove(before.getName());
     else
         plan.newCodes.insert(before.getName(), point.code);
-    if (isAtPlace(before.NewPnt(), point))
-        return;
-    if (isOfTheField(before)) {
-        ++plan.measured;
-        return;
-    }
     Pnt moved = before.NewPnt();
+    const bool wasMoved = plan.moved.remove(moved.name), isMoved = !isAtPlace(moved, point);
+    if (isOfTheField(before))
+        plan.measured += int(isMoved) - int(wasMoved);
+    if (!isMoved)
+        return;
     static_cast<PntXYZ &>(moved) = point;
     plan.moved.insert(moved.name, moved);
 }
@@ -197,6 +196,9 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         plan.problems.push_back({0, failure->text});
         return plan;
     }
+    m_lastLines.reset();
+    QHash<QString, qint64> lastLines;
+    QSet<QString> onlyRefused;
     SeenNames names;
     LinesAhead lines(m_file, options.layout);
     while (CoordinateLine *next = lines.next()) {
@@ -220,14 +222,21 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
                 keepPlace(*before, line);
                 noteReplaced(*before, line.point, plan);
             }
-            if (plan.points++ < qint64(rowsShown))
+            if (isRepeated)
+                lastLines.insert(line.point.name, line.number);
+            const bool isStoredOnce = !isRepeated || onlyRefused.remove(line.point.name);
+            if (isStoredOnce && plan.points++ < qint64(rowsShown))
                 plan.firstPoints.push_back(line.point);
             continue;
         }
         ++plan.refused;
+        if (options.replaces && !isRepeated && line.problem.isEmpty())
+            onlyRefused.insert(line.point.name);
         if (plan.problems.size() < mostProblems)
             plan.problems.push_back({line.number, problem});
     }
+    if (options.replaces && !plan.isCancelled)
+        m_lastLines = std::move(lastLines);
     return plan;
 }
 
@@ -275,6 +284,10 @@ std::optional<Failure> CoordinateImport::run(
     bool hasHeader = false;
     if (const auto failure = reopen())
         return failure;
+    if (options.replaces && !m_lastLines)
+        plan(options);
+    const QHash<QString, qint64> lastLines
+        = options.replaces ? m_lastLines.value_or(QHash<QString, qint64>()) : QHash<QString, qint64>();
     std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
     const auto next = [&](RawRecords &records) -> std::optional<PointToStore> {
         while (CoordinateLine *read = lines->next()) {
@@ -285,6 +298,9 @@ std::optional<Failure> CoordinateImport::run(
             }
             if (upToLine && line.number >= upToLine)
                 return std::nullopt;
+            const qint64 last = lastLines.value(line.point.name);
+            if (line.number < last && (!upToLine || last < upToLine))
+                continue;
             const CgPointQM *before = m_points.FindPoint(line.point.name);
             if (!problemOf(line, before, options).isEmpty() || !convert(line))
                 continue;

@@ -31,8 +31,8 @@ struct ImportPlan {
     qint64 refused = 0; // lines that give no point, those of unwanted names among them
     std::vector<Problem> problems = {}; // the first of them
     std::vector<Pnt> firstPoints = {};
-    QHash<QString, Pnt> moved = {}; // points of the project that were not measured here, with their new places
-    qint64 measured = 0; // others, which typed places will take the place of
+    QHash<QString, Pnt> moved = {}; // points of the project, with their new places
+    qint64 measured = 0; // those of them that were measured here
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
 };
@@ -51,7 +51,11 @@ public:
     {
     }
 
-    [[nodiscard]] std::optional<Failure> open(const QString &path) { return m_file.open(path); }
+    [[nodiscard]] std::optional<Failure> open(const QString &path)
+    {
+        m_lastLines.reset();
+        return m_file.open(path);
+    }
     /// With the order of the headings or, where they name none, of the project.
     CoordinateLayout likelyLayout() const;
 
@@ -63,7 +67,8 @@ public:
         QString lastName;
         bool isCancelled = false; // what was stored until then stays
     };
-    /// Leaves out the lines that give no point. With `upToLine` it ends before that line.
+    /// Leaves out the lines that give no point, and of a name that the file has more than once all but the last. With
+    /// `upToLine` it ends before that line.
     [[nodiscard]] std::optional<Failure> run(
         const ImportOptions &options, Result &result, qint64 upToLine = 0, const Progress &progress = {});
 
@@ -83,4 +88,5 @@ private:
     JobState &m_job;
     PositionConverter *m_positions;
     CoordinateFile m_file;
+    std::optional<QHash<QString, qint64>> m_lastLines; // of repeated names; none before a plan that replaces
 };

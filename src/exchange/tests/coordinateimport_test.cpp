@@ -91,6 +91,25 @@ TEST_F(CoordinateExchange, CountsTheMeasuredPointsWhosePlacesGiveWay)
     EXPECT_EQ(points.FindPoint("2")->getNorthing(), 15);
 }
 
+TEST_F(CoordinateExchange, OfARepeatedNameOnlyTheLastLineIsCorrectedAndStored)
+{
+    for (const char *name : {"1", "2"})
+        project.add(name, 6, 5, 7);
+    EXPECT_FALSE(points.EditPoints({"1"}, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::measured); }));
+    open("1,15,6,7\n2,15,6,7\n3,1,1,1\n1,25,6,7\n2,5,6,7\n3,2,2,2\n");
+    const ImportPlan plan = import.plan({.replaces = true});
+    EXPECT_EQ(plan.moved.keys(), QStringList("1")) << "what is measured from there follows; 2 stays";
+    EXPECT_EQ(plan.moved["1"].y, 25);
+    EXPECT_EQ(plan.measured, 1);
+    EXPECT_EQ(plan.points, 3);
+    EXPECT_EQ(run({.replaces = true}), 3);
+    EXPECT_EQ(points.pointRecord("3")->y, 2);
+    EXPECT_FALSE(project.read("site.raw").contains("N 15.0000"));
+    open("1,35,6,7\n4,x,6,7\n1,45,6,7\n");
+    EXPECT_EQ(run({.replaces = true}, 2), 1);
+    EXPECT_EQ(points.pointRecord("1")->y, 35) << "the last one before the end";
+}
+
 TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTheyAre)
 {
     for (const auto &[name, role] :
