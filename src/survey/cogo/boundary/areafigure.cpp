@@ -12,16 +12,40 @@ bool isSamePlace(const PathVertex &a, const PathVertex &b)
     return std::abs(a.point.x - b.point.x) < tolerance && std::abs(a.point.y - b.point.y) < tolerance;
 }
 
+bool isSameLine(const Path &a, const Path &b)
+{
+    return std::ranges::equal(a.vertices, b.vertices, [](const PathVertex &one, const PathVertex &other) {
+        return one.kind == other.kind && isSamePlace(one, other);
+    });
+}
+
+/// In either direction.
+bool hasSide(const Path &outline, const Path &side)
+{
+    const Path back = side.reversed();
+    for (std::size_t i = 0; i + 1 < outline.vertices.size(); ++i) {
+        const Path known = isArcKind(outline.vertices[i].kind) ? Path() : outline.segment(i);
+        if (!known.isEmpty() && (isSameLine(known, side) || isSameLine(known, back)))
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 void AreaFigure::AddToFigure(const Path &segment)
 {
-    if (segment.isEmpty())
+    if (segment.isEmpty() || hasSide(m_path, segment))
         return;
     auto &entries = m_path.vertices;
     Path added = segment;
     if (added.isClosed()) // the figure closes itself
         added.vertices.pop_back();
+    const auto touches = [&added](const PathVertex &end) {
+        return isSamePlace(end, added.vertices.front()) || isSamePlace(end, added.vertices.back());
+    };
+    if (!m_path.isEmpty() && !touches(entries.back()) && touches(entries.front()))
+        m_path = m_path.reversed(); // so that the last segment is always the one added last
     const bool startsAtEnd = HasEntries() && isSamePlace(entries.back(), added.vertices.front());
     const bool endsAtEnd = HasEntries() && !startsAtEnd && isSamePlace(entries.back(), added.vertices.back());
     if (startsAtEnd || endsAtEnd)

@@ -11,7 +11,8 @@ public:
 
     /// A corner, or the centre of an arc or a point on it; the arc's end must follow.
     void AddToFigure(const Pnt &point, int kind = Straight) { m_path.vertices.push_back({point, kind}); }
-    /// A straight or an arc, or a whole line. One that touches the figure's end runs on from there.
+    /// A straight or an arc, or a whole line. One that touches an end of the figure runs on from there. A
+    /// side that the figure has already is not added again.
     void AddToFigure(const Path &segment);
     void RemoveLastSegment();
     /// Not where the last segment starts at the end of an arc, which would then end beside its circle.

@@ -97,6 +97,21 @@ TEST(Area, SegmentsJoinTheEndOfTheFigure)
     EXPECT_FALSE(crossesItself(rectangle));
 }
 
+TEST(Area, SidesJoinEitherEndOfTheFigureAndOnlyOnce)
+{
+    const Path top = pathOf({{0, 60}, {80, 50}}), left = pathOf({{0, 0}, {0, 60}}),
+               right = pathOf({{80, 50}, {100, 0}}), bottom = pathOf({{100, 0}, {0, 0}});
+    AreaFigure figure;
+    for (const Path &side : {top, left, right, right.reversed(), bottom, top})
+        figure.AddToFigure(side);
+    EXPECT_EQ(figure.GetEntryCount(), 5);
+    EXPECT_NEAR(figure.path().area(1).area, 4900, 1e-9);
+    figure.RemoveLastSegment();
+    EXPECT_NEAR(figure.path().area(1).area, 4900, 1e-9) << "the last side closes it";
+    figure.RemoveLastSegment();
+    EXPECT_NEAR(figure.path().area(1).area, 2400, 1e-9);
+}
+
 TEST(AreaPartition, ByHinge)
 {
     const Path sector = pathOf({{0, 0}, {0, 10}, {0, 0, ShortArc}, {10, 0}});

@@ -49,6 +49,16 @@ bool haveSameCorners(const std::optional<Path> &a, const std::optional<Path> &b)
     return a && b && std::ranges::equal(a->vertices, b->vertices, isSame);
 }
 
+/// An outline that was tapped all round comes back to its first corner. A partition needs its last side open.
+void dropClosingCorner(std::vector<PathVertex> &corners)
+{
+    constexpr double tolerance = 1e-6;
+    const std::size_t count = corners.size();
+    if (count > 3 && dist(corners.front().point, corners.back().point) < tolerance
+        && !isArcKind(corners[count - 2].kind))
+        corners.pop_back();
+}
+
 } // namespace
 
 CAreaCalcDlg::CAreaCalcDlg(Workbench &bench, CAreaToolbar &bar) : CXGDialog(&bar), m_bench(bench), m_bar(bar)
@@ -105,6 +115,8 @@ double CAreaCalcDlg::scale() const { return m_bench.job.scale.cogoCalc_getScaleF
 void CAreaCalcDlg::takeFigure()
 {
     m_figure = m_bar.presentFigure();
+    if (m_figure)
+        dropClosingCorner(m_figure->vertices);
     m_hasArea
         = m_figure && !m_figure->isEmpty() && isDefined(m_figure->area(scale()).area) && !crossesItself(*m_figure);
 }
