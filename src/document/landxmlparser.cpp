@@ -44,6 +44,16 @@ int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
 /// In any letter case, as some programs write element names.
 bool isNamed(QByteArrayView name, const char *element) { return qstrnicmp(name.data(), name.size(), element, -1) == 0; }
 
+/// Other encodings allow letters in names that UTF-8, in which the design is written, doesn't.
+bool isNameInUtf8(const char *name)
+{
+    const QByteArray element = '<' + QByteArray(name) + "/>";
+    const XML_Parser parser = XML_ParserCreate("UTF-8");
+    const bool isAllowed = XML_Parse(parser, element.data(), int(element.size()), true) != XML_STATUS_ERROR;
+    XML_ParserFree(parser);
+    return isAllowed;
+}
+
 bool isLandXmlNamespace(const char *name) { return QByteArray(name).toLower().contains("landxml.org"); }
 
 void appendEscaped(QByteArray &xml, QByteArrayView text, bool isAttribute)
@@ -91,10 +101,15 @@ LandXMLParser::LandXMLParser(LXDocQM &document, const char *encoding)
         },
         [](void *self, const XML_Char *name) {
             auto &parser = *static_cast<LandXMLParser *>(self);
-            parser.m_keptDepth ? parser.endKept(name) : parser.endElement();
+            if (parser.m_leftOutDepth)
+                --parser.m_leftOutDepth;
+            else
+                parser.m_keptDepth ? parser.endKept(name) : parser.endElement();
         });
     XML_SetCharacterDataHandler(m_parser, [](void *self, const XML_Char *text, int length) {
         auto &parser = *static_cast<LandXMLParser *>(self);
+        if (parser.m_leftOutDepth)
+            return;
         if (parser.m_keptDepth) {
             if (std::exchange(parser.m_keptTagIsOpen, false))
                 parser.m_kept += '>';
@@ -159,10 +174,35 @@ void LandXMLParser::check(ReadCheck check)
 
 // Elements that the program knows
 
+/// Whether the name can be read again once it is written.
+bool LandXMLParser::isReadable(const char *name)
+{
+    const QByteArrayView letters = name;
+    if (std::ranges::all_of(letters, [](char c) { return uchar(c) < 0x80; }))
+        return true;
+    const auto known = m_readable.constFind(letters.toByteArray());
+    return known != m_readable.cend() ? *known : *m_readable.insert(letters.toByteArray(), isNameInUtf8(name));
+}
+
 void LandXMLParser::startElement(const char *name, const char **attributes)
 {
     if (m_problem)
         return;
+    if (m_leftOutDepth || !isReadable(name)) {
+        ++m_leftOutDepth;
+        return;
+    }
+    std::vector<const char *> readable;
+    for (const char **attribute = attributes; *attribute; attribute += 2) {
+        if (isReadable(*attribute))
+            continue;
+        for (const char **each = attributes; *each; each += 2)
+            if (isReadable(*each))
+                readable.insert(readable.end(), {each[0], each[1]});
+        readable.push_back(nullptr);
+        attributes = readable.data();
+        break;
+    }
     if (++m_depth > deepestElement)
         return fail(text::LandXmlTooDeep);
     declarePrefixes(attributes);

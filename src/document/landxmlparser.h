@@ -30,6 +30,7 @@ private:
         CgPoints *points = nullptr; // the object, when it is a point set
     };
 
+    bool isReadable(const char *name);
     void startElement(const char *name, const char **attributes);
     void endElement();
     void startRoot(const char *name, const char **attributes);
@@ -61,6 +62,8 @@ private:
     std::string m_text;
     int m_depth = 0;
     bool m_inRecord = false;
+    int m_leftOutDepth = 0; // in an element whose name could not be read again
+    QHash<QByteArray, bool> m_readable; // names that are not plain ASCII
 
     QByteArray m_kept; // the XML of an element that the program doesn't know
     int m_keptDepth = 0;

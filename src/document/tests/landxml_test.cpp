@@ -258,6 +258,20 @@ TEST(LandXML, ReadsTheFilesOwnLetters)
     }
 }
 
+TEST(LandXML, LeavesOutNamesThatCouldNotBeReadAgain)
+{
+    const Reading reading = read("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?><LandXML>" + metres
+        + "<CgPoints><CgPoint name=\"1\" n\xBA=\"7\" \xE9tat=\"a\">1 2</CgPoint></CgPoints>"
+          "<Odd n\xBA=\"7\" b=\"c\"><n\xBA>text<More/></n\xBA><Kept/></Odd></LandXML>");
+    ASSERT_TRUE(reading.document) << reading.failure.toStdString();
+    const QByteArray xml = xmlOf(*reading.document);
+    EXPECT_TRUE(xml.contains("<Odd b=\"c\"><Kept/></Odd>")) << xml.constData();
+    EXPECT_TRUE(xml.contains("état=\"a\"")) << xml.constData();
+    const Reading again = read(xml);
+    ASSERT_TRUE(again.document) << again.failure.toStdString();
+    EXPECT_TRUE(again.document->FindPoint("1"));
+}
+
 TEST(LandXML, AcceptsPrefixesLetterCaseAndForeignNamespaces)
 {
     const Reading reading = read(
