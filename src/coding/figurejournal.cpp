@@ -99,7 +99,7 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
 
 void CFigures::removeJournal()
 {
-    if (std::exchange(m_hasJournal, false))
+    if (m_behind.isEmpty() && std::exchange(m_hasJournal, false))
         QFile::remove(journalPath());
 }
 

@@ -258,6 +258,7 @@ std::optional<Failure> CFigures::commit()
         restore(m_step);
         return failure;
     }
+    m_behind.clear();
     for (auto &[figure, change] : m_step) {
         if (change.removed)
             continue;
@@ -823,6 +824,8 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     m_moved.clear();
     m_movedFigures.clear();
     const int active = m_active ? m_active->id : 0;
+    if (auto failure = restoreTable())
+        return failure;
     const Progress::Part work(m_points.raw().progress(), 0.5);
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
     if (!news.empty() && news.front().isUndo)
@@ -879,6 +882,28 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     return std::nullopt;
 }
 
+/// Brings the figures of a step that was taken back into the table as they are again.
+std::optional<Failure> CFigures::restoreTable()
+{
+    if (m_behind.isEmpty())
+        return std::nullopt;
+    m_table.beginBatch();
+    auto failure = writeStep({});
+    if (failure)
+        m_table.dropBatch();
+    else
+        failure = m_table.commitBatch();
+    if (failure)
+        return failure;
+    for (const int id : std::exchange(m_behind, {})) {
+        if (figure_rec *figure = m_byId.value(id)) {
+            figure->isAsRecorded = true;
+            figure->recorded = int(figure->vertices.size());
+        }
+    }
+    return std::nullopt;
+}
+
 void CFigures::takeBack()
 {
     // The same step the other way round: what it made is removed, what it removed comes back.
@@ -888,30 +913,17 @@ void CFigures::takeBack()
             if (!change.removed)
                 eraseItems(*figure);
         }
-        m_table.beginBatch();
-        std::optional<Failure> failure;
-        for (const auto &[figure, change] : undone) {
-            if (!failure && !change.removed)
-                failure = eraseRecords(*figure, change.before || change.isNew ? 0 : int(change.kept));
-        }
         std::vector<figure_rec *> restored;
         for (const auto &[figure, change] : undone) {
+            m_behind << figure->id;
             if (!change.isNew)
                 restored.push_back(figure);
         }
         restore(undone);
+        for (const figure_rec *figure : restored)
+            m_behind << figure->id;
+        const auto failure = restoreTable(); // else it is tried again before the next change
         for (figure_rec *figure : restored) {
-            if (!failure)
-                failure = writeRecords(*figure, nullptr, 0);
-        }
-        if (failure)
-            m_table.dropBatch();
-        else
-            failure = m_table.commitBatch();
-        for (figure_rec *figure : restored) {
-            // Whatever the table holds now is replaced when the figure changes next.
-            figure->isAsRecorded = !failure;
-            figure->recorded = std::max(figure->recorded, int(figure->vertices.size()));
             figure->items.clear();
             draw(*figure);
         }

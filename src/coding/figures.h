@@ -269,6 +269,7 @@ private:
     /// Tells the surveyor when it failed.
     bool finish();
     void tellNews();
+    [[nodiscard]] std::optional<Failure> restoreTable();
 
     // Following the points
     using VertexTest = std::function<bool(const PathVertex &)>;
@@ -346,6 +347,7 @@ private:
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
+    QSet<int> m_behind; // figures of a step that the table could not take back yet
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have

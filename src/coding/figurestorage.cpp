@@ -176,6 +176,9 @@ QString CFigures::freeCopyName(const QString &ending) const
 
 void CFigures::close()
 {
+    if (!m_behind.isEmpty())
+        m_hasJournal = false; // the file stays for the next opening
+    m_behind.clear();
     m_tablePath.clear();
     m_table.DBClose();
     RemoveAll();
@@ -324,6 +327,13 @@ void CFigures::matchPointGeometry()
 // Deletions first, so that a figure may take the number of one that goes in the same step.
 std::optional<Failure> CFigures::writeStep(const Step &step)
 {
+    for (const int id : std::as_const(m_behind)) {
+        if (auto failure = m_table.DeleteFigure(id))
+            return failure;
+        const figure_rec *figure = FindFigureById(id);
+        if (auto failure = figure ? writeRecords(*figure, nullptr, 0) : std::nullopt)
+            return failure;
+    }
     for (const auto &[figure, change] : step) {
         const figure_rec *before = change.before ? change.before.get() : figure->isAsRecorded ? nullptr : figure;
         if (!before)

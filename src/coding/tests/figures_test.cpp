@@ -3,7 +3,10 @@
 
 #include "datamodel/xml/fstream.h"
 
+#include <sys/resource.h>
+
 #include <cmath>
+#include <csignal>
 
 namespace {
 
@@ -321,6 +324,46 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
     const figure_rec &active = *figures.activeFigure();
     for (std::size_t i = 0; i < active.vertices.size(); ++i)
         EXPECT_EQ(model.scene().exists(active.items[i]), i + 1 < active.vertices.size());
+}
+
+TEST_F(Figures, LinesOutliveARefusedDeletionThatTheTableCouldNotTakeBack)
+{
+    draw("1-2-3-4-5");
+    const QStringList before = drawn();
+    struct FullMedium : PointFollower {
+        CFigures &figures;
+        explicit FullMedium(CFigures &figures) : figures(figures) { }
+        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        {
+            EXPECT_FALSE(figures.follow(news));
+            rlimit old;
+            getrlimit(RLIMIT_FSIZE, &old);
+            const rlimit full{1, old.rlim_max};
+            const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+            setrlimit(RLIMIT_FSIZE, &full);
+            figures.takeBack();
+            setrlimit(RLIMIT_FSIZE, &old);
+            std::signal(SIGXFSZ, handler);
+            return Failure{"full"};
+        }
+        void takeBack() override { }
+    } medium(figures);
+    points.setFollower(&medium);
+    EXPECT_TRUE(points.DeletePoints({"3"}, points.raw().records()));
+    EXPECT_EQ(answers.told.size(), 1);
+    ASSERT_TRUE(QFile::exists(table() + ".undo"));
+    for (const char *ending : {".dbf", ".cpg", ".dbf.undo"})
+        EXPECT_TRUE(
+            QFile::copy(folder.filePath(QString("p_figures") + ending), folder.filePath(QString("next") + ending)));
+    CFigures next(points, job, codes, model, answers);
+    ASSERT_FALSE(next.Open(folder.filePath("next.dbf"), 0));
+    ASSERT_EQ(next.GetFigureCount(), 1);
+    EXPECT_EQ(written(*next.figures().front()), before.front());
+
+    points.setFollower(&figures);
+    draw("6-7");
+    EXPECT_EQ(drawn(), before + QStringList("KERB:2 6-7")) << "in the table, too";
+    EXPECT_FALSE(QFile::exists(table() + ".undo"));
 }
 
 // The program ends after the figures were written and before the points were.
