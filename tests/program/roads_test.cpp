@@ -233,6 +233,15 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
     EXPECT_EQ(road().currentProfile()->ElevationAtDistance(0), 45);
     EXPECT_EQ(roadsOf(bench)->choicesOf(road()).source, ElevationSource::Profile);
 
+    ProfAlignQM &raised = *road().currentProfile();
+    raised.setName("Corrected");
+    EXPECT_EQ(roadsOf(bench)->choicesOf(road()).profile, "") << "no other one takes its place";
+    EXPECT_EQ(road().currentProfile(), nullptr);
+    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Raised");
+    ASSERT_FALSE(roadsOf(bench)->choose(road(), {.profile = "Corrected"}));
+    EXPECT_EQ(road().currentProfile(), &raised);
+    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "");
+
     openList().tap("Delete").at("Delete road").see("templates are deleted too").tap("Delete").at("Roads").tap("Done");
     ASSERT_TRUE(program.run());
     program.reopenProject();

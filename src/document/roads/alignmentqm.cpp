@@ -118,11 +118,10 @@ std::vector<std::pair<QString, ProfAlignQM *>> AlignmentQM::namedProfiles() cons
 
 ProfAlignQM *AlignmentQM::currentProfile() const
 {
-    const auto all = namedProfiles();
-    for (const auto &[name, profile] : all)
-        if (name == m_profileName)
+    for (const auto &[name, profile] : namedProfiles())
+        if (m_profileName.isEmpty() || name == m_profileName)
             return profile;
-    return all.empty() ? nullptr : all.front().second;
+    return nullptr;
 }
 
 CrossSectsQM &AlignmentQM::haveCrossSects()

@@ -63,9 +63,10 @@ private:
     std::vector<std::unique_ptr<Object>> m_kept;
 };
 
+/// The first only where none was ever chosen.
 static QString chosenOrFirst(const QStringList &names, const QString &chosen)
 {
-    return names.contains(chosen) ? chosen : names.value(0);
+    return chosen.isEmpty() ? names.value(0) : names.contains(chosen) ? chosen : QString();
 }
 
 ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
@@ -126,7 +127,7 @@ void ProjectRoads::takeChoices()
 {
     for (const QString &name : m_choices.keys()) {
         AlignmentQM *road = find(name);
-        const QString profile = road ? choicesOf(*road).profile : QString();
+        const QString profile = m_choices[name].profile;
         if (road && road->currentProfileName() != profile) {
             road->setCurrentProfile(profile);
             draw(*road);
@@ -152,17 +153,29 @@ QStringList ProjectRoads::namesFor(const AlignmentQM &road, ElevationSource sour
 RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
 {
     RoadChoices choices = m_choices.value(road.getName());
+    const bool hasSource = m_choices.contains(road.getName()) && !choices.name(choices.source).isEmpty();
     for (const ElevationSource source :
         {ElevationSource::Profile, ElevationSource::Template, ElevationSource::CrossSections})
         choices.name(source) = chosenOrFirst(namesFor(road, source), choices.name(source));
     if (!hasSurface(choices.surface))
         choices.surface.clear();
     const bool hasTemplate = !choices.roadTemplate.isEmpty(), hasSections = !choices.sectionSurface.isEmpty();
-    if (choices.name(choices.source).isEmpty() || !m_choices.contains(road.getName()))
+    if (!hasSource && (choices.name(choices.source).isEmpty() || !m_choices.contains(road.getName())))
         choices.source = hasTemplate == hasSections ? ElevationSource::Profile
             : hasTemplate                           ? ElevationSource::Template
                                                     : ElevationSource::CrossSections;
     return choices;
+}
+
+QString ProjectRoads::lostChoiceOf(const AlignmentQM &road) const
+{
+    RoadChoices told = m_choices.value(road.getName()), present = choicesOf(road);
+    const auto lost = [&](ElevationSource source) {
+        const bool canChoose = source == ElevationSource::Surface || !namesFor(road, source).isEmpty();
+        return canChoose && present.name(source).isEmpty() ? told.name(source) : QString();
+    };
+    const QString own = lost(present.source);
+    return own.isEmpty() && present.source == ElevationSource::Template ? lost(ElevationSource::Profile) : own;
 }
 
 GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const
@@ -177,7 +190,11 @@ GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const
 std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, const RoadChoices &choices)
 {
     ChoicesByRoad all = m_choices;
-    all[road.getName()] = choices;
+    RoadChoices &chosen = all[road.getName()];
+    RoadChoices former = std::exchange(chosen, choices);
+    for (const ElevationSource source : allSources)
+        if (chosen.name(source).isEmpty()) // what is gone is still what was chosen
+            chosen.name(source) = former.name(source);
     if (all == m_choices)
         return std::nullopt;
     if (auto failure = writeRoadChoices(choicesFile(), all))

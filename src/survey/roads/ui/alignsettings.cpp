@@ -159,7 +159,14 @@ double CAlignSettings::length() const
 
 bool CAlignSettings::hasElevations() const
 {
-    return m_choices.source != ElevationSource::Surface || surfaceNames().contains(m_choices.surface);
+    RoadChoices choices = m_choices;
+    const auto isChosen = [&](ElevationSource source) {
+        return !choices.name(source).isEmpty() || m_roads.namesFor(m_road, source).isEmpty();
+    };
+    if (m_choices.source == ElevationSource::Surface)
+        return surfaceNames().contains(m_choices.surface);
+    return isChosen(m_choices.source)
+        && (m_choices.source != ElevationSource::Template || isChosen(ElevationSource::Profile));
 }
 
 bool CAlignSettings::canStake() const { return m_road.geometry().length() > 0 && hasElevations(); }
@@ -188,7 +195,9 @@ QString CAlignSettings::note() const
         return CLoadStr(text::RoadHasOnlyCorners);
     if (!m_road.ElementAt(0))
         return CLoadStr(crds_xyDefined(m_start) ? text::RoadNeedsCentreLine : text::RoadNeedsStart);
-    return hasElevations() ? QString() : CLoadStr(text::RoadNeedsSurface);
+    if (hasElevations())
+        return {};
+    return CLoadStr(m_choices.source == ElevationSource::Surface ? text::RoadNeedsSurface : text::RoadNeedsChoice);
 }
 
 // Storing, and the editors
@@ -226,7 +235,7 @@ std::optional<bool> CAlignSettings::chooseEditOrNew(ElevationSource source, int 
     if (!apply())
         return std::nullopt;
     const QString chosen = m_choices.name(source);
-    if (m_roads.namesFor(m_road, source).isEmpty())
+    if (chosen.isEmpty() || m_roads.namesFor(m_road, source).isEmpty())
         return false;
     const int entry = chooseEntry({CLoadStr(text::RoadEditNamed).arg(chosen), CLoadStr(newCaption)});
     return entry < 0 ? std::nullopt : std::optional(entry == 0);

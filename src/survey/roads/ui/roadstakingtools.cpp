@@ -56,14 +56,15 @@ struct RoadStakingSubject {
     PerProject<LastRoadStake> last;
 };
 
-bool CheckAlignmentUsable(const AlignmentQM &road)
+bool CheckAlignmentUsable(const ProjectRoads &roads, const AlignmentQM &road)
 {
-    const QString lost = lostPointOf(road);
-    if (lost.isEmpty() && road.geometry().length() > 0)
+    const QString lost = lostPointOf(road), lostChoice = roads.lostChoiceOf(road);
+    const bool hasLength = road.geometry().length() > 0;
+    if (lost.isEmpty() && lostChoice.isEmpty() && hasLength)
         return true;
-    const QString reason = !lost.isEmpty()
-        ? CLoadStr(text::RoadLostPoint).arg(lost)
-        : CLoadStr(road.getLength() > 0 ? text::RoadHasOnlyCorners : text::RoadHasNoLength);
+    const QString reason = !lost.isEmpty() ? CLoadStr(text::RoadLostPoint).arg(lost)
+        : hasLength                        ? CLoadStr(text::RoadLostChoice).arg(lostChoice)
+                    : CLoadStr(road.getLength() > 0 ? text::RoadHasOnlyCorners : text::RoadHasNoLength);
     CPrompt(CLoadStr(text::RoadNotStakeable)).ShowMessage(reason);
     return false;
 }
@@ -112,7 +113,8 @@ template <class Use> auto ofPresentRoad(Workbench &bench, const RoadStake &stake
     -> decltype(use(std::declval<RoadStaking &>()))
 {
     const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
-    if (!road || !lostPointOf(*road).isEmpty() || !(road->geometry().length() > 0))
+    if (!road || !lostPointOf(*road).isEmpty() || !roadsOf(bench)->lostChoiceOf(*road).isEmpty()
+        || !(road->geometry().length() > 0))
         return {};
     RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), stake.choice);
     return use(staking);
@@ -158,7 +160,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         return;
     const QString known = wanted.isEmpty() ? last->road : wanted;
     AlignmentQM *road = known.isEmpty() ? nullptr : roadsOf(bench)->find(known);
-    if (!road || !CheckAlignmentUsable(*road))
+    if (!road || !CheckAlignmentUsable(*roadsOf(bench), *road))
         return ChooseAlignment(bench, known);
     const QString name = road->getName();
     const int unit = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
