@@ -335,7 +335,7 @@ public:
         BaseWord base{.antennaHeight = 2, .measuredHeight = 2, .point = "1", .isOnGrid = true};
         base.mark = recordedPositions()->toWgs84(*bench.points.pointRecord(base.point));
         RawRecords records = bench.project.rawFile().records();
-        BaseRecords::write(records, base);
+        base.write(records);
         mustWork(bench.project.rawFile().Append(records));
         mustWork(bench.points.AddOrReplacePoints(measuredPoints("B", 1000, {0})));
         m_hand.menu("Survey", "Raw data file").at("Raw data file").then([this] { choose("BP,"); });

@@ -527,15 +527,10 @@ std::unique_ptr<PositionConverter> CQuillmarkDoc::presentPositions() const
     return std::make_unique<ReprocessingConverter>(now.positions(), *m_dictionary, m_settings.datumShift);
 }
 
-std::optional<Failure> CQuillmarkDoc::Replay(ReplayMode mode, PositionConverter *positions)
-{
-    return replay(mode, positions, nullptr);
-}
-
 std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();
-    auto failure = replay(ReplayMode::RecomputeAll, nullptr, &records);
+    auto failure = replay(ReplayMode::RecomputeAll, &records);
     m_nextPointId.SetNextPointIdText(nextName); // the last record names an adjusted point, not the last new one
     return failure;
 }
@@ -606,21 +601,15 @@ std::optional<Failure> CQuillmarkDoc::correct(const RecordEdits &edits)
     return failure;
 }
 
-std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter *positions, const RawRecords *coming)
+std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *coming)
 {
     Progress &progress = rawFile().progress();
     Progress::Part work(progress);
     work.expect(std::size_t(m_points.GetCount()));
-    std::optional<Progress::Part> reading(std::in_place, progress,
-        mode == ReplayMode::RestoreState             ? 0.9
-            : mode == ReplayMode::ReprocessPositions ? 0.15 // the points are still to be adjusted
-                                                     : 0.3);
+    std::optional<Progress::Part> reading(std::in_place, progress, mode == ReplayMode::RestoreState ? 0.9 : 0.3);
     ReplayResult result;
     // Recomputed offset points get their positions by the coordinate system that the records name.
-    const auto recorded = positions ? nullptr : recordedPositions();
-    if (recorded)
-        positions = recorded.get();
-    if (auto failure = rawFile().Replay(mode, result, positions, coming))
+    if (auto failure = rawFile().Replay(mode, result, recordedPositions().get(), coming))
         return failure;
     reading.reset();
     const std::size_t recomputed = result.points.size();
@@ -641,8 +630,6 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     m_report.damagedRecords = result.damaged;
     m_report.lostCoordinateSystem = result.lostCoordinateSystem;
     m_newestPoints = result.newestPoints;
-    if (mode == ReplayMode::ReprocessPositions)
-        return writeReprocessed(result);
     takeState(result);
     m_nextPointId.SetNextPointIdAfterReplay(result.state.lastPointName);
     if (!result.nextPointName.isEmpty())
@@ -652,31 +639,26 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, PositionConverter 
     return std::nullopt;
 }
 
-RawRecords CQuillmarkDoc::reprocessedRecords(const ReplayResult &result)
+std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, RawRecords records)
 {
-    RawRecords records = rawFile().records();
+    Progress::Part work(rawFile().progress());
+    work.expect(std::size_t(m_points.GetCount()));
+    ReplayResult result;
+    {
+        const Progress::Part reading(rawFile().progress(), 0.15); // the points are still to be adjusted
+        if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, result, &positions, &records))
+            return failure;
+    }
     for (const ReprocessedPoint &point : result.reprocessed) {
         if (m_points.PointExists(point.name))
             point.write(records);
     }
     for (const QString &name : result.withoutPosition)
         records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));
-    for (const QString &name : result.ofOtherBases)
-        records.WriteComment(CLoadStr(text::PositionOfOtherBaseNote).arg(name));
-    return records;
-}
-
-std::optional<Failure> CQuillmarkDoc::writeReprocessed(const ReplayResult &result)
-{
-    RawRecords records = reprocessedRecords(result);
     if (!result.withoutPosition.isEmpty())
         m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
-    const bool movesPoints = !records.isEmpty();
     records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
-    m_recomputed = {};
-    auto failure = movesPoints ? Adjust(records) : rawFile().Append(records);
-    m_recomputed.add({.stayed = result.ofOtherBases});
-    return failure;
+    return Adjust(records);
 }
 
 void CQuillmarkDoc::takeState(const ReplayResult &result)

@@ -148,9 +148,11 @@ public:
     [[nodiscard]] std::optional<Failure> ExportLandXML(const QString &path);
     QString proposedExportName() const { return m_place.name + QStringLiteral("_export.xml"); }
 
-    /// Reads the raw data file again: after it was edited, or with other coordinates. Points are recomputed by the
-    /// mode.
-    [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, PositionConverter *positions = nullptr);
+    /// Reads the raw data file again, and recomputes points by the mode.
+    [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode) { return replay(mode, nullptr); }
+    /// Puts the GNSS points where this converter has them after these records, in one step with them. What was measured
+    /// from them follows.
+    [[nodiscard]] std::optional<Failure> reprocess(PositionConverter &positions, RawRecords records);
     /// Converts as the records name the coordinate systems; null before there is a project.
     std::unique_ptr<PositionConverter> recordedPositions() const;
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
@@ -190,11 +192,8 @@ private:
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
-    [[nodiscard]] std::optional<Failure> writeReprocessed(const ReplayResult &result);
     [[nodiscard]] std::optional<Failure> followBases(QStringList names);
-    [[nodiscard]] std::optional<Failure> replay(
-        ReplayMode mode, PositionConverter *positions, const RawRecords *coming);
-    RawRecords reprocessedRecords(const ReplayResult &result);
+    [[nodiscard]] std::optional<Failure> replay(ReplayMode mode, const RawRecords *coming);
     void prepareRawFile(CTDSRaw &raw) const;
     bool openRawFile(bool mayCreate);
     void openDesign();

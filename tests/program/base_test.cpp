@@ -299,11 +299,11 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     base.start();
     ASSERT_TRUE(base.program.run());
     const auto baseOnPoint = [&base] {
-        std::optional<BaseRecords::Base> found;
+        std::optional<BaseWord> found;
         EXPECT_FALSE(BaseRecords(base.bench.project).findOn("1", found));
-        return found.value_or(BaseRecords::Base());
+        return found.value_or(BaseWord());
     };
-    const BaseRecords::Base before = baseOnPoint();
+    const BaseWord before = baseOnPoint();
     const auto shown = [&base](double metres) {
         return withSpacedUnits(base.bench.units.FormatDistance(metres, false, unit::Metre));
     };
@@ -314,7 +314,7 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     base.hand.at("Edit point").tap("Antenna height " + shown(raised)).at("Antenna height");
     base.hand.tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
     ASSERT_TRUE(base.program.run());
-    const BaseRecords::Base now = baseOnPoint();
+    const BaseWord now = baseOnPoint();
     EXPECT_NEAR(now.measuredHeight, raised, 1e-4);
     EXPECT_NEAR(now.antennaHeight - before.antennaHeight, raised - before.measuredHeight, 1e-4);
     EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();

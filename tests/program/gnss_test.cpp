@@ -257,9 +257,9 @@ TEST(Gnss, ShowsWhereACorrectedBaseHasPutIt)
         const Reading before = *rover.live();
         BaseRecords bases(field.program.bench().project);
         EXPECT_FALSE(bases.record({.mark = heardBase(before.gnss->record), .antennaHeight = 0, .measuredHeight = 0}));
-        std::vector<BaseRecords::Base> all;
+        std::vector<BaseWord> all;
         EXPECT_FALSE(bases.bases(all));
-        BaseWord higher = BaseRecords::withHeight(all.at(0), 0, 0);
+        BaseWord higher = all.at(0);
         higher.mark.height += 1;
         EXPECT_FALSE(bases.record(higher));
         EXPECT_NEAR(rover.live()->place.z, before.place.z + 1, 0.001);

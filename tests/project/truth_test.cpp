@@ -413,7 +413,7 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     ASSERT_FALSE(store.EditPoints({"renamed", "shot"}, [](CgPointQM &edited) { edited.setCode("NAIL"); }));
 
     FurtherEast positions;
-    ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &positions));
+    ASSERT_FALSE(day.project.reprocess(positions, day.project.rawFile().records()));
     day.points = {{"renamed", {{1100, 2000, 100}, "NAIL", 48, true}}, {"shot", {{1110, 2000, 100}, "NAIL"}},
         {"below", {{1100, 2000, 98}}}, {"typed", {{1010, 2000, 100}}}};
     day.setup = {.station = "renamed", .backsight = {}, .stationPlace = {1100, 2000, 100}};
@@ -436,7 +436,7 @@ TEST(OneTruth, APointMovedByHandStaysInTheNextRawDataFileToo)
     day.points["moved"].place.x += 3;
     beginNewRawFile(day);
     FurtherEast positions;
-    ASSERT_FALSE(day.project.Replay(ReplayMode::ReprocessPositions, &positions));
+    ASSERT_FALSE(day.project.reprocess(positions, day.project.rawFile().records()));
     day.points["other"].place.x = 1100;
     expectTruth(day, "reprocessed");
     loseTable(day);

@@ -118,7 +118,7 @@ std::optional<Failure> BaseCourse::record(BasePlace &place)
             position.place = *known; // the new transformation puts the base there
         place.point = m_desk.questions.storePoint(place, position, [&word](RawWriter &records, const Pnt &stored) {
             word.point = stored.name;
-            BaseRecords::write(records, word);
+            word.write(records);
             records.WriteGnssPoint(stored);
         });
         if (place.point)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "foundation/undefined.h"
 #include "job/raw/rawmemory.h"
 
 #include <QByteArrayView>
@@ -9,25 +8,23 @@
 
 class RawWriter;
 
-/// One of the BP records, which all may say something of one base: the number of those before it, and the place that it
-/// has, so that a file from which one was taken out is not misread.
+/// One of the BP records: the number of those before it, and the place that it has, so that a file from which one was
+/// taken out is not misread.
 struct BaseReference {
     int number = -1;
     double latitude = 0;
     double longitude = 0;
-    /// In another raw data file it tells the set-ups on one mark apart; metres to the phase centre. Notes lack it.
-    double antennaHeight = undefined;
 };
 
 /// A comment record that tells what the next BP record says of a base, and no fixed record has room for:
-/// "--Base,Anew,Average" or "--Base,SameMark,Known,NR0,LA51.08900000000,LN-115.35900000000". Files of earlier versions
-/// lack it. ",OnGrid" at its end: the place was given in the project's coordinates.
+/// "--Base,Anew,Average" or "--Base,SameBase,Known,NR0,LA51.08900000000,LN-115.35900000000". ",OnGrid" at its end: the
+/// place was given in the project's coordinates.
 struct BaseNote {
     enum How {
-        Anew, ///< a base on a mark where none of the project has stood
+        Anew, ///< a base was set up
         SameBase, ///< a correction of what that record said; the antenna did not move
-        SameMark, ///< another set-up on that mark, whose place is better known now
-        OtherMark, ///< that set-up alone stood on another mark than was said, maybe that of another base
+        SameMark, ///< only in files of earlier versions: another set-up on that mark, whose place is better known now
+        OtherMark, ///< only there, too: a correction of that set-up alone, not of others on its mark
     };
     How how = Anew;
     bool isAverage = false; ///< the place is that of one average, and right only among its own points

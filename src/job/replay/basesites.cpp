@@ -13,7 +13,6 @@ constexpr double sameMetres = 0.01; // receivers round what they tell
 constexpr double sameBroadcastMetres = 0.004;
 constexpr double highestTripod = 5; // some tell the mark, others the antenna's reference point or its phase centre
 constexpr double sameDegrees = 1e-10; // of eleven decimals
-constexpr double roundingMetres = 0.001; // of recorded heights
 
 } // namespace
 
@@ -25,101 +24,47 @@ GeodeticPosition heardBase(const GnssPointRecord &measured)
     return shifted({PositionConverted, measured.latitude, measured.longitude, measured.height, {}}, {-x, -y, -z});
 }
 
-int BaseSites::say(const Said &said, const std::optional<BaseNote> &note)
+void BaseWord::correctHeight(double measured, double toPhaseCentre)
 {
-    const auto next
-        = [this](int Word::*which) { return m_said.empty() ? 0 : std::ranges::max(m_said, {}, which).*which + 1; };
-    Word word{said, next(&Word::setup), next(&Word::site)};
-    word.pointNow = said.point;
-    word.isAverage = note && note->isAverage;
-    word.isOnGrid = note && note->isOnGrid;
-    const BaseNote::How how = note ? note->how : BaseNote::Anew;
-    const bool isKnown = how != BaseNote::Anew && has(note->of);
-    if (isKnown && how == BaseNote::OtherMark)
-        word.site = siteAt(word).value_or(word.site);
-    else if (isKnown)
-        word.site = siteOf(note->of.number);
-    const bool isSameBase = how == BaseNote::SameBase || how == BaseNote::OtherMark;
-    const Word *before = isKnown && isSameBase ? &m_said[note->of.number] : nullptr;
-    if (before)
-        word.setup = before->setup;
-    else
+    if (isAverage)
+        mark.height += antennaHeight - toPhaseCentre;
+    measuredHeight = measured;
+    antennaHeight = toPhaseCentre;
+}
+
+void BaseWord::write(RawWriter &records) const
+{
+    writeBaseNote(records, {corrects.number < 0 ? BaseNote::Anew : BaseNote::SameBase, isAverage, corrects, isOnGrid});
+    records.WriteAntenna(records.fromMetres(antennaHeight), records.fromMetres(measuredHeight), false, antenna);
+    Pnt stoodOn;
+    stoodOn.name = point;
+    records.WriteBasePosition(stoodOn, mark.latitude, mark.longitude, records.fromMetres(mark.height));
+}
+
+int BaseSites::say(const BaseWord &said, const BaseNote &note)
+{
+    const int number = last() + 1;
+    Word word{said, number, number};
+    word.isAverage = note.isAverage;
+    word.isOnGrid = note.isOnGrid;
+    const bool isKnown = note.how != BaseNote::Anew && note.of.number >= 0 && note.of.number < number
+        && std::abs(m_said[note.of.number].mark.latitude - note.of.latitude) < sameDegrees
+        && std::abs(m_said[note.of.number].mark.longitude - note.of.longitude) < sameDegrees;
+    if (isKnown && note.how != BaseNote::SameMark)
+        word.setup = m_said[note.of.number].setup;
+    if (isKnown && note.how != BaseNote::OtherMark)
+        word.site = m_said[note.of.number].site;
+    if (word.setup == number)
         m_heard.clear();
-    word.averagedBy = averagedBy(word);
-    word.placedFrom = averageBehind(said.placedFrom);
     m_said.push_back(word);
-    return last();
-}
-
-/// A mark keeps its first average until its place is known.
-int BaseSites::averagedBy(const Word &word) const
-{
-    const auto before = std::find_if(
-        m_said.rbegin(), m_said.rend(), [&word](const Word &earlier) { return earlier.site == word.site; });
-    return !word.isAverage ? -1 : before == m_said.rend() ? word.setup : before->averagedBy;
-}
-
-/// The last word on the mark whose average has brought its errors into this place; none behind a place that is known.
-int BaseSites::averageBehind(int said) const
-{
-    for (std::size_t marks = 0; said >= 0 && marks < m_said.size(); ++marks) { // corrections may have made a ring
-        const Word &mark = lastOf(&Word::site, siteOf(said));
-        if (mark.isAverage || isSameMark(mark.placedFrom, said))
-            return int(&mark - m_said.data());
-        said = mark.placedFrom;
-    }
-    return said;
-}
-
-/// That of a base which is known there by now.
-std::optional<int> BaseSites::siteAt(const Said &said) const
-{
-    for (int number = last(); number >= 0; --number) {
-        const GeodeticPosition &mark = now(number).mark;
-        if (std::abs(mark.latitude - said.mark.latitude) < sameDegrees
-            && std::abs(mark.longitude - said.mark.longitude) < sameDegrees)
-            return siteOf(number);
-    }
-    return std::nullopt;
-}
-
-bool BaseSites::has(const BaseReference &said) const
-{
-    return said.number >= 0 && said.number <= last()
-        && std::abs(m_said[said.number].mark.latitude - said.latitude) < sameDegrees
-        && std::abs(m_said[said.number].mark.longitude - said.longitude) < sameDegrees
-        && (!isDefined(said.antennaHeight) || hadHeight(m_said[said.number].setup, said.antennaHeight));
-}
-
-/// By what was ever said of it.
-bool BaseSites::hadHeight(int setup, double antennaHeight) const
-{
-    return std::ranges::any_of(m_said, [&](const Word &word) {
-        return word.setup == setup && std::abs(word.antennaHeight - antennaHeight) < roundingMetres;
-    });
-}
-
-void BaseSites::tie(int said, const QString &knownPoint)
-{
-    const int site = m_said[said].site;
-    for (auto &[point, tied] : m_tied) {
-        if (point != knownPoint)
-            continue;
-        for (Word &each : m_said) {
-            if (each.site == tied)
-                each.site = site;
-        }
-        tied = site;
-        return;
-    }
-    m_tied.emplace_back(knownPoint, site);
+    return number;
 }
 
 void BaseSites::rename(const QString &oldName, const QString &newName)
 {
     for (Word &each : m_said) {
-        if (each.pointNow == oldName)
-            each.pointNow = newName;
+        if (each.point == oldName)
+            each.point = newName;
     }
 }
 
@@ -159,30 +104,19 @@ int BaseSites::find(const GeodeticPosition &antenna) const
 
 const BaseSites::Word &BaseSites::lastOf(int Word::*which, int value) const
 {
-    int until = last();
-    while (m_said[until].*which != value)
-        --until;
-    return m_said[until];
-}
-
-/// As it is known by now: the mark by any of its set-ups, the height by its own.
-PntXYZ BaseSites::antennaOf(int said) const
-{
-    GeodeticPosition place = lastOf(&Word::site, siteOf(said)).mark;
-    place.height += lastOf(&Word::setup, m_said[said].setup).antennaHeight;
-    return earthCentred(place);
+    return *std::find_if(m_said.rbegin(), m_said.rend(), [=](const Word &word) { return word.*which == value; });
 }
 
 PntXYZ BaseSites::shiftOf(const BaseTie &measured) const
 {
     if (measured.said < 0)
         return {0, 0, 0};
-    const Word &base = m_said[measured.said];
-    if (measured.isMark)
-        return difference(earthCentred(lastOf(&Word::site, base.site).mark), earthCentred(base.mark));
-    GeodeticPosition then = base.mark;
-    then.height += base.antennaHeight;
-    return difference(antennaOf(measured.said), earthCentred(then));
+    const auto placeOf = [&measured](const BaseWord &base) {
+        GeodeticPosition place = base.mark;
+        place.height += measured.isMark ? 0 : base.antennaHeight;
+        return earthCentred(place);
+    };
+    return difference(placeOf(now(measured.said)), placeOf(m_said[measured.said]));
 }
 
 GnssPosition BaseSites::carried(GnssPosition position, const CSurveyUtility &units) const
@@ -199,58 +133,22 @@ GnssPosition BaseSites::carried(GnssPosition position, const CSurveyUtility &uni
     return position;
 }
 
-BaseSites::Said BaseSites::now(int said) const
+BaseWord BaseSites::now(int said) const
 {
-    const Word &mark = lastOf(&Word::site, siteOf(said));
     const Word &setup = lastOf(&Word::setup, m_said[said].setup);
-    Said base = mark;
+    BaseWord base = lastOf(&Word::site, setup.site);
     base.antennaHeight = setup.antennaHeight;
     base.measuredHeight = setup.measuredHeight;
-    base.isOwnAverage = mark.averagedBy == setup.setup;
+    base.corrects = {int(&setup - m_said.data()), setup.mark.latitude, setup.mark.longitude};
     return base;
-}
-
-BaseReference BaseSites::reference(int said) const
-{
-    return {said, m_said[said].mark.latitude, m_said[said].mark.longitude, m_said[said].antennaHeight};
-}
-
-std::optional<BaseReference> BaseSites::known(const BaseReference &said) const
-{
-    if (has(said))
-        return said;
-    for (int number = last(); number >= 0; --number) {
-        if (has({number, said.latitude, said.longitude, said.antennaHeight}))
-            return reference(number);
-    }
-    return std::nullopt;
 }
 
 std::vector<int> BaseSites::setups() const
 {
     std::vector<int> setups;
-    for (const Word &each : m_said) {
-        if (each.setup == int(setups.size()))
-            setups.push_back(0);
-        setups[std::size_t(each.setup)] = int(&each - m_said.data());
+    for (int said = 0; said <= last(); ++said) {
+        if (m_said[said].setup == said)
+            setups.push_back(int(&lastOf(&Word::setup, said) - m_said.data()));
     }
     return setups;
-}
-
-bool BaseSites::isSameMark(int one, int other) const { return one >= 0 && other >= 0 && siteOf(one) == siteOf(other); }
-
-bool BaseSites::fit(int one, int other) const
-{
-    return one == other || isSameMark(one, other) || averageBehind(one) == averageBehind(other);
-}
-
-void writeBase(
-    RawWriter &records, const BaseNote &note, const BaseSites::Said &base, const std::optional<AntennaNote> &antenna)
-{
-    const auto shown = [&](double metres) { return records.fromMetres(metres); };
-    writeBaseNote(records, note);
-    records.WriteAntenna(shown(base.antennaHeight), shown(base.measuredHeight), false, antenna);
-    Pnt point;
-    point.name = base.point;
-    records.WriteBasePosition(point, base.mark.latitude, base.mark.longitude, shown(base.mark.height));
 }

@@ -93,9 +93,6 @@ void RawReplay::beginPass()
     m_reportedCheck.reset();
     m_heardBase = {};
     m_reference.clear();
-    m_measured.clear();
-    m_positionsOfPairs.clear();
-    m_measuredBeforePairs.clear();
     forgetTraverse();
     m_state.station.localization = {};
     m_state.localizationPoints.clear();
@@ -492,7 +489,7 @@ bool RawReplay::readReferencePoint(Fields fields)
     pair.sourceNorth = north;
     pair.sourceEast = east;
     pair.sourceElevation = elevation;
-    notePair(pair, before.IsNear(sourceOf(pair), recordedPrecision));
+    notePair(pair.point.name, before.IsNear(sourceOf(pair), recordedPrecision));
     return true;
 }
 

@@ -127,14 +127,7 @@ struct ReplayResult {
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
     std::vector<ReplayedCheck> checks = {}; ///< with the places of reprocessed positions
-    QStringList ofOtherBases = {}; ///< not reprocessed: the local transformation was made for others
-    /// What the pairs of the local transformation were measured from, as far as anyone can tell.
-    QHash<QString, BaseTie> basesOfPairs = {};
-    /// The average of these points; nothing where one of them was not measured by GNSS, or from another base.
-    std::optional<GnssPosition> meanOf(const QStringList &points) const;
-    /// BaseSites::Said::placedFrom of a base that is set up after these records. One on the grid was given the
-    /// project's coordinates.
-    int baseBehind(const BaseSites::Said &base, bool isOnGrid, const JobState &job) const;
+    QHash<QString, BaseTie> basesOfPairs = {}; ///< what those of the local transformation were measured from
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
     std::vector<Pnt> newestPoints = {};
     QString nextPointName = {}; ///< where it does not go on from the last point
@@ -205,10 +198,7 @@ private:
     GnssPosition nextPosition();
     std::optional<GeodeticPosition> heardBase() const;
     void carryPositions();
-    GeodeticPosition placeOf(const structPntPairs &pair) const;
-    void notePair(const structPntPairs &pair, bool isToldAgain);
-    void findBasesOfPairs();
-    bool fitsTransformation(const BaseTie &base) const;
+    void notePair(const QString &name, bool isToldAgain);
     bool readNote(QByteArrayView line);
     bool readPlace(Fields fields, const char (&nameKey)[3], Pnt &point);
     bool readPoint(Fields fields);
@@ -319,9 +309,6 @@ private:
     QByteArray m_reference; // of the next GNSS point as its statistics tell it, when the records know a base
     std::pair<QByteArray, int> m_lastReference; // and the base that it was
     std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
-    std::vector<GnssPosition> m_measured; // all of them, for pairs to be found among them
-    QHash<QString, std::size_t> m_positionsOfPairs; // those of them right above a pair
-    QHash<QString, std::size_t> m_measuredBeforePairs; // how many of them each pair may have been taken from
     bool m_lacksSetup = false; // its record was passed over
     bool m_isAfterUnclear = false; // nobody can say what the last record was
     struct Offset {

@@ -1,23 +1,8 @@
 // What a replay knows of the bases that positions were measured from.
 #include "coordsys/earthcentred.h"
-#include "coordsys/localtransformation.h"
 #include "job/replay/rawreplay.h"
 
-#include <algorithm>
-#include <cmath>
-
 namespace {
-
-constexpr double metresPerDegree = 111320;
-
-/// In plan.
-bool isSamePlace(const GeodeticPosition &one, const GnssPosition &other)
-{
-    constexpr double sameMetres = 0.002; // records and fields round
-    const double north = (one.latitude - other.latitude) * metresPerDegree,
-                 east = (one.longitude - other.longitude) * metresPerDegree * std::cos(one.latitude * M_PI / 180);
-    return std::hypot(north, east) < sameMetres;
-}
 
 QString valueOf(const QByteArray &statistics, QByteArrayView key)
 {
@@ -44,25 +29,15 @@ void RawReplay::readAntenna(Fields fields)
 
 void RawReplay::readBase(Fields fields, GnssPosition &position)
 {
-    BaseSites::Said said;
+    BaseWord said{.antennaHeight = m_baseAntenna.toPhaseCentre, .measuredHeight = m_baseAntenna.measured};
     said.mark = {PositionConverted, position.latitude, position.longitude,
         m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
-    said.antennaHeight = m_baseAntenna.toPhaseCentre;
-    said.measuredHeight = m_baseAntenna.measured;
     said.line = m_result.lines;
-    said.fit = m_state.station.localization;
     QByteArrayView point;
     if (fields.text(1, "PN", point) && point != "0")
         said.point = nameOf(point);
-    if (m_mode == ReplayMode::ReprocessPositions && m_positions) {
-        PositionConverter &recorded = m_positions->recorded();
-        recorded.follow(m_state);
-        const bool isOnGrid = m_baseNote && m_baseNote->isOnGrid;
-        if (isOnGrid)
-            findBasesOfPairs();
-        said.placedFrom = m_result.baseBehind(said, isOnGrid, m_state);
-    }
-    position.base = {m_result.bases.say(said, std::exchange(m_baseNote, std::nullopt)), true};
+    position.base = {m_result.bases.say(said, m_baseNote.value_or(BaseNote())), true};
+    m_baseNote.reset();
     m_reference.clear();
     m_lastReference = {};
 }
@@ -131,8 +106,6 @@ void RawReplay::carryPositions()
         for (GnssPosition &position : *positions)
             position = carried(position);
     }
-    for (GnssPosition &position : m_measured)
-        position = carried(position);
     for (ReplayedStake &stake : m_result.stakes)
         stake.position = stake.position ? std::optional(carried(*stake.position)) : std::nullopt;
     for (Reprocessed &measured : m_reprocessed) {
@@ -151,103 +124,15 @@ void RawReplay::carryPositions()
     }
 }
 
-std::optional<GnssPosition> ReplayResult::meanOf(const QStringList &points) const
+/// It was measured with the position above. One that is only told again, or corrected, stays what it was.
+void RawReplay::notePair(const QString &name, bool isToldAgain)
 {
-    GnssPosition mean{.latitude = 0, .longitude = 0, .height = 0};
-    for (const QString &point : points) {
-        const GnssPosition measured = positions.value(point);
-        if (!isDefined(measured.latitude) || (&point != &points.front() && measured.base.said != mean.base.said))
-            return std::nullopt;
-        mean.base = measured.base;
-        mean.latitude += measured.latitude / double(points.size());
-        mean.longitude += measured.longitude / double(points.size());
-        mean.height += measured.height / double(points.size());
-    }
-    return points.isEmpty() ? std::nullopt : std::optional(mean);
-}
-
-int ReplayResult::baseBehind(const BaseSites::Said &base, bool isOnGrid, const JobState &job) const
-{
-    const auto measured = positions.constFind(base.point);
-    if (measured != positions.cend() && isSamePlace(base.mark, bases.carried(*measured, job.units)))
-        return measured->base.said;
-    for (const structPntPairs &pair : job.localizationPoints) {
-        const auto of = basesOfPairs.constFind(pair.point.name);
-        if (isOnGrid && !IsIdentity(base.fit) && pair.usage != PairNotUsed && of != basesOfPairs.cend())
-            return of->said;
-    }
-    return BaseTie::ofOthers;
-}
-
-/// Where a pair of the local transformation was measured.
-GeodeticPosition RawReplay::placeOf(const structPntPairs &pair) const
-{
-    PositionConverter &recorded = m_positions->recorded();
-    recorded.follow(m_state);
-    PntXYZ source = sourceOf(pair);
-    source.z = isDefined(source.z) ? source.z : 0;
-    return recorded.toWgs84(TransformPoint(m_state.station.localization, source));
-}
-
-/// It may have been measured just now, without a point of its own. Or the base's own mark is this known point. One that
-/// is told again was measured before it was told first, whoever has been there since.
-void RawReplay::notePair(const structPntPairs &pair, bool isToldAgain)
-{
-    GnssPosition &last = m_state.position;
-    if (last.base.isMark) {
-        if (usesPlan(pair.usage) && m_positions && isSamePlace(placeOf(pair), last))
-            m_result.bases.tie(last.base.said, pair.point.name);
-    } else if (std::exchange(m_hasPosition, false) && m_mode == ReplayMode::ReprocessPositions) {
-        last.base = findBase();
-        m_measured.push_back(last);
-    }
-    if (isToldAgain && m_measuredBeforePairs.contains(pair.point.name))
-        return;
-    m_measuredBeforePairs[pair.point.name] = m_measured.size();
-    if (!m_measured.empty() && m_positions && isSamePlace(placeOf(pair), m_measured.back()))
-        m_positionsOfPairs[pair.point.name] = m_measured.size() - 1;
-}
-
-/// A pair may be taken from any measured point on the map, long after, so it is looked for among all. Where it was just
-/// measured, others may lie there, too.
-void RawReplay::findBasesOfPairs()
-{
-    m_result.basesOfPairs.clear();
-    if (!m_positions || m_result.bases.isEmpty())
-        return;
-    for (const structPntPairs &pair : m_state.localizationPoints) {
-        const GeodeticPosition place = placeOf(pair);
-        const auto above = m_positionsOfPairs.constFind(pair.point.name);
-        if (above != m_positionsOfPairs.cend() && isSamePlace(place, m_measured[*above])) {
-            m_result.basesOfPairs.insert(pair.point.name, m_measured[*above].base);
-            continue;
-        }
-        const std::size_t since = m_measured.size() - m_measuredBeforePairs.value(pair.point.name, m_measured.size());
-        const auto from = std::find_if(m_measured.rbegin() + std::ptrdiff_t(since), m_measured.rend(),
-            [&](const GnssPosition &measured) { return isSamePlace(place, measured); });
-        if (from != m_measured.rend())
-            m_result.basesOfPairs.insert(pair.point.name, from->base);
-        for (int said = 0; from == m_measured.rend() && said <= m_result.bases.last(); ++said) {
-            const GeodeticPosition mark = m_result.bases.now(said).mark;
-            if (isSamePlace(place, {mark.latitude, mark.longitude}))
-                m_result.basesOfPairs.insert(pair.point.name, {said, true});
-        }
-    }
-}
-
-/// Its pairs were measured from this base, or from one that fits it. Where nobody knows what they were measured from,
-/// they belong to what was measured last.
-bool RawReplay::fitsTransformation(const BaseTie &base) const
-{
-    const BaseSites &bases = m_result.bases;
-    bool isKnown = false;
-    for (const structPntPairs &pair : m_state.localizationPoints) {
-        const auto of = m_result.basesOfPairs.constFind(pair.point.name);
-        if (pair.usage == PairNotUsed || of == m_result.basesOfPairs.cend())
-            continue;
-        if (bases.fit(of->said, base.said))
-            return true;
-        isKnown = true;
-    }
-    return !isKnown && (m_measured.empty() || bases.fit(m_measured.back().base.said, base.said));
+    if (std::exchange(m_hasPosition, false) && !m_state.position.base.isMark)
+        m_state.position.base = findBase();
+    const BaseTie last = m_state.position.base;
+    const auto known = m_result.basesOfPairs.constFind(name);
+    if (known == m_result.basesOfPairs.cend())
+        m_result.basesOfPairs.insert(name, last);
+    else if (!isToldAgain)
+        m_result.basesOfPairs.insert(name, {last.said, last.isMark && known->isMark});
 }

@@ -53,9 +53,6 @@ void RawReplay::readComputed(const ComputedNote &note)
     QStringList bases;
     for (const QString &base : note.bases + note.backsights + note.givers)
         bases << m_project.nameInRecords(base);
-    // The site may be fitted to control that was measured twice: its pair has the average then.
-    if (const auto mean = m_mode == ReplayMode::ReprocessPositions ? m_result.meanOf(bases) : std::nullopt)
-        m_measured.push_back(*mean);
     if (m_benchmark && m_benchmark->station == point) {
         m_raisedBy = bases.value(0);
     } else {

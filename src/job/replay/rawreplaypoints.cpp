@@ -397,8 +397,6 @@ bool RawReplay::readPoint(Fields fields)
         const bool isKnown = position && m_positions;
         m_reprocessed.insert(point.record.name,
             {m_result.lines, point.record, position, isKnown ? placeOf(*position, *m_positions) : std::nullopt});
-        if (position)
-            m_measured.push_back(*position);
     }
     return true;
 }
@@ -539,13 +537,11 @@ void ReprocessedPoint::write(RawWriter &records) const
 
 void RawReplay::finishReprocessing()
 {
-    if (m_mode == ReplayMode::ReprocessPositions)
-        findBasesOfPairs();
     std::erase_if(m_result.checks, [this](ReplayedCheck &check) {
         const GnssPosition position = m_result.bases.carried(check.position, m_state.units);
         const auto place = m_positions ? placeOf(position, *m_positions) : std::nullopt;
         check.place = place.value_or(PntXYZ());
-        return !place || !fitsTransformation(position.base);
+        return !place;
     });
     std::vector<std::pair<qint64, QString>> byLine;
     for (const auto &[name, measured] : m_reprocessed.asKeyValueRange())
@@ -557,10 +553,6 @@ void RawReplay::finishReprocessing()
             continue;
         if (!measured.place) {
             m_result.withoutPosition << name;
-            continue;
-        }
-        if (!fitsTransformation(measured.position->base)) {
-            m_result.ofOtherBases << name;
             continue;
         }
         ReprocessedPoint point{m_project.pointRecord(name).value_or(measured.recorded),

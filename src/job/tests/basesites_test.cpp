@@ -97,11 +97,7 @@ TEST(BaseSites, WhatWasMeasuredGoesAlongWithItsBase)
             EXPECT_LT(crew.miss("late"), exact);
             EXPECT_NEAR(crew.miss("next"), std::hypot(2, 6, 1), exact) << "nobody knows better";
 
-            const BaseSites bases = crew.replay(ReplayMode::RestoreState).bases;
-            EXPECT_EQ(bases.setups(), (std::vector{0, 1, 3}));
-            EXPECT_TRUE(bases.isSameMark(0, 2));
-            EXPECT_FALSE(bases.fit(0, 1)) << "one is an average";
-            EXPECT_TRUE(bases.fit(0, BaseTie::ofOthers));
+            EXPECT_EQ(crew.replay(ReplayMode::RestoreState).bases.setups(), (std::vector{0, 1, 3}));
         }
     }
 }

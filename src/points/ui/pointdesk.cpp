@@ -28,7 +28,7 @@ std::optional<MeasuredHeight> PointDesk::heightOf(const QString &point) const
     if (heights.isEmpty())
         return std::nullopt;
     MeasuredHeight found = *heights.cbegin();
-    std::optional<BaseRecords::Base> base;
+    std::optional<BaseWord> base;
     if (found.of == MeasuredHeight::Base && !BaseRecords(project).findOn(point, base) && base)
         found.height = job.units.ConvertDistance(base->measuredHeight, unit::Metre, unit::Display);
     return found;

@@ -155,7 +155,5 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
     const ProjectSystem system = m_project.system();
     records.WriteLine(CLoadStr(IsIdentity(m_parameters) ? text::SystemAppliedNote : text::FitAppliedNote)
                           .arg(system.systemKey, shownGeoidName(system.geoidName)));
-    if (auto failure = m_project.rawFile().Append(records))
-        return failure;
-    return m_project.Replay(ReplayMode::ReprocessPositions, &present);
+    return m_project.reprocess(present, records);
 }

@@ -57,7 +57,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(
         form()->addNote(CLoadStr(text::HeightOfSetup));
 }
 
-MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const BaseRecords::Base &base)
+MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const BaseWord &base)
     : MeasuredHeightDlg(manager, {},
         {MeasuredHeight::Base, manager.bench().units.ConvertDistance(base.measuredHeight, unit::Metre, unit::Display)},
         {base.point})
@@ -90,9 +90,10 @@ void MeasuredHeightDlg::tellLeftOut(const QStringList &points)
 std::optional<Failure> MeasuredHeightDlg::correctBase(double height)
 {
     Workbench &bench = m_manager.bench();
-    const double metres = bench.units.ConvertDistance(height, unit::Display, unit::Metre),
-                 toPhaseCentre = m_base->antennaHeight + metres - m_base->measuredHeight;
-    return BaseRecords(bench.project).record(BaseRecords::withHeight(*m_base, metres, toPhaseCentre));
+    const double metres = bench.units.ConvertDistance(height, unit::Display, unit::Metre);
+    BaseWord corrected = *m_base;
+    corrected.correctHeight(metres, m_base->antennaHeight + metres - m_base->measuredHeight);
+    return BaseRecords(bench.project).record(corrected);
 }
 
 void MeasuredHeightDlg::OnOK()
@@ -125,7 +126,7 @@ void MeasuredHeightDlg::OnOK()
 static void correctBaseHeight(CSetupManager &manager, const QString &point)
 {
     Workbench &bench = manager.bench();
-    std::optional<BaseRecords::Base> base;
+    std::optional<BaseWord> base;
     if (const auto failure = BaseRecords(bench.project).findOn(point, base); failure || !base)
         return bench.questions.tell(
             CLoadStr(text::FieldAntennaHeight), failure ? failure->text : CLoadStr(text::HeightNotMeasured));

@@ -16,7 +16,7 @@ public:
     MeasuredHeightDlg(
         CSetupManager &manager, const QStringList &lines, const MeasuredRun &measured, const QStringList &points);
     /// Of a base's antenna.
-    MeasuredHeightDlg(CSetupManager &manager, const BaseRecords::Base &base);
+    MeasuredHeightDlg(CSetupManager &manager, const BaseWord &base);
 
     /// The way to the height of the instrument that measured them.
     void offerInstrument();
@@ -32,7 +32,7 @@ private:
     CSetupManager &m_manager;
     const QStringList m_lines;
     const MeasuredRun m_measured;
-    std::optional<BaseRecords::Base> m_base;
+    std::optional<BaseWord> m_base;
     DistanceField *m_height;
     CEditEx *m_tooShort = nullptr; // the distances
 };

@@ -264,10 +264,10 @@ TEST_F(Site, ACorrectedBaseLeavesATypedFit)
     ASSERT_FALSE(fit.storePair("C", there, PairNotUsed));
     fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
     ASSERT_FALSE(fit.recordParameters());
-    std::vector<BaseRecords::Base> all;
+    std::vector<BaseWord> all;
     ASSERT_FALSE(bases.bases(all));
     ASSERT_EQ(all.size(), 1u);
-    BaseWord higher = BaseRecords::withHeight(all[0], 0, 0);
+    BaseWord higher = all[0];
     higher.mark.height += 1;
     ASSERT_FALSE(bases.record(higher));
     EXPECT_NEAR(project.job().localizationPoints.at(0).sourceElevation, there.z + 1, 1e-3);
