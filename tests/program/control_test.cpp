@@ -99,9 +99,8 @@ struct ControlInTheProgram : SetupInTheProgram {
             hand.enter("Slope distance", QString::number(std::hypot(east, north, up) * 3937 / 1200, 'f', 5));
         hand.tap("Use").at({});
     }
-    /// Sets up on one point and stores a level traverse leg, or a side shot that becomes one.
-    void leg(const QString &from, const QString &back, const QString &to, double angle, double metres,
-        bool isStoredAsLeg = true)
+    /// Sets up on one point and stores a level traverse leg.
+    void leg(const QString &from, const QString &back, const QString &to, double angle, double metres)
     {
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = back.isEmpty()};
         setup.orientation.SetOccupiedPoint(from);
@@ -109,7 +108,7 @@ struct ControlInTheProgram : SetupInTheProgram {
         setup.orientation.backsightAzimuth = bench.units.ApplyDirectionType(180);
         setup.orientation.backsightShot = {0, 90};
         ASSERT_TRUE(station.manager().CommitSetup(setup));
-        store(to, {angle, 90, length(metres)}, isStoredAsLeg);
+        store(to, {angle, 90, length(metres)}, true);
     }
     void store(const QString &name, const Shot &shot, bool isLeg)
     {
@@ -327,31 +326,28 @@ TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
 
 TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
 {
-    for (const bool isStoredAsLeg : {true, false}) {
-        begin(isStoredAsLeg ? "Loop" : "Loop of side shots");
-        leg("1", {}, "11", 180, 100.02, isStoredAsLeg);
-        leg("11", "1", "12", 270, 200.03);
-        store("20", {0, 90, 50}, false);
-        leg("12", "11", "13", 270, 99.99);
-        leg("13", "12", "14", 270, 199.99, isStoredAsLeg);
-        hand.menu("Survey", "Traverse").at("Traverse").enter("Last foresight", "14");
-        hand.see("First station: 1\nLast station: 13");
-        hand.select("Closes on", "Foresight point").enter("Closing point", "").tap("Report");
-        hand.see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
-        hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
-        hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
-        hand.at("Adjust the traverse").see("side shots move").tap("Adjust").at("Traverse closure").tap("Done");
-        hand.at("Traverse").tap("Done").at("Menu").tap("Map").at({});
-        hand.until("measuring goes on from the adjusted station", [this] { return Finger(program).find("Measure"); });
-        ASSERT_TRUE(run());
-        EXPECT_THAT(
-            records(), testing::ContainsRegex("Misclosure: 0.050.*1:12001.*AP,PN11.*Horizontal precision: Exact"));
-        const std::string history = readCogoHistory(bench.project.place()).toStdString();
-        EXPECT_THAT(history, testing::ContainsRegex("1, 11, 12, 13, 14\n.*Misclosure: 0.050.*\n14  N 2000.000"));
-        EXPECT_THAT(history, Not(HasSubstr("Horizontal precision: Exact"))) << "only what was adjusted";
-        expectForGood({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
-            {"13", {1200.0033, 2000.0100, 100}}, {"14", {1000, 2000, 100}}, {"20", {999.9967, 2050.0150, 100}}});
-    }
+    begin("Loop");
+    leg("1", {}, "11", 180, 100.02);
+    leg("11", "1", "12", 270, 200.03);
+    store("20", {0, 90, 50}, false);
+    leg("12", "11", "13", 270, 99.99);
+    leg("13", "12", "14", 270, 199.99);
+    hand.menu("Survey", "Traverse").at("Traverse");
+    hand.see("First station: 1\nLast station: 13\nLast foresight: 14");
+    hand.select("Closes on", "Foresight point").enter("Closing point", "").tap("Report");
+    hand.see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
+    hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
+    hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
+    hand.at("Adjust the traverse").see("side shots move").tap("Adjust").at("Traverse closure").tap("Done");
+    hand.at("Traverse").tap("Done").at("Menu").tap("Map").at({});
+    hand.until("measuring goes on from the adjusted station", [this] { return Finger(program).find("Measure"); });
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), testing::ContainsRegex("Misclosure: 0.050.*1:12001.*AP,PN11.*Horizontal precision: Exact"));
+    const std::string history = readCogoHistory(bench.project.place()).toStdString();
+    EXPECT_THAT(history, testing::ContainsRegex("1, 11, 12, 13, 14\n.*Misclosure: 0.050.*\n14  N 2000.000"));
+    EXPECT_THAT(history, Not(HasSubstr("Horizontal precision: Exact"))) << "only what was adjusted";
+    expectForGood({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
+        {"13", {1200.0033, 2000.0100, 100}}, {"14", {1000, 2000, 100}}, {"20", {999.9967, 2050.0150, 100}}});
 }
 
 TEST_F(ControlInTheProgram, ARenamedStationStaysInTheTraverseAndTheNextNameOutlastsTheAdjustment)

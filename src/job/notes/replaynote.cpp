@@ -15,9 +15,15 @@ namespace {
 
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
-const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Remember",
-    "Restore", "Traits", "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance",
-    "Elevation", "Benchmark", "SameTarget", "InPlan", "OtherMark", "InHeight"};
+const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Traits",
+    "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation",
+    "Benchmark", "SameTarget", "InPlan", "OtherMark", "InHeight"};
+
+/// Files of earlier versions call the step of a move so, and its way back.
+QStringView wordOf(QStringView written)
+{
+    return written == u"Remember" ? u"Step" : written == u"Restore" ? u"TakeBack" : written;
+}
 
 constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
     {ReplayNote::Calculated, EnumSurveyRoleType::calculated}, {ReplayNote::Typed, EnumSurveyRoleType::userEnteredPoint},
@@ -84,9 +90,7 @@ QString ReplayNote::line() const
 {
     const QString named = namesPoint(kind) ? prefix % kindsInWords[kind] % QStringView(u",PN") % inRecord(name)
                                            : prefix + kindsInWords[kind];
-    return hasText(kind) || (kind == Remember && !text.isEmpty()) || isGivenSince()
-        ? QString(named % QStringView(u",--") % text)
-        : named;
+    return hasText(kind) || isGivenSince() ? QString(named % QStringView(u",--") % text) : named;
 }
 
 bool isOwnComment(QByteArrayView record)
@@ -104,7 +108,7 @@ std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)
         return std::nullopt;
     const QString line = recordText(record);
     QStringView text = QStringView(line).sliced(prefix.size());
-    const qsizetype word = kindsInWords.indexOf(takeField(text));
+    const qsizetype word = kindsInWords.indexOf(wordOf(takeField(text)));
     if (word < 0)
         return std::nullopt;
     const auto kind = static_cast<Kind>(word);

@@ -29,14 +29,12 @@ struct ReplayNote {
         Code, ///< the point's code is the text, commas included
         EndSetup, ///< the instrument's set-up holds no longer
         BacksightZero, ///< "BP0" in the next set-up is a point named 0
-        Remember, ///< the point is about to be moved in a way that can be undone; the text is its SiteMove, if any
-        Restore, ///< the move was undone: the point is again the observation that it was at Remember
         Traits, ///< the text is the point's PointTraits from now on
         Measured, ///< the point just given was measured, which the kind of its record does not tell
         Calculated, ///< the point just given was computed, which the kind of its record does not tell
         Step, ///< the point gives way to what follows, which can be taken back
         TakeBack, ///< the last such step is taken back: the point is again what it was before, as the next record tells
-                  ///< readers that do not know the step; a DP where there was none
+                  ///< readers that do not know the step; a DP where there was none. After a move the AP stands above
         DatumShift, ///< the text is the shift that ties the coordinate system's old datum to WGS 84
         SameSetup, ///< the next set-up is the one before, recorded again: the instrument has not moved
         Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
@@ -70,7 +68,11 @@ struct ReplayNote {
     bool isOfPosition() const { return kind == InPlan || kind == InHeight; }
 
     QString line() const;
-    static bool isNote(QByteArrayView record) { return record.startsWith("--QM:"); }
+    /// Earlier versions had others, which carried a traverse into a new file.
+    static bool isNote(QByteArrayView record)
+    {
+        return record.startsWith("--QM:") && !record.startsWith("--QM:Traverse") && !record.startsWith("--QM:Sight");
+    }
     /// Nothing when the record is no note or is spoiled.
     static std::optional<ReplayNote> read(QByteArrayView record);
 };

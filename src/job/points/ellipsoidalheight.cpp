@@ -54,8 +54,7 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
 /// One that gives a position, or may give a name to another one.
 static bool isAboutPositions(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[]
-        = {"EP,", "BP,", "GS,", "GK,", "--QM:Rename,", "--QM:TakeBack,", "--QM:Restore,"};
+    constexpr QByteArrayView beginnings[] = {"EP,", "BP,", "GS,", "GK,", "--QM:Rename,", "--QM:TakeBack,"};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -5,7 +5,6 @@
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/notes/computednote.h"
-#include "job/notes/sitemove.h"
 #include "job/notes/storednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/laststeps.h"
@@ -956,26 +955,12 @@ std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRe
     return std::nullopt;
 }
 
-/// What the transformation does to all that stands about there.
-static SiteMove siteMoveAt(const PntXYZ &place, const std::function<PntXYZ(const PntXYZ &)> &transform)
-{
-    constexpr double far = 10'000;
-    const double elevation = isDefined(place.z) ? place.z : 0;
-    const PntXYZ now = transform({place.x, place.y, elevation}), north = transform({place.x, place.y + far, elevation});
-    return {.turn = difazm(0, azm(now, north)),
-        .scale = dist(now, north) / far,
-        .rise = now.z - elevation,
-        .from = place,
-        .to = now};
-}
-
 int CSvPnts::TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform)
 {
     RawRecords records = m_raw.records();
     records.WriteComment(CLoadStr(text::TransformNote));
     std::vector<Pnt> places;
     bool isInPlan = true;
-    SiteMove move; // the same for all, but for elevations that it tilts
     for (const QString &name : names) {
         auto point = pointRecord(name);
         if (!point)
@@ -983,11 +968,6 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         const PntXYZ before = *point;
         static_cast<PntXYZ &>(*point) = transform(before);
         isInPlan &= isAtElevation(before, *point);
-        if (crds_xyDefined(before)) {
-            if (!crds_xyDefined(move.from) || !Pnt(move.placeAfter(before)).IsNear(*point, recordedPrecision))
-                move = siteMoveAt(before, transform);
-            records.WriteNote({ReplayNote::Remember, name, move.text()});
-        }
         records.WriteAddPoint(*point);
         places.push_back(*point);
     }

@@ -35,16 +35,9 @@ bool NamedPoints::read(const ReplayNote &note)
             return false;
         put(name, steps.last());
         steps.removeLast();
-    } else if (note.kind == ReplayNote::Remember) {
-        m_remembered[name] = find(name);
-    } else if (note.kind == ReplayNote::Restore) {
-        if (m_remembered.contains(name))
-            put(name, m_remembered.take(name));
     } else if (note.kind == ReplayNote::Rename) {
         put(newName, m_present.take(name));
         m_former.insert(newName, m_former.take(name));
-        if (m_remembered.contains(name))
-            m_remembered.insert(newName, m_remembered.take(name));
     }
     return true;
 }

@@ -31,7 +31,6 @@ private:
     void put(const QString &name, Value point);
 
     QHash<QString, Value> m_present;
-    QHash<QString, Value> m_remembered; // before a move that can be undone
     QHash<QString, Steps> m_former; // before each step that was not taken back
     Value m_unrecorded = 0;
 };

@@ -88,7 +88,7 @@ void RawReplay::beginPass()
     m_isMeanLeg = false;
     m_formerPositions.clear();
     m_legs.clear();
-    m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isTraverseAdjustment = false;
+    m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_baseNote.reset();
     m_reportedCheck.reset();
     m_heardBase = {};
@@ -502,35 +502,18 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     observed.point.name = takeLastName(name);
-    if (!recomputes() && !m_isNearEnd && !m_keepsSights && !fields.is("TR"))
+    if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     observed.point.code = codeOf(description);
     return true;
 }
 
-/// A peg that was hit is measured again from a point beyond it. The traverse through it stays as it was.
-static bool leadsBack(const QString &point, const QString &station, const QHash<QString, ReplayedSight> &sights)
-{
-    auto leg = sights.constFind(station);
-    for (qsizetype legs = 0; leg != sights.cend() && leg->station != point && legs < sights.size(); ++legs)
-        leg = sights.constFind(leg->station);
-    return leg != sights.cend() && leg->station == point && sights.contains(point);
-}
-
 void RawReplay::storeObserved(const Observed &observed, int role)
 {
     if (keepsPoint(observed.point))
         return;
-    ReplayedSight sight{.station = nameOf(observed.from),
-        .line = m_result.lines,
-        .backsight = m_backsight,
-        .turned = angleFrom(m_state.orientation.backsightShot, observed.shot)};
-    if (m_keepsSights && leadsBack(observed.point.name, sight.station, m_result.sights))
-        sight = m_result.sights.value(observed.point.name);
     storePoint({.record = observed.point, .role = role, .origin = ReplayedPoint::Computed});
-    if (m_keepsSights && role == EnumSurveyRoleType::measured)
-        m_result.sights.insert(observed.point.name, sight);
 }
 
 void RawReplay::reduce(Observed &observed)

@@ -6,7 +6,6 @@
 #include "job/notes/depthnote.h"
 #include "job/notes/replaynote.h"
 #include "job/notes/sightnote.h"
-#include "job/notes/sitemove.h"
 #include "job/orientate.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/basesites.h"
@@ -70,18 +69,6 @@ struct ReplayedStake {
     std::optional<GnssPosition> position = std::nullopt;
 };
 
-/// The total station's last shot to a point.
-struct ReplayedSight {
-    QString station;
-    qint64 line = 0;
-    qint64 adjusted = 0; ///< line of the first traverse adjustment since then that moved the point; 0 for none
-    QString backsight = {}; ///< of the set-up there; empty where only an azimuth was given
-    double turned = undefined; ///< from the backsight, degrees
-    /// Where the instrument stood, if a traverse had closed on that known point with a shot to `station`. Nothing that
-    /// a replay knows.
-    QString occupied = {};
-};
-
 /// A known point that a receiver has measured to check it.
 struct ReplayedCheck {
     QString point;
@@ -109,7 +96,6 @@ struct ReplayResult {
     /// where the records have not given it.
     std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     std::vector<ReplayedStake> stakes = {}; ///< when asked for
-    QHash<QString, ReplayedSight> sights = {}; ///< when asked for; of the points that have their places from one
     /// Of points that an adjustment or a calculation has moved since they were measured: where their observation has
     /// them.
     QHash<QString, PntXYZ> observed = {};
@@ -150,8 +136,6 @@ public:
     void goOn(const RawMemory &memory);
     /// The result is to tell of stakes, too.
     void keepStakes() { m_keepsStakes = true; }
-    /// The result is to tell of the shots that the points have their places from, too.
-    void keepSights() { m_keepsSights = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
@@ -204,9 +188,6 @@ private:
     bool readPoint(Fields fields);
     bool readStakedPoint(Fields fields);
     void keepStake(Fields fields);
-    void moveWithSite(const ReplayNote &note);
-    void rememberPlace(const ReplayNote &move);
-    void restore(const QString &name);
     bool readOccupiedPoint(Fields fields);
     bool readDeleted(Fields fields);
     bool readBacksight(Fields fields);
@@ -236,9 +217,6 @@ private:
     void followElevation(Pnt &adjusted);
     void storePoint(ReplayedPoint point);
     void storeObserved(const Observed &observed, int role);
-    void followGivenPoint(const ReplayedPoint &point, bool isOther);
-    void takeOverSights();
-    void takeOverAngle();
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
     void rememberNewest(const Pnt &point);
@@ -269,10 +247,8 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    bool m_isNearEnd = false, m_keepsStakes = false, m_keepsSights = false;
-    bool m_isTraverseAdjustment = false; // the points that come next
+    bool m_isNearEnd = false, m_keepsStakes = false;
     std::optional<ReplayNote> m_note; // about the record being read
-    SiteMoveReader m_siteMoves;
     std::optional<ReplayNote> m_nextNote;
     // By name, since the project may have these points under other names by now, or not at all.
     QString m_station;
@@ -289,7 +265,6 @@ private:
     std::optional<Benchmark> m_benchmark;
     QString m_raisedBy; // the point under it
     QSet<QString> m_computedNext; // by their next records
-    QSet<QString> m_movedBefore; // the last move, which can be undone
     QString m_nameBefore; // the last one
     QString m_nextBefore; // and the next one, both before the latest point
     std::optional<SightNote> m_sight; // of the next point
@@ -327,7 +302,8 @@ private:
     struct Measured {
         std::optional<GnssPosition> position, inHeight;
         std::optional<Reprocessed> reprocessed;
-        std::optional<ReplayedSight> sight;
+        std::optional<PntXYZ> observed;
+        bool isMovedByHand = false;
         qint64 line = 0; // where the step began
     };
     QHash<QString, QList<Measured>> m_formerPositions; // before each step that was not taken back

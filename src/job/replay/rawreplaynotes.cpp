@@ -32,10 +32,6 @@ void RawReplay::readComment(QByteArrayView line)
         m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
         m_baseline.reset();
     }
-    if (m_keepsSights
-        && (isComment(line, anglesAdjusted) || isComment(line, coordinatesAdjusted)
-            || isComment(line, elevationsAdjusted)))
-        m_isTraverseAdjustment = true;
     if (isComment(line, reciprocalLeg))
         m_isMeanLeg = true;
     readUseOfSight(line);

@@ -4,7 +4,6 @@
 #include "coordsys/localtransformation.h"
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
-#include "job/notes/traversenotes.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/rawwriter.h"
 #include "job/reduction.h"
@@ -24,14 +23,6 @@ bool isUnknown(const GnssPosition &position) { return !isDefined(position.latitu
 bool RawReplay::readNote(QByteArrayView line)
 {
     m_note.reset();
-    if (readTraverseNote(line, *m_points, m_state)) {
-        takeOverSights();
-        return true;
-    }
-    if (readSightNote(line, *m_points, m_result.lines, m_keepsSights ? &m_result.sights : nullptr)) {
-        takeOverAngle();
-        return true;
-    }
     m_note = ReplayNote::read(line);
     if (!m_note)
         return false;
@@ -53,57 +44,11 @@ bool RawReplay::readNote(QByteArrayView line)
         beginStep(m_note->name);
     else if (m_note->kind == ReplayNote::TakeBack)
         takeBackStep(m_note->name);
-    else if (m_note->kind == ReplayNote::Remember)
-        rememberPlace(*m_note);
-    else if (m_note->kind == ReplayNote::Restore)
-        restore(m_note->name);
     else if (m_note->kind == ReplayNote::EndSetup)
         endSetup();
     else if (m_note->kind == ReplayNote::DatumShift)
         m_state.datumShift = m_note->text;
     return true;
-}
-
-void RawReplay::rememberPlace(const ReplayNote &move)
-{
-    if (m_result.movedByHand.contains(move.name))
-        m_movedBefore.insert(move.name);
-    else
-        m_movedBefore.remove(move.name);
-    if (recomputes())
-        moveWithSite(move);
-}
-
-void RawReplay::restore(const QString &name)
-{
-    if (!m_movedBefore.contains(name))
-        m_result.movedByHand.remove(name);
-    m_result.observed.remove(name);
-    if (recomputes())
-        m_points->restore(name);
-}
-
-/// The file before this one has them.
-void RawReplay::takeOverSights()
-{
-    const std::vector<TraverseStation> &chain = m_state.traverse;
-    const TscStat::Traverse &last = m_state.station.traverse;
-    if (!m_keepsSights)
-        return;
-    if (chain.size() > 1 && chain.back().kind == TraverseStation::Station)
-        m_result.sights.insert(chain.back().point.name, {chain[chain.size() - 2].point.name, m_result.lines});
-    if (!last.travForesight.name.isEmpty())
-        m_result.sights.insert(last.travForesight.name, {last.travStation.name, m_result.lines});
-    takeOverAngle();
-}
-
-/// Of the shot that a traverse may close with, which the notes have whole.
-void RawReplay::takeOverAngle()
-{
-    const TscStat::Traverse &last = m_state.station.traverse;
-    const auto sight = m_result.sights.find(last.travForesight.name);
-    if (sight != m_result.sights.end() && sight->station == last.travStation.name)
-        sight->turned = angleFrom(last.previousBacksightShot, last.travShot);
 }
 
 QString RawReplay::takeLastName(QByteArrayView recorded)
@@ -129,15 +74,6 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     if (m_reprocessed.contains(oldName))
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
-    m_result.sights.remove(newName);
-    if (m_result.sights.contains(oldName))
-        m_result.sights.insert(newName, m_result.sights.take(oldName));
-    for (ReplayedSight &sight : m_result.sights) {
-        for (QString *name : {&sight.station, &sight.backsight}) {
-            if (*name == oldName)
-                *name = newName;
-        }
-    }
     followRenamedPoint(m_state, oldName, newName);
     m_result.bases.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
@@ -203,7 +139,7 @@ void RawReplay::beginStep(const QString &name)
         return found == values.cend() ? std::nullopt : std::optional(*found);
     };
     m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_result.positionsInHeight),
-        valueOf(m_reprocessed), valueOf(m_result.sights), m_result.lines});
+        valueOf(m_reprocessed), valueOf(m_result.observed), m_result.movedByHand.contains(name), m_result.lines});
     if (recomputes())
         m_points->beginStep(name);
 }
@@ -219,9 +155,12 @@ void RawReplay::takeBackStep(const QString &name)
     if (!m_isAsBefore)
         return;
     forgetPosition(name);
-    m_result.sights.remove(name);
-    if (before.sight)
-        m_result.sights.insert(name, *before.sight);
+    m_result.observed.remove(name);
+    m_result.movedByHand.remove(name);
+    if (before.observed)
+        m_result.observed.insert(name, *before.observed);
+    if (before.isMovedByHand)
+        m_result.movedByHand.insert(name);
     if (before.position)
         m_result.positions.insert(name, *before.position);
     if (before.inHeight)
@@ -273,29 +212,11 @@ void RawReplay::followElevation(Pnt &adjusted)
         position->isLevelled = isLevelled;
     else if (isLevelled && m_result.positionsInHeight.remove(name))
         m_reprocessed.remove(name);
-    // Of other points it gives the elevation alone.
-    if (recomputes() && isNoted(ReplayNote::Benchmark, name) && m_result.positions.contains(name))
-        m_points->adjustNextLevel();
     if (!isInPlan || !recomputes())
         return;
     if (const auto known = m_points->pointRecord(name))
         adjusted.z = known->z;
     m_points->adjustNextInPlan();
-}
-
-/// Once it is adjusted, whatever is measured from there begins at a known point. Typed or moved by hand it no longer
-/// rests on its sight at all.
-void RawReplay::followGivenPoint(const ReplayedPoint &point, bool isOther)
-{
-    const bool isAdjusted = point.origin == ReplayedPoint::Added && !isOther;
-    m_isTraverseAdjustment = m_isTraverseAdjustment && isAdjusted;
-    const auto sight = m_result.sights.find(point.record.name);
-    if (sight == m_result.sights.end())
-        return;
-    if (!isAdjusted)
-        m_result.sights.erase(sight);
-    else if (m_isTraverseAdjustment && sight->adjusted == 0)
-        sight->adjusted = m_result.lines;
 }
 
 void RawReplay::storePoint(ReplayedPoint point)
@@ -313,8 +234,6 @@ void RawReplay::storePoint(ReplayedPoint point)
     if (name.isEmpty())
         return;
     rememberNewest(point.record);
-    if (m_keepsSights)
-        followGivenPoint(point, isMoved || isReplaced);
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
     if (isMoved || (isReplaced && isAdjustment))
         m_result.movedByHand.insert(name);
@@ -426,13 +345,6 @@ void RawReplay::keepStake(Fields fields)
     }
 }
 
-/// Older records do not tell whether what is corrected of the point goes along.
-void RawReplay::moveWithSite(const ReplayNote &note)
-{
-    const SiteMove move = m_siteMoves.read(note.text).value_or(SiteMove());
-    m_points->remember(note.name, crds_xyDefined(move.from) ? move.rise : undefined);
-}
-
 // It tells where its station is that nobody has given: one of another file. Any other one lies where its own record has
 // it, so that a correction of that takes along what was measured from there.
 bool RawReplay::readOccupiedPoint(Fields fields)
@@ -457,7 +369,6 @@ bool RawReplay::readDeleted(Fields fields)
     }
     forgetPosition(name);
     m_formerPositions.remove(name);
-    m_result.sights.remove(name);
     takeBackLeg(name, 0);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
     if (recomputes()) {

@@ -65,19 +65,6 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
         m_adjustedAnew[line] = place;
 }
 
-/// What was wrong with a station was so before the site was moved, too.
-void ReplayPoints::adjustBeforeMoves(qint64 firstLine, double elevation)
-{
-    const auto unmoved = m_unmoved.find(firstLine);
-    if (unmoved == m_unmoved.end())
-        return;
-    const auto [first, liftedAt, rise] = unmoved->second;
-    const double then = elevation - rise;
-    adjustAt(liftedAt != 0 ? liftedAt : first, [then](PntXYZ &adjusted) { adjusted.z = then; });
-    if (liftedAt == 0)
-        adjustBeforeMoves(first, then);
-}
-
 /// An elevation that was told for itself is adjusted for its own time.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
@@ -89,8 +76,6 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
         adjustAt(entry.liftedAt, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
-    else if (entry.liftedAt == 0 && m_isLevel)
-        adjustBeforeMoves(entry.firstLine, place.z);
 }
 
 /// The same code stays with its commas, which records cannot hold.
@@ -111,7 +96,6 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         adjust(entry, point.record);
     else if (isAdjustment && !m_isSecondPass && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
-    m_isLevel = false;
     m_isInPlan = false;
     entry.wasMeasured = point.role == EnumSurveyRoleType::measured
         || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
@@ -119,9 +103,6 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         entry.liftedAt = 0;
     if (!entry.exists)
         entry.firstLine = line;
-    if (isAdjustment && !entry.exists && m_moving == point.record.name)
-        m_unmoved[entry.firstLine] = m_beforeMove;
-    m_moving.clear();
     takeCode(entry, point.record);
     entry.place = point.record;
     entry.role = static_cast<std::int8_t>(point.role);
@@ -173,25 +154,6 @@ bool ReplayPoints::takeBackStep(const QString &name)
     return true;
 }
 
-void ReplayPoints::remember(const QString &name, double rise)
-{
-    const Entry *own = find(name);
-    m_remembered[name] = own ? *own : Entry();
-    m_moving = own && isDefined(rise) ? name : QString();
-    m_beforeMove = own ? Unmoved{own->firstLine, own->liftedAt, rise} : Unmoved();
-}
-
-void ReplayPoints::restore(const QString &name)
-{
-    Entry before = std::exchange(m_remembered[name], {});
-    if (!before.exists || !find(name))
-        return;
-    before.place = adjusted(before, name); // a benchmark may have told its elevation since
-    before.code = m_own[name].code;
-    before.traits = m_own[name].traits;
-    m_own[name] = std::move(before);
-}
-
 bool ReplayPoints::keep(const QString &name, const QString &code)
 {
     m_replaced.erase(name);
@@ -214,8 +176,6 @@ void ReplayPoints::adjustElevation(const Pnt &point)
     takeCode(entry, point);
     entry.place.z = point.z;
     adjustAt(entry.liftedAt != 0 ? entry.liftedAt : entry.firstLine, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
-    if (entry.liftedAt == 0)
-        adjustBeforeMoves(entry.firstLine, point.z);
     m_replaced.erase(point.name);
 }
 

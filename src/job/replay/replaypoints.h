@@ -41,11 +41,6 @@ public:
     bool takeBackStep(const QString &name);
     /// The point was deleted: what it was before is nobody's business any more.
     void forgetSteps(const QString &name) { m_former.erase(name); }
-    /// The next record takes the point along with its site, which rises by so much. Undefined where corrections of the
-    /// point do not reach it there.
-    void remember(const QString &name, double rise);
-    /// The point is again what was remembered, with the code and traits that it has now.
-    void restore(const QString &name);
     /// The record only tells the point again. False when the records have given no such point.
     bool keep(const QString &name, const QString &code);
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
@@ -54,8 +49,6 @@ public:
     void adjustElevation(const Pnt &point);
     /// The next adjustment leaves an elevation that was told for itself to its own record.
     void adjustNextInPlan() { m_isInPlan = true; }
-    /// The next one tells what the point's elevation was from the beginning.
-    void adjustNextLevel() { m_isLevel = true; }
     void setCode(const QString &name, const QString &code);
     /// Until another record gives the point.
     void setRole(const QString &name, int role);
@@ -102,21 +95,11 @@ private:
     static void takeCode(Entry &entry, const Pnt &point);
     Pnt adjusted(const Entry &entry, const QString &name) const;
     void adjust(const Entry &entry, const PntXYZ &place);
-    void adjustBeforeMoves(qint64 firstLine, double elevation);
     void adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change);
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
     std::unordered_map<QString, std::vector<Entry>> m_former; // before each step that was not taken back
-    std::unordered_map<QString, Entry> m_remembered;
-    /// Before its site was moved, the point was this one.
-    struct Unmoved {
-        qint64 firstLine = 0, liftedAt = 0;
-        double rise = 0; // since
-    };
-    std::unordered_map<qint64, Unmoved> m_unmoved; // by its first line since
-    QString m_moving; // the next point
-    Unmoved m_beforeMove;
     struct Role {
         int told = 0; // by the record
         int marked = 0; // by the traits
@@ -127,5 +110,5 @@ private:
     std::unordered_map<qint64, PntXYZ> m_adjustedAnew; // those of them that a later pass found elsewhere
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
     bool m_isSecondPass = false;
-    bool m_isInPlan = false, m_isLevel = false; // the next adjustment
+    bool m_isInPlan = false; // the next adjustment
 };

@@ -1,5 +1,4 @@
 #include "datamodel/xml/enumerations.h"
-#include "job/notes/sitemove.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/jobfixture.h"
 
@@ -340,45 +339,6 @@ TEST(RawReplay, ABenchmarkGivesItsStationNothingButAnElevation)
         }
         EXPECT_EQ(find(result, "station")->role,
             isTyped ? int(EnumSurveyRoleType::userEnteredPoint) : int(EnumSurveyRoleType::null));
-    }
-}
-
-// It was wrong there, too, also where that move is undone in the end.
-TEST(RawReplay, ABenchmarkReachesWhatWasMeasuredBeforeTheSiteMoved)
-{
-    for (const bool isUndone : {false, true}) {
-        SCOPED_TRACE(isUndone);
-        Job job;
-        job.state.orientation.instrumentHeight = 1.5;
-        Pnt station = makePoint("station", 1050, 2000, 100);
-        const auto shoot = [&](const char *name) {
-            job.raw.WriteHeights(1.5, 1.5, true);
-            job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
-            job.raw.WriteSideshot(station, makePoint(name, 1050, 2010, station.z), {0, 90, 10, 1.5});
-        };
-        const auto put = [&](double elevation, ReplayNote::Kind how) {
-            station.z = elevation;
-            job.raw.WriteNote({how, station.name});
-            job.raw.WriteAddPoint(station);
-        };
-        job.raw.WriteStorePoint(station);
-        shoot("before");
-        const SiteMove move{.rise = 50, .from = station, .to = station};
-        job.raw.WriteNote({ReplayNote::Remember, station.name, move.text()});
-        put(150, ReplayNote::Replace);
-        put(150.25, ReplayNote::Benchmark);
-        shoot("after");
-        if (isUndone) {
-            put(100, ReplayNote::Replace);
-            job.raw.WriteNote({ReplayNote::Restore, station.name});
-        }
-        const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
-        for (const auto &[name, elevation] :
-            {std::pair("before", 100.25), {"after", 150.25}, {"station", isUndone ? 100.25 : 150.25}}) {
-            const ReplayedPoint *point = find(result, name);
-            ASSERT_NE(point, nullptr);
-            EXPECT_NEAR(point->record.z, elevation, 1e-6) << name;
-        }
     }
 }
 

@@ -455,24 +455,8 @@ TEST_F(Session, ATraverseGoesOnInANewRawDataFile)
             texts << QString::number(value, 'f', 3);
         return texts.join(u'|').toStdString();
     };
-    const auto sights = [&] {
-        RawReplay replay = project.rawFile().newReplay(ReplayMode::RestoreState);
-        replay.keepSights();
-        EXPECT_FALSE(project.rawFile().readInto(replay));
-        std::map<QString, QString> stationOf;
-        for (const auto &[end, sight] : replay.finish().sights.asKeyValueRange())
-            stationOf[end] = sight.station;
-        return stationOf;
-    };
     measureLeg(1);
     measureLeg(2);
-    RawRecords sideshot = project.rawFile().records(); // the instrument may go on from there, too
-    Pnt spur(PntXYZ{130, 200, 50});
-    spur.name = "9";
-    sideshot.WriteSideshot(stations[2], spur, {azm(stations[2], spur), 89, dist(stations[2], spur), 1.7});
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = spur, .origin = PointOrigin::typed()}, sideshot));
-    const std::map<QString, QString> measured{{"2", "1"}, {"3", "2"}, {"9", "2"}};
-    EXPECT_EQ(sights(), measured);
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     const std::string before = traverse();
     EXPECT_EQ(project.job().traverse.size(), 3u);
@@ -483,7 +467,6 @@ TEST_F(Session, ATraverseGoesOnInANewRawDataFile)
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     surveyor.review = {};
     EXPECT_EQ(traverse(), before);
-    EXPECT_EQ(sights(), measured);
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     EXPECT_EQ(traverse(), before);
     measureLeg(3);

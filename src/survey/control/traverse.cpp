@@ -1,10 +1,7 @@
 #include "survey/control/traverse.h"
 
-#include "job/notes/computednote.h"
-#include "job/notes/traversenotes.h"
+#include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/replay/rawreplay.h"
-#include "survey/control/traverseadjustment.h"
 
 #include <algorithm>
 
@@ -23,7 +20,7 @@ double TraverseClosing::azimuth() const
 
 void TraverseClosing::pointRenamed(const QString &oldName, const QString &newName)
 {
-    std::vector<QString *> names{&lastShot, &lastLeg};
+    std::vector<QString *> names{&lastShot};
     for (std::optional<Pnt> *point : {&station, &backsight}) {
         if (*point)
             names.push_back(&(*point)->name);
@@ -117,66 +114,32 @@ std::vector<Pnt> Traverse::adjustedByAngles() const
     return adjusted;
 }
 
-/// Adjusted and averaged points may rest on the traverse itself.
-static bool isOfTotalStation(const CgPointQM &point)
-{
-    using Role = EnumSurveyRoleType;
-    const auto role = point.getRole();
-    return role == Role::calculated
-        || ((role == Role::measured || role == Role::storedDuringStakeOut) && !point.hasGeodetic());
-}
-
 std::optional<Pnt> FindNearestOtherPoint(CSvPnts &points, const Pnt &reference, double limit)
 {
     std::optional<Pnt> nearest;
     for (Pnt point; points.NextPointRecord(point);) {
         const double away = dist(reference, point);
-        if (away <= limit && point.name != reference.name && !isOfTotalStation(*points.FindPoint(point.name))
-            && (!nearest || away < dist(reference, *nearest)))
+        if (away <= limit && point.name != reference.name && (!nearest || away < dist(reference, *nearest)))
             nearest = point;
     }
     return nearest;
 }
 
-QStringList traverseTo(const QString &end, const Sights &sights)
+QStringList traverseOf(const RecordedState &job)
 {
     QStringList names;
-    qint64 ledOn = 0;
-    for (QString name = end; !names.contains(name);) {
-        const auto sight = sights.constFind(name);
-        if (sight != sights.cend() || !names.isEmpty())
-            names.prepend(name);
-        if (sight == sights.cend() || (sight->adjusted != 0 && sight->adjusted < ledOn))
-            break;
-        ledOn = sight->line;
-        name = sight->station;
+    for (const TraverseStation &station : job.traverse) {
+        if (station.kind != TraverseStation::StartBacksight)
+            names << station.point.name;
     }
-    return names.size() > 1 ? names : QStringList(); // a damaged record may have both ends alike
+    const QString &end = job.station.traverse.travForesight.name;
+    return names.isEmpty() || end.isEmpty() ? QStringList() : names << end;
 }
 
-/// Where the shot leads to from the end of the leg that closed at its station, at the angle that it was turned from the
-/// backsight. Where nobody knows that angle any more, it is that between the points.
-static PntXYZ fromLeg(const Pnt &leg, const Pnt &occupied, const Pnt &backsight, const Pnt &end, double angle)
+std::vector<Pnt> pointsOf(const QStringList &traverse, const PointSource &points)
 {
-    const double turned = isDefined(angle) ? angle : azm(occupied, end) - azm(occupied, backsight);
-    PntXYZ moved = traversed(leg, azm(leg, backsight) + turned, dist(occupied, end));
-    moved.z = leg.z + end.z - occupied.z;
-    return moved;
-}
-
-std::vector<Pnt> pointsOf(const QStringList &traverse, const Sights &sights, const PointSource &points)
-{
-    const auto find = [&points](const QString &name) {
-        Pnt point = points.pointRecord(name).value_or(Pnt());
-        point.name = name;
-        return point;
-    };
     std::vector<Pnt> found;
     for (const QString &name : traverse)
-        found.push_back(find(name));
-    const ReplayedSight last = traverse.isEmpty() ? ReplayedSight() : sights.value(traverse.last());
-    if (!last.occupied.isEmpty() && last.adjusted == 0)
-        static_cast<PntXYZ &>(found.back())
-            = fromLeg(found[found.size() - 2], find(last.occupied), find(last.backsight), found.back(), last.turned);
+        found.emplace_back(points.pointRecord(name).value_or(Pnt())).name = name;
     return found;
 }

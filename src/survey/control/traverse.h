@@ -3,14 +3,14 @@
 #include "foundation/geometry/cogorecords.h"
 #include "units/valuesource.h"
 
-#include <QHash>
+#include <QStringList>
 
 #include <optional>
 #include <vector>
 
 class CSvPnts;
 class PointSource;
-struct ReplayedSight;
+struct RecordedState;
 
 /// How the surveyor says that a traverse ends.
 struct TraverseClosing {
@@ -24,8 +24,7 @@ struct TraverseClosing {
     std::optional<Pnt> backsight = {};
     double typedAzimuth = undefined; // from north
     ValueSource azimuthFrom = {};
-    QString lastShot = {}; // the point that it led to
-    QString lastLeg = {}; // that was stored as one when this was said
+    QString lastShot = {}; // where it led to when this was said
 
     double azimuth() const;
     void pointRenamed(const QString &oldName, const QString &newName);
@@ -68,16 +67,12 @@ private:
     QString m_ownEnd;
 };
 
-/// Proposed as the end of a traverse: the nearest point within the limit in plan that no total station has measured.
+/// Proposed as the end of a traverse: the nearest point within the limit in plan.
 std::optional<Pnt> FindNearestOtherPoint(CSvPnts &points, const Pnt &reference, double limit);
 
-/// By the points that they gave.
-using Sights = QHash<QString, ReplayedSight>;
-
-/// The traverse that ends with the shot to this point, from its start station on. Each station was measured from the
-/// one before, whatever button stored it; the first is known, or was adjusted before it led on. Empty without a shot.
-QStringList traverseTo(const QString &end, const Sights &sights);
+/// The stations of the traverse that the records end with, and the point that its last shot went to. Empty without one.
+QStringList traverseOf(const RecordedState &job);
 
 /// They lie where the project has them now, so that one adjustment builds on the other. One that is gone has only a
 /// name.
-std::vector<Pnt> pointsOf(const QStringList &traverse, const Sights &sights, const PointSource &points);
+std::vector<Pnt> pointsOf(const QStringList &traverse, const PointSource &points);

@@ -62,11 +62,6 @@ PntXYZ PointMove::typedVector(double groundToGrid) const
                                                    : typed;
 }
 
-SiteMove PointMove::ofSite(double groundToGrid) const
-{
-    return {rotates() ? rotation() : 0, scales() ? scale : 1, typedVector(groundToGrid).z};
-}
-
 QStringList PointMove::description(const CSurveyUtility &units) const
 {
     QStringList lines{CLoadStr(text::MoveNote)};

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
-#include "job/notes/sitemove.h"
 
 #include <QStringList>
 
@@ -40,8 +39,6 @@ struct PointMove {
     PntXYZ typedVector(double groundToGrid) const;
     bool scales() const { return !base.isEmpty() && hasScaling(); }
     bool isActive() const { return rotates() || hasTranslation() || scales(); }
-    /// What it does to what stands beside the points.
-    SiteMove ofSite(double groundToGrid) const;
     /// What was asked for, as lines for the raw data file.
     QStringList description(const CSurveyUtility &units) const;
 };

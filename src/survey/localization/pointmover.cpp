@@ -83,11 +83,8 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     RawRecords records = m_project.rawFile().records();
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
-    SiteMove site = move.ofSite(groundToGrid);
-    if (const auto known = std::ranges::find_if(before, crds_xyDefined); known != before.end())
-        std::tie(site.from, site.to) = std::pair(*known, after[std::size_t(known - before.begin())]);
     for (const Pnt &point : after) {
-        records.WriteNote({ReplayNote::Remember, point.name, site.text()});
+        records.WriteNote({ReplayNote::Step, point.name});
         records.WriteAddPoint(point);
     }
     if (const auto failure = m_project.points().MovePoints(after, records, false))
@@ -103,7 +100,7 @@ std::optional<Failure> PointMover::correctBefore()
     constexpr double observedPrecision = 0.001; // directions and distances are rounded in records
     RawRecords undone = m_project.rawFile().records();
     for (const Pnt &point : m_before)
-        undone.WriteNote({ReplayNote::Restore, point.name});
+        undone.WriteNote({ReplayNote::TakeBack, point.name});
     ReplayResult replayed;
     if (auto failure = m_project.rawFile().Replay(ReplayMode::RecomputeAll, replayed, nullptr, &undone))
         return failure;
@@ -140,7 +137,7 @@ PointMover::Outcome PointMover::undo()
         static_cast<PntXYZ &>(*point) = m_before[i];
         places.push_back(*point);
         records.WriteAddPoint(*point);
-        records.WriteNote({ReplayNote::Restore, point->name});
+        records.WriteNote({ReplayNote::TakeBack, point->name});
     }
     if (const auto failure = places.empty() ? std::nullopt : m_project.points().MovePoints(places, records, false))
         return {.failure = failure};

@@ -106,17 +106,11 @@ static void takeTraverse(const ReplayResult &from, JobState &job)
     job.traverse = from.state.traverse;
 }
 
-void followTraverse(CSvPnts &points, JobState &job, QHash<QString, ReplayedSight> *sights)
+void followTraverse(CSvPnts &points, JobState &job)
 {
-    RawReplay replay = points.raw().newReplay(ReplayMode::RestoreState);
-    if (sights)
-        replay.keepSights();
-    if (points.raw().readInto(replay)) // only the proposal of the next station rests on it
-        return;
-    const ReplayResult result = replay.finish();
-    takeTraverse(result, job);
-    if (sights)
-        *sights = result.sights;
+    ReplayResult result;
+    if (!points.raw().Replay(ReplayMode::RestoreState, result)) // only the proposal of the next station rests on it
+        takeTraverse(result, job);
 }
 
 void followLeg(CSvPnts &points, JobState &job, const QString &end)

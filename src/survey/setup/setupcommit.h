@@ -8,7 +8,6 @@ class COrientate;
 class CSvPnts;
 class RawWriter;
 struct JobState;
-struct ReplayedSight;
 
 /// What a method found on its way to a set-up, such as a free station and its observations.
 struct SetupSources {
@@ -33,6 +32,6 @@ void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const Jo
 void endSetup(CSvPnts &points, JobState &job);
 
 /// The job knows the traverse as its records tell it. `sights` are for whoever looks for legs among the other shots.
-void followTraverse(CSvPnts &points, JobState &job, QHash<QString, ReplayedSight> *sights = nullptr);
+void followTraverse(CSvPnts &points, JobState &job);
 /// After the last step has stored the leg to this point: follows it without reading all that was recorded before.
 void followLeg(CSvPnts &points, JobState &job, const QString &end);

@@ -1,5 +1,4 @@
 #include "foundation/text.h"
-#include "job/notes/traversenotes.h"
 #include "job/replay/rawreplay.h"
 #include "job/resection.h"
 #include "job/tests/jobfixture.h"
@@ -201,17 +200,7 @@ TEST(Traverse, CompassRuleAndElevations)
     EXPECT_EQ(overKnown.ownEnd(), "END");
 }
 
-static Sights sightsOf(const CTDSRaw &raw, const QByteArray &records)
-{
-    RawReplay replay = raw.newReplay(ReplayMode::RestoreState);
-    replay.keepSights();
-    replay.beginPass();
-    for (const QByteArray &line : records.split('\n'))
-        replay.read(line);
-    return replay.finish().sights;
-}
-
-TEST(Traverse, ProposesTheNearestKnownPoint)
+TEST(Traverse, ProposesTheNearestPoint)
 {
     PointProject site;
     const Pnt end = makePoint("END", 100, 200, 50);
@@ -221,63 +210,12 @@ TEST(Traverse, ProposesTheNearestKnownPoint)
             site.points.AddOrReplacePoint({.record = makePoint(name, 100 + aside, 200, 50), .origin = origin}));
     };
     add("END", 0, PointOrigin::typed());
-    add("side shot", 0.1, PointOrigin::measured(PointOrigin::OfGround));
     add("too far", 3.1, PointOrigin::typed());
     EXPECT_EQ(nearest(), "");
     add("control", 2.9, PointOrigin::typed());
     EXPECT_EQ(nearest(), "control");
-    add("nearer", 2, PointOrigin::imported(EnumSurveyRoleType::controlPoint));
-    EXPECT_EQ(nearest(), "nearer");
-}
-
-TEST(Traverse, RunsFromStationToStationWhateverButtonStoredThem)
-{
-    const auto shot = [](const char *kind, const char *from, const char *to) {
-        return QByteArray(kind) + ",OP" + from + ",FP" + to + ",AR90.0,ZE90.0,SD50.0,--\n";
-    };
-    const auto setUp = [](const char *on) { return QByteArray("BK,OP") + on + ",BP0,BS0.0,BC0.0\n"; };
-    const auto traverse = [&](const char *kind, const char *other) {
-        return "LS,HI1.5,HR1.5\n" + setUp("A") + shot(kind, "A", "T1") + shot("SS", "A", "S1") + setUp("T1")
-            + shot("SS", "T1", "S2") + shot(other, "T1", "T2") + setUp("T2") + shot(kind, "T2", "END");
-    };
-    const QByteArray plain = traverse("SS", "SS"), adjusted = "--" + CLoadStr(text::TravAnglesNote).toUtf8() + '\n',
-                     moveT1 = "AP,PNT1,N 0,E 50,EL1,--\n";
-    const struct {
-        const char *what;
-        QByteArray records;
-        const char *end = "END";
-        const char *points = "A T1 T2 END";
-    } rows[] = {
-        {"side shots", plain},
-        {"traverse shots", traverse("TR", "TR")},
-        {"both", traverse("TR", "SS")},
-        {"both, the other way round", traverse("SS", "TR")},
-        {"ends with a side shot elsewhere", plain, "S2", "A T1 S2"},
-        {"a spur afterwards", plain + shot("TR", "T2", "X") + setUp("X") + shot("TR", "X", "Y")},
-        {"adjusted", plain + adjusted + moveT1},
-        {"measured from an adjusted station", plain + adjusted + moveT1 + shot("SS", "T1", "B"), "B", "T1 B"},
-        {"moved with the site", plain + moveT1 + shot("SS", "T1", "B"), "B", "A T1 B"},
-        {"a station typed since", plain + "--QM:Replace,PNT1\nSP,PNT1,N 0,E 50,EL1,--\n", "END", "T1 T2 END"},
-        {"that taken back",
-            plain + "--QM:Step,PNT1\n--QM:Replace,PNT1\nSP,PNT1,N 0,E 50,EL1,--\n--QM:TakeBack,PNT1\n"
-                + shot("SS", "A", "T1")},
-        {"renamed", plain + "--QM:Rename,PNT1,--K\nDP,PNT1\nSP,PNK,N 0,E 50,EL1,--\n", "END", "A K T2 END"},
-        {"a station measured again from the next one", plain + shot("SS", "T2", "T1")},
-        {"carried into a new file",
-            "--QM:TraversePoint,A,1,0,0\n--QM:TraversePoint,T1,2,0,50\n--QM:TraverseShot,T1,T2,A,0,90,50,0,0,0,0,90,50,"
-            "0\n"
-                + setUp("T2") + shot("SS", "T2", "END")},
-        {"carried on, but for its damaged first station", "--QM:TraversePoint,T1,2,0,50\n" + shot("SS", "T1", "END"),
-            "END", "T1 END"},
-        {"a known point", plain, "A", ""},
-        {"a damaged record", shot("SS", "A", "A"), "A", ""},
-    };
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.what);
-        PointProject site;
-        const Sights sights = sightsOf(site.points.raw(), row.records);
-        EXPECT_EQ(traverseTo(row.end, sights).join(' ').toStdString(), row.points);
-    }
+    add("side shot", 0.1, PointOrigin::measured(PointOrigin::OfGround));
+    EXPECT_EQ(nearest(), "side shot");
 }
 
 TEST(Traverse, AnEqualErrorInEachAngleIsRemoved)

@@ -2,13 +2,11 @@
 
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/replay/rawreplay.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
-#include "survey/setup/setupcommit.h"
 #include "text_answers.h"
 #include "text_control.h"
 #include "text_job.h"
@@ -18,28 +16,18 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-#include <QLabel>
 #include <QLocale>
-
-Sights readSights(Workbench &bench)
-{
-    Sights sights;
-    followTraverse(bench.points, bench.job, &sights);
-    return sights;
-}
 
 CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations)
     : m_bench(bench),
       m_closing(closing),
-      m_traverse(stations),
-      m_sights(readSights(bench))
+      m_traverse(stations)
 {
     SetTitle(CLoadStr(text::TravCloseTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::ControlDone));
     m_values = form()->addValues({});
-    m_hint = form()->addNote({});
     form()->addHeading(CLoadStr(text::TravAdjust));
     const auto buttons = form()->addButtons({{CLoadStr(text::TravAngles), {}}, {CLoadStr(text::TravCoordinates), {}},
         {CLoadStr(text::TravElevations), {}}});
@@ -66,32 +54,15 @@ bool CTravCloseDlg::isAdjusted() const
     return end && end->getRole() == EnumSurveyRoleType::calculated;
 }
 
-Traverse CTravCloseDlg::traverse() const
-{
-    return {pointsOf(m_traverse, m_sights, m_bench.points), m_closing, isAdjusted()};
-}
+Traverse CTravCloseDlg::traverse() const { return {pointsOf(m_traverse, m_bench.points), m_closing, isAdjusted()}; }
 
 void CTravCloseDlg::ComputeReport()
 {
-    const Traverse now = traverse();
-    m_report.emplace(now, m_bench.units, m_bench.job.scale.cogoCalc_getScaleFactor());
+    m_report.emplace(traverse(), m_bench.units, m_bench.job.scale.cogoCalc_getScaleFactor());
     QVector<ValueCard::Row> rows;
     for (int row = 0; row < ClosureReport::Rows; ++row)
         rows << ValueCard::Row{ClosureReport::label(Row(row)), m_report->value(Row(row))};
     m_values->setRows(rows);
-    m_hint->setText(hint(now));
-    form()->setShown(m_hint, !m_hint->text().isEmpty());
-}
-
-/// What is missing of the closure, and where it comes from.
-QString CTravCloseDlg::hint(const Traverse &now) const
-{
-    if (!now.ownEnd().isEmpty())
-        return CLoadStr(text::TravHowToClose).arg(now.ownEnd());
-    if (!now.hasClosingPoint() || isDefined(now.angularMisclosure()))
-        return {};
-    const qsizetype end = m_closing.station ? m_traverse.size() - 2 : m_traverse.size() - 1;
-    return CLoadStr(text::TravHowToCheckAngles).arg(m_traverse[end], m_traverse[end - 1]);
 }
 
 void CTravCloseDlg::WriteReport(RawWriter &records) const
@@ -143,7 +114,6 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
         tell(failure->text);
     else
         AppendCogoHistory(m_bench, report.join(u'\n'));
-    m_sights = readSights(m_bench);
     ComputeReport();
 }
 
@@ -157,7 +127,6 @@ void CTravCloseDlg::takeAdjustmentBack()
         return PassingNotice::say(CLoadStr(text::NoPointHasMoved));
     failure = failure ? failure : m_bench.project.correct(edits);
     tellRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), failure);
-    m_sights = readSights(m_bench);
     ComputeReport();
 }
 

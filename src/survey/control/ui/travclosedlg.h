@@ -7,11 +7,7 @@
 #include "uikit/ui/forms/valuecard.h"
 
 class CBtn;
-class QLabel;
 class RawWriter;
-
-/// From where each point was measured, as the records tell it now. The job follows its traverse.
-Sights readSights(Workbench &bench);
 
 /// How well the traverse closes, and its three adjustments.
 class CTravCloseDlg : public CXGDialog {
@@ -28,7 +24,6 @@ private:
 
     Traverse traverse() const;
     void ComputeReport();
-    QString hint(const Traverse &now) const;
     void WriteReport(RawWriter &records) const;
     QString history() const;
     bool isAdjusted() const;
@@ -38,8 +33,6 @@ private:
     Workbench &m_bench;
     const TraverseClosing m_closing; // as it was known before any adjustment
     const QStringList m_traverse;
-    Sights m_sights;
     std::optional<ClosureReport> m_report;
     ValueCard *m_values;
-    QLabel *m_hint;
 };

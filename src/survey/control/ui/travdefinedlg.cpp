@@ -6,6 +6,7 @@
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/tools/toolresults.h"
 #include "survey/control/ui/travclosedlg.h"
+#include "survey/setup/setupcommit.h"
 #include "text_control.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -19,18 +20,17 @@ static double limit(const CSurveyUtility &units)
     return units.ConvertDistance(nearMetres, unit::Metre, unit::Display);
 }
 
-CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing)
-    : m_bench(bench),
-      m_closing(closing),
-      m_sights(readSights(bench))
+CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_bench(bench), m_closing(closing)
 {
     SetTitle(CLoadStr(text::TravTitle));
     SetHelpPage(QStringLiteral("traverse_report.htm"));
     SetOkButton(CLoadStr(text::TravReport), QStringLiteral("journal-text"));
     SetCancelButton(CLoadStr(text::ControlDone));
 
-    m_stations = form()->addNote({});
-    m_lastShot = addField<KnownPointField>(*form(), CLoadStr(text::TravLastForesight), bench.units);
+    followTraverse(bench.points, bench.job);
+    m_traverse = traverseOf(bench.job);
+    form()->addNote(stationsText());
+    okButton()->setEnabled(!m_traverse.isEmpty());
     m_kind = form()->addCombo(CLoadStr(text::TravCloses),
         {CLoadStr(text::TravOnStation), CLoadStr(text::TravOnForesight), CLoadStr(text::TravOnAzimuth)}, closing.kind);
     m_station = addField<KnownPointField>(*form(), CLoadStr(text::TravStation), bench.units);
@@ -41,18 +41,15 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing)
     m_pickStation = picks.first();
     m_pickBacksight = picks.last();
 
-    const QString leg = bench.job.station.traverse.travForesight.name;
-    if (closing.lastLeg != leg) // the traverse has gone on since, or another one has begun
-        closing = {.lastShot = leg, .lastLeg = leg};
+    const QString lastShot = m_traverse.value(m_traverse.size() - 1);
+    if (closing.lastShot != lastShot) // the traverse has gone on since, or another one has begun
+        closing = {.lastShot = lastShot};
     m_kind->setCurrentIndex(closing.kind);
-    m_lastShot->setText(closing.lastShot);
     m_azimuth->setValue(closing.typedAzimuth, closing.azimuthFrom);
-    showTraverse();
+    if (!m_traverse.isEmpty())
+        propose();
+    RefreshClosing();
 
-    connect(m_lastShot, &QLineEdit::textChanged, this, [this] {
-        m_closing.station = m_closing.backsight = std::nullopt; // they were those of another end
-        showTraverse();
-    });
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CTravDefineDlg::RefreshClosing);
     for (QLineEdit *field : std::initializer_list<QLineEdit *>{m_station, m_backsight, m_azimuth})
         connect(field, &QLineEdit::textChanged, this, &CTravDefineDlg::RefreshClosing);
@@ -60,32 +57,20 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing)
     connect(m_pickBacksight, &CBtn::clicked, this, [this] { pickInto(m_backsight, text::TravTapBacksight); });
 }
 
-void CTravDefineDlg::showTraverse()
-{
-    m_closing.lastShot = m_lastShot->name();
-    m_traverse = traverseTo(m_closing.lastShot, m_sights);
-    okButton()->setEnabled(!m_traverse.isEmpty());
-    m_stations->setText(stationsText());
-    if (!m_traverse.isEmpty())
-        propose();
-    RefreshClosing();
-}
-
-/// Always of two lines: the fields below stay where they are while a name is typed.
 QString CTravDefineDlg::stationsText() const
 {
-    if (!m_traverse.isEmpty())
-        return CLoadStr(text::TravFirstStation).arg(m_traverse.first()) + u'\n'
-            + CLoadStr(text::TravLastStation).arg(m_traverse[m_traverse.size() - 2]);
-    if (!m_closing.lastShot.isEmpty())
-        return CLoadStr(text::TravNoShot).arg(m_closing.lastShot) + u'\n';
-    return m_sights.isEmpty() ? CLoadStr(text::TravNone) : CLoadStr(text::TravNeedsLastShot) + u'\n';
+    if (m_traverse.isEmpty())
+        return CLoadStr(text::TravNone);
+    const QStringList lines{CLoadStr(text::TravFirstStation).arg(m_traverse.first()),
+        CLoadStr(text::TravLastStation).arg(m_traverse[m_traverse.size() - 2]),
+        CLoadStr(text::TravLastForesight).arg(m_traverse.last())};
+    return lines.join(u'\n');
 }
 
 /// Known points near the last station and the end, unless the surveyor has chosen others.
 void CTravDefineDlg::propose()
 {
-    const std::vector<Pnt> points = pointsOf(m_traverse, m_sights, m_bench.points);
+    const std::vector<Pnt> points = pointsOf(m_traverse, m_bench.points);
     const auto name = [this](const std::optional<Pnt> &chosen, const Pnt &end) {
         const bool isChosen = chosen && m_bench.points.PointExists(chosen->name);
         return (isChosen ? chosen : FindNearestOtherPoint(m_bench.points, end, limit(m_bench.units)))
@@ -119,7 +104,7 @@ void CTravDefineDlg::RefreshClosing()
 
 void CTravDefineDlg::DrawTraverse()
 {
-    std::vector<Pnt> points = pointsOf(m_traverse, m_sights, m_bench.points);
+    std::vector<Pnt> points = pointsOf(m_traverse, m_bench.points);
     const TscStat::Traverse &known = m_bench.job.station.traverse;
     if (!points.empty() && known.occupied.name == points.front().name && crds_xyDefined(known.backsight))
         points.insert(points.begin(), known.backsight);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "job/replay/rawreplay.h"
 #include "survey/control/traverse.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -20,7 +19,6 @@ protected:
     void OnCancel() override;
 
 private:
-    void showTraverse();
     QString stationsText() const;
     void propose();
     void RefreshClosing();
@@ -29,11 +27,8 @@ private:
 
     Workbench &m_bench;
     TraverseClosing &m_closing;
-    Sights m_sights;
     QStringList m_traverse; // from the start station to the end of the last shot
     QString m_seen; // the last report, unless the traverse was adjusted: then the history has it
-    QLabel *m_stations;
-    PointField *m_lastShot;
     CComboEx *m_kind;
     PointField *m_station;
     PointField *m_backsight;
