@@ -9,11 +9,9 @@
 QString systemName(const geodesy::SystemEntry &system);
 QString systemNumbers(const geodesy::SystemEntry &system);
 
-/// The systems of one group with those of its continent that are used there too, or those of all groups that hold every
-/// searched word: first by EPSG code, then those of the country of that name, then by whole words of their names, of
-/// their other names, and by parts of words, then those of a country that begins so, last with the help of their group.
-/// Among these the grid of a whole country comes first and old datums last, as tools/systemnames.py has settled. One
-/// column of names; DescriptionRole tells the rest.
+/// The systems of one group with those of its continent that are used there too, or those of all groups that have every
+/// searched word in their names, codes or countries, or words that begin so, all in the order of their table
+/// (tools/systemnames.py). One column of names; DescriptionRole tells the rest.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -22,15 +20,11 @@ public:
     SystemListModel(const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut = {},
         QObject *parent = nullptr);
 
-    /// The group's name. It counts while nothing is searched, and for numbers beside words that no system has.
-    void setGroup(const QString &group);
-    /// The one that was set, or that of the country that was searched since.
-    QString group() const { return m_group; }
+    /// It counts while nothing is searched.
+    void setGroup(const QString &name);
     void setSearch(const QString &words);
 
     QString keyAt(int row) const;
-    /// The first row is the only one, or the one whose EPSG code was typed.
-    bool isUnmistakable() const;
     /// -1 when the key is not listed.
     int rowOf(const QString &key) const;
 
@@ -41,25 +35,13 @@ public:
 private:
     struct Entry {
         geodesy::SystemEntry system;
-        QString name; // in small letters, as the next two
-        QString ownWords; // with the other names
-        QString groupWords;
-        QStringList countries;
+        QStringList words; // of its names, code and countries
     };
-    enum Match { ByCode, ByWholeCountry, ByName, ByOtherName, ByPartOfName, ByCountry, ByGroup, NoMatch };
-
-    bool isInGroup(const Entry &entry) const;
-    bool isForMainCountry(const Entry &entry) const;
-    void passOverUnknownWords();
-    static Match matchOf(const Entry &entry, const QString &word);
-    Match matchOf(const Entry &entry) const;
+    bool isShown(const Entry &entry, bool byWholeWords) const;
     void refresh();
 
     std::vector<Entry> m_systems;
     std::vector<int> m_shown;
-    QHash<QString, QString> m_groupsOfCountries;
-    QHash<QString, QString> m_mainCountries; // by group
     QString m_group;
-    bool m_isWithinGroup = false;
     QStringList m_words;
 };

@@ -120,8 +120,7 @@ void CGeoPredefDlg::search(const QString &words)
     m_list->setEmptyText(withWayOfSites(text::NoSystemFound));
     if (words.trimmed().isEmpty())
         return takeGroup(); // that of the system found last
-    // Not what the first letters found, and not just the first of many.
-    m_key = m_model.isUnmistakable() ? m_model.keyAt(0) : QString();
+    m_key = m_model.rowCount() == 1 ? m_model.keyAt(0) : QString();
     showSelection();
 }
 
@@ -149,9 +148,8 @@ void CGeoPredefDlg::showSelection()
 void CGeoPredefDlg::takeRow(int row)
 {
     m_key = m_model.keyAt(row);
-    // What was found by its words tells its group as well.
-    if (const auto found = m_dictionary.find(m_key); !m_search->text().trimmed().isEmpty())
-        showGroup(found ? found->group : m_model.group());
+    if (const auto found = m_dictionary.find(m_key); found && !m_search->text().trimmed().isEmpty())
+        showGroup(found->group);
     QString system, datum, ellipsoid;
     CGeoCoordSys(m_dictionary, m_key).GetDescriptions(system, datum, ellipsoid);
     QStringList facts{datum, ellipsoid};

@@ -19,9 +19,6 @@ struct SystemEntry {
     QString otherWords = {}; // of names that people also use
     QStringList countries = {}; // in which a zone of the world's UTM lies, by all names that people use
     QStringList meantFor = {}; // countries likewise, where these are not all of its groups
-
-    /// False: made for statistics, atlases or the seabed.
-    bool isForSurveying() const { return place < 1000; }
 };
 
 struct Group {
