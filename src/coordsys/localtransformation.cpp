@@ -1,6 +1,7 @@
 #include "coordsys/localtransformation.h"
 
 #include "coordsys/gpsposition.h"
+#include "coordsys/projectconverter.h"
 #include "foundation/text.h"
 #include "text_coordsys.h"
 
@@ -100,11 +101,12 @@ Pnt CLTParam::FindNearestPoint(const Pnt &position, double maximumDistance) cons
 std::optional<QString> CLTParam::SetCombinedScaleFactor(
     const CGPSPosition &positions, double latitude, double longitude, double height)
 {
-    const double gridFactor = positions.GridToEllipsoidFactor(latitude, longitude);
-    const double elevationFactor = CGPSPosition::EllipsoidToGroundFactor(latitude, longitude, height);
-    if (!isDefined(gridFactor * elevationFactor))
+    const auto converter = positions.Converter();
+    const double factor = converter ? 1 / converter->scaleAt(latitude, longitude, height) : undefined;
+    if (!isDefined(factor))
         return std::nullopt;
-    m_parameters.scale = gridFactor * elevationFactor;
+    m_parameters.scale = factor;
     m_isModified = true;
-    return CLoadStr(text::CombinedScaleNote).arg(elevationFactor, 0, 'f', 9).arg(gridFactor, 0, 'f', 9);
+    const double gridFactor = positions.GridToEllipsoidFactor(latitude, longitude);
+    return CLoadStr(text::CombinedScaleNote).arg(factor / gridFactor, 0, 'f', 9).arg(gridFactor, 0, 'f', 9);
 }

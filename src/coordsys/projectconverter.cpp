@@ -7,6 +7,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -146,4 +147,24 @@ GeodeticPosition ProjectConverter::toGeodetic(double north, double east, double 
         position = system().toWgs84({east, north}, height).value_or(*position);
     return {system().isInUsefulRange(*position) ? PositionConverted : PositionOutsideRange, position->latitude,
         position->longitude, height, {}};
+}
+
+// By positions half a kilometre to each side. An old datum's ellipsoid lies tens of metres above or below that of WGS
+// 84, so no height above one of them suits the scale factor of the other.
+double ProjectConverter::scaleAt(double latitude, double longitude, double height) const
+{
+    constexpr double reach = 500;
+    height = isDefined(height) ? height : 0;
+    const auto middle = system().isGeographic() ? std::nullopt : system().fromWgs84({latitude, longitude}, height);
+    if (!middle)
+        return undefined;
+    const auto lengthOnGround = [&](double east, double north) {
+        const auto one = system().toWgs84({middle->x - east, middle->y - north}, height),
+                   other = system().toWgs84({middle->x + east, middle->y + north}, height);
+        if (!one || !other)
+            return undefined;
+        const geodesy::Xyz from = geodesy::toEarthCentred(*one, height), to = geodesy::toEarthCentred(*other, height);
+        return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
+    };
+    return 2 * reach / std::sqrt(lengthOnGround(reach, 0) * lengthOnGround(0, reach));
 }

@@ -28,6 +28,10 @@ public:
     GridPosition toGrid(double latitude, double longitude, double height) const;
     GeodeticPosition toGeodetic(double north, double east, double elevation) const;
 
+    /// The grid length of one unit on the ground; without a height of one at the ellipsoid. Undefined outside the
+    /// system's area, and where it is in degrees.
+    double scaleAt(double latitude, double longitude, double height) const;
+
 private:
     ProjectConverter(geodesy::Dictionary &dictionary, ProjectSystem names);
     const geodesy::CoordinateSystem &systemAt(geodesy::LatLon position) const;

@@ -38,28 +38,6 @@ std::shared_ptr<const ProjectConverter> openApart(geodesy::Dictionary &dictionar
     return converter ? *converter : nullptr;
 }
 
-/// The grid length of one unit on the ground, by positions half a kilometre to each side. An old datum's ellipsoid lies
-/// tens of metres above or below that of WGS 84, so no height above one of them suits the scale factor of the other.
-double scaleIn(const ProjectConverter &converter, const GeodeticPosition &ground)
-{
-    constexpr double reach = 500;
-    const geodesy::CoordinateSystem &system = converter.system();
-    const double height = isDefined(ground.height) ? ground.height : 0;
-    const auto middle
-        = system.isGeographic() ? std::nullopt : system.fromWgs84({ground.latitude, ground.longitude}, height);
-    if (!middle)
-        return undefined;
-    const auto lengthOnGround = [&](double east, double north) {
-        const auto one = system.toWgs84({middle->x - east, middle->y - north}, height),
-                   other = system.toWgs84({middle->x + east, middle->y + north}, height);
-        if (!one || !other)
-            return undefined;
-        const geodesy::Xyz from = geodesy::toEarthCentred(*one, height), to = geodesy::toEarthCentred(*other, height);
-        return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
-    };
-    return 2 * reach / std::sqrt(lengthOnGround(reach, 0) * lengthOnGround(0, reach));
-}
-
 } // namespace
 
 ProjectCoordSys::ProjectCoordSys(
@@ -159,9 +137,11 @@ void ProjectCoordSys::tellWhatStays(const ProjectSystem &before, const LocalTran
 
 bool ProjectCoordSys::settlePlace(geodesy::LatLon place)
 {
-    const ProjectSystem present = GetProjectSystem(),
-                        settled = withDatumShift(m_positions.dictionary(), present, place);
-    const auto failure = settled == present ? std::nullopt : m_project.changeBasis({.system = settled});
+    const ProjectSystem present = GetProjectSystem();
+    const auto settled = withDatumShift(m_positions.dictionary(), *this, present, place);
+    if (!settled)
+        return false;
+    const auto failure = *settled == present ? std::nullopt : m_project.changeBasis({.system = settled});
     if (failure && !failure->text.isEmpty())
         ShowNotice(CLoadStr(text::DatumShiftTitle), failure->text);
     return !failure;
@@ -277,8 +257,9 @@ double ProjectCoordSys::scaleAt(const PntXYZ &place) const
     const auto present = converter();
     const double elevation = isDefined(place.z) ? place.z : elevationNear(place);
     const GeodeticPosition ground = positions().toWgs84({place.x, place.y, elevation});
-    return present && ground.result == PositionConverted ? scaleIn(*present, ground) * localTransformation().scale
-                                                         : undefined;
+    return present && ground.result == PositionConverted
+        ? present->scaleAt(ground.latitude, ground.longitude, ground.height) * localTransformation().scale
+        : undefined;
 }
 
 QString ProjectCoordSys::scaleRemark(double here) const
@@ -315,7 +296,7 @@ QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
     if (!system || !system->system().isInUsefulRange({place->latitude, place->longitude}))
         return {};
     const double fitted = fitAfterChange(localTransformation(), GetProjectSystem(), names).scale;
-    const double here = scaleIn(*system, *place) * fitted;
+    const double here = system->scaleAt(place->latitude, place->longitude, place->height) * fitted;
     return isOtherScale(here, m_project.units().scaleFactor) ? scaleRemark(here) + CLoadStr(text::ScaleWayOut)
                                                              : QString();
 }

@@ -1,4 +1,5 @@
 #include "coordsys/gpsposition.h"
+#include "coordsys/localtransformation.h"
 #include "coordsys/projectposition.h"
 #include "coordsys/tests/fakehost.h"
 #include "foundation/text.h"
@@ -206,6 +207,24 @@ TEST_F(Position, GivesFactorsOnlyWhereThereAreSome)
     EXPECT_NEAR(convergence, 0.378786625, 1e-7);
     EXPECT_NEAR(scale, 0.999616265, 1e-9);
     EXPECT_EQ(position.ComputeScaleFactor("LL84", 49, -116, &scale), PositionFailed);
+}
+
+// In Berne, 2430.242 m above WGS 84 are 2380.616 m above the ellipsoid of Bessel (cct). The Swiss grid has no scale
+// there, and the ellipsoid has a mean radius of 6378815 m.
+TEST_F(Position, TheCombinedFactorIsThatOfTheSystemsOwnEllipsoid)
+{
+    struct : ControlPoints {
+        std::optional<Pnt> FindPoint(const QString &) const override { return std::nullopt; }
+        std::vector<Pnt> AllPoints() const override { return {}; }
+    } none;
+    LocalTransformation parameters;
+    std::vector<structPntPairs> pairs;
+    CLTParam transformation(none, parameters, pairs);
+    EXPECT_FALSE(transformation.SetCombinedScaleFactor(position, 46.949760738, 7.437682106, 2430.242));
+    ASSERT_FALSE(position.SetCoordinateSystem({"CH1903P.LV95", noGeoid, {}}));
+    const auto note = transformation.SetCombinedScaleFactor(position, 46.949760738, 7.437682106, 2430.242);
+    EXPECT_NEAR(parameters.scale, 1.000373207, 2e-8);
+    EXPECT_TRUE(note.value_or(QString()).endsWith("grid factor 1.000000000"));
 }
 
 TEST_F(Position, LeadsToProjectPointsInTheProjectsUnit)
