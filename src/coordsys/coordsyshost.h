@@ -3,12 +3,13 @@
 #include "coordsys/projectsystem.h"
 #include "foundation/failure.h"
 #include "foundation/geometry/transformrecords.h"
-#include "kit/geodesy/latlon.h"
+#include "kit/geodesy/coordinatesystem.h"
 
 #include <QString>
 #include <QStringList>
 
 #include <optional>
+#include <vector>
 
 /// The two systems of the geodetic calculator.
 struct CalculatorSystems {
@@ -35,6 +36,8 @@ public:
     /// agree, or without a place.
     virtual QString GetScaleRemark(const ProjectSystem &) const { return {}; }
 
+    /// Near a border, where the shifts of several countries fit the place. Nothing when the surveyor does not choose.
+    virtual std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) = 0;
     virtual void ShowNotice(const QString &title, const QString &message) = 0;
     /// Lets the surveyor choose the project's system after telling why.
     virtual void RunSelection(const QString &reason) = 0;

@@ -31,24 +31,34 @@ LocalTransformation fitAfterChange(
     return rest;
 }
 
-ProjectConverter::Opened prepareProjectSystem(
-    geodesy::Dictionary &dictionary, const CoordSysHost &host, ProjectSystem &names)
+ProjectConverter::Opened prepareProjectSystem(geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem &names)
 {
     if (const auto own = dictionary.userDefinition(names.systemKey); own && names.datumShift.isEmpty())
         names.datumShift = geodesy::definitionText(*own);
     const auto place = host.GetProjectPlace();
     const auto system = place ? dictionary.open(names.systemKey) : nullptr;
-    if (system && system->isInUsefulRange(*place))
-        names = withDatumShift(dictionary, names, *place);
+    if (system && system->isInUsefulRange(*place)) {
+        const auto settled = withDatumShift(dictionary, host, names, *place);
+        if (!settled)
+            return Failure{};
+        names = *settled;
+    }
     return ProjectConverter::open(dictionary, names);
 }
 
-ProjectSystem withDatumShift(geodesy::Dictionary &dictionary, ProjectSystem names, geodesy::LatLon place)
+std::optional<ProjectSystem> withDatumShift(
+    geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem names, geodesy::LatLon place)
 {
     const auto system = names.datumShift.isEmpty() ? dictionary.open(names.systemKey, {{}, place}) : nullptr;
-    if (system && system->definition().isOldDatum) {
-        const QString &best = system->definition().statedShift.name;
-        names.datumShift = best.isEmpty() ? geodesy::noDatumShift : best;
-    }
+    if (!system || !system->definition().isOldDatum)
+        return names;
+    const auto entry = dictionary.find(names.systemKey);
+    const auto shifts = geodesy::datumShiftsAt(entry ? entry->epsg : 0, place);
+    const auto chosen = shifts.size() > 1 ? host.ChooseDatumShift(shifts) : std::optional<std::size_t>();
+    if (shifts.size() > 1 && !chosen)
+        return std::nullopt;
+    names.datumShift = chosen ? shifts[*chosen].name : system->definition().statedShift.name;
+    if (names.datumShift.isEmpty())
+        names.datumShift = geodesy::noDatumShift;
     return names;
 }

@@ -31,7 +31,6 @@ bool SystemSelection::hasNothingOwn() const
 void SystemSelection::setKey(QString key)
 {
     m_key.clear();
-    m_datumShift.clear();
     for (const QString &listed : std::as_const(m_keys))
         if (listed.compare(key, Qt::CaseInsensitive) == 0)
             m_key = listed;
@@ -54,15 +53,6 @@ std::optional<Failure> SystemSelection::addGeoid(const QString &path)
     }
     setGeoidName(name);
     return std::nullopt;
-}
-
-std::vector<geodesy::DatumShift> SystemSelection::datumShifts() const
-{
-    const auto entry = m_positions.dictionary().find(m_key);
-    const auto place = m_host.GetProjectPlace();
-    const auto system = place ? m_positions.dictionary().open(m_key, {{}, place}) : nullptr;
-    return system && system->definition().isOldDatum ? geodesy::datumShiftsAt(entry ? entry->epsg : 0, *place)
-                                                     : std::vector<geodesy::DatumShift>();
 }
 
 QString SystemSelection::descriptionLines(const CSurveyUtility &units) const
@@ -110,7 +100,7 @@ ProjectSystem SystemSelection::names() const
     const ProjectSystem present = m_host.GetProjectSystem();
     const bool keepsShift
         = present.systemKey.compare(m_key, Qt::CaseInsensitive) == 0 && !m_positions.dictionary().userDefinition(m_key);
-    return {m_key, m_geoidName, m_datumShift.isEmpty() && keepsShift ? present.datumShift : m_datumShift};
+    return {m_key, m_geoidName, keepsShift ? present.datumShift : QString()};
 }
 
 std::optional<Failure> SystemSelection::confirm()

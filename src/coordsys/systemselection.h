@@ -2,7 +2,6 @@
 
 #include "coordsys/geocscollection.h"
 #include "coordsys/gpsposition.h"
-#include "kit/geodesy/coordinatesystem.h"
 
 class CSurveyUtility;
 
@@ -22,10 +21,6 @@ public:
     void setGeoidName(const QString &shownName) { m_geoidName = storedGeoidName(shownName); }
     /// Chooses the geoid of this file, such as one on a stick, and keeps a copy beside the others.
     [[nodiscard]] std::optional<Failure> addGeoid(const QString &path);
-    /// The datum shifts of several countries where they differ at the project's place; else fewer than two.
-    std::vector<geodesy::DatumShift> datumShifts() const;
-    /// One of these in place of the one that is stated best there.
-    void setDatumShift(const QString &name) { m_datumShift = name; }
     /// System, datum and ellipsoid, and the datum shift with its accuracy and area.
     QString descriptionLines(const CSurveyUtility &units) const;
 
@@ -50,7 +45,6 @@ private:
     QStringList m_keys;
     QString m_key;
     QString m_geoidName;
-    QString m_datumShift; // that the surveyor has chosen for it
     QStringList m_pendingDeletions;
     bool m_needsBackup = false;
 };

@@ -20,6 +20,9 @@ public:
 
     /// Opens the window in which the surveyor chooses, after telling the reason.
     std::function<void(const QString &reason)> choose = [](const QString &) {};
+    /// Lets the surveyor choose between the datum shifts of several countries.
+    std::function<std::optional<std::size_t>(const std::vector<geodesy::DatumShift> &)> chooseShift
+        = [](const auto &) { return 0; };
     /// Converts what GNSS has measured, after another system or geoid was put in force.
     std::function<void()> convertHeights;
 
@@ -34,8 +37,8 @@ public:
     ProjectPositions positions() const;
     /// Into the coordinate system's own grid, as point pairs need it.
     ProjectPositions positionsOnGrid() const { return positionsWith(converter(), {}); }
-    /// Before a GNSS position is relied on: on an old datum the project keeps the shift that is stated best there.
-    /// False when it could not be recorded, which the surveyor was told.
+    /// Before a GNSS position is relied on: on an old datum the project keeps the shift for the first one. False when
+    /// the surveyor chose none, or it could not be recorded, which he was told.
     bool settlePlace(geodesy::LatLon place);
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
@@ -54,6 +57,10 @@ public:
     [[nodiscard]] std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) override;
     std::optional<geodesy::LatLon> GetProjectPlace() const override;
     QString GetScaleRemark(const ProjectSystem &names) const override;
+    std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) override
+    {
+        return chooseShift(shifts);
+    }
     void ShowNotice(const QString &title, const QString &message) override { m_questions.tell(title, message); }
     void RunSelection(const QString &reason) override { choose(reason); }
     ProjectSystem GetDefaultSystem() const override;

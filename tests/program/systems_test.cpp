@@ -46,22 +46,21 @@ TEST_F(Systems, AnOldDatumIsSettledByTheFirstPosition)
     bench.settings->coordinateSystems << "ED50.UTM-29N";
     rover.useSystem("ED50.UTM-29N");
     rover.connectByTaps();
-    measure("1");
+    hand.tap("Measure").at(countryQuestion).picture("datum-shifts").tap("Cancel").at({}).tap("Measure");
+    hand.at(countryQuestion).row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");
+    hand.tap("Use").at("Measure");
+    storeAs("1");
     ASSERT_TRUE(program.run());
-    const auto shift = [this] { return bench.coordSys.GetProjectSystem().datumShift; };
-    const QString best = shift();
-    EXPECT_FALSE(best.isEmpty());
+    const ProjectSystem settled = bench.coordSys.GetProjectSystem();
+    EXPECT_EQ(settled.datumShift, "Inverse of ED50 to WGS 84 (28)");
     EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3)) << "staking stands where measuring does";
     program.reopenProject();
-    EXPECT_EQ(shift(), best);
+    EXPECT_EQ(bench.coordSys.GetProjectSystem(), settled);
     measure("2");
-    hand.menu("Settings", systemTitle).at(systemTitle).picture("datum-shift").tap("Datum shift").at(countryQuestion);
-    hand.row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");
-    hand.picture("datum-shifts").tap("Use").at(systemTitle).see("Spain");
-    hand.tap("Use").at("Menu").tap("Map");
+    changeSystem("ED50 / UTM zone 29N");
+    hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
-    EXPECT_NE(shift(), best);
-    EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3));
+    EXPECT_EQ(bench.coordSys.GetProjectSystem(), settled);
 }
 
 TEST_F(Systems, HeightsFollowAnotherGeoid)
@@ -135,7 +134,8 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     bench.settings->coordinateSystems = QStringList{"ED50.UTM-31N", "AMERSFOORT.RD-NEW"};
     rover.useSystem("ED50.UTM-31N");
     rover.connectByTaps();
-    measure("1");
+    hand.tap("Measure").at(countryQuestion).row("Netherlands - offshore North Sea.").tap("Use").at("Measure");
+    storeAs("1");
     hand.tap("Point").at("Measuring modes").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
     hand.at("Offset").enter("Azimuth to the point", "90").enter("Horizontal distance", "100");
     hand.enter("Height difference", "0");

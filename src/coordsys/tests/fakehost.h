@@ -17,6 +17,8 @@ struct FakeHost : CoordSysHost {
     double rotation = 0;
     QString notice;
     QString question;
+    std::vector<geodesy::DatumShift> offered;
+    std::optional<std::size_t> chosenShift = 0;
     std::function<void()> answer = [] {};
     int saves = 0;
 
@@ -32,6 +34,11 @@ struct FakeHost : CoordSysHost {
         return std::nullopt;
     }
     std::optional<geodesy::LatLon> GetProjectPlace() const override { return place; }
+    std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) override
+    {
+        offered = shifts;
+        return chosenShift;
+    }
     void ShowNotice(const QString &, const QString &message) override { notice = message; }
     void RunSelection(const QString &reason) override
     {

@@ -1,6 +1,5 @@
 #include "coordsys/ui/geoselectdlg.h"
 
-#include "coordsys/ui/datumshiftdlg.h"
 #include "coordsys/ui/geocsdetailsdlg.h"
 #include "coordsys/ui/geocslistdlg.h"
 #include "coordsys/ui/geopredefdlg.h"
@@ -48,14 +47,12 @@ CGeoSelectDlg::CGeoSelectDlg(
         {CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
     m_details = buttons[1];
     m_description = form()->addNote({});
-    m_datumShift = form()->addButtons({{CLoadStr(text::DatumShiftTitle), "geo-alt"}}).first();
     setFirstField(m_system);
 
     connect(m_system, &QComboBox::activated, this,
         [this] { takeSystem(m_selection.keys().value(m_system->GetSelectedData())); });
     connect(m_geoid, &QComboBox::activated, this, &CGeoSelectDlg::takeGeoid);
     connect(m_details, &QPushButton::clicked, this, &CGeoSelectDlg::showDetails);
-    connect(m_datumShift, &QPushButton::clicked, this, &CGeoSelectDlg::chooseDatumShift);
     connect(buttons[0], &QPushButton::clicked, this, &CGeoSelectDlg::findSystem);
     connect(buttons[2], &QPushButton::clicked, this, &CGeoSelectDlg::editList);
     refresh();
@@ -91,7 +88,6 @@ void CGeoSelectDlg::refresh()
     m_description->setText(
         m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines(m_utility));
     m_details->setEnabled(!m_selection.key().isEmpty());
-    form()->setShown(m_datumShift->parentWidget(), m_selection.datumShifts().size() > 1);
 }
 
 void CGeoSelectDlg::takeSystem(const QString &key)
@@ -130,14 +126,6 @@ void CGeoSelectDlg::addGeoid()
 void CGeoSelectDlg::showDetails()
 {
     CGeocsDetailsDlg(m_positions.dictionary(), m_utility, SystemEditor::View, m_selection.key()).DoModal();
-}
-
-void CGeoSelectDlg::chooseDatumShift()
-{
-    const auto shifts = m_selection.datumShifts();
-    if (const auto chosen = DatumShiftDlg(shifts, this).choose())
-        m_selection.setDatumShift(shifts[*chosen].name);
-    refresh();
 }
 
 void CGeoSelectDlg::findSystem()

@@ -28,7 +28,6 @@ private:
     void takeGeoid();
     void addGeoid();
     void showDetails();
-    void chooseDatumShift();
     void findSystem();
     void editList();
 
@@ -38,7 +37,6 @@ private:
     SystemSelection m_selection;
     CComboEx *m_system;
     QLabel *m_description;
-    CBtn *m_datumShift; // near a border
     CComboEx *m_geoid;
     QLabel *m_heightsNote;
     CBtn *m_details;

@@ -5,6 +5,7 @@
 #include "coordsys/ui/geocslistdlg.h"
 #include "coordsys/ui/geopredefdlg.h"
 #include "coordsys/ui/geoselectdlg.h"
+#include "support/screencheck.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -12,7 +13,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/screencheck.h"
 
 #include <gtest/gtest.h>
 

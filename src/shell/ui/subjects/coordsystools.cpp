@@ -2,6 +2,7 @@
 
 #include "coordsys/geocscollection.h"
 #include "coordsys/ui/csmapcommands.h"
+#include "coordsys/ui/datumshiftdlg.h"
 #include "coordsys/ui/geocalcdlg.h"
 #include "coordsys/ui/geoselectdlg.h"
 #include "kit/geodesy/definitiontext.h"
@@ -78,6 +79,9 @@ void checkOwnSystems(Workbench &bench)
 void installCoordSysTools(Workbench &bench)
 {
     bench.coordSys.choose = [&bench](const QString &reason) { ChooseCoordinateSystem(bench, reason); };
+    bench.coordSys.chooseShift = [&bench](const std::vector<geodesy::DatumShift> &shifts) {
+        return DatumShiftDlg(shifts, &bench.frame).choose();
+    };
     bench.menu.bind(MenuId::CoordinateSystem, [&bench] { ChooseCoordinateSystem(bench); });
     bench.menu.bind(MenuId::GeodeticCalculator,
         [&bench] { CGeoCalcDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).DoModal(); });
