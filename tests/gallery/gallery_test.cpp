@@ -1,9 +1,9 @@
 #include "galleryscreens.h"
 
+#include "support/screencheck.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/waitdlg.h"
-#include "uikit/ui/screencheck.h"
 
 #include <QApplication>
 #include <QTest>

@@ -1,7 +1,7 @@
 #include "inspector.h"
 
 #include "program.h"
-#include "uikit/ui/screencheck.h"
+#include "support/screencheck.h"
 
 void Inspector::report(const QString &finding)
 {

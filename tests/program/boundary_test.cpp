@@ -12,6 +12,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/ui/quillmarkview.h"
+#include "support/screencheck.h"
 #include "survey/cogo/boundary/pattern.h"
 #include "survey/cogo/boundary/side.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
@@ -20,7 +21,6 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QFile>

@@ -1,10 +1,10 @@
 #include "screenreview.h"
 
 #include "shell/ui/mainframe.h"
+#include "support/screencheck.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/formfield.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QAbstractButton>

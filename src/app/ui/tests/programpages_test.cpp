@@ -4,8 +4,8 @@
 #include "shell/ui/subjects/admindlg.h"
 #include "shell/ui/subjects/keymapdlg.h"
 #include "shell/ui/subjects/settingsdlg.h"
+#include "support/screencheck.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/screencheck.h"
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>

@@ -22,6 +22,7 @@
 #include "nmeasource.h"
 #include "project/tests/projectfixture.h"
 #include "simulatedport.h"
+#include "support/screencheck.h"
 #include "text_coordsys.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
@@ -32,7 +33,6 @@
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/screencheck.h"
 #include "units/surveyutility.h"
 
 #include <QApplication>

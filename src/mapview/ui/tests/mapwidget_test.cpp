@@ -3,9 +3,9 @@
 #include "mapview/ui/menupopup.h"
 #include "mapview/ui/ndccontrol.h"
 #include "mapview/ui/smartmenu.h"
+#include "support/screencheck.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/theme/theme.h"
 #include "units/surveyutility.h"
 

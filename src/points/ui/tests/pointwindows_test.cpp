@@ -5,6 +5,7 @@
 #include "points/ui/notedlg.h"
 #include "points/ui/pointdatabase.h"
 #include "project/tests/openproject.h"
+#include "support/screencheck.h"
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -13,7 +14,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 
 #include <QLabel>

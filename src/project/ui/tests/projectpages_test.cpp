@@ -2,7 +2,7 @@
 #include "project/ui/projectfilespage.h"
 #include "project/ui/projectmanager.h"
 #include "project/ui/unitspage.h"
-#include "uikit/ui/screencheck.h"
+#include "support/screencheck.h"
 
 #include <QDir>
 #include <QFile>

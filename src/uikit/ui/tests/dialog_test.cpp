@@ -1,3 +1,4 @@
+#include "support/screencheck.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
@@ -8,7 +9,6 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/valuecard.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 
 #include <QAbstractItemView>

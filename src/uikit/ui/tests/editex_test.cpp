@@ -73,7 +73,8 @@ TEST_F(Fetching, APickOnTheMapLetsTheDialogStepAsideAndComeBackWithTheAnswer)
 TEST_F(Fetching, ThePointListHandsItsPointOverOnce)
 {
     CXGDialog dialog;
-    CEditEx *point = dialog.form()->addPointName("Point", "10");
+    CEditEx *point = dialog.form()->addText("Point", "10");
+    point->Init(CEditEx::PointName);
     whileShown({[&] {
         point->RunMode(CEditEx::FromPointList);
         EXPECT_EQ(program.listText, "10");

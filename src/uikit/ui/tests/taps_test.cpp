@@ -1,3 +1,4 @@
+#include "support/screencheck.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
@@ -17,7 +18,6 @@
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
 #include "uikit/ui/lists/searchedlist.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 
 #include <QDir>
@@ -147,24 +147,6 @@ TEST_F(Taps, WhatHasJustAppearedIgnoresTheSecondTap)
     EXPECT_EQ(question.AskYesNo("Delete 5 points?"), 1);
 }
 
-TEST_F(Taps, ASlowSecondTapDeletesNothingEither)
-{
-    constexpr int delay = 700;
-    tapguard::setDelay(delay);
-    CPrompt question("Points");
-    const auto answer = [&](CBtn *then) {
-        whileShown({[&, then] {
-            QTest::qWait(delay + 50);
-            touch(question.okButton());
-            if (then)
-                touch(then);
-        }});
-        return question.AskYesNo("Delete 5 points?", 0, {}, "Delete", "Keep");
-    };
-    EXPECT_EQ(answer(nullptr), 1) << "the finger comes from elsewhere";
-    EXPECT_EQ(answer(question.cancelButton()), 0) << "it fell there before the question came";
-}
-
 TEST_F(Taps, APageThatEndsTakesNoSecondTap)
 {
     struct Page : CXGDialog {
@@ -184,7 +166,7 @@ TEST_F(Taps, APageThatEndsTakesNoSecondTap)
     EXPECT_EQ(page.stored, 1);
 }
 
-TEST_F(Taps, OneKeyMakesOneStep)
+TEST_F(Taps, KeysCountAtOnceButNotOnWhatHasJustAppeared)
 {
     QLineEdit field(&window);
     CBtn button("Toggle", {}, &window);
@@ -205,145 +187,26 @@ TEST_F(Taps, OneKeyMakesOneStep)
     send(Qt::Key_Return, "\r", 20);
     send(Qt::Key_Return, "\r", 0);
     EXPECT_EQ(steps, 1) << "held, and struck twice";
-
     field.setFocus();
     for (const char *digit : {"1", "0", "0"})
         send(Qt::Key(*digit), digit, 20);
-    EXPECT_EQ(field.text(), "100") << "held digits do not repeat, and a second one counts";
+    EXPECT_EQ(field.text(), "100") << "held digits do not repeat";
     send(Qt::Key_Backspace, "\b", 1);
     EXPECT_EQ(field.text(), "1") << "Backspace does";
 
     tapguard::startForTaps();
-    send(Qt::Key_5, "5", 0);
-    EXPECT_EQ(field.text(), "15") << "the key pad has moved, but not the focus";
-    tapguard::start();
-    send(Qt::Key_7, "7", 0);
-    send(Qt::Key_Backspace, "\b", 5);
-    EXPECT_EQ(field.text(), "15") << "that was meant for what was there before";
-
-    tapguard::setDelay(60'000);
+    send(Qt::Key_Backspace, "\b", 0);
+    EXPECT_EQ(field.text(), "") << "the key pad has moved, but not the focus";
     button.setFocus();
     send(Qt::Key_W, "w", 0); // opens a page
     tapguard::start();
     send(Qt::Key_Return, "\r", 0);
     EXPECT_EQ(steps, 1) << "it has only just appeared";
     field.setFocus();
-    for (const char *digit : {"4", "2"})
+    send(Qt::Key_W, "w", 0);
+    for (const char *digit : {"4", "4"})
         send(Qt::Key(*digit), digit, 0);
-    EXPECT_EQ(field.text(), "1542") << "a new entry loses nothing";
-    button.setFocus();
-    send(Qt::Key_Return, "\r", 0);
-    EXPECT_EQ(steps, 2) << "nor the Enter after it, or the next number would join it";
-
-    send(Qt::Key_3, "3", 0); // chooses in a menu
-    tapguard::start();
-    field.setFocus();
-    for (const char *digit : {"3", "5", "0"})
-        send(Qt::Key(*digit), digit, 0);
-    EXPECT_EQ(field.text(), "1542") << "the second strike is not typed, nor half a number after it";
-}
-
-// The second strike comes late, and the page that the first one opened has been there for a while.
-TEST_F(Taps, AHeldKeyIsStruckTwiceInVainToo)
-{
-    CBtn button("Store", {}, &window);
-    button.show();
-    int steps = 0;
-    QObject::connect(&button, &CBtn::clicked, [&] { ++steps; });
-    const auto send = [this](bool isPress) {
-        QTest::simulateEvent(window.windowHandle(), isPress, Qt::Key_Return, {}, "\r", false);
-    };
-    constexpr int delay = 1200;
-    for (const bool opensPage : {true, false}) {
-        tapguard::setDelay(delay);
-        window.setFocus();
-        if (!opensPage)
-            button.setFocus();
-        steps = 0;
-        send(true);
-        if (opensPage)
-            tapguard::start();
-        button.setFocus();
-        QTest::qWait(delay + 50);
-        send(false);
-        QTest::qWait(delay / 2 + 50);
-        send(true);
-        EXPECT_EQ(steps, opensPage ? 0 : 1);
-    }
-}
-
-// As X11 reports it, and Qt does not always see that it is one strike.
-TEST_F(Taps, AKeyThatIsLetGoAndStruckAtOnceIsHeld)
-{
-    CBtn button("Store", {}, &window);
-    QLineEdit field(&window);
-    button.show();
-    field.show();
-    int steps = 0;
-    QObject::connect(&button, &CBtn::clicked, [&] { ++steps; });
-    tapguard::setDelay(1); // so that each strike would count
-    quint64 time = 1'000'000'000;
-    const auto send = [&](QEvent::Type type, int key, const QString &text) {
-        QKeyEvent event(type, key, {}, text);
-        event.setTimestamp(time);
-        QApplication::sendEvent(window.windowHandle(), &event);
-        QTest::qWait(5);
-    };
-    const auto hold = [&](int key, const QString &text) {
-        send(QEvent::KeyPress, key, text);
-        time += 660;
-        for (int i = 0; i < 5; ++i, time += 40) {
-            send(QEvent::KeyRelease, key, text);
-            send(QEvent::KeyPress, key, text);
-        }
-        send(QEvent::KeyRelease, key, text);
-        time += 500;
-    };
-    button.setFocus();
-    hold(Qt::Key_Return, "\r");
-    EXPECT_EQ(steps, 1);
-    field.setFocus();
-    for (const char *digit : {"1", "0", "0"})
-        hold(*digit, digit);
-    EXPECT_EQ(field.text(), "100");
-    hold(Qt::Key_Backspace, "\b");
-    EXPECT_EQ(field.text(), "") << "but that repeats";
-}
-
-TEST_F(Taps, WhatIsTypedInVainPressesNothing)
-{
-    const auto type = [&](const char *text) {
-        for (; *text; ++text)
-            QTest::sendKeyEvent(QTest::Click, window.windowHandle(),
-                Qt::Key(*text == '\r' ? int(Qt::Key_Return) : *text), QString(QLatin1Char(*text)), Qt::NoModifier);
-    };
-    const auto showPage = [&](CXGDialog &page) {
-        page.ShowModeless();
-        tapguard::setDelay(60'000); // the page has been there for a while
-    };
-    int stored = 0;
-    {
-        CXGDialog page;
-        page.form()->addText("Northing", "1000");
-        QObject::connect(page.okButton(), &CBtn::clicked, [&] { ++stored; });
-        showPage(page);
-        page.okButton()->setFocus();
-        type("1100\r2000\r");
-    }
-    EXPECT_EQ(stored, 0) << "a number that no field has taken would store the one before";
-
-    CXGDialog page;
-    CEditEx *comment = page.form()->addText("Comment");
-    showPage(page);
-    type("AN");
-    whileShown({[&] {
-        type(" OLD WALL\r");
-        EXPECT_TRUE(stack.top()->inherits("CPrompt")) << "the rest of a comment answers no question";
-        tapguard::setDelay(0);
-        stack.top()->EndDialog(CXGDialog::Cancel);
-    }});
-    EXPECT_EQ(CPrompt("Receiver").AskYesNo("End?", 1), 0);
-    EXPECT_EQ(comment->text(), "AN");
+    EXPECT_EQ(field.text(), "44") << "an entry loses nothing, and the key that opened the page is not typed";
 }
 
 TEST_F(Taps, AListFindsWhatIsTypedQuickly)

@@ -1,3 +1,4 @@
+#include "support/screencheck.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/bars/xgtoolbar.h"
 #include "uikit/ui/controls/btn.h"
@@ -11,7 +12,6 @@
 #include "uikit/ui/lists/foldertree.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/screencheck.h"
 #include "uikit/ui/tests/kitfixture.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/screenbuffer.h"
@@ -431,7 +431,7 @@ TEST_F(Views, AFileOfAnOlderDeviceIsReadBeforeItIsOpened)
 
 TEST_F(Views, IconsAndBuffersKeepTheirColours)
 {
-    EXPECT_TRUE(icons::exists("rover"));
+    EXPECT_FALSE(icons::pixmap("rover", 24, Qt::red).isNull());
     EXPECT_TRUE(icons::pixmap("no such icon", 24, Qt::red).isNull());
     const QImage icon = icons::pixmap("check-circle-fill", 32, QColor(10, 200, 30)).toImage();
     EXPECT_EQ(icon.pixelColor(16, 3), QColor(10, 200, 30));

@@ -1,4 +1,4 @@
-#include "uikit/ui/screencheck.h"
+#include "support/screencheck.h"
 
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
