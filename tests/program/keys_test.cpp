@@ -198,7 +198,8 @@ TEST_F(Keys, MeasureOnceWhenStruckTwice)
     const auto tap = [this] {
         for (CBtn *button : bench.frame.findChildren<CBtn *>())
             if (button->text() == "Measure")
-                QTest::mouseClick(button, Qt::LeftButton);
+                QTest::mouseClick(bench.frame.windowHandle(), Qt::LeftButton, {},
+                    button->mapTo(&bench.frame, button->rect().center()));
     };
     int points = bench.points.GetCount();
     // The same key would not count twice in any case.
@@ -218,24 +219,6 @@ TEST_F(Keys, MeasureOnceWhenStruckTwice)
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.GetCount(), points);
     }
-}
-
-TEST_F(Keys, EndAnEntryWithoutMeasuring)
-{
-    const int points = bench.points.GetCount();
-    press(Qt::Key_I);
-    awaitMode(MeasureMode::StoreChecked);
-    hand.enter("Point", "9").then([=, this] {
-        constexpr int longDelay = 4000; // on a loaded machine, too, the second strike comes between half and all of it
-        tapguard::setDelay(longDelay);
-        QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Return);
-        QTest::qWait(longDelay / 2 + 100);
-        QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Return);
-        EXPECT_FALSE(instruments().current().isMeasuring());
-        tapguard::setDelay(20);
-    });
-    ASSERT_TRUE(run());
-    EXPECT_EQ(bench.points.GetCount(), points);
 }
 
 TEST_F(Keys, EndACheckAndBringHelpOnTheMap)

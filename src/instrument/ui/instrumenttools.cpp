@@ -20,7 +20,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QApplication>
@@ -88,10 +87,7 @@ void InstrumentTools::bindKeysAndMenu()
             return true;
         };
     };
-    m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] {
-        if (!tapguard::isSecondStrike()) // the first one has ended an entry
-            m_bar->measure();
-    }));
+    m_bench.keys.bind(KeyId::Measure, whereMeasuring([this] { m_bar->measure(); }));
     m_bench.frame.endMethod = [this] {
         if (!isPlainMode(m_instruments.mode()))
             m_instruments.LeaveMode();

@@ -237,10 +237,8 @@ void CMainFrame::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_F1 || event->key() == Qt::Key_Help)
         return ShowHelp(GetBarMode());
     const KitServices &services = KitServices::current();
-    if (!services.FindShortcut(KeyId::KeyPad, event->key())) {
-        tapguard::keyWasUnused();
+    if (!services.FindShortcut(KeyId::KeyPad, event->key()))
         return QWidget::keyPressEvent(event);
-    }
     if (auto *field = qobject_cast<CEditEx *>(QApplication::focusWidget()); field && services.IsKeyPadEnabled())
         field->RunMode(CEditEx::FromKeyPad);
 }

@@ -6,7 +6,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/runningtext.h"
-#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/kitservices.h"
@@ -134,11 +133,8 @@ void CPrompt::OnInitDialog()
             : hasFirst && m_firstIsDefault ? okButton()
                                            : cancelButton());
     // The filled button is the one that Enter presses.
-    if (hasFirst && !m_isEntry) {
+    if (hasFirst && !m_isEntry)
         fillOneOf(*okButton(), *cancelButton(), m_firstIsDefault);
-        if (!m_firstIsDefault)
-            tapguard::startForSecondTap();
-    }
     arrange();
     KitServices::current().PlaySoundEvent(m_soundEvent);
 }

@@ -378,8 +378,6 @@ void CXGDialog::keyPressEvent(QKeyEvent *event)
     event->accept();
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
         moveOn(); // a button would have taken it
-    else
-        tapguard::keyWasUnused();
 }
 
 bool CXGDialog::event(QEvent *event)
