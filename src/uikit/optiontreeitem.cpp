@@ -87,16 +87,9 @@ void COptionTreeItemCheckBox::SetCheck(bool isChecked)
     changed();
 }
 
-void COptionTreeItemCheckBox::SetCheckText(const QString &checked, const QString &unchecked)
-{
-    m_checked = checked;
-    m_unchecked = unchecked;
-    changed();
-}
-
 QString COptionTreeItemCheckBox::valueText() const
 {
-    return m_options & DrawText ? (m_isChecked ? m_checked : m_unchecked) : QString();
+    return m_options & DrawText ? (m_isChecked ? QStringLiteral("Checked") : QStringLiteral("UnChecked")) : QString();
 }
 
 // ---- One of several

@@ -84,16 +84,12 @@ public:
     bool CreateCheckBoxItem(bool isChecked, int options = DrawBox);
     void SetCheck(bool isChecked);
     bool GetCheck() const { return m_isChecked; }
-    /// The words beside the switch with DrawText.
-    void SetCheckText(const QString &checked, const QString &unchecked);
     bool drawsBox() const { return m_options & DrawBox; }
     QString valueText() const override;
 
 private:
     int m_options = 0;
     bool m_isChecked = false;
-    QString m_checked = QStringLiteral("Checked");
-    QString m_unchecked = QStringLiteral("UnChecked");
 };
 
 class COptionTreeItemComboBox : public COptionTreeItem {

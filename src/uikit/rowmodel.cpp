@@ -55,20 +55,6 @@ void RowModel::setEditable(int column, bool isEditable)
     isEditable ? void(m_editable.insert(column)) : void(m_editable.remove(column));
 }
 
-void RowModel::removeRow(int row)
-{
-    beginRemoveRows({}, row, row);
-    m_rows.removeAt(row);
-    endRemoveRows();
-}
-
-void RowModel::clear()
-{
-    beginResetModel();
-    m_rows.clear();
-    endResetModel();
-}
-
 int RowModel::rowOf(const QVariant &data) const
 {
     for (int row = 0; row < m_rows.size(); ++row)

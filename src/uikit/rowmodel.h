@@ -37,8 +37,6 @@ public:
     bool isChecked(int row, int column) const;
     /// A cell whose text can be changed in its place; the model signals dataChanged then.
     void setEditable(int column, bool isEditable = true);
-    void removeRow(int row);
-    void clear();
 
     QString text(int row, int column) const { return m_rows[row].texts.value(column); }
     QVariant rowData(int row) const { return m_rows.value(row).data; }

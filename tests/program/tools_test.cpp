@@ -2,9 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
-#include "project/cogohistory.h"
 #include "shell/keymap.h"
-#include "shell/report.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/tools/selectlinebar.h"
 #include "shell/ui/tools/toolresults.h"
@@ -27,7 +25,6 @@ public:
         m_distance = addField<DistanceField>("Distance");
         addOutcome();
         addStoreButton();
-        addReportButton();
         addDoneButton();
     }
 
@@ -41,8 +38,7 @@ protected:
         const PntXYZ middle{(from->x + to->x) / 2, (from->y + to->y) / 2};
         m_result = traversed(middle, *direction, *distance, m_bench.job.scale.cogoCalc_getScaleFactor());
         m_bench.model.InsertSketchLine(sketch, middle, m_result, {.hasArrow = true});
-        return {coordinatesText(m_bench.units, m_result), true,
-            Report(m_bench.units, "Beside").direction("Way", *direction).text()};
+        return {coordinatesText(m_bench.units, m_result), true};
     }
     void store() override { storeComputedPoint(m_bench, m_result); }
 
@@ -81,23 +77,15 @@ TEST_F(Tools, AToolGoesFromItsMenuEntryToTheStoredPoint)
     const struct {
         const char *project;
         Trial trial;
-        const char *east, *shownEast;
+        const char *east;
         double scale;
-    } rows[]
-        = {{"Plain", Trial::Plain, "90", "90°00'00\"", 1}, {"Awkward", Trial::Awkward, "300", "300.0000gon", 0.9996},
-            {"Bearings", Trial::Bearings, "N90E", "S90°00'00\"E", 1}};
+    } rows[] = {{"Plain", Trial::Plain, "90", 1}, {"Awkward", Trial::Awkward, "300", 0.9996},
+        {"Bearings", Trial::Bearings, "N90E", 1}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.project);
         begin(row.project, row.trial);
         hand.menu("Survey", "Point pattern").see("Something is missing"); // nothing is left of the project before
         hand.tapMap(a).tapMap(b).enter("Direction", row.east).enter("Distance", "100").picture("tool");
-        hand.tap("Report")
-            .at("Calculations and checks")
-            .tap("Back")
-            .at({})
-            .tap("Report")
-            .at("Calculations and checks")
-            .tap("Back");
         hand.at({}).tap("Store").at("New point").enter("Name", "N").tap("Store");
         hand.at({}).tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
@@ -105,7 +93,6 @@ TEST_F(Tools, AToolGoesFromItsMenuEntryToTheStoredPoint)
         EXPECT_NEAR(stored.x, 2500150 + 100 * row.scale, 1e-6);
         EXPECT_NEAR(stored.y, 5400200, 1e-6);
         EXPECT_FALSE(isDefined(stored.z));
-        EXPECT_EQ(readCogoHistory(bench.project.place()).count(QString("Way: ") + row.shownEast), 1);
     }
 }
 

@@ -110,7 +110,4 @@ TEST(RowModel, FindsRowsByTheirValueAndSignalsOnlyChanges)
     EXPECT_FALSE(model.isChecked(1, 1));
     EXPECT_EQ(changes, 1);
     EXPECT_EQ(model.rowOf(9), 1);
-    model.removeRow(0);
-    EXPECT_EQ(model.rowOf(9), 0);
-    EXPECT_EQ(model.rowOf(7), -1);
 }

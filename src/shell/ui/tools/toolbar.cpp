@@ -80,8 +80,6 @@ void ToolBar::refresh()
         m_text->setText(m_outcome.text);
     if (m_store)
         m_store->setEnabled(m_outcome.canStore);
-    if (m_report)
-        m_report->setEnabled(!m_outcome.report.isEmpty());
     m_bench.map.UpdateOverlay();
 }
 
@@ -95,19 +93,10 @@ void ToolBar::carryOut(int command)
         refresh();
         if (m_outcome.canStore)
             store();
-    } else if (command == ShowReport) {
-        writeReport();
-        ShowCogoHistory(m_bench);
     } else {
         run(command);
         refresh();
     }
-}
-
-void ToolBar::writeReport()
-{
-    if (!m_outcome.report.isEmpty() && std::exchange(m_writtenReport, m_outcome.report) != m_outcome.report)
-        AppendCogoHistory(m_bench, m_outcome.report);
 }
 
 void ToolBar::adoptField(const QString &label, CEditEx *field)
@@ -146,11 +135,6 @@ CBtn *ToolBar::addStoreButton(const QString &caption, const QString &icon)
         = addButton(caption.isEmpty() ? CLoadStr(text::ToolStore) : caption, icon.isEmpty() ? "check-lg" : icon, Store);
     m_store->setRole(CBtn::Primary);
     return m_store;
-}
-
-CBtn *ToolBar::addReportButton()
-{
-    return m_report = addButton(CLoadStr(text::ToolReport), "journal-text", ShowReport);
 }
 
 CBtn *ToolBar::addDoneButton(const QString &caption)

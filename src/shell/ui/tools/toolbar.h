@@ -55,7 +55,6 @@ protected:
     struct Outcome {
         QString text = {}; // the result in a few lines, or what is missing
         bool canStore = false;
-        QString report = {}; // for the history; empty without a result
     };
     /// Called while the bar is in front, whenever a field, a point, a figure or a setting has changed. The sketch is
     /// empty, and goes with the bar.
@@ -88,20 +87,17 @@ protected:
     void addOutcome();
     CBtn *addStoreButton(const QString &caption = {}, const QString &icon = {});
     /// Writes the outcome's report into the history, once, and shows that.
-    CBtn *addReportButton();
     CBtn *addDoneButton(const QString &caption = {});
     /// Shows or hides a piece with its label.
     void setShown(QWidget *piece, bool isShown);
 
     void refresh();
-    /// Into the history, unless it is the one that was written last.
-    void writeReport();
     /// The field that the next tap fills.
     void pickInto(CEditEx *field);
     /// A tap fills this one, too: with the direction that leads to the tapped point. Another station has another one.
     void aimFrom(PointField *station, CEditEx *direction) { m_stations.insert(direction, station); }
 
-    enum BarCommand { Store = 100, ShowReport, FirstOwnCommand };
+    enum BarCommand { Store = 100, FirstOwnCommand };
     Workbench &m_bench;
 
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -122,7 +118,6 @@ private:
     BarMode m_mode;
     bool m_isOpen = false;
     Outcome m_outcome;
-    QString m_writtenReport;
     QList<CEditEx *> m_fields;
     QHash<const QObject *, PointField *> m_stations; // by the field of the direction from there
     QHash<CEditEx *, Pnt> m_aims; // the directions that were tapped, and from where
@@ -130,5 +125,4 @@ private:
     bool m_isEntering = false; // something was typed since the focus came
     CStaticEx *m_text = nullptr;
     CBtn *m_store = nullptr;
-    CBtn *m_report = nullptr;
 };

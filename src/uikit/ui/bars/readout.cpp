@@ -45,17 +45,6 @@ void Readout::setCells(const QVector<Cell> &cells)
     update();
 }
 
-void Readout::setValue(int index, const QString &value)
-{
-    if (m_cells[index].value == value)
-        return;
-    const bool isLonger = value.size() != m_cells[index].value.size();
-    m_cells[index].value = value;
-    if (isLonger)
-        chooseLine();
-    update();
-}
-
 bool Readout::isStacked() const { return Theme::current().screen() == Theme::Portrait; }
 
 bool Readout::hasTiles() const

@@ -26,7 +26,6 @@ public:
 
     void setCells(const QVector<Cell> &cells);
     const QVector<Cell> &cells() const { return m_cells; }
-    void setValue(int index, const QString &value);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {0, sizeHint().height()}; }

@@ -40,13 +40,6 @@ CBtn *CMenuPage::addEntry(const QString &caption, const QString &icon, int comma
     return entry;
 }
 
-CBtn *CMenuPage::addEntry(const QString &caption, const QString &icon, std::function<void()> action)
-{
-    CBtn *entry = add(caption, icon);
-    connect(entry, &CBtn::clicked, this, std::move(action));
-    return entry;
-}
-
 void CMenuPage::setMenuShortcuts(bool areOn)
 {
     m_hasShortcuts = areOn;

@@ -15,7 +15,6 @@ public:
     /// An entry that ends the page with its command.
     CBtn *addEntry(const QString &caption, const QString &icon, int command);
     /// An entry that does something and comes back to the page.
-    CBtn *addEntry(const QString &caption, const QString &icon, std::function<void()> action);
     void standRight(const CBtn *entry) { m_right.insert(entry); }
     /// The keys 1 to 9 and A to C press the entries.
     void setMenuShortcuts(bool areOn);

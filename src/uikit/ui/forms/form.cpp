@@ -103,14 +103,6 @@ CEditEx *CForm::addText(const QString &label, const QString &value)
     return addField(edit, label);
 }
 
-CEditEx *CForm::addPointName(const QString &label, const QString &value, int modes)
-{
-    auto *edit = new CEditEx;
-    edit->Init(modes ? modes : int(CEditEx::PointName));
-    edit->setText(value);
-    return addField(edit, label);
-}
-
 CEditEx *CForm::addNumber(const QString &label, const QString &value, const QString &unit, int modes)
 {
     auto *edit = new CEditEx;

@@ -15,7 +15,7 @@ class SwitchBtn;
 /// Fields, values and buttons below each other; from 600 pixels width fields stand in two columns. It scrolls when
 /// it is higher than its room. Every call adds one piece and returns it.
 ///     CForm *form = dialog.form();
-///     CEditEx *name = form->addPointName(CLoadStr(text::PointName), next);
+///     CEditEx *name = form->addText(CLoadStr(text::PointName), next);
 ///     CEditEx *height = form->addNumber(CLoadStr(text::AntennaHeight), "2.000", "m");
 ///     form->addValues({{CLoadStr(text::Elevation), "12.482", "m"}});
 class CForm : public TouchScroll {
@@ -24,8 +24,6 @@ public:
     explicit CForm(QWidget *parent = nullptr);
 
     CEditEx *addText(const QString &label, const QString &value = {});
-    /// With the ways to fetch a point: list, database, new point. Other ways: CEditEx::Mode.
-    CEditEx *addPointName(const QString &label, const QString &value = {}, int modes = 0);
     CEditEx *addNumber(const QString &label, const QString &value = {}, const QString &unit = {}, int modes = 0);
     CEditEx *addPassword(const QString &label);
     CComboEx *addCombo(const QString &label, const QStringList &items = {}, int selected = 0);

@@ -1,7 +1,6 @@
 #include "uikit/ui/theme/icons.h"
 
 #include <QFile>
-#include <QIconEngine>
 #include <QPainter>
 #include <QPixmapCache>
 #include <QSvgRenderer>
@@ -32,37 +31,7 @@ QByteArray drawing(const QString &path, const QColor &colour)
     return svg.replace("currentColor", colour.name().toLatin1());
 }
 
-class ThemedIcon : public QIconEngine {
-public:
-    ThemedIcon(const QString &name, Tone tone) : m_name(name), m_tone(tone) { }
-
-    QIconEngine *clone() const override { return new ThemedIcon(*this); }
-
-    void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State) override
-    {
-        const int size = qMin(rect.width(), rect.height());
-        const QPixmap image = icons::pixmap(m_name, size, colour(mode), painter->device()->devicePixelRatio());
-        painter->drawPixmap(rect.x() + (rect.width() - size) / 2, rect.y() + (rect.height() - size) / 2, image);
-    }
-
-    QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State) override
-    {
-        return icons::pixmap(m_name, qMin(size.width(), size.height()), colour(mode));
-    }
-
-private:
-    QColor colour(QIcon::Mode mode) const
-    {
-        return Theme::current().colour(mode == QIcon::Disabled ? Tone::Soft : m_tone);
-    }
-
-    QString m_name;
-    Tone m_tone;
-};
-
 } // namespace
-
-bool icons::exists(const QString &name) { return !pathOf(name).isEmpty(); }
 
 QPixmap icons::pixmap(const QString &name, int size, const QColor &colour, qreal pixelRatio)
 {
@@ -85,5 +54,3 @@ QPixmap icons::pixmap(const QString &name, int size, const QColor &colour, qreal
     QPixmapCache::insert(key, image);
     return image;
 }
-
-QIcon icons::icon(const QString &name, Tone tone) { return QIcon(new ThemedIcon(name, tone)); }

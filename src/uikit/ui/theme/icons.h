@@ -2,19 +2,13 @@
 
 #include "uikit/ui/theme/theme.h"
 
-#include <QIcon>
 #include <QPixmap>
 
 /// Icons by name: our own survey icons (resources/icons/survey) and the common ones (resources/icons/common).
 /// To use a common icon that is not there yet, copy its SVG from the package bootstrap-icons into that folder.
 namespace icons {
 
-bool exists(const QString &name);
-
 /// The icon in one colour, size pixels square; an empty pixmap when there is no such icon.
 QPixmap pixmap(const QString &name, int size, const QColor &colour, qreal pixelRatio = 1);
-
-/// For stock widgets, menus and models: follows the theme by itself.
-QIcon icon(const QString &name, Tone tone = Tone::Text);
 
 } // namespace icons
