@@ -63,7 +63,7 @@ void openStorePoint()
     dialog.SetOkButton("Store");
     CForm *form = dialog.form();
     form->addText("Name", "1042");
-    form->addPointName("Code", "CURB");
+    form->addText("Code", "CURB");
     CEditEx *height = form->addNumber("Antenna height", "2.000", "m");
     form->addValues({{"Northing", "48213.764", "m"}, {"Easting", "21987.310", "m"}, {"Elevation", "12.482", "m"}});
     const QList<CBtn *> kinds = form->addButtons({{"Line", "slash-lg"}, {"Smooth", "bezier"}, {"Arc", "curve"}});
@@ -85,7 +85,7 @@ void openFieldStates()
     dialog.SetExtraButton("Check", "patch-check");
     CForm *form = dialog.form();
     form->addHeading("Names");
-    form->addPointName("Point at the beginning of the line", "Manhole cover 1187-4");
+    form->addText("Point at the beginning of the line", "Manhole cover 1187-4");
     CEditEx *wrong = form->addNumber("Radius", "-4", "m");
     form->addText("Measured by", "M. Hansen")->SetReadOnly(true);
     form->addText("Not needed here")->setEnabled(false);

@@ -3,6 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
 #include "shell/keymap.h"
+#include "shell/report.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/tools/selectlinebar.h"
 #include "shell/ui/tools/toolresults.h"
