@@ -28,9 +28,15 @@ int main(int argc, char **argv)
     menu.SetHeaderStyle(CXGDialog::OkCancel);
     menu.SetOkButton("Light, dark", "moon");
     menu.SetCancelButton("Exit", "box-arrow-right");
-    for (const GalleryScreen &screen : galleryScreens())
-        menu.addEntry(screen.title, screen.icon, screen.open);
-    while (menu.DoModal() == CXGDialog::Ok)
-        theme.setDark(!theme.isDark());
+    const QList<GalleryScreen> &screens = galleryScreens();
+    constexpr int first = 100; // beyond the answers of a page
+    for (int i = 0; i < int(screens.size()); ++i)
+        menu.addEntry(screens[i].title, screens[i].icon, first + i);
+    for (int chosen = menu.DoModal(); chosen != CXGDialog::Cancel; chosen = menu.DoModal()) {
+        if (chosen == CXGDialog::Ok)
+            theme.setDark(!theme.isDark());
+        else
+            screens[chosen - first].open();
+    }
     return 0;
 }
