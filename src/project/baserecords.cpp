@@ -83,21 +83,20 @@ std::optional<Failure> BaseRecords::readCorrection(
 std::optional<Failure> BaseRecords::record(const BaseWord &word)
 {
     if (word.corrects.number >= 0)
-        return correct({word});
+        return correct({word}, m_project.rawFile().records());
     RawRecords records = m_project.rawFile().records();
     word.write(records);
     return m_project.rawFile().Append(records);
 }
 
 /// What the local transformation was computed from goes along, too, so that it can be computed again.
-std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words)
+std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words, RawRecords records)
 {
     ReplayResult replayed;
     if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
         return failure;
     const BaseSites &before = replayed.bases;
     BaseSites after = before;
-    RawRecords records = m_project.rawFile().records();
     for (const BaseWord &word : words) {
         word.write(records);
         after.say(word, {BaseNote::SameBase, word.isAverage, word.corrects, word.isOnGrid});
@@ -126,24 +125,26 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words)
     return failure;
 }
 
-std::optional<Failure> BaseRecords::followPoints(const QStringList &names)
+std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points, const RawRecords &records)
 {
     const auto positions = m_project.recordedPositions();
-    if (!positions || m_project.points().ellipsoidal().bases().isEmpty())
-        return std::nullopt;
-    positions->follow(m_project.job());
     std::vector<BaseWord> all, words;
-    if (auto failure = bases(all))
-        return failure;
+    if (positions && !m_project.points().ellipsoidal().bases().isEmpty()) {
+        positions->follow(m_project.job());
+        if (auto failure = bases(all))
+            return failure;
+    }
     for (BaseWord &base : all) {
-        const auto point = names.contains(base.point) ? m_project.points().pointRecord(base.point) : std::nullopt;
-        const GeodeticPosition there = point ? positions->toWgs84(*point) : GeodeticPosition();
-        if (!point || there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres)
+        const auto point = std::ranges::find(points, base.point, &Pnt::name);
+        const GeodeticPosition there = point == points.end() ? GeodeticPosition() : positions->toWgs84(*point);
+        if (there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres)
             continue;
         base.mark = there;
         words.push_back(base);
     }
-    return words.empty() ? std::nullopt : correct(words);
+    if (!words.empty())
+        return correct(words, records);
+    return records.isEmpty() ? std::nullopt : m_project.Adjust(records);
 }
 
 std::optional<Failure> BaseRecords::followGeoid(const QString &before)
@@ -165,5 +166,5 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
         base.mark = there;
         words.push_back(base);
     }
-    return words.empty() ? std::nullopt : correct(words);
+    return words.empty() ? std::nullopt : correct(words, m_project.rawFile().records());
 }

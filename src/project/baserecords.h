@@ -8,6 +8,7 @@
 #include <vector>
 
 class CQuillmarkDoc;
+class RawRecords;
 
 /// What the open project's records say of bases. BP records tell what was sent, so they stay; a correction is another
 /// word at the end. All that was measured from the base goes along with it.
@@ -25,14 +26,15 @@ public:
         qint64 line, const QString &text, std::optional<BaseWord> &word) const;
 
     [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
-    /// These points lie elsewhere from the start, and the bases on them go along.
-    [[nodiscard]] std::optional<Failure> followPoints(const QStringList &names);
+    /// These points lie there from the start, by records that are still to be written, if any. The bases on them go
+    /// along in the same step.
+    [[nodiscard]] std::optional<Failure> followPoints(const std::vector<Pnt> &points, const RawRecords &records);
     /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
     /// all that was measured from it: its height above the ellipsoid is another one.
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
 
 private:
-    [[nodiscard]] std::optional<Failure> correct(const std::vector<BaseWord> &words);
+    [[nodiscard]] std::optional<Failure> correct(const std::vector<BaseWord> &words, RawRecords records);
 
     CQuillmarkDoc &m_project;
 };

@@ -187,6 +187,12 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     m_isOpen = true;
     if (const auto failure = m_dictionary ? recordDatumShift(*this, *m_dictionary) : std::nullopt)
         tell(failure->text);
+    if (hasEditMark(m_place)) { // the program ended between a correction and its recomputing
+        const auto failure = recompute();
+        m_report.recomputedPoints = 0;
+        m_report.notes << (failure ? failure->text
+                                   : CLoadStr(text::OpeningEditsFollowed) + u'\n' + m_recomputed.text());
+    }
     checkClock();
     SaveProjectIni();
     recordJobTexts();
@@ -460,16 +466,14 @@ bool CQuillmarkDoc::openRawFile(bool mayCreate)
 bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
 {
     const bool isOther = m_settings.rawFile != m_previousRawFile;
-    const auto mode = !files.recomputesPoints ? ReplayMode::RestoreState
-        : files.replacesPoints                ? ReplayMode::RecomputeAll
-                                              : ReplayMode::RecomputeMissing;
+    const bool recomputes = files.points != ReplayMode::RestoreState;
     const bool continuesLast = isOther && files.startsNewRawFile && QFileInfo::exists(m_previousRawFile);
     if (continuesLast) {
         // The new file begins with all records of the last one, so that a correction reaches what was measured before.
         const QString next = std::exchange(m_settings.rawFile, m_previousRawFile);
         if (!openRawFile(false))
             return false;
-        if (!files.recomputesPoints)
+        if (!recomputes)
             m_report.interruptedPoint = rawFile().settleInterruptedStep();
         rawFile().Close();
         if (!copyWhole(m_previousRawFile, next)) {
@@ -491,19 +495,22 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     }
     const bool isEmpty = rawFile().size() == 0;
     // The mark speaks of the file that was in use, and of a table that held its points.
-    if (isOther || files.recomputesPoints)
+    if (isOther || recomputes)
         rawFile().keepInterruptedStep();
     else
         m_report.interruptedPoint = rawFile().settleInterruptedStep();
     const JobState carried = *m_job;
-    if (const auto failure = Replay(mode)) {
+    if (const auto failure = Replay(files.points)) {
         tell(failure->text);
         return false;
     }
-    if ((!isOther || continuesLast) && mode == ReplayMode::RestoreState && wantsNewTable())
+    if ((!isOther || continuesLast) && !recomputes && wantsNewTable())
         return false;
-    if (hasEditMark(m_place))
-        m_report.notes << CLoadStr(text::OpeningEditsPending);
+    if (isOther && !files.startsNewRawFile)
+        m_report.notes << CLoadStr(
+            IsIdentity(m_job->station.localization) ? text::OpeningSiteOfFile : text::OpeningFitOfFile)
+                              .arg(QFileInfo(rawFile().fileName()).fileName())
+                              .arg(m_job->scale.cogoCalc_getScaleFactor(), 0, 'f', 6);
     if (isEmpty && m_points.GetCount() > 0) {
         if (!isOther && !files.isNewProject)
             m_report.notes << CLoadStr(text::OpeningRawFileEmpty);
@@ -538,38 +545,36 @@ std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &points)
 {
     RawRecords records = rawFile().records();
-    QStringList names;
     for (const Pnt &point : points) {
         records.WriteAddPoint(point);
         records.WriteNote({ReplayNote::Typed, point.name});
-        names << point.name;
     }
-    if (auto failure = Adjust(records))
+    if (auto failure = BaseRecords(*this).followPoints(points, records))
         return failure;
-    return followBases(names);
+    return followBases();
 }
 
-/// A base on a point that has moved goes along, and so does one that stands on what was measured from it.
-std::optional<Failure> CQuillmarkDoc::followBases(QStringList names)
+/// One may stand on a point that was measured from another.
+std::optional<Failure> CQuillmarkDoc::followBases()
 {
-    constexpr int mostBases = 20; // one standing on the other
-    Recomputed all = m_recomputed;
-    names << all.moved;
-    for (int i = 0; i < mostBases && !names.isEmpty(); ++i) {
-        m_recomputed = {};
-        if (auto failure = BaseRecords(*this).followPoints(names))
+    constexpr int mostBases = 20;
+    Recomputed all;
+    for (int i = 0; i < mostBases && !m_recomputed.moved.isEmpty(); ++i) {
+        std::vector<Pnt> moved;
+        for (const QString &name : m_recomputed.moved)
+            moved.push_back(m_points.pointRecord(name).value_or(Pnt()));
+        all.add(std::exchange(m_recomputed, {}));
+        if (auto failure = BaseRecords(*this).followPoints(moved, rawFile().records()))
             return failure;
-        names = m_recomputed.moved;
-        all.add(m_recomputed);
     }
-    m_recomputed = all;
+    m_recomputed.add(all);
     return std::nullopt;
 }
 
 std::optional<Failure> CQuillmarkDoc::recompute()
 {
     auto failure = Replay(ReplayMode::RecomputeAll);
-    return failure ? failure : followBases({});
+    return failure ? failure : followBases();
 }
 
 std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)

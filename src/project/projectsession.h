@@ -28,8 +28,7 @@ struct ProjectFiles {
 
     // What the surveyor chose besides the paths.
     bool startsNewRawFile = false;
-    bool recomputesPoints = false; // from the chosen raw data file
-    bool replacesPoints = false; // recomputed ones take the place of stored ones
+    ReplayMode points = ReplayMode::RestoreState; // which of them to compute from the chosen raw data file
     bool takesNewAutomap = false;
 };
 
@@ -192,7 +191,7 @@ private:
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
-    [[nodiscard]] std::optional<Failure> followBases(QStringList names);
+    [[nodiscard]] std::optional<Failure> followBases();
     [[nodiscard]] std::optional<Failure> replay(ReplayMode mode, const RawRecords *coming);
     void prepareRawFile(CTDSRaw &raw) const;
     bool openRawFile(bool mayCreate);

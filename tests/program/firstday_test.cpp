@@ -210,7 +210,7 @@ TEST(Program, AProjectFromARawDataFileHasItsUnitsAndCoordinateSystem)
     hand.at("Projects").tap("New").at("New project").type("Again").tap("Create").at("Project files").tap("Again.raw");
     hand.at("Raw data file").tap("Existing file").at("Choose a raw data file");
     hand.then([&] { program.chooseFile(records); }).tap("Open");
-    hand.at("Raw data file").tap("Compute").tap("Replace").at("Project files").tap("Start work");
+    hand.at("Raw data file").tap("Compute all its points").at("Project files").tap("Start work");
     hand.at("Again").tap("Continue").at("Instrument").tap("No instrument");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.units.GetDistanceUnits(), unit::UsFoot);

@@ -33,7 +33,7 @@ struct Session : testing::Test, Office {
         foreign.write(records);
         surveyor.review = [path = foreign.fileName()](ProjectFiles &files) {
             files.rawFile = path;
-            files.recomputesPoints = true;
+            files.points = ReplayMode::RecomputeMissing;
         };
     }
 };

@@ -117,7 +117,7 @@ void CProjStart::takeRawFile(const QString &path, bool isNew)
 {
     m_files.rawFile = path;
     m_files.startsNewRawFile = isNew;
-    m_files.recomputesPoints = m_files.replacesPoints = false;
+    m_files.points = ReplayMode::RestoreState;
 }
 
 void CProjStart::chooseExistingRawFile()
@@ -126,15 +126,15 @@ void CProjStart::chooseExistingRawFile()
     if (path.isEmpty())
         return;
     takeRawFile(path, false);
-    CPrompt question(CLoadStr(text::RawFileQuestionTitle));
-    m_files.recomputesPoints = question.AskYesNo(CLoadStr(text::RecomputeQuestion), 0, {},
-                                   CLoadStr(text::AnswerCompute), CLoadStr(text::AnswerNotNow))
-        == 1;
-    m_files.replacesPoints = m_files.recomputesPoints
-        && CPrompt(CLoadStr(text::RawFileQuestionTitle))
-                .AskYesNo(CLoadStr(text::ReplaceComputedQuestion), 0, {}, CLoadStr(text::AnswerReplace),
-                    CLoadStr(text::AnswerKeep))
-            == 1;
+    CMenuPage menu(CLoadStr(text::RawFileQuestionTitle), QFileInfo(path).fileName(), this);
+    menu.SetHelpPage(QStringLiteral("review_project_files.htm"));
+    menu.addEntry(CLoadStr(text::ComputeNoPoints), "slash-circle", text::ComputeNoPoints);
+    menu.addEntry(CLoadStr(text::ComputeMissingPoints), "file-earmark-plus", text::ComputeMissingPoints);
+    menu.addEntry(CLoadStr(text::ComputeAllPoints), "arrow-repeat", text::ComputeAllPoints);
+    const int choice = menu.DoModal();
+    m_files.points = choice == text::ComputeAllPoints ? ReplayMode::RecomputeAll
+        : choice == text::ComputeMissingPoints        ? ReplayMode::RecomputeMissing
+                                                      : ReplayMode::RestoreState;
     ShowNames();
 }
 

@@ -87,10 +87,8 @@ void thursdayMorning(Crew &crew)
 void thursdayAfternoon(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
-    crew.openProject().at("*").see("have not followed yet").tap("Continue");
-    hand.at("Instrument").tap("None").tap("No instrument").menu("Survey", "Raw data file");
-    hand.at("Raw data file").tap("Recompute").tap("Done");
-    crew.backToMap();
+    crew.openProject().at("*").see("Its points have followed now").tap("Continue");
+    hand.at("Instrument").tap("None").tap("No instrument").at({});
     crew.note(marks::heapTop, "HEAP");
     computeVolume(crew);
     cutOffArea(crew);
