@@ -163,8 +163,7 @@ QJsonObject Instruments::heldWork() const
 
 void Instruments::takeBack(const QJsonObject &held)
 {
-    // All have theirs before the first question: until that is answered, the program may be cut off again.
-    std::vector<std::pair<MeasureMode, Entry>> entries;
+    std::vector<MeasureMode> modes;
     for (const QString &key : held.keys()) {
         const auto mode = MeasureMode(key.toInt());
         const auto entry = key == instrumentKey ? m_entries.end() : m_entries.find(mode);
@@ -174,25 +173,16 @@ void Instruments::takeBack(const QJsonObject &held)
             SetMeasureMode(mode);
         HeldWork work(held[key].toObject());
         entry->second.tool->exchange(work);
-        entries.push_back(*entry);
+        modes.push_back(mode);
     }
     if (held.contains(instrumentKey)) {
         HeldWork own(held[instrumentKey].toObject());
         m_current->exchange(own);
         m_current->prepareFor(tool() ? tool()->want() : Want());
     }
-    for (const auto &[mode, entry] : entries) {
-        if (!isActive(mode, entry)) // ended meanwhile
-            continue;
-        const QString unstored = entry.tool->unstored();
-        if (!unstored.isEmpty()
-            && askToGoOn(titleOf(*entry.tool, entry.listing), CLoadStr(text::GoOnUnstored).arg(unstored))) {
-            entry.tool->goOn();
-        } else if (entry.listing.isCommand) {
-            entry.tool->leave();
-        } else {
-            RestoreMeasureMode();
-        }
+    for (const MeasureMode mode : modes) {
+        if (const auto entry = m_entries.find(mode); entry != m_entries.end() && isActive(mode, entry->second))
+            entry->second.tool->goOn();
     }
 }
 

@@ -51,11 +51,8 @@ public:
     bool mayCloseProject() const;
     /// What the tools hold, by their modes; empty when nothing is.
     QJsonObject heldWork() const;
-    /// Gives it back to them, and lets the surveyor go on with it or give it up.
+    /// Gives it back to them, and the surveyor goes on with it.
     void takeBack(const QJsonObject &held);
-    /// Asks that: may the unfinished work go on?
-    std::function<bool(const QString &mode, const QString &question)> askToGoOn
-        = [](const QString &, const QString &) { return true; };
 
     /// A measurement that runs is cancelled, and the tool before is left.
     void SetMeasureMode(MeasureMode mode);

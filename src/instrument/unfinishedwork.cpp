@@ -33,19 +33,19 @@ void UnfinishedWork::load()
     QFile file(path());
     m_kept = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
     m_refused = {};
-    m_isOffered = m_kept.isEmpty();
+    m_isTakenBack = m_kept.isEmpty();
     m_isClosing = false;
 }
 
-void UnfinishedWork::offer()
+void UnfinishedWork::goOn()
 {
-    if (m_project.isOpen() && !std::exchange(m_isOffered, true))
+    if (m_project.isOpen() && !std::exchange(m_isTakenBack, true))
         m_instruments.takeBack(QJsonObject(m_kept)); // which keep() changes meanwhile
 }
 
 void UnfinishedWork::keep()
 {
-    if (!m_project.isOpen() || !m_isOffered || m_isClosing)
+    if (!m_project.isOpen() || !m_isTakenBack || m_isClosing)
         return;
     const QJsonObject held = m_instruments.heldWork();
     if (m_kept == held)
@@ -64,7 +64,7 @@ void UnfinishedWork::keep()
 
 void UnfinishedWork::forget()
 {
-    if (std::exchange(m_isClosing, true) || !m_isOffered)
+    if (std::exchange(m_isClosing, true) || !m_isTakenBack)
         return;
     std::ignore = removeWholeFile(path());
     m_kept = {};

@@ -7,14 +7,14 @@ class CQuillmarkDoc;
 class Instruments;
 
 /// What the measuring modes hold lies in a file of the project until it is stored or given up, so that a power cut does
-/// not take it. When the project is opened again, the surveyor may go on with it.
+/// not take it. When the project is opened again, he goes on with it.
 class UnfinishedWork : public QObject {
 public:
     /// Both outlive this object.
     UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments);
 
     /// Once the questions about instrument and set-up are answered.
-    void offer();
+    void goOn();
     /// The project or the program ends: the surveyor has agreed to lose it, or has finished it.
     void forget();
 
@@ -29,6 +29,6 @@ private:
     QJsonObject m_refused; // what could not be written last, and was told
     QTimer m_keepTimer;
     QTimer m_retryTimer;
-    bool m_isOffered = true; // what was found at the opening
+    bool m_isTakenBack = true; // what was found at the opening
     bool m_isClosing = false;
 };

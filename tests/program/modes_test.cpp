@@ -162,7 +162,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
     ASSERT_TRUE(program.run());
 
     cutThePower();
-    hand.at("Project files").tap("Start work").at(name).see(row.held).picture("held-again").tap("Go on");
+    hand.at("Project files").tap("Start work");
     row.ask ? hand.at(name) : hand.at({});
     expectHeld("the power cut");
 
@@ -185,9 +185,7 @@ TEST_F(HeldShots, TapedDistancesOutlastAPowerCutToo)
     ASSERT_TRUE(program.run());
     const QJsonObject taped = held();
     cutThePower();
-    hand.at("Project files").tap("Start work").at(page).see("T").tap("Go on").at(page).then([&] {
-        EXPECT_EQ(held(), taped);
-    });
+    hand.at("Project files").tap("Start work").at(page).then([&] { EXPECT_EQ(held(), taped); });
     hand.tap("From B")
         .at("Distance from B")
         .type("40 m")
@@ -271,8 +269,11 @@ TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
     hand.at("Multiple sets").tap("Observe").at({});
     ASSERT_TRUE(program.run());
     cutThePower();
-    hand.at("Project files").tap("Start work").at("Multiple sets").see("60").tap("Go on");
-    hand.at("Multiple sets").then([this] { station.manager().ClearOrientation(); }).row("60");
+    hand.at("Project files")
+        .tap("Start work")
+        .at("Multiple sets")
+        .then([this] { station.manager().ClearOrientation(); })
+        .row("60");
     hand.tap("Observe").at({}).then([this] { EXPECT_FALSE(instruments().canMeasure()); });
     hand.tap("Sets").at("Sets").tap("List of targets").at("Multiple sets");
     hand.row("60").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
@@ -354,7 +355,7 @@ TEST_F(HeldShots, AHeightForOneShotOutlastsAPowerCutAndEndsWithTheProject)
     ASSERT_TRUE(run());
     cutThePower();
     EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-9) << "it was for a point of the project before";
-    hand.at("Project files").tap("Start work").at(page).see("2 shots").tap("Go on");
+    hand.at("Project files").tap("Start work").at(page);
     measure(2);
     measure(3);
     hand.at(page).tap("Accept").at("New point").enter("Name", "3").tap("Store").at(page).tap("Done").at({});
@@ -405,8 +406,7 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     ASSERT_TRUE(program.run());
     const QJsonObject before = held();
     startAgain().at("Set-up").see("last set up on point 1").tap("Drop");
-    hand.at(page).see("not stored: T").tap("Go on").at(page).tap("Done").at(page).tap("Leave");
-    hand.at("Resection").see("1 shot").tap("Go on").at({});
+    hand.at(page).tap("Done").at(page).tap("Leave").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), before);
 }
@@ -460,7 +460,7 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
     cut();
     hand.tap("Done").at(page).tap("End").at({});
     ASSERT_TRUE(program.run());
-    startAgain().at("Set-up").tap("Drop").at(page).see(hasLengths ? "2 shots" : "3 shots").tap("Go on");
+    startAgain().at("Set-up").tap("Drop").at(page);
     store("B");
     hand.tap("Done").at({});
     ASSERT_TRUE(program.run());

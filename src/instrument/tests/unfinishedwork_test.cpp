@@ -26,10 +26,6 @@ struct ProgramRun {
     {
         instruments.addTool(MeasureMode::AngleOffset, method);
         instruments.setCurrent(&station);
-        instruments.askToGoOn = [this](const QString &, const QString &) {
-            ++asked;
-            return goesOn;
-        };
         const QString folder = office.folderOfProject();
         EXPECT_TRUE(QDir(folder).exists() ? project.OnOpenDocument(folder) : project.CreateProject(folder));
     }
@@ -45,10 +41,10 @@ struct ProgramRun {
         QCoreApplication::processEvents();
     }
     /// How many shots the surveyor goes on with.
-    int offered()
+    int found()
     {
         letKeep(); // which must not cost what was found
-        work.offer();
+        work.goOn();
         QCoreApplication::processEvents();
         return method.shots;
     }
@@ -58,8 +54,6 @@ struct ProgramRun {
     Method method;
     Instruments instruments;
     UnfinishedWork work{project, instruments};
-    int asked = 0;
-    bool goesOn = true;
 };
 
 TEST(UnfinishedWork, OutlastsTheProgramUntilTheSurveyorGivesItUp)
@@ -67,16 +61,14 @@ TEST(UnfinishedWork, OutlastsTheProgramUntilTheSurveyorGivesItUp)
     Office office;
     ProgramRun(office).measure();
     for (int time = 0; time < 2; ++time)
-        EXPECT_EQ(ProgramRun(office).offered(), 2) << "cut off again";
+        EXPECT_EQ(ProgramRun(office).found(), 2) << "cut off again";
     {
         ProgramRun run(office);
-        run.goesOn = false;
-        EXPECT_EQ(run.offered(), 0);
-        EXPECT_EQ(run.asked, 1);
+        EXPECT_EQ(run.found(), 2);
+        EXPECT_TRUE(run.instruments.LeaveMode());
+        run.letKeep();
     }
-    ProgramRun next(office);
-    next.offered();
-    EXPECT_EQ(next.asked, 0);
+    EXPECT_EQ(ProgramRun(office).found(), 0);
 }
 
 TEST(UnfinishedWork, OfAProjectOnAnotherCardStays)
@@ -94,7 +86,7 @@ TEST(UnfinishedWork, OfAProjectOnAnotherCardStays)
         run.letKeep();
         run.project.OnCloseDocument();
     }
-    EXPECT_EQ(ProgramRun(office).offered(), 2);
+    EXPECT_EQ(ProgramRun(office).found(), 2);
 }
 
 TEST(UnfinishedWork, IsWrittenOnceTheCardIsBack)
@@ -114,7 +106,7 @@ TEST(UnfinishedWork, IsWrittenOnceTheCardIsBack)
         EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(run.project.MakeProjectPath("_measuring.json")); }))
             << "nothing happens until the power fails";
     }
-    EXPECT_EQ(ProgramRun(office).offered(), 2);
+    EXPECT_EQ(ProgramRun(office).found(), 2);
 }
 
 TEST(UnfinishedWork, EndsWithTheProject)
@@ -125,9 +117,7 @@ TEST(UnfinishedWork, EndsWithTheProject)
         run.measure();
         run.project.OnCloseDocument(); // to which the surveyor has agreed
     }
-    ProgramRun next(office);
-    next.offered();
-    EXPECT_EQ(next.asked, 0);
+    EXPECT_EQ(ProgramRun(office).found(), 0);
 }
 
 } // namespace

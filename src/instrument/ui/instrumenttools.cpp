@@ -128,9 +128,6 @@ void InstrumentTools::followInstrument()
     m_instruments.askToLose = [](const QString &mode, const QString &question) {
         return CPrompt(mode).AskYesNo(question, 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay)) == 1;
     };
-    m_instruments.askToGoOn = [](const QString &mode, const QString &question) {
-        return CPrompt(mode).AskYesNo(question, 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerEnd)) == 1;
-    };
     m_bench.frame.addHolder([this] { return m_instruments.mayCloseProject(); });
 }
 
@@ -303,6 +300,6 @@ InstrumentTools &installInstrumentTools(Workbench &bench)
     InstrumentTools &tools = bench.subjects.make<InstrumentTools>(bench);
     const UnfinishedWork &work = bench.subjects.make<UnfinishedWork>(bench.project, tools.instruments());
     QObject::connect(&bench.frame, &CMainFrame::closing, &work, &UnfinishedWork::forget);
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &work, &UnfinishedWork::offer);
+    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &work, &UnfinishedWork::goOn);
     return tools;
 }
