@@ -109,7 +109,13 @@ TEST(RobotInTheProgram, LosesItsPrismIsSteeredSearchesLocksAndFollows)
         for (const int nth : {1, 2, 3})
             f.station.sim.fail("%R1Q,6002", SimulatedStation::Refuse, nth);
     });
-    f.hand.tap("Done").at("Not stopped").picture("joystick-not-stopped").tap("Stop again").at({});
+    f.hand.tap("Done")
+        .at("Not stopped")
+        .picture("joystick-not-stopped")
+        .tap("Continue")
+        .at("Joystick")
+        .tap("Done")
+        .at({});
     turnsAt(0);
     f.world([](StationWorld &world) { world.turnTo(110, 90); });
 
@@ -240,7 +246,7 @@ TEST(RobotInTheProgram, ACancelledScanNeedNotWaitForTheInstrumentAndLosesNoPoint
     EXPECT_EQ(f.pointCount(), 7);
 }
 
-TEST(RobotInTheProgram, AScanWaitsForAnInstrumentThatIsCutOffAndLacksNoPoint)
+TEST(RobotInTheProgram, AScanEndsWithItsInstrumentAndCountsWhatIsMissing)
 {
     Field f(model::TpsRobot);
     f.station.setUp();
@@ -248,25 +254,11 @@ TEST(RobotInTheProgram, AScanWaitsForAnInstrumentThatIsCutOffAndLacksNoPoint)
     f.scanMode().enter("Step", "10").tap("Pass over failed points").tap("Scan").at("EDM mode").tap("RL Standard");
     f.hand.at("Point scanning").see("without a prism").tap("Scan").at("*");
     f.awaitPoints(6);
-    f.hand.then([&] { f.station.sim.pullLine(); }).at("Point scanning").see("does not answer");
-    f.hand.picture("scan-cut-off").tap("Go on").at("Total station").tap("Continue"); // still unplugged
-    f.hand.at("Point scanning").see("does not answer").then([&] {
-        f.station.sim.plugIn();
-        EXPECT_TRUE(f.station.station().GetProfile().Devices.setAddress(1, f.station.sim.name()));
-    });
-    f.hand.tap("Go on").at("Level").tap("Done").at("*");
-    f.awaitPoints(12);
-    f.hand.then([&] { f.station.sim.setSilent(true); });
-    QTimer hurry; // the driver's time-outs
-    hurry.callOnTimeout([&] { f.station.tools().clock().skip(1000); });
-    f.hand.then([&] { hurry.start(20); }).at("Point scanning").see("does not answer");
-    f.hand.then([&] {
-        hurry.stop();
-        f.station.sim.setSilent(false);
-    });
-    f.hand.see("Points visited: 28. Not stored: 0.").tap("Continue").tap("Done").at({});
+    f.hand.then([&] { f.station.sim.pullLine(); }).at("Point scanning").see("Not stored: ").picture("scan-cut-off");
+    f.hand.tap("Continue").tap("Done").at({});
     ASSERT_TRUE(f.program.run());
-    EXPECT_EQ(f.pointCount(), 29);
+    EXPECT_GE(f.pointCount(), 6);
+    EXPECT_LT(f.pointCount(), 29);
 }
 
 TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)

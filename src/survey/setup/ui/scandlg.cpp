@@ -238,24 +238,6 @@ bool CT2ScanDlg::hasLostInstrument() const
     return !station.IsConnected() || station.state().isSilent;
 }
 
-/// False when the surveyor ends the scan. It goes on by itself as soon as the instrument speaks again.
-bool CT2ScanDlg::regainInstrument()
-{
-    const T2 &station = m_tools.station();
-    while (true) {
-        CPrompt box(title());
-        connect(&station, &T2::changed, &box, [&] {
-            if (station.IsConnected() && !station.state().isSilent)
-                box.EndDialog(Ok);
-        });
-        if (box.AskYesNo(CLoadStr(text::ScanInstrumentGone), 1, {}, CLoadStr(text::ScanGoOn), CLoadStr(text::ScanStop))
-            != 1)
-            return false;
-        if (station.state().isOpen || m_tools.Connect())
-            return true;
-    }
-}
-
 void CT2ScanDlg::scan()
 {
     const ScanGrid grid = m_grid;
@@ -275,12 +257,8 @@ void CT2ScanDlg::scan()
             return;
         if (isCutShort) // this point once more
             continue;
-        if (failure && hasLostInstrument()) {
-            progress.Hide();
-            if (!regainInstrument())
-                break;
-            continue;
-        }
+        if (failure && hasLostInstrument())
+            break;
         ++done;
         failures += failure.has_value();
         if (failure && !passesFailures) {

@@ -31,7 +31,6 @@ private:
     [[nodiscard]] std::optional<Failure> scanPoint(const Shot &direction, CProgressWnd &progress);
     bool wantsToStop(CProgressWnd &progress);
     bool hasLostInstrument() const;
-    bool regainInstrument();
 
     CSetupManager &m_manager;
     TotalStationTools &m_tools;

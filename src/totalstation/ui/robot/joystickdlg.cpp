@@ -90,12 +90,14 @@ CT2JoystickDlg::CT2JoystickDlg(TotalStationTools &tools) : m_tools(tools)
     setFirstField(m_buttons.at({Direction::None, 0}));
 }
 
+bool CT2JoystickDlg::isTurning() const { return !m_isStopped || m_tools.station().state().isSteered; }
+
 int CT2JoystickDlg::DoModal()
 {
     const int result = CXGDialog::DoModal();
     ++m_lastMove;
-    if (!m_isStopped || m_tools.station().state().isSteered)
-        stopForGood();
+    if (isTurning()) // the page was closed with the program, or left
+        m_tools.station().Joystick(Direction::None, 0);
     return result;
 }
 
@@ -119,7 +121,7 @@ void CT2JoystickDlg::Move(Direction direction, int speed)
 {
     m_direction = direction;
     m_speed = speed;
-    m_isStopped = false;
+    m_isStopped = m_isTold = false;
     m_buttons.at({direction, speed})->setFocus();
     SetSubtitle(CLoadStr(speed > 0 ? text::JoystickTurning : text::JoystickStopping));
     m_tools.station().Joystick(direction, speed, [self = QPointer(this), move = ++m_lastMove](const T2Result &result) {
@@ -141,15 +143,17 @@ void CT2JoystickDlg::takeResult(const T2Result &result)
         0, this, [message = result.message] { CPrompt(CLoadStr(text::T2Caption)).ShowMessage(message); });
 }
 
-void CT2JoystickDlg::stopForGood()
+/// The page stays once when the instrument has not stopped, so that nobody walks away from a telescope that turns.
+void CT2JoystickDlg::OnCancel()
 {
-    const auto stop = [this](T2::Done done) { return m_tools.station().Joystick(Direction::None, 0, done); };
-    for (;;) {
-        const T2Result result = m_tools.wait(CLoadStr(text::JoystickStopping), stop);
-        if (result.isGood()
-            || !CPrompt(CLoadStr(text::JoystickNotStopped))
-                    .AskYesNo(result.isCancelled() ? CLoadStr(text::T2NotStopped) : result.message, 1, {},
-                        CLoadStr(text::JoystickStopAgain), CLoadStr(text::JoystickLeave)))
-            return;
-    }
+    if (!isTurning())
+        return CXGDialog::OnCancel();
+    ++m_lastMove;
+    const T2Result result = m_tools.wait(CLoadStr(text::JoystickStopping),
+        [this](T2::Done done) { return m_tools.station().Joystick(Direction::None, 0, done); });
+    if (result.isGood() || std::exchange(m_isTold, true))
+        return CXGDialog::OnCancel();
+    SetSubtitle(CLoadStr(text::JoystickNotStopped));
+    CPrompt(CLoadStr(text::JoystickNotStopped))
+        .ShowMessage(result.isCancelled() ? CLoadStr(text::T2NotStopped) : result.message);
 }

@@ -17,12 +17,14 @@ public:
 private:
     void Move(t2::Direction direction, int speed);
     void takeResult(const T2Result &result);
-    void stopForGood();
+    void OnCancel() override;
+    bool isTurning() const;
 
     TotalStationTools &m_tools;
     std::map<std::pair<t2::Direction, int>, QWidget *> m_buttons;
     t2::Direction m_direction = t2::Direction::None;
     int m_speed = 0;
     bool m_isStopped = true; // the instrument has said so
+    bool m_isTold = false; // that it has not, when the surveyor wanted to leave
     int m_lastMove = 0;
 };
