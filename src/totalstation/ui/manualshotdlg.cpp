@@ -25,10 +25,8 @@ CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : 
 
 void CDlgManualShot::SetLastValues(const Shot &shot)
 {
-    if (isDefined(shot.zenith) && std::abs(shot.zenith) >= 1e-6)
-        m_proposedZenith = shot.zenith;
     m_horizontal->setValue(shot.horizontal);
-    m_zenith->setValue(m_proposedZenith);
+    m_zenith->setValue(std::abs(shot.zenith) >= 1e-6 ? shot.zenith : 90);
     m_slope->setValue(m_slope->isEnabled() ? shot.slope : undefined);
 }
 
@@ -45,13 +43,10 @@ void CDlgManualShot::OnOK()
     CXGDialog::OnOK();
 }
 
-/// Without a distance, the zenith angle counts only when it was typed.
 bool CDlgManualShot::readZenith()
 {
-    const bool isTyped = m_zenith->isModified() || m_zenith->value().value_or(undefined) != m_proposedZenith;
-    if (m_slope->isBlank() && m_least == Want::CircleReading)
-        return !isTyped || m_zenith->readOptionalInto(m_shot.zenith);
-    return m_zenith->readInto(m_shot.zenith);
+    const bool mayBeBlank = m_slope->isBlank() && m_least == Want::CircleReading;
+    return mayBeBlank ? m_zenith->readOptionalInto(m_shot.zenith) : m_zenith->readInto(m_shot.zenith);
 }
 
 bool CDlgManualShot::readSlope()

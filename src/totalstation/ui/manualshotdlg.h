@@ -26,5 +26,4 @@ private:
     TypedField *m_horizontal;
     TypedField *m_zenith;
     TypedField *m_slope;
-    double m_proposedZenith = 90;
 };
