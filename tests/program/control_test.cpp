@@ -11,6 +11,7 @@
 #include "survey/control/rawedit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
+#include "uikit/ui/forms/limitslist.h"
 #include "uikit/ui/lists/gridview.h"
 #include "units/shownunits.h"
 
@@ -228,8 +229,7 @@ TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
             hand.until("the bar", [this] { return instruments().canMeasure(); }).tap("Measure");
         };
         bothFaces(backsightMark);
-        hand.at("Backsight summary").picture("sets-backsight").tap("Accept").at("Multiple sets");
-        hand.enter("New target", "60").tap("Add");
+        hand.at("Multiple sets").enter("New target", "60").tap("Add");
         bothFaces(standardShot);
         hand.at("Multiple sets")
             .picture("sets")
@@ -629,7 +629,7 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     };
     chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");
     store("50");
-    hand.at("Multiple sets").row("1").tap("Review").at("Observations").see("backsight: 0.020").tap("Store reciprocal");
+    hand.at("Multiple sets").row("1").tap("Review").at("Observations").tap("Store reciprocal");
     hand.at("Observations").tap("Back");
     store("60"); // the rounds go on from where the station lies now
     hand.at("Multiple sets").tap("Done");
@@ -637,45 +637,46 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     expectForGood({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
 }
 
-TEST_F(ControlInTheProgram, SetsTellWhatIsWrongWithTheirBacksightBeforeAnythingIsStored)
+TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstPoint)
 {
     const struct {
         const char *what;
         PntXYZ mark;
-        const char *instrumentHeight;
-        bool isWrong = true;
+        const char *instrumentHeight, *shown;
     } rows[] = {
-        {"all is right", backsightMark, "1.5 m", false},
-        {"the prism on another pillar", {1060, 2060, 100.25}, "1.5 m"},
-        {"a wrong height", backsightMark, "1.52 m"},
-        {"a pillar that has moved", {1035.341, 2035.341, 100.25}, "1.5 m"},
+        {"the prism on another pillar", {1060, 2060, 100.25}, "1.5 m", "Distance too long"},
+        {"a wrong height", backsightMark, "1.52 m", "Measured too high"},
+        {"all is right", backsightMark, "1.5 m", "Distance error Elevation error"},
     };
     begin("Pillars");
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
         chooseMode("Multiple sets").at("Set up").enter("Station point", "1");
         hand.enter("Instrument height", row.instrumentHeight).tap("Point").enter("Backsight point", "2").tap("Accept");
-        hand.at("Multiple sets").enter("New target", "60").tap("Add").tap("Observe");
-        measure(standardShot);
         for (const int face : {1, 2}) {
             hand.at("Multiple sets").row("2").tap("Observe");
             measure(row.mark, face);
         }
-        const auto judge = [this, &row] {
-            hand.at("Backsight summary").then([this, &row] {
-                EXPECT_EQ(bench.frame.pages().top()->okButton()->role() == CBtn::Plain, row.isWrong);
-            });
-        };
-        judge();
-        hand.tap("Cancel").at("Multiple sets").row("60").tap("Review").at("Observations").tap("Accept");
-        judge(); // it is not passed by
-        hand.tap("Again").at("Multiple sets").row("60").tap("Review").at("Observations").tap("Accept");
-        hand.see("Observe the backsight first").tap("Continue").at("Observations").tap("Back");
-        hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End");
-        ASSERT_TRUE(run());
-        EXPECT_FALSE(bench.points.PointExists("60"));
+        hand.at("Multiple sets").tap("Review").at("Observations").picture("sets-backsight").then([this, &row] {
+            QStringList texts;
+            bench.frame.pages().top()->findChild<LimitsList *>()->mapTexts(
+                [&](const QString &text) { return texts << text, text; });
+            EXPECT_THAT(texts.join(' ').toStdString(), HasSubstr(row.shown));
+        });
+        hand.tap("Back").at("Multiple sets");
+        if (&row == std::end(rows) - 1)
+            break;
+        hand.tap("Done").at({});
+        ASSERT_TRUE(program.run());
         EXPECT_FALSE(station.manager().IsInstrumentOriented());
     }
+    hand.enter("New target", "60").tap("Add").tap("Observe");
+    measure(standardShot);
+    hand.at("Multiple sets").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done");
+    storeStandardShot("61");
+    ASSERT_TRUE(run());
+    expectForGood({{"60", standardShot}, {"61", standardShot}});
 }
 
 TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdjusted)
@@ -781,15 +782,10 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     hand.tap("Point").enter("Backsight point", "2").tap("Accept");
     observe(backsightMark, 2);
     observe({backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1); // on the other side of the circle's zero
-    hand.at("Backsight summary").tap("Cancel");
     observe(backsightMark, 1);
-    hand.at("Backsight summary").tap("Accept").at("Multiple sets").tap("Review").at("Observations");
+    hand.at("Multiple sets").tap("Review").at("Observations");
     tick(1, 0);
-    hand.see("1 on face 1, 1 on face 2")
-        .tap("Back")
-        .at("Backsight summary")
-        .tap("Accept"); // it came with the other one
-    hand.at("Multiple sets").enter("New target", "60").tap("Add");
+    hand.see("1 on face 1, 1 on face 2").tap("Back").at("Multiple sets").enter("New target", "60").tap("Add");
     observe(standardShot, 1);
     observe(standardShot, 2);
     observe(beside, 1);
@@ -817,34 +813,6 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     EXPECT_EQ(written.count("RB,OP1,BP2"), 4);
     EXPECT_EQ(written.count("(over tolerance)"), 2) << "of point 61: the angle and the distance";
     expectForGood({{"60", standardShot}, {"61", {standardShot.x + 0.05, standardShot.y, standardShot.z}}});
-}
-
-TEST_F(ControlInTheProgram, ASightThatIsLeftOutOnceAPointIsStoredLeavesNothingOff)
-{
-    const auto observe = [this](const char *target, const PntXYZ &place, int face) {
-        hand.at("Multiple sets").row(target).tap("Observe");
-        measure(place, face);
-    };
-    const auto accept = [this] { hand.at("Multiple sets").row("60").tap("Review").at("Observations").tap("Accept"); };
-    begin("Quarry", Trial::Awkward);
-    hand.at({}).press(Qt::Key_M).at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
-    hand.tap("Point").enter("Backsight point", "2").tap("Accept");
-    observe("2", backsightMark, 1);
-    observe("2", backsightMark, 2);
-    hand.at("Backsight summary").tap("Accept").at("Multiple sets").enter("New target", "60").tap("Add");
-    observe("2", {backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1);
-    observe("60", standardShot, 1);
-    observe("60", standardShot, 2);
-    accept();
-    hand.at("Backsight 2").see("horizontal angles differ").tap("Use anyway").at("New point").tap("Store");
-    hand.at("Multiple sets").row("2").tap("Review").at("Observations");
-    tick(2, 0);
-    hand.tap("Back").at("Backsight summary").tap("Accept").at("Multiple sets");
-    accept();
-    hand.at("New point").tap("Store").at("*").see("Point 60 exists").tap("Replace").at("Multiple sets").tap("Done");
-    storeStandardShot("61");
-    ASSERT_TRUE(run());
-    expectForGood({{"60", standardShot}, {"61", standardShot}});
 }
 
 TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustments)

@@ -202,7 +202,7 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
     for (const char *target : {"4", "5"}) {
         for (const int face : {1, 2}) {
             hand.at("Multiple sets").row(target).tap("Observe");
-            if (target[0] == '4' && face == 1)
+            if (target[0] == '4')
                 enterHeight();
             measure(face);
         }
@@ -213,35 +213,6 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
     ASSERT_TRUE(run());
     const PntXYZ lower{standardShot.x, standardShot.y, 97.9};
     expectForGood({{"3", lower}, {"4", lower}, {"5", standardShot}});
-}
-
-TEST_F(TotalStationInTheProgram, AHeightForOneShotIsThatOfTheFirstTargetInSets)
-{
-    begin("Yard");
-    station.setUp();
-    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
-    hand.enter("Height for one shot", "3.6 m").tap("Use");
-    const auto observe = [this](const char *target, double height, int face) {
-        hand.at("Multiple sets").row(target).tap("Observe").at({});
-        hand.until("the bar", [this] { return instruments().canMeasure(); });
-        hand.then([=, this] {
-            EXPECT_NEAR(station.station().GetTargetHeight(), height, 1e-6) << target;
-            station.aimAt(station.inProject(standardShot), face);
-        });
-        hand.tap("Measure");
-    };
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
-    for (const char *target : {"4", "5"})
-        hand.enter("New target", target).tap("Add");
-    for (const int face : {1, 2}) {
-        observe("4", 3.6, face);
-        observe("5", 2, face);
-    }
-    hand.at("Multiple sets").row("4").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
-    hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
-    ASSERT_TRUE(run());
-    EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-6);
-    expectForGood({{"4", standardShot}});
 }
 
 // The surveyor types a pole's height where the cursor is, and has a look at the list before he measures.

@@ -40,24 +40,17 @@ struct structMultiSetListRec {
 /// The targets of one measurement in sets; the backsight is the first.
 struct MultiSet {
     COrientate orientation;
-    int sightsInSetup = 0; // to the backsight; without any, the surveyor has not accepted the set-up yet
+    bool isInForce = false; // that set-up; it comes into force with the first point
     std::deque<structMultiSetListRec> targets;
 
     void NewList(const COrientate &setup);
-    /// It is in force, and has the backsight's sights until now.
-    void rest(const COrientate &setup);
-    bool isSetUp() const { return sightsInSetup > 0; }
     /// Null when the name is in the list already.
     structMultiSetListRec *AddTarget(const QString &name);
     bool hasTarget(const QString &name) const;
-    /// The backsight was seen on both faces, or once more after the targets.
-    bool hasRound() const;
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// The surveyor leaves out other sights. What rests on them can be stored again, and is not until then.
-    void useSight(structMultiSetListRec &target, std::size_t sight, bool isUsed);
-    /// The point was taken back or deleted: its sights wait for another one.
-    void pointLost(const QString &name);
-    /// Foresights without a point; and the backsight, when it was observed and no point rests on it.
+    /// The sights of a point that was taken back or deleted wait for another one.
+    void followPoints(const PointSource &points);
+    /// Foresights without a point.
     QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.
     COrientate meanOrientation() const;

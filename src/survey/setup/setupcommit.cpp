@@ -65,8 +65,6 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
         stored.push_back({.record = *meaned, .origin = PointOrigin::asBefore(true), .replace = true});
     }
     records.WriteLine(CLoadStr(text::SetupNote));
-    if (setup.hasStayed)
-        records.WriteSameSetup();
     writeSetup(records, orientation, *occupied, backsight);
     if (auto failure = stored.empty() ? points.raw().Append(records) : points.AddOrReplacePoints(stored, records))
         return failure;

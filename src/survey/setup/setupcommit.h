@@ -14,7 +14,6 @@ struct SetupSources {
     std::vector<PointToStore> points = {};
     std::function<void(RawWriter &records)> writeRecords = {}; // they stand before those of the set-up
     bool hasLeftBacksight = false; // the telescope has turned on, so the circle keeps its reading
-    bool goesOn = false; // its method has more to measure from there
 };
 
 /// Puts the set-up in force, on face 1. Its points and records are one step; after a failure all is as it was.

@@ -32,29 +32,6 @@ bool isMotorised(CSetupManager &manager)
 
 } // namespace
 
-void MultiSetWork::followSetup(const CSetupManager &manager)
-{
-    if (sets.isSetUp() && manager.IsInstrumentOriented())
-        sets.orientation = manager.bench().job.orientation;
-}
-
-bool MultiSetWork::ReviewSetup(CSetupManager &manager)
-{
-    if (sets.isSetUp())
-        return true;
-    const COrientate orientation = sets.meanOrientation();
-    const auto review
-        = manager.ReviewSetup({.orientation = orientation, .isByAzimuth = !orientation.GetBacksightPoint()},
-            {.hasLeftBacksight = true, .goesOn = true});
-    if (review == CSetupManager::MeasureAgain)
-        sets.targets.front().observations.clear();
-    if (review == CSetupManager::Committed)
-        sets.rest(manager.IsInstrumentOriented() ? manager.bench().job.orientation : orientation);
-    else
-        current = 0;
-    return sets.isSetUp();
-}
-
 void MultiSetWork::RestoreSearch(CSetupManager &manager)
 {
     T2 &station = manager.station().station();
@@ -176,10 +153,7 @@ bool CMultiSetListDlg::PreTranslateMessage(QKeyEvent *key)
 
 void CMultiSetListDlg::OnOpenObservations()
 {
-    const bool wasSetUp = m_work.sets.isSetUp();
     CMultiSetObsDlg(m_manager, m_work).DoModal();
-    if (wasSetUp && m_work.sets.meanOrientation().observationSet)
-        m_work.ReviewSetup(m_manager);
     FillList();
 }
 

@@ -17,15 +17,11 @@ struct MultiSetWork {
 
     structMultiSetListRec &target() { return sets.targets[std::size_t(current)]; }
     /// To the current target.
-    Want sight() const { return sights(sets.targets[std::size_t(current)]); }
-    static Want sights(const structMultiSetListRec &target)
+    Want sight() const
     {
-        return {.sight = target.isBacksight ? Want::Backsight : Want::Foresight, .isForNewPoint = false};
+        const bool isBacksight = sets.targets[std::size_t(current)].isBacksight;
+        return {.sight = isBacksight ? Want::Backsight : Want::Foresight, .isForNewPoint = false};
     }
-    /// The rounds go on from where the station lies now.
-    void followSetup(const CSetupManager &manager);
-    /// Before a point rests on it, the set-up is judged as any other: by what the backsight's rounds say so far.
-    bool ReviewSetup(CSetupManager &manager);
     /// Puts the changed search mode back, and says so.
     void RestoreSearch(CSetupManager &manager);
 };

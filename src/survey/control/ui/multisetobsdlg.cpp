@@ -9,6 +9,7 @@
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/multisetlistdlg.h"
 #include "survey/control/ui/stackedpage.h"
+#include "survey/setup/ui/orientateresultdlg.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_control.h"
@@ -56,19 +57,24 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     SetCancelButton(CLoadStr(text::ControlBack));
     m_summary->setTextFormat(Qt::PlainText);
     m_summary->setWordWrap(true);
+    QList<QWidget *> above{m_summary};
+    if (m_target.isBacksight) {
+        m_fit = new LimitsList;
+        m_fit->addRow({});
+        m_fit->addRow({});
+        above << m_fit;
+    }
     for (const structMultiSetObsRec &observation : m_target.observations)
         m_rows.setChecked(
             m_rows.addRow({{}, QString::number(observation.isFaceTwo ? 2 : 1), {}, {}, {}}), Use, observation.isActive);
     Refresh();
     auto *grid = new GridView(&m_rows);
     grid->setWideColumn(DistanceResidual);
-    setContent(stackedPage({m_summary}, grid));
+    setContent(stackedPage(above, grid));
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
         const bool isOn = m_rows.isChecked(cell.row(), Use);
-        if (m_target.observations[std::size_t(cell.row())].isActive == isOn)
-            return;
-        m_sets.useSight(m_target, std::size_t(cell.row()), isOn);
-        Refresh();
+        if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) != isOn)
+            Refresh();
     });
 }
 
@@ -81,6 +87,11 @@ void CMultiSetObsDlg::Refresh()
     okButton()->setEnabled(
         m_target.isBacksight ? CanStoreBacksight() : !m_target.isStored && isDefined(mean.horizontal + mean.slope));
     int row = 0;
+    if (m_fit)
+        for (const LimitsList::Row &fit :
+            fitRows(backsightCheck(), m_bench.job, m_manager.station().station().GetProfile()))
+            m_fit->setRow(row++, fit);
+    row = 0;
     for (const structMultiSetObsRec &observation : m_target.observations) {
         const Shot &shot = observation.shot;
         m_rows.setText(row, ReadingResidual, orMissing(units.FormatAngle(difazm(mean.horizontal, shot.horizontal))));
@@ -110,8 +121,6 @@ QString CMultiSetObsDlg::summary(const SetMean &set) const
         lines += isDefined(angle) ? CLoadStr(text::SetsSummaryAngle).arg(units.FormatAngle(angle))
                                   : CLoadStr(text::SetsSummaryNoBacksight);
     }
-    if (CanStoreBacksight())
-        lines += CLoadStr(text::SetsSummaryElevation).arg(units.FormatDistance(backsightCheck().elevationDifference));
     return lines.join(u'\n');
 }
 
@@ -139,12 +148,10 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
 {
     SetupRecord check = backsightCheck();
     check.storesTraversePoint = true;
-    check.hasStayed = m_sets.isSetUp();
     if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
-    m_target.isStored = true;
+    m_target.isStored = m_sets.isInForce = true;
     m_manager.noteSetUp();
-    m_work.followSetup(m_manager);
 }
 
 QString CMultiSetObsDlg::deviationNote(const Shot &deviation) const
@@ -165,24 +172,15 @@ void CMultiSetObsDlg::storeForesight()
     JobState &job = m_bench.job;
     if (!m_sets.meanOrientation().observationSet)
         return m_bench.questions.tell(title(), CLoadStr(text::SetsNeedsBacksight));
-    if (!m_work.ReviewSetup(m_manager))
-        return EndDialog(Cancel);
     COrientate orientation = m_sets.meanOrientation();
     const SetMean set = m_target.ReduceTarget();
     const auto place = reduceObservation(set.mean, orientation, reductionRules(job));
     if (!place)
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
-    // The set-up was judged by the backsight's first round. A later one may have gone to another prism.
-    const structMultiSetListRec &backsight = m_sets.targets.front();
-    const auto mayUse = [](const QString &question, const QString &of) {
-        return question.isEmpty()
-            || CPrompt(of).AskYesNo(question, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel))
-            == 1;
-    };
     const CProfileT2 &profile = m_manager.station().station().GetProfile();
-    const QString ofBacksight = excessOf(backsight.ReduceTarget().deviation, profile, job.units);
-    if (!mayUse(ofBacksight, CLoadStr(text::SetsBacksightCaption).arg(backsight.name))
-        || !mayUse(excessOf(set.deviation, profile, job.units), title()))
+    const QString excess = excessOf(set.deviation, profile, job.units);
+    if (!excess.isEmpty()
+        && CPrompt(title()).AskYesNo(excess, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel)) != 1)
         return;
 
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
@@ -190,23 +188,20 @@ void CMultiSetObsDlg::storeForesight()
         m_sets.WriteRawRecords(records, m_target, point, typed.shot->targetHeight);
         writeReading(records, job, point, typed, isTraverse);
     };
-    const bool hasLeft = !m_manager.IsInstrumentOriented();
+    const bool hasEnded = m_sets.isInForce && !m_manager.IsInstrumentOriented();
     // The mean orientation comes into force with the records of the point, or not at all.
     const COrientate before = std::exchange(job.orientation, orientation);
-    T2 &station = m_manager.station().station();
-    m_manager.station().instrument().prepareFor(MultiSetWork::sights(m_target));
-    station.setOtherHeight( // a corrected height is not the pole's
-        job.units.ConvertDistance(set.mean.targetHeight, unit::Display, unit::Metre));
+    m_manager.station().instrument().prepareFor(m_work.sight());
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},
         {.origin = PointOrigin::measuredAside(PointOrigin::OfGround),
             .name = m_target.name,
             .writeRecords = writeRecords});
     if (!stored) {
-        station.endOtherHeight();
         job.orientation = before;
         return;
     }
-    hasLeft ? m_manager.ClearOrientation() : m_manager.noteSetUp();
+    hasEnded ? m_manager.ClearOrientation() : m_manager.noteSetUp();
+    m_sets.isInForce = true;
     m_target.name = stored->point.name;
     m_target.isStored = true;
     EndDialog(Cancel);

@@ -7,6 +7,7 @@
 
 class CSetupManager;
 class CStaticEx;
+class LimitsList;
 struct MultiSetWork;
 struct Workbench;
 
@@ -37,4 +38,5 @@ private:
     structMultiSetListRec &m_target;
     RowModel m_rows;
     CStaticEx *m_summary;
+    LimitsList *m_fit = nullptr; // of the backsight to the known points
 };

@@ -138,7 +138,7 @@ void CSetupManager::StartSetup(const QString &occupied, const QString &backsight
     else if (m_working) // it was to be corrected, and stays as it is
         DrawSetupGraphics(&m_working->orientation);
     else
-        endWorkingSetup(false);
+        endWorkingSetup();
 }
 
 void CSetupManager::awaitBacksight(const SetupRecord &setup)
@@ -176,17 +176,17 @@ void CSetupManager::ReleaseLockForBacksight()
 void CSetupManager::abandonSetup()
 {
     if (m_working)
-        endWorkingSetup(false);
+        endWorkingSetup();
 }
 
-void CSetupManager::endWorkingSetup(bool isCommitted)
+void CSetupManager::endWorkingSetup()
 {
-    m_givenUp = isCommitted ? std::nullopt : m_working ? m_working : m_givenUp;
-    m_working.reset();
+    if (m_working)
+        m_givenUp = std::exchange(m_working, std::nullopt);
     m_wasLocked = false;
     m_bench.map.SetTitle({});
     DrawSetupGraphics();
-    emit setupEnded(isCommitted);
+    emit setupEnded();
 }
 
 // ---- The commit
@@ -201,7 +201,7 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     ComputeOrientationResult(setup, m_bench.job);
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
-            .offersReciprocal = m_bench.settings->program.traverseReciprocate && !sources.goesOn});
+            .offersReciprocal = m_bench.settings->program.traverseReciprocate});
     const int result = dialog.DoModal();
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
@@ -256,9 +256,8 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     if (!isBacksightNew)
         PassingNotice::say(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
     m_working.reset();
-    if (!sources.goesOn)
-        instruments().ResetMeasureMode();
-    endWorkingSetup(true);
+    instruments().ResetMeasureMode();
+    endWorkingSetup();
     return true;
 }
 
@@ -266,6 +265,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 
 void CSetupManager::noteSetUp()
 {
+    m_givenUp.reset();
     m_instrument = m_station.instruments().instrumentInUse();
     m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
     m_bench.map.SetTitle({});

@@ -66,14 +66,14 @@ public:
     void abandonSetup();
 
 signals:
-    void setupEnded(bool isCommitted);
+    void setupEnded();
 
 private:
     bool canSetCircle() const;
     bool setCircle(SetupRecord &setup);
     bool offerToStoreBacksight();
     void ReleaseLockForBacksight();
-    void endWorkingSetup(bool isCommitted);
+    void endWorkingSetup();
     PntXYZ directionEnd(const COrientate &orientation) const;
     void tell(const std::optional<Failure> &failure);
 
