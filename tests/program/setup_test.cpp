@@ -244,7 +244,7 @@ TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
     expectForGood({{"3", standardShot}});
 }
 
-TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
+TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationFromThenOn)
 {
     bench.settings->program.traverseReciprocate = true;
     program.newProject("Yard");
@@ -287,10 +287,10 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationWithItsShots)
     shoot({1050, 2000, 100});
     hand.tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 100.9}}, {"3", {1050, 2000, 100}}});
+    expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 101.01}}, {"3", {1050, 2000, 100}}});
 }
 
-TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesNoHeight)
+TEST_F(SetupInTheProgram, ATypedShotIsWhatItsFieldsShow)
 {
     program.newProject("Yard");
     program.addPoint("1", {1000, 2000, 100});
@@ -307,7 +307,7 @@ TEST_F(SetupInTheProgram, ACircleReadingAloneSetsUpAndAProposedZenithAngleGivesN
     hand.enter("Slope distance", "40").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
-    EXPECT_THAT(records(), testing::Not(HasSubstr("Elevation error"))); // of the backsight
+    EXPECT_THAT(records(), HasSubstr("Elevation error")); // of the backsight, which was typed without a distance
     expectForGood({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}, {"4", {1040, 2000, 100}}});
 
     // Another station has another azimuth, which nobody knows but the surveyor.

@@ -79,13 +79,6 @@ BacksightCheck checkBacksight(const Shot &shot, const JobState &job)
     return result;
 }
 
-double zenithTolerance(const BacksightCheck &check, double seconds, const CSurveyUtility &units)
-{
-    const double length = check.check.slope > 0 ? check.check.slope : check.setup.slope;
-    const double smallest = length > 0 ? cogo_radToDeg(std::atan2(smallestHeightError(units), length)) * 3600 : 0;
-    return std::max(seconds, smallest);
-}
-
 std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job)
 {
     COrientate turned = job.orientation;
@@ -170,6 +163,10 @@ void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobSta
     records.WriteRemoteElevation(station, benchmark.shot, benchmark.elevation);
     if (!benchmark.point.isEmpty())
         writeComputedNote(records, {station.name, {benchmark.point}});
-    records.WriteNote({ReplayNote::Benchmark, station.name});
+    records.WriteNote({ReplayNote::Elevation, station.name});
     records.WriteAddPoint(station);
+    COrientate raised = job.orientation;
+    raised.instrumentHeight = benchmark.instrumentHeight;
+    records.WriteSameSetup();
+    writeSetup(records, raised, station, raised.GetBacksightPoint());
 }

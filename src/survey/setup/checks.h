@@ -31,9 +31,6 @@ struct BacksightCheck {
 };
 
 BacksightCheck checkBacksight(const Shot &shot, const JobState &job);
-/// How many seconds the zenith angle may differ by, where so many are allowed on a long sight: on a short one a prism
-/// that stands a millimetre higher is already beyond them.
-double zenithTolerance(const BacksightCheck &check, double seconds, const CSurveyUtility &units);
 /// The check becomes the orientation.
 [[nodiscard]] std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job);
 void writeReport(RawWriter &records, const BacksightCheck &check, const CSurveyUtility &units, bool isReoriented);
@@ -64,7 +61,7 @@ struct Benchmark {
 };
 
 double stationElevation(const Benchmark &benchmark, const JobState &job);
-/// For CQuillmarkDoc::Adjust: the station moves with all that was observed from it.
+/// The station has its elevation from here on; what was measured from it before keeps its own.
 void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job);
 
 /// The three coordinates as texts, in the project's order.

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr double prismAsideMetres = 0.002;
-
 bool isSameName(const QString &a, const QString &b) { return !a.isEmpty() && a.compare(b, Qt::CaseInsensitive) == 0; }
 
 void computeReciprocal(SetupRecord &setup, const JobState &job, double distance)
@@ -110,40 +108,9 @@ double wantedReading(const SetupRecord &setup)
     }
 }
 
-double toleranceAcross(double distanceInPlan, double seconds, double distance, double known)
+double elevationTolerance(double distanceInPlan, double seconds)
 {
-    const double wide = distanceInPlan * std::tan(degToRad(seconds / 3600));
-    return std::min(std::max(distance, wide / 3 + known), wide);
-}
-
-double smallestHeightError(const CSurveyUtility &units)
-{
-    return units.ConvertDistance(0.005, unit::Metre, unit::Display);
-}
-
-double elevationTolerance(double distanceInPlan, double seconds, double distance, const JobState &job)
-{
-    ReductionRules withCurvature = reductionRules(job);
-    withCurvature.curvature = true;
-    const double bulge = job.curvature ? 0 : reduceSight({0, 90, distanceInPlan, 0}, withCurvature).vertical;
-    return std::max(toleranceAcross(distanceInPlan, seconds, distance, bulge), smallestHeightError(job.units));
-}
-
-double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units)
-{
-    constexpr double farEnoughMetres = 0.1;
-    const double metres = units.ConvertDistance(distanceInPlan, unit::Display, unit::Metre);
-    return metres < farEnoughMetres ? cogo_radToDeg(std::atan2(prismAsideMetres, metres)) : undefined;
-}
-
-QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units)
-{
-    const double lost = directionLostAtPrism(distanceInPlan, units);
-    return isDefined(lost)
-        ? CLoadStr(text::SummaryTooSteep)
-              .arg(units.FormatDistance(distanceInPlan), units.FormatDistance(prismAsideMetres, false, unit::Metre),
-                  units.FormatAngle(lost))
-        : QString();
+    return distanceInPlan * std::tan(degToRad(seconds / 3600));
 }
 
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)

@@ -19,7 +19,6 @@ struct SetupRecord {
     bool isByAzimuth = false; // there is no backsight point
     QStringList azimuthPoints = {}; // between which the azimuth was taken; none for a typed one
     CircleChoice circle = CircleChoice::KeepReading;
-    bool hasStayed = false; // the instrument stands as in the set-up in force
 
     // How the backsight shot fits the points; the differences are measured minus known.
     double computedDistance = undefined;
@@ -49,21 +48,8 @@ LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);
 
-/// Heights of instrument and prism are not measured better.
-double smallestHeightError(const CSurveyUtility &units);
-/// What a mark may lie off, across the sight to it: the profile's distance, unless its angle spans much more or less
-/// there. A wrong height looks small from afar, so the angle alone would let it pass. `known`: it lies off by so much
-/// for a reason that nobody can mend.
-double toleranceAcross(double distanceInPlan, double seconds, double distance, double known = 0);
-/// What its elevation may be off by: at least the smallest height error, and on a long sight also what the earth's
-/// curvature does in a project that leaves it out.
-double elevationTolerance(double distanceInPlan, double seconds, double distance, const JobState &job);
-
-/// The direction that is lost when the prism stands 2 mm aside, in degrees. Undefined unless the backsight is nearly
-/// overhead or underfoot.
-double directionLostAtPrism(double distanceInPlan, const CSurveyUtility &units);
-/// Says so; empty where the direction is good.
-QString remarkOnLostDirection(double distanceInPlan, const CSurveyUtility &units);
+/// What a mark's elevation may be off by, where the vertical angle to it may by so many seconds.
+double elevationTolerance(double distanceInPlan, double seconds);
 
 /// The end of the line that shows a backsight without a point: at the edge of the box, and at least `shortest` away.
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);

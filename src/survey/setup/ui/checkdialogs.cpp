@@ -9,7 +9,6 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
-#include "project/ui/recomputednotice.h"
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/setuprecord.h"
@@ -19,6 +18,7 @@
 #include "text_uikit.h"
 #include "totalstation/profile/profilet2.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -62,11 +62,9 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
     differences->addRow({CLoadStr(text::CheckBsCircle), {}, units.FormatAngle(m_check.readingDifference),
         LimitsList::stateOf(m_check.readingDifference * 3600, profile.ToleranceHorzAngle)});
     differences->addRow({CLoadStr(text::CheckBsZenith), {}, angleOrNone(m_check.zenithDifference, units),
-        LimitsList::stateOf(
-            m_check.zenithDifference * 3600, zenithTolerance(m_check, profile.ToleranceVertAngle, units))});
+        LimitsList::stateOf(m_check.zenithDifference * 3600, profile.ToleranceVertAngle)});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
-    const double heightTolerance
-        = elevationTolerance(m_check.measuredDistance, profile.ToleranceVertAngle, tolerance, bench.job);
+    const double heightTolerance = elevationTolerance(m_check.measuredDistance, profile.ToleranceVertAngle);
     const auto addLength = [&](WordedDifference::Of what, double length) {
         const WordedDifference words = worded(what, length, units);
         differences->addRow({words.name, {}, words.length,
@@ -78,8 +76,6 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
         addLength(WordedDifference::Elevation, -m_check.elevationDifference());
     addLength(WordedDifference::HeightSinceSetup, m_check.heightDifference);
     form()->addWidget(differences, true);
-    if (const QString remark = remarkOnLostDirection(m_check.measuredDistance, units); !remark.isEmpty())
-        form()->addNote(remark);
     QVector<ValueCard::Row> values{{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
         {CLoadStr(text::CheckBsNowCircle), units.FormatAngle(m_check.check.horizontal)},
         {CLoadStr(text::CheckBsSetupZenith), angleOrNone(m_check.setup.zenith, units)},
@@ -234,6 +230,8 @@ void CDlgShootBm::OnOK()
         return;
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);
-    if (tellRecomputed(project, title(), project.Adjust(records)))
-        CXGDialog::OnOK();
+    if (const auto failure = project.Adjust(records))
+        return m_bench.questions.tell(title(), failure->text);
+    PassingNotice::say(CLoadStr(text::BenchmarkHolds).arg(station->name, m_bench.units.FormatDistance(elevation)));
+    CXGDialog::OnOK();
 }

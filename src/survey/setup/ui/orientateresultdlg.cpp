@@ -10,7 +10,21 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/forms/form.h"
-#include "uikit/ui/forms/limitslist.h"
+
+std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState &job, const CProfileT2 &profile)
+{
+    const CSurveyUtility &units = job.units;
+    const auto row = [&units](WordedDifference::Of what, double difference, double limit) {
+        const auto [name, length] = worded(what, difference, units);
+        const QString most = CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit));
+        return LimitsList::Row{
+            name, isDefined(difference) ? most : QString(), length, LimitsList::stateOf(difference, limit)};
+    };
+    return {row(WordedDifference::Distance, setup.distanceDifference,
+                units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display)),
+        row(WordedDifference::Elevation, setup.elevationDifference,
+            elevationTolerance(setup.distanceInPlan, profile.ToleranceVertAngle))};
+}
 
 COrientateResultDlg::COrientateResultDlg(
     SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers)
@@ -22,36 +36,20 @@ COrientateResultDlg::COrientateResultDlg(
     SetHeaderStyle(OkExtraCancel);
     SetOkButton(CLoadStr(text::SummaryAccept));
     SetExtraButton(CLoadStr(text::SummaryAgain), QStringLiteral("arrow-repeat"));
-    addChecks(profile);
+    auto *checks = new LimitsList;
+    bool fits = true;
+    for (const LimitsList::Row &row : fitRows(setup, job, profile)) {
+        checks->addRow(row);
+        fits = fits && row.state != LimitsList::Bad;
+    }
+    form()->addWidget(checks, true);
+    okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
+    extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
     addCircleChoice(offers.canSetCircle);
     if (setup.isTraverseStation && offers.offersReciprocal)
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
             [&setup](bool isOn) { setup.storesTraversePoint = isOn; });
     addShot();
-}
-
-void COrientateResultDlg::addChecks(const CProfileT2 &profile)
-{
-    const CSurveyUtility &units = m_job.units;
-    auto *checks = new LimitsList;
-    bool fits = true;
-    const auto add = [&](const WordedDifference &words, double difference, double limit) {
-        const LimitsList::State state = LimitsList::stateOf(difference, limit);
-        fits = fits && state != LimitsList::Bad;
-        const QString most = CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit));
-        checks->addRow({words.name, isDefined(difference) ? most : QString(), words.length, state});
-    };
-    const double distance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
-    add(worded(WordedDifference::Distance, m_setup.distanceDifference, units), m_setup.distanceDifference, distance);
-    add(worded(WordedDifference::Elevation, m_setup.elevationDifference, units), m_setup.elevationDifference,
-        elevationTolerance(m_setup.distanceInPlan, profile.ToleranceVertAngle, distance, m_job));
-    form()->addWidget(checks, true);
-    if (const QString remark = remarkOnLostDirection(m_setup.distanceInPlan, units); !remark.isEmpty()) {
-        fits = false;
-        form()->addNote(remark);
-    }
-    okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
-    extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
 }
 
 void COrientateResultDlg::addCircleChoice(bool canSetCircle)

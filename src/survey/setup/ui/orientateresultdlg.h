@@ -2,8 +2,14 @@
 
 #include "survey/setup/setuprecord.h"
 #include "uikit/ui/dialogs/xgdialog.h"
+#include "uikit/ui/forms/limitslist.h"
+
+#include <array>
 
 class CProfileT2;
+
+/// How the backsight shot fits its points: the distance and the elevation, each with the profile's limit.
+std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState &job, const CProfileT2 &profile);
 
 /// The backsight summary: the shot, how it fits the known points, and what the circle is to read.
 class COrientateResultDlg : public CXGDialog {
@@ -20,7 +26,6 @@ public:
 
 private:
     void OnCommand(int) override { EndDialog(MeasureAgain); }
-    void addChecks(const CProfileT2 &profile);
     void addCircleChoice(bool canSetCircle);
     void addShot();
 
