@@ -1,17 +1,10 @@
 #include "coding/stakinglist.h"
 
 #include "foundation/geometry/nearestpath.h"
-#include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/raw/rawfile.h"
-#include "job/replay/rawreplay.h"
 #include "text_coding.h"
-
-#include <QHash>
-#include <QSet>
-#include <QUrl>
 
 #include <algorithm>
 #include <cmath>
@@ -138,23 +131,10 @@ void StakingListQM::RemovePoints(const QStringList &names)
 {
     QStringList listed = names;
     listed.removeIf([this](const QString &name) { return GetStakeOrderOf(name) == 0; });
-    const auto isWaiting
-        = [this](const QString &name) { return m_points.FindPoint(name)->getRole() == EnumSurveyRoleType::toStakeOut; };
-    ReplayResult recorded;
-    if (const auto failure = std::ranges::any_of(listed, isWaiting)
-            ? m_points.raw().Replay(ReplayMode::RecomputeAll, recorded)
-            : std::nullopt)
-        return m_questions.tell(CLoadStr(text::StakingListTitle), failure->text);
-    QHash<QString, int> roles;
-    for (const ReplayedPoint &point : recorded.points)
-        roles.insert(point.record.name, point.role);
-    const QSet<QString> removed(listed.begin(), listed.end());
-    if (m_given.removeIf([&removed](const QString &name) { return removed.contains(name); }) > 0)
-        emit orderChanged();
-    edit(listed, [&roles](CgPointQM &point) {
+    edit(listed, [](CgPointQM &point) {
         point.SetStakeOrder(0);
         if (point.getRole() == EnumSurveyRoleType::toStakeOut)
-            point.setRole(roles.value(point.getName()));
+            point.setRole(EnumSurveyRoleType::null);
     });
 }
 
@@ -191,43 +171,6 @@ void StakingListQM::MoveItem(const QString &name, bool up)
         return;
     std::iter_swap(item, up ? item - 1 : item + 1);
     number(order);
-    keepOrder();
-}
-
-void StakingListQM::keepOrder()
-{
-    if (!m_given.isEmpty()) {
-        m_given.clear();
-        emit orderChanged();
-    }
-}
-
-/// Until another order is given, it stays the one to go back to, however often the list is sorted.
-void StakingListQM::sort(const std::vector<CgPointQM *> &order)
-{
-    const auto present = entries();
-    if (present == order)
-        return;
-    const QSet<QString> given(m_given.begin(), m_given.end());
-    for (const CgPointQM *point : present) {
-        if (!given.contains(point->getName()))
-            m_given << point->getName();
-    }
-    if (m_given.size() > given.size())
-        emit orderChanged();
-    number(order);
-}
-
-void StakingListQM::OrderAsGiven()
-{
-    QHash<QString, qsizetype> places;
-    for (const QString &name : std::as_const(m_given))
-        places.insert(name, places.size());
-    std::vector<CgPointQM *> order = entries();
-    std::ranges::stable_sort(
-        order, {}, [&](const CgPointQM *point) { return places.value(point->getName(), places.size()); });
-    number(order);
-    keepOrder();
 }
 
 void StakingListQM::OrderByName()
@@ -238,7 +181,7 @@ void StakingListQM::OrderByName()
     std::ranges::sort(byName, comesBefore, &std::pair<QString, CgPointQM *>::first);
     std::vector<CgPointQM *> order(byName.size());
     std::ranges::transform(byName, order.begin(), &std::pair<QString, CgPointQM *>::second);
-    sort(order);
+    number(order);
 }
 
 void StakingListQM::OrderByNearest(const QString &start)
@@ -253,7 +196,7 @@ void StakingListQM::OrderByNearest(const QString &start)
     std::vector<CgPointQM *> order;
     for (const std::size_t next : nearestPath(places, std::size_t(first - listed.begin())))
         order.push_back(listed[next]);
-    sort(order);
+    number(order);
 }
 
 void StakingListQM::MarkStaked(const QStringList &names)
@@ -270,22 +213,6 @@ void StakingListQM::noteStake(const QString &design, bool usesList)
 {
     if (isDoneByStake(m_points.FindPoint(design), usesList))
         MarkStaked(design);
-}
-
-/// Such as "P-7,P%2C8".
-QString StakingListQM::keptOrder() const
-{
-    QStringList coded;
-    for (const QString &name : m_given)
-        coded << QString::fromLatin1(QUrl::toPercentEncoding(name));
-    return coded.join(u',');
-}
-
-void StakingListQM::takeOrder(const QString &kept)
-{
-    m_given.clear();
-    for (const QString &coded : kept.split(u',', Qt::SkipEmptyParts))
-        m_given << QUrl::fromPercentEncoding(coded.toLatin1());
 }
 
 bool StakingListQM::isDoneByStake(const CgPoint *design, bool usesList)
@@ -339,16 +266,6 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
 
 void StakingListQM::follow(const std::vector<PointNews> &news)
 {
-    QHash<QString, QString> renamed;
-    for (const PointNews &point : news) {
-        if (point.kind == PointNews::Renamed)
-            renamed.insert(point.oldName(), point.name);
-    }
-    if (!renamed.isEmpty() && !m_given.isEmpty()) {
-        for (QString &name : m_given)
-            name = renamed.value(name, name);
-        emit orderChanged();
-    }
     const auto isOfList = [](const PointNews &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;
     };

@@ -33,25 +33,18 @@ public:
     /// At the end of the list. False when none of them exists or is new to it.
     bool AddPoints(const QStringList &names);
     bool AddByName(const QString &name) { return AddPoints({name}); }
-    /// They are again what their records tell.
+    /// Those that were still to be staked out have no role then.
     void RemovePoints(const QStringList &names);
     void RemovePoint(const QString &name) { RemovePoints({name}); }
     void ClearList();
-    /// Changes places with the point before or behind it. The order is the surveyor's own from then on.
+    /// Changes places with the point before or behind it.
     void MoveItem(const QString &name, bool up);
     void OrderByName();
     /// From this point always to the nearest one that is left.
     void OrderByNearest(const QString &start);
-    /// As it was before these two, with the points that have joined since at its end.
-    void OrderAsGiven();
-    /// The present order is the one that was given.
-    void keepOrder();
     /// The points keep their places, and are passed over from now on.
     void MarkStaked(const QStringList &names);
     void MarkStaked(const QString &name) { MarkStaked(QStringList{name}); }
-    /// The order that was given, as the project keeps it.
-    QString keptOrder() const;
-    void takeOrder(const QString &kept);
     /// A point was staked, perhaps without the list.
     void noteStake(const QString &design, bool usesList);
     /// Whether the design point is done with by its stake. One that waits in the list is, however it was chosen; while
@@ -72,7 +65,6 @@ public:
 
 signals:
     void changed();
-    void orderChanged();
 
 private:
     std::vector<CgPointQM *> findEntries() const;
@@ -82,7 +74,6 @@ private:
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change,
         const std::vector<CgPointQM *> &order = {});
     void number(const std::vector<CgPointQM *> &order);
-    void sort(const std::vector<CgPointQM *> &order);
     void follow(const std::vector<PointNews> &news);
 
     CSvPnts &m_points;
@@ -90,5 +81,4 @@ private:
     JobQuestions &m_questions;
     mutable std::optional<quint64> m_entriesOf; // that revision of the points
     mutable std::vector<CgPointQM *> m_entries;
-    QStringList m_given; // the order before the list was sorted
 };

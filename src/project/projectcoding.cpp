@@ -36,10 +36,6 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     });
     // One action may change several of it.
     connect(&m_topo, &TopoState::changed, this, &ProjectCoding::rememberLine, Qt::QueuedConnection);
-    connect(&m_stakingList, &StakingListQM::orderChanged, this, [this] {
-        m_project.settings().stakesAsGiven = m_stakingList.keptOrder();
-        m_project.SaveProjectIni();
-    });
     // Many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))
@@ -193,7 +189,6 @@ std::optional<Failure> ProjectCoding::prepare(CQuillmarkDoc &project)
 std::optional<Failure> ProjectCoding::open(CQuillmarkDoc &project)
 {
     m_attributes.Load(project.settings().featureLibrary, project.place().folder, project.place().name);
-    m_stakingList.takeOrder(project.settings().stakesAsGiven);
     project.design().alignments().Rebuild(m_model);
     FiguresCollectionQM &drawn = project.design().figures();
     drawn.pointSetName = project.place().name;

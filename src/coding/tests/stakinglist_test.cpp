@@ -53,7 +53,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     list.OrderByNearest("10");
     EXPECT_EQ(order(), "10 A D 2 9");
     list.RemovePoint("A");
-    EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::userEnteredPoint) << "as its record has it";
+    EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::null);
     EXPECT_EQ(order(), "10 D 2 9");
     // The points carry the list.
     auto again = std::make_unique<CgPointsQM>();
@@ -64,37 +64,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     EXPECT_EQ(order(), "10 D 2 9");
     list.ClearList();
     EXPECT_EQ(order(), "");
-    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint);
-    EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::controlPoint) << "the list took the mark away";
-}
-
-TEST_F(Staking, TheOrderThatWasGivenComesBack)
-{
-    list.AddPoints({"X", "9", "10"});
-    list.OrderByName();
-    list.OrderByNearest("9");
-    for (const char *name : {"A", "2"}) {
-        list.AddByName(name);
-        list.OrderByName();
-    }
-    ASSERT_FALSE(points.RenamePoint("10", "Z"));
-    list.takeOrder(list.keptOrder()); // the next day
-    list.OrderByName();
-    EXPECT_EQ(order(), "2 9 A X Z");
-    list.OrderAsGiven();
-    EXPECT_EQ(order(), "X 9 Z A 2");
-    list.OrderByName();
-    list.MoveItem("9", true);
-    list.OrderByNearest("9");
-    list.RemovePoint("A");
-    list.AddByName("A");
-    list.OrderByName();
-    list.OrderAsGiven();
-    EXPECT_EQ(order(), "9 2 X Z A") << "by hand";
-    list.OrderByName();
-    ASSERT_FALSE(points.RenamePoint("9", "B"));
-    list.OrderAsGiven();
-    EXPECT_EQ(order(), "B 2 X Z A");
+    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::null);
 }
 
 TEST_F(Staking, NumbersInsideNamesSortBySizeToo)
@@ -107,24 +77,7 @@ TEST_F(Staking, NumbersInsideNamesSortBySizeToo)
     EXPECT_EQ(order(), "9 10 1000000000000 #3 A A1 P-02 P-2 P-2a P-10");
 }
 
-TEST_F(Staking, APointStaysListedWhenNobodyCanTellWhatItWas)
-{
-    ASSERT_TRUE(list.AddPoints({"9", "10"}));
-    emit points.pointsReplaced(); // as on the next day
-    rlimit before{};
-    getrlimit(RLIMIT_NOFILE, &before);
-    const rlimit none{3, before.rlim_max}; // nothing more can be opened
-    setrlimit(RLIMIT_NOFILE, &none);
-    list.RemovePoint("9");
-    setrlimit(RLIMIT_NOFILE, &before);
-    EXPECT_TRUE(answers.told.join('\n').contains("cannot be read")) << qPrintable(answers.told.join('\n'));
-    EXPECT_EQ(order(), "9 10");
-    list.RemovePoint("9");
-    EXPECT_EQ(order(), "10");
-    EXPECT_EQ(points.FindPoint("9")->getRole(), EnumSurveyRoleType::userEnteredPoint);
-}
-
-// The list of another day, and a table computed anew, know only from the records what a point was.
+// A table computed anew knows only from the records what a point was.
 TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
 {
     const std::pair<const char *, std::function<void(CgPointQM &)>> edits[] = {
@@ -147,59 +100,26 @@ TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
             return point.record.name;
         })->role;
     };
-    for (int i = 0; i < 3; ++i) {
-        PointToStore point{
-            .record = *points.pointRecord(names[i]), .origin = PointOrigin::designed(roles[i]), .replace = true};
-        ++point.record.y;
-        ASSERT_FALSE(points.AddOrReplacePoint(point));
-        ASSERT_EQ(recorded(names[i]), roles[i]);
-    }
     for (const auto &[what, edit] : edits) {
-        StakingListQM today(points, job, answers), tomorrow(points, job, answers);
-        today.AddPoints(names);
+        for (int i = 0; i < 3; ++i) {
+            PointToStore point{
+                .record = *points.pointRecord(names[i]), .origin = PointOrigin::designed(roles[i]), .replace = true};
+            ++point.record.y;
+            ASSERT_FALSE(points.AddOrReplacePoint(point));
+            ASSERT_EQ(recorded(names[i]), roles[i]);
+        }
+        list.AddPoints(names);
         for (int time = 0; time < 2; ++time)
             ASSERT_FALSE(points.EditPoints(names, edit));
         for (int i = 0; i < 3; ++i)
             EXPECT_EQ(recorded(names[i]), roles[i]) << what;
-        tomorrow.ClearList();
-        for (int i = 0; i < 3; ++i)
-            EXPECT_EQ(points.FindPoint(names[i])->getRole(), roles[i]) << what;
+        list.ClearList();
     }
     // The surveyor's own word counts while it is listed, too.
     list.AddPoints(names);
     ASSERT_FALSE(
         points.EditPoints(names, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::userEnteredPoint); }));
     EXPECT_EQ(recorded("2"), EnumSurveyRoleType::userEnteredPoint);
-}
-
-// The list has no coordinate system to find the place of an offset point by.
-TEST_F(Staking, AGnssPointUnderAnotherSiteFitStaysMeasured)
-{
-    QStringList names;
-    for (const bool hasOffset : {false, true}) {
-        Pnt point(40, 40, 5);
-        point.name = hasOffset ? "G2" : "G1";
-        names << point.name;
-        GnssPointRecord record;
-        record.latitude = 48, record.longitude = 11, record.height = 600;
-        if (hasOffset)
-            record.offset = GnssPointRecord::Offset{90, 90, 10, 0, 0};
-        RawRecords records = points.raw().records();
-        records.WriteGnssStatistics(point, 2, record);
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
-                                                  .origin = PointOrigin::measured(PointOrigin::OfGround),
-                                                  .position = GnssPosition{48, 11, 600}},
-            records));
-        RawRecords fitted = points.raw().records();
-        for (int time = 0; time < 2; ++time)
-            fitted.WriteAddPoint(point);
-        ASSERT_FALSE(points.raw().Append(fitted));
-    }
-    list.AddPoints(names);
-    emit points.pointsReplaced(); // as on the next day
-    list.ClearList();
-    for (const QString &name : names)
-        EXPECT_EQ(points.FindPoint(name)->getRole(), EnumSurveyRoleType::measured) << qPrintable(name);
 }
 
 TEST_F(Staking, MixedNamesHaveOneOrder)

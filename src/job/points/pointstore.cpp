@@ -793,8 +793,6 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
     after.setName(name); // a new name is a matter of its own: RenamePoint
     PointChange edited = changeOf(point, after);
-    if (point->GetStakeOrder() > 0 && after.GetStakeOrder() == 0) // it leaves the list as what it was before
-        edited.traits.role = edited.formerTraits.role;
     const bool hasNewTraits = edited.traits != edited.formerTraits;
     // "The role from before" is told with a record, so that nobody takes it for that of an earlier point.
     const bool isToldAgain = hasNewTraits && edited.traits.role == EnumSurveyRoleType::toStakeOut;

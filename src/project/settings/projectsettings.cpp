@@ -177,7 +177,6 @@ std::optional<Failure> loadProjectSettings(
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
-    reader.field("StakesAsGiven", settings.stakesAsGiven);
     reader.field("DrawnLine", settings.drawnLine);
     reader.field("NextCode", settings.nextCode);
     reader.field("LineButton", settings.lineButton);
@@ -209,7 +208,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("LineButton", settings.lineButton);
     writer.field("ActiveLine", settings.activeLine);
     writer.field("LastOpened", settings.lastOpened);
-    writer.field("StakesAsGiven", settings.stakesAsGiven);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);
