@@ -243,7 +243,7 @@ const struct Door {
         [](Origins &o) { o.import(EnumSurveyRoleType::controlPoint); }},
     {"a list to stake out", "to stake out, not ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::toStakeOut); }},
-    {"a list of stakes", "staked out, not ground, beside it, TREE",
+    {"a list of stakes", "staked out, ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::storedDuringStakeOut); }},
     {"a mean", "calculated, ground, beside it, no code, from 2 3",
         [](Origins &o) {

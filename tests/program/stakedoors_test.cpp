@@ -242,7 +242,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     measureAt({900, 1950, 101.5});
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
 
-    // Points have their own elevation until the settings choose a surface for them. The stake G is no part of it.
+    // Points have their own elevation until the settings choose a surface for them. The stake G is part of it.
     tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Go on");
     measureAt({1050, 1980, 101.5});
     hand.select("Show", "North, east");
@@ -250,7 +250,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
         chooseSurface(1);
     });
     hand.tap("Save");
-    reads({{"Cut to surface", 0.5}}).tap("Stop");
+    reads({{"Cut to surface", 0.3}}).tap("Stop");
     finish();
     expectForGood({{"G", {1050, 1950, 101.5}}}, 0.0003);
 }

@@ -70,25 +70,7 @@ TEST_F(StakeLines, ALineIsOfferedAgainWhereItsPointsLieNow)
     chooseLine().at("Stake line").see(" 100.000m long").tap("Stake").at({}).then([this] {
         correct("2", {1200, 2000});
     });
-    hand.tap("Stop")
-        .at("Stake line")
-        .see(" 200.000m long")
-        .see("without elevation: 2")
-        .tap("Cancel")
-        .at("Menu")
-        .tap("Map");
-    ASSERT_TRUE(run());
-}
-
-TEST_F(StakeLines, EachPointWithoutElevationIsNamedOnce)
-{
-    begin(InstrumentKind::GnssRover);
-    program.addPoint("2", {1100, 2000, 102});
-    program.addPoint("3", {1100, 2100, 102});
-    program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}, {"1", Straight}});
-    correct("1", {1000, 2000});
-    hand.at({}).then([this] { bench.map.FitWorld(); });
-    chooseLine().at("Stake line").see("without elevation: 1.").tap("Cancel").at("Menu").tap("Map");
+    hand.tap("Stop").at("Stake line").see(" 200.000m long").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 

@@ -266,7 +266,8 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
-    hand.at("Which point next?").picture("stake-list-end").tap("Staking list").at("Staking list").tap("Map");
+    hand.menu("Stake out", "Points").at("Which point next?").picture("stake-list-end").tap("Go on");
+    hand.at("Staking list").tap("Map");
     hand.at({}).tap("List").at("Points").row("1").tap("Use").at({}).tap("Add 1");
     hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
     hand.at("Staking list").tap("Remove").at("Staking list").see("Take the chosen").tap("Remove");
@@ -280,20 +281,17 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
         "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB; 1.000m at 90°,\n");
 }
 
-TEST_F(StakeoutByFake, AfterTheListAnotherPointIsStakedAtOnce)
+TEST_F(StakeoutByFake, StakingEndsWithTheListUntilThatIsTurnedOff)
 {
     begin(InstrumentKind::GnssRover);
     EXPECT_TRUE(bench.coding.stakingList().AddByName("25"));
     settings.useStakeList = true;
     hand.menu("Stake out", "Points").at("Stake points").tap("Go straight to the next point").tap("Stake");
     walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Store");
-    // Whoever went straight on through the list did not choose what comes behind it.
-    hand.at("Which point next?").tap("Another point").at("Stake points").tap("Go straight to the next point");
-    hand.tap("Stake");
+    hand.menu("Stake out", "Points").at("Which point next?").tap("Turn Off 'Use Staking List' option.").tap("Go on");
     reads("North 0.000= | East 10.000! | No design height").tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_FALSE(settings.useStakeList);
-    EXPECT_TRUE(settings.showPointLayout) << "the second tap took it back";
 }
 
 TEST_F(StakeoutByFake, ASkippedPointIsOfferedAgainAtTheEndOfTheList)
@@ -301,7 +299,8 @@ TEST_F(StakeoutByFake, ASkippedPointIsOfferedAgainAtTheEndOfTheList)
     begin(InstrumentKind::GnssRover);
     EXPECT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
     settings.showPointLayout = false;
-    hand.menu("Stake out", "Points").at("Stake points").tap("Stake"); // the first one is seen in any case
+    settings.useStakeList = true;
+    hand.menu("Stake out", "Points");
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Stop").at("Menu").tap("Map");
     hand.menu("Stake out", "Points"); // the same one still
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Skip");
@@ -477,12 +476,12 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     program.addPoint("30", {mark.x + 200, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-    // There is no geoid, and the design may count from the sea.
-    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300").tap("Zoom").picture("stake-receiver").tap("Measure");
+    reads("South 4.000! | East 2.000! | Cut, ell. height 0.300!").tap("Zoom").picture("stake-receiver").tap("Measure");
     hand.at("Measure").tap("Accept");
     shows("Staked point", "Cut, ell. height 0.300m").tap("Store");
-    hand.at("Stake points").enter("Point", "1025").tap("Stake"); // a receiver has measured it
-    hand.at({}).until("on the point", [this] { return (lastRead = readout()).endsWith("On grade 0.000="); });
+    hand.at("Stake points").enter("Point", "1025").tap("Stake");
+    hand.at({}).until(
+        "on the point", [this] { return (lastRead = readout()).endsWith("On grade, ell. height 0.000="); });
     hand.tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
@@ -582,7 +581,7 @@ TEST_F(Stakeout, AReceiverStakesInFeet)
     program.addPoint("30", {mark.x + 2000, mark.y, mark.z});
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
-    reads("South 40.000! | East 20.000! | Cut, ell. height 0.300").tap("Measure").at("Measure").tap("Accept");
+    reads("South 40.000! | East 20.000! | Cut, ell. height 0.300!").tap("Measure").at("Measure").tap("Accept");
     hand.at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());

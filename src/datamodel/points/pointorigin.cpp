@@ -29,7 +29,7 @@ const PointOrigin::Rule &PointOrigin::rule() const
         {Scanned, Role::measured, false, true, true, true},
         {Station, Role::measured, false, false, false, true}, // begins no row of details, and may stand in a pit
         {Taped, Role::measured, true, false, true, true},
-        {Staked, Role::storedDuringStakeOut, false, false, false, true},
+        {Staked, Role::storedDuringStakeOut, false, true, false, true},
         {Typed, Role::userEnteredPoint, true, true, true, true},
         {Designed, asGiven, false, false, true, true},
         {Computed, Role::calculated, false, true, true, true},
@@ -52,9 +52,8 @@ int PointOrigin::surfaceUse() const
 {
     if (isStoredPoint())
         return 0;
-    const bool isStake
-        = m_role == Role::toStakeOut || m_role == Role::stakedOut || m_role == Role::storedDuringStakeOut;
-    const bool isGround = rule().isGround && m_elevation == OfGround && !isStake;
+    const bool isPlanned = m_role == Role::toStakeOut || m_role == Role::stakedOut;
+    const bool isGround = rule().isGround && m_elevation == OfGround && !isPlanned;
     return isGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
 }
 

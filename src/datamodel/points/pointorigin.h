@@ -35,7 +35,7 @@ public:
     static PointOrigin computed(const QStringList &from, Elevation elevation) { return {Computed, elevation, 0, from}; }
     /// Many at once, beside or between these.
     static PointOrigin laidOut(const QStringList &from, Elevation elevation) { return {LaidOut, elevation, 0, from}; }
-    /// One of a whole file. Stakes and points to be staked out are no ground.
+    /// One of a whole file. Points to be staked out are no ground.
     static PointOrigin imported(int role = 0) { return {Imported, OfGround, role}; }
     /// The stored point, corrected. An adjusted one has only got a better place.
     static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited, OfGround}; }

@@ -33,18 +33,12 @@ bool DesignPoints::isStaked(const QString &name) const
     return point && point->IsPointStaked(1);
 }
 
-/// Also true for the stakes themselves.
-bool DesignPoints::isDone(const CgPoint &point) const
+bool DesignPoints::isCandidate(const CgPoint &point, bool usesList) const
 {
-    return point.IsPointStaked(1) || m_staked.contains(point.getName());
-}
-
-bool DesignPoints::isCandidate(const Pnt &point, bool usesList) const
-{
-    const CgPointQM &stored = *m_points.FindPoint(point.name);
-    return crds_xyDefined(point) && !IsSetupPoint(point.name)
-        && !m_job.orientation.IsBacksightPoint(point.name, m_instrument) && stored.IsPointStakable(usesList)
-        && !isDone(stored);
+    const QString name = point.getName();
+    return isDefined(point.getEasting() + point.getNorthing()) && !point.IsPointStaked(1) && !m_staked.contains(name)
+        && point.getRole() != EnumSurveyRoleType::controlPoint && point.IsPointStakable(usesList) && !IsSetupPoint(name)
+        && !m_job.orientation.IsBacksightPoint(name, m_instrument);
 }
 
 /// From an empty name it begins at the end.
@@ -53,7 +47,7 @@ std::optional<Pnt> DesignPoints::walk(const QString &from, bool usesList, bool f
     std::optional<Pnt> point = m_points.pointRecord(from);
     const auto advance = [&] { return forward ? m_points.NextPointRecord(*point) : m_points.PrevPointRecord(*point); };
     bool isThere = point ? advance() : bool(point = recordOf(forward ? m_points.FirstPoint() : m_points.LastPoint()));
-    while (isThere && !isCandidate(*point, usesList))
+    while (isThere && !isCandidate(*m_points.FindPoint(point->name), usesList))
         isThere = advance();
     return isThere ? point : std::nullopt;
 }
@@ -78,22 +72,6 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
     return nearest || last.isEmpty() ? nearestTo(here, last) : FindNextPoint(last, false);
 }
 
-bool DesignPoints::hasListed(int role) const
-{
-    return std::ranges::any_of(m_list.entries(),
-        [&](const CgPointQM *point) { return point->getRole() == role && !IsSetupPoint(point->getName()); });
-}
-
-bool DesignPoints::isListWaiting() const { return hasListed(EnumSurveyRoleType::toStakeOut); }
-
-std::optional<Pnt> DesignPoints::propose(const PntXYZ &position, const QString &last, bool nearest, bool usesList) const
-{
-    const bool goesByList = usesList || isListWaiting();
-    return goesByList || !hasListed(EnumSurveyRoleType::stakedOut)
-        ? PickPointToStake(position, last, nearest, goesByList)
-        : std::nullopt;
-}
-
 /// The last point is passed over even if it was left without a stake: the pole still stands on it.
 std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last) const
 {
@@ -101,7 +79,7 @@ std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString
     double shortest = std::numeric_limits<double>::infinity();
     for (const CgPoint *point : m_points.collection()->points()) {
         const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
-        if (away < shortest && !isDone(*point) && point->getName() != last && !IsSetupPoint(point->getName()))
+        if (away < shortest && point->getName() != last && isCandidate(*point, false))
             std::tie(nearest, shortest) = std::pair(point, away);
     }
     return recordOf(static_cast<const CgPointQM *>(nearest));

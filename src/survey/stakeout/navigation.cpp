@@ -92,7 +92,7 @@ std::optional<Reference> findReference(int mode, const ProgramSettings::Staking 
 
 Navigation ComputeNavigation(const PntXYZ &position, const StakeTarget &target, const NavigationRules &rules)
 {
-    Navigation way{.aim = target.design, .mix = rules.mix, .isAboveEllipsoid = rules.isAboveEllipsoid};
+    Navigation way{.aim = target.design, .isAboveEllipsoid = rules.isAboveEllipsoid};
     if (!crds_xyDefined(position))
         return way;
     way.position = position;

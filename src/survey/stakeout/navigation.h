@@ -22,14 +22,10 @@ std::optional<Reference> findReference(int mode, const ProgramSettings::Staking 
 /// How the point on a line is chosen, of those ahead or behind and those to the side.
 enum class LineMode { Nearer = 0, NeverSideways = 1, Sideways = 2 };
 
-/// Which height is ellipsoidal while the other one is an elevation.
-enum class HeightMix { None, OfPosition, OfDesign };
-
 struct NavigationRules {
     Reference reference = {};
     double scale = 1;
     LineMode lineMode = LineMode::Nearer;
-    HeightMix mix = HeightMix::None;
     bool isAboveEllipsoid = false; // the position
 };
 
@@ -44,7 +40,6 @@ struct Navigation {
     double ahead = undefined;
     double right = undefined;
     double cutFill = undefined; // position minus design: above 0 is cut
-    HeightMix mix = HeightMix::None;
     bool isAboveEllipsoid = false; // the position
     StationOffset onLine = {}; // of the position
     std::vector<PntXYZ> linePoints = {}; // where that move meets the line, then a second such place
@@ -52,7 +47,6 @@ struct Navigation {
     bool isWithinSection = false; // on the road still, where no side slope runs
 
     bool hasPosition() const { return crds_xyDefined(position); }
-    bool isDesignAboveEllipsoid() const { return mix == (isAboveEllipsoid ? HeightMix::None : HeightMix::OfDesign); }
 };
 
 /// For a slope stake the target's design point is the catch point.

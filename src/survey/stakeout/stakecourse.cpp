@@ -181,10 +181,6 @@ void StakeCourse::completeTarget()
 {
     m_guide.setSlopes(m_desk.settings->staking.cutSlope, m_desk.settings->staking.fillSlope);
     takeSurface();
-    m_lineHeights = {};
-    for (const QString &name : std::as_const(target().linePoints))
-        if (const CgPointQM *point = m_desk.project.points().FindPoint(name))
-            ++(m_ellipsoidal.containsMeasured(*point) ? m_lineHeights.ellipsoidal : m_lineHeights.elevations);
 }
 
 void StakeCourse::chooseSurface(const QString &name)
@@ -207,8 +203,6 @@ void StakeCourse::takeSurface()
         return;
     staked.surfaceName = name;
     staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
-    const SurfaceQM *surface = surfaces->find(name);
-    m_surfaceHeights = surface ? surface->heightKinds() : HeightKinds();
 }
 
 /// False when it is gone. The one for which a stake is being stored stays as the surveyor saw it.
@@ -307,51 +301,23 @@ void StakeCourse::followTargetHeight()
     SetMeasurement(held);
 }
 
-/// Of two ellipsoidal heights, cut and fill are what they seem.
-HeightMix StakeCourse::heightMix()
+/// An instrument measures heights of the kind that its station has.
+bool StakeCourse::isAboveEllipsoid()
 {
-    const HeightKinds design = designHeights();
     if (!m_reading)
-        return HeightMix::None;
-    if (design.elevations > 0 && m_rules.isAboveEllipsoid)
-        return HeightMix::OfPosition;
-    return design.ellipsoidal > 0 && isPole(AtElevation) ? HeightMix::OfDesign : HeightMix::None;
-}
-
-/// What no receiver has measured, such as a surface file, has elevations.
-HeightKinds StakeCourse::designHeights()
-{
-    const HeightKinds &found = target().surface ? m_surfaceHeights : m_lineHeights;
-    if (found.ellipsoidal > 0)
-        return found;
-    const long id = target().design.id != 0 ? target().design.id : target().besideId;
-    const CgPointQM *point = m_desk.project.points().PointFromHandle(id);
-    const bool isOwnHeight = point && !target().surface && point->getElevation() == target().design.z;
-    return isOwnHeight && m_ellipsoidal.containsMeasured(*point) ? HeightKinds{.ellipsoidal = 1}
-                                                                 : HeightKinds{.elevations = 1};
-}
-
-/// An instrument measures heights of the kind that its station has, or all points from which it was set up freely. Of a
-/// station that was shot itself nobody can tell so fast.
-bool StakeCourse::isPole(PoleHeight kind)
-{
-    const JobState &job = m_desk.project.job();
+        return false;
     if (const auto &gnss = m_reading->gnss)
-        return m_ellipsoidal.contains(m_reading->place.z, gnss->height, gnss->record) == (kind == AboveEllipsoid);
-    const auto isSo = [&](const Pnt &known) {
-        const CgPointQM *point = m_desk.project.points().FindPoint(known.name);
-        const bool isToldByItself = point && (point->hasGeodetic() || isTyped(*point));
-        return isToldByItself && m_ellipsoidal.containsMeasured(*point) == (kind == AboveEllipsoid);
-    };
-    return isSo(job.orientation.GetOccupiedPoint().value_or(Pnt()));
+        return m_ellipsoidal.contains(m_reading->place.z, gnss->height, gnss->record);
+    const auto station = m_desk.project.job().orientation.GetOccupiedPoint();
+    const CgPointQM *point = station ? m_desk.project.points().FindPoint(station->name) : nullptr;
+    return point && m_ellipsoidal.containsMeasured(*point);
 }
 
 void StakeCourse::navigate()
 {
     if (!isUnderWay() || m_phase == Storing)
         return;
-    m_rules.isAboveEllipsoid = m_reading && isPole(AboveEllipsoid);
-    m_rules.mix = heightMix();
+    m_rules.isAboveEllipsoid = isAboveEllipsoid();
     m_way = m_guide.moveTo(isLeading() && m_reading && !m_isGone ? m_reading->place : PntXYZ(), m_rules);
     emit changed();
     const bool isReachedNow = isReached();

@@ -130,10 +130,7 @@ private:
     bool renewTarget();
     void takeSurface();
     void takeReference();
-    HeightMix heightMix();
-    HeightKinds designHeights();
-    enum PoleHeight { AboveEllipsoid, AtElevation };
-    bool isPole(PoleHeight kind);
+    bool isAboveEllipsoid();
     void followLive();
     void SetMeasurement(const std::optional<Reading> &reading);
     void navigate();
@@ -142,7 +139,6 @@ private:
 
     Desk m_desk;
     EllipsoidalPoints &m_ellipsoidal;
-    HeightKinds m_surfaceHeights, m_lineHeights; // of what is staked to
     Phase m_phase = AtRest;
     QTimer m_startDelay;
     WhenStakeEnds m_ended;

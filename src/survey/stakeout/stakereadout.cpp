@@ -82,9 +82,8 @@ public:
         ReadoutRow row = move(m_way.cutFill, cutFill, m_target.surface ? text::StkOnSurface : text::StkOnGrade);
         if (m_target.surface && m_target.kind != StakeTarget::Surface && !isShownAsZero(m_way.cutFill))
             row.label = CLoadStr(text::StkToSurface).arg(row.label);
-        if (m_way.mix != HeightMix::None)
+        if (m_way.isAboveEllipsoid)
             row.label = CLoadStr(text::StkAboveEllipsoid).arg(row.label);
-        row.verdict = judgeHeight();
         return row;
     }
 
@@ -111,12 +110,6 @@ private:
     {
         return isDefined(difference + m_rules.tolerance) ? verdictOf(isWithin(difference, m_rules.tolerance))
                                                          : ReadoutRow::Unjudged;
-    }
-    /// The difference of two kinds of heights calls for no digging.
-    ReadoutRow::Verdict judgeHeight() const
-    {
-        const ReadoutRow::Verdict verdict = judge(m_way.cutFill);
-        return m_way.mix != HeightMix::None && verdict == ReadoutRow::Outside ? ReadoutRow::Unjudged : verdict;
     }
 
     ReadoutRow move(double value, const Words &words, int whenZero = 0) const
@@ -210,7 +203,7 @@ private:
             ? lengthRow(CLoadStr(text::StkDesignElevation), length(m_way.aim.z), {}, "align-bottom")
             : ReadoutRow{CLoadStr(text::StkNoDesignElevation), {}, ReadoutRow::Outside, "x-lg"};
         const int height = m_way.isAboveEllipsoid ? text::EllipsoidalHeightLabel : text::StkElevation;
-        return {design, lengthRow(CLoadStr(height), length(m_way.position.z), judgeHeight(), "rover")};
+        return {design, lengthRow(CLoadStr(height), length(m_way.position.z), judge(m_way.cutFill), "rover")};
     }
 
     const Navigation &m_way;

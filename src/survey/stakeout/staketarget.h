@@ -63,11 +63,10 @@ struct StakeTarget {
 
     Kind kind = Point;
     Pnt design = {}; // with an id it is that point of the project, and follows it
-    long besideId = 0; // of the point that it lies beside, for its kind of height
+    long besideId = 0; // of the point that it lies beside
     std::optional<StakeLine> line = {};
     double station = undefined;
     double offset = undefined;
-    QStringList linePoints = {}; // of the project, that it runs through
     std::optional<SlopeDesign> slope = {};
 
     /// Gives the design elevation in place of the target's own.

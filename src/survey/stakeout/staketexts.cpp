@@ -2,7 +2,6 @@
 
 #include "foundation/geometry/stationstate.h"
 #include "survey/stakeout/stakereadout.h"
-#include "text_gnss.h"
 #include "text_stakeout.h"
 #include "units/surveyutility.h"
 
@@ -40,10 +39,10 @@ public:
     ResultSheet sheet;
 };
 
-/// Says where a height above the ellipsoid meets an elevation.
+/// Without a geoid, the pole's height is one above the ellipsoid.
 QString withHeights(const QString &name, const Navigation &way)
 {
-    return way.mix != HeightMix::None ? CLoadStr(text::StkAboveEllipsoid).arg(name) : name;
+    return way.isAboveEllipsoid ? CLoadStr(text::StkAboveEllipsoid).arg(name) : name;
 }
 
 /// What counts most: is the stake where it belongs, and how deep is to be dug?
@@ -63,15 +62,11 @@ void addFigures(Sheet &sheet, const StakeResult &result, double tolerance)
 
 void addElevations(Sheet &sheet, const StakeResult &result, const StakeTarget &target)
 {
-    const bool areEllipsoidal = result.way.isAboveEllipsoid && result.way.isDesignAboveEllipsoid();
     sheet.group(target.surface && target.kind != StakeTarget::Surface
             ? CLoadStr(text::StkSurfaceTitle).arg(target.surfaceName)
-            : CLoadStr(areEllipsoidal ? text::EllipsoidalHeight : text::StkElevations));
-    const auto name = [&](int side, HeightMix ofSide) {
-        return result.way.mix == ofSide ? withHeights(CLoadStr(side), result.way) : CLoadStr(side);
-    };
-    sheet.length(name(text::StkDesign, HeightMix::OfDesign), result.way.aim.z);
-    sheet.length(name(text::StkStaked, HeightMix::OfPosition), result.stake.staked.z);
+            : CLoadStr(text::StkElevations));
+    sheet.length(text::StkDesign, result.way.aim.z);
+    sheet.length(withHeights(CLoadStr(text::StkStaked), result.way), result.stake.staked.z);
 }
 
 void addStations(Sheet &sheet, const StakeResult &result)
@@ -160,22 +155,20 @@ void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &tar
 void addRoadHere(Sheet &sheet, const Navigation &way, const StakeTarget &target)
 {
     const SectionCorner road = target.roadAt(way.onLine);
-    if (!isDefined(road.elevation + way.position.z) || way.mix != HeightMix::None)
+    if (!isDefined(road.elevation + way.position.z))
         return;
     sheet.group(CLoadStr(text::StkRoadAt).arg(stationWords({way.onLine.station, road.offset}, sheet.units)));
     sheet.length(text::StkElevation, road.elevation);
     sheet.signedLength(way.position.z - road.elevation, text::StkCut, text::StkFill);
 }
 
-void addDesignPoint(Sheet &sheet, const Pnt &design, bool isAboveEllipsoid)
+void addDesignPoint(Sheet &sheet, const Pnt &design)
 {
     sheet.group(text::StkDesignPoint);
     sheet.value(text::StkName, design.name);
     sheet.value(text::StkCode, design.code);
     for (int which = 0; which < 3; ++which)
-        sheet.sheet.add(
-            which == 2 && isAboveEllipsoid ? CLoadStr(text::EllipsoidalHeight) : sheet.units.GetCoordinateLabel(which),
-            sheet.units.FormatCoordinate(design, which));
+        sheet.sheet.add(sheet.units.GetCoordinateLabel(which), sheet.units.FormatCoordinate(design, which));
 }
 
 } // namespace
@@ -235,7 +228,7 @@ ResultSheet stakeInformation(
     if (target.roadAt && isDefined(way.onLine.station))
         addRoadHere(sheet, way, target);
     if (!target.slope)
-        addDesignPoint(sheet, target.design, way.isDesignAboveEllipsoid());
+        addDesignPoint(sheet, target.design);
     if (sight) {
         sheet.group(text::StkDesignShot);
         sheet.value(text::StkCircle, units.FormatAngle(sight->horizontal));

@@ -299,7 +299,7 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_EQ(nameOf(design.PickPointToStake({1009, 2000}, "9", true, false)), "10");
     const DesignPoints rest(points, list, job, InstrumentKind::TotalStation, {"9", "10"});
     EXPECT_EQ(nameOf(rest.FindNextPoint("2", false)), "2");
-    EXPECT_EQ(nameOf(rest.PickPointToStake({1009, 2000}, "9", true, false)), "3");
+    EXPECT_EQ(nameOf(rest.PickPointToStake({1009, 2000}, "9", true, false)), "2");
 
     list.AddPoints({"10", "2", "9"});
     list.MarkStaked("9");
@@ -309,7 +309,7 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
 }
 
-TEST_F(Staking, WhatWaitsInTheListIsProposedFirstAndNothingBehindIt)
+TEST_F(Staking, WithoutTheListAllButControlAndStakesAreProposed)
 {
     using Role = EnumSurveyRoleType;
     const std::tuple<const char *, PointOrigin, double> stored[]
@@ -328,17 +328,13 @@ TEST_F(Staking, WhatWaitsInTheListIsProposedFirstAndNothingBehindIt)
     ASSERT_TRUE(points.DeletePoint("1", false));
     const DesignPoints design(points, list, job, InstrumentKind::GnssRover);
     const auto next = [&](const char *last, bool nearest = false) {
-        return design.propose({1000, 2000}, last, nearest, false).value_or(Pnt()).name.toStdString();
+        return design.PickPointToStake({1000, 2000}, last, nearest, false).value_or(Pnt()).name.toStdString();
     };
-    EXPECT_EQ(next(""), "P-13");
-    EXPECT_EQ(next("P-13"), "P-2");
-    EXPECT_EQ(next("", true), "P-2");
+    EXPECT_EQ(next(""), "G1");
+    EXPECT_EQ(next("A1"), "G1");
+    EXPECT_EQ(next("A1", true), "G1");
     list.MarkStaked({"P-13", "P-2"});
-    EXPECT_EQ(next("P-13"), "");
-    EXPECT_EQ(next("", true), "");
-    list.ClearList();
-    EXPECT_EQ(next("A1"), "CP") << "without a list, all by name";
-    EXPECT_EQ(next("", true), "G1");
+    EXPECT_EQ(next("G1"), "A1");
 }
 
 } // namespace

@@ -76,7 +76,7 @@ TEST_F(Course, ACoarsePositionLeadsToTheStakeButDoesNotReachIt)
     EXPECT_TRUE(course.isReached());
 }
 
-TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
+TEST_F(Course, SaysWhereThePolesHeightIsOneAboveTheEllipsoid)
 {
     store(namedPoint("PLAN", 1052, 1986, 99.5));
     for (const auto &[name, elevation] : {std::pair("GNSS", 147.0), {"LEVELLED", 99.0}}) {
@@ -85,46 +85,18 @@ TEST_F(Course, KnowsWhereEllipsoidalHeightsMeetADesign)
             .position = GnssPosition{48, 11, 147}}));
     }
     const GnssReading fix{.latitude = 48, .longitude = 11, .height = 147.7};
-    const struct {
-        const char *target;
-        Reading reading;
-        const char *station;
-        HeightMix mix;
-    } rows[] = {
-        {"PLAN", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", HeightMix::OfPosition},
-        {"PLAN", {.place = {1052, 1986, 99.7}, .gnss = fix}, "", HeightMix::None},
-        {"GNSS", {.place = {1052, 1986, 147.7}, .gnss = fix}, "", HeightMix::None},
-        {"GNSS", {.place = {1052, 1986, 99.7}, .gnss = fix}, "", HeightMix::OfDesign},
-        {"PLAN", {.place = {1052, 1986, 147.7}, .shot = Shot()}, "GNSS", HeightMix::OfPosition},
-        {"GNSS", {.place = {1052, 1986, 99.7}, .shot = Shot()}, "LEVELLED", HeightMix::OfDesign},
-        {"PLAN", {.place = {1052, 1986, 99.7}, .shot = Shot()}, "LEVELLED", HeightMix::None},
+    const std::pair<Reading, const char *> rows[] = {
+        {{.place = {1052, 1986, 147.7}, .gnss = fix}, ""},
+        {{.place = {1052, 1986, 99.7}, .gnss = fix}, ""},
+        {{.place = {1052, 1986, 147.7}, .shot = Shot()}, "GNSS"},
+        {{.place = {1052, 1986, 99.7}, .shot = Shot()}, "LEVELLED"},
     };
-    for (const auto &[target, reading, station, mix] : rows) {
-        SCOPED_TRACE(std::string(target) + ' ' + station);
+    for (const auto &[reading, station] : rows) {
         project.job().orientation.SetOccupiedPoint(station);
-        course.start(StakeTarget::ofPoint(project.points().pointRecord(target).value()), {});
+        course.start(StakeTarget::ofPoint(project.points().pointRecord("PLAN").value()), {});
         rover.moveTo(reading);
-        EXPECT_EQ(course.way().mix, mix);
-        EXPECT_EQ(course.way().isAboveEllipsoid, reading.place.z > 140);
-        EXPECT_EQ(course.way().isDesignAboveEllipsoid(), target == std::string("GNSS"));
+        EXPECT_EQ(course.way().isAboveEllipsoid, reading.place.z > 140) << station;
     }
-    auto beside = StakeTarget::ofPoint({1001, 2000, 147});
-    beside.besideId = project.points().pointRecord("GNSS")->id;
-    for (const double elevation : {147.0, 99.0}) { // its own, and one that was typed
-        beside.design.z = elevation;
-        course.start(beside, {});
-        rover.moveTo({.place = {1052, 1986, 147.7}, .gnss = fix});
-        EXPECT_EQ(course.way().mix, elevation == 147 ? HeightMix::None : HeightMix::OfPosition);
-    }
-    auto onLine = StakeTarget::ofPoint({1052, 1986, 147});
-    onLine.linePoints = {"GNSS"};
-    course.start(onLine, {});
-    for (const auto &[station, mix] : {std::pair("LEVELLED", HeightMix::OfDesign), {"GNSS", HeightMix::None}}) {
-        project.job().orientation.SetOccupiedPoint(station);
-        rover.moveTo({.place = {1052, 1986, 99.7}, .shot = Shot()});
-        EXPECT_EQ(course.way().mix, mix) << station;
-    }
-    course.start(StakeTarget::ofPoint(project.points().pointRecord("PLAN").value()), {});
 }
 
 TEST_F(Course, OnlyAStationThatDoesNotFollowThePrismIsTurned)

@@ -188,7 +188,7 @@ void CStakeListDlg::OnCommand(int command)
     case ByPath: {
         const bool isOn = m_buttons[command]->isChecked();
         setOrder(isOn && command == ByName, isOn && command == ByPath);
-        isOn ? order(selected) : m_list.OrderAsGiven();
+        order(selected);
         break;
     }
     }

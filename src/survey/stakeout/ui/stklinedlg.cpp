@@ -1,6 +1,5 @@
 #include "survey/stakeout/ui/stklinedlg.h"
 
-#include "foundation/somenames.h"
 #include "job/jobstate.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
@@ -35,8 +34,6 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
     if (!target)
         return target;
     target->design.code = nameOfLine(path);
-    for (const PathVertex &vertex : path.vertices)
-        target->linePoints << vertex.point.name;
     return target;
 }
 
@@ -84,13 +81,13 @@ void CStkLineDlg::addModeButtons()
 void CStkLineDlg::addStationFields()
 {
     const CSurveyUtility &units = m_bench.units;
+    m_start = addField<StationField>(*form(), CLoadStr(text::StkStartStation), units);
     m_station = addField<StationField>(*form(), CLoadStr(text::StkStation), units);
     m_offset = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetRight), units);
     const QList<CBtn *> steps = form()->addButtons({{CLoadStr(text::StkStationDown), {}},
         {CLoadStr(text::StkStationUp), {}}, {CLoadStr(text::StkOffsetDown), {}}, {CLoadStr(text::StkOffsetUp), {}}});
     m_stationInterval = addField<DistanceField>(*form(), CLoadStr(text::StkStationInterval), units);
     m_offsetInterval = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetInterval), units);
-    m_start = addField<StationField>(*form(), CLoadStr(text::StkStartStation), units);
     m_stationPieces = {m_station, m_offset, steps[0]->parentWidget(), m_stationInterval, m_offsetInterval};
 
     m_start->setValue(m_stations.start);
@@ -118,18 +115,6 @@ void CStkLineDlg::setMode(bool isToLine)
     SetOkButton(CLoadStr(isToLine ? text::StkStakeLine : text::StkStakeStation), QStringLiteral("stake"));
 }
 
-/// They can be given one in the list of points.
-static QStringList flatPointsOf(const Path &path)
-{
-    QStringList names;
-    for (const auto &vertex : path.vertices) {
-        if (!isArcKind(vertex.kind) && !isDefined(vertex.point.z) && !vertex.point.name.isEmpty())
-            names << vertex.point.name;
-    }
-    names.removeDuplicates(); // a loop ends where it begins
-    return names;
-}
-
 void CStkLineDlg::SetLine(const Path &path, double scale)
 {
     m_path = path;
@@ -144,8 +129,6 @@ void CStkLineDlg::SetLine(const Path &path, double scale)
                                                      : CLoadStr(text::StkLineFromTo).arg(from, to, length)};
     if (m_bench.job.scale.cogoCalc_getScaleFactor() != 1)
         words << CLoadStr(scale != 1 ? text::StkLengthsOnGround : text::StkLengthsOfDrawing);
-    if (const QStringList flat = flatPointsOf(path); !flat.isEmpty())
-        words << CLoadStr(text::StkLineFlatPoints).arg(shortList(flat));
     m_description->setText(words.join(u'\n'));
 }
 

@@ -22,6 +22,7 @@
 #include "shell/ui/tools/toolresults.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/chosenline.h"
+#include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
@@ -29,6 +30,7 @@
 #include "survey/stakeout/ui/stkpntdlg.h"
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
+#include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_settings.h"
 #include "text_shell.h"
@@ -57,19 +59,20 @@ struct StkManager::Memory : QObject {
     explicit Memory(const CSvPnts &points)
     {
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+            if (std::ranges::any_of(news, [](const PointNews &point) { return point.isUndo; })) // perhaps of a stake
+                staked.reset();
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 for (QString *name : {&last, &underWay})
                     *name = *name == from ? to : *name;
-                if (staked.remove(from))
-                    staked.insert(to);
+                if (staked && staked->remove(from))
+                    staked->insert(to);
                 stations.offsetFrom.pointRenamed(from, to);
             });
         });
     }
 
-    QSet<QString> staked; // the design points
+    std::optional<QSet<QString>> staked; // the design points, once the records were read
     QString last; // of these, or chosen since
-    bool hasBegun = false; // since the project was opened, the surveyor has seen or chosen a point to stake
     QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
     PointOffset offset;
@@ -92,23 +95,23 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
         bindSurfaceSetting(sheet);
     });
     connect(&setup(), &CSetupManager::setupEnded, this, &StkManager::resume, Qt::QueuedConnection);
-    connect(&bench.points, &CSvPnts::pointsChanged, this, &StkManager::keepOrderOfImport);
+    connect(&bench.points, &CSvPnts::pointsChanged, this, &StkManager::followImport);
 }
 
 StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
 
-/// Points that came together to be staked out have the office's order, which no look at the list may change.
-void StkManager::keepOrderOfImport(const std::vector<PointNews> &news)
+/// Points that came together to be staked out are to be staked in the office's order.
+void StkManager::followImport(const std::vector<PointNews> &news)
 {
     const auto isToStake = [](const PointNews &point) {
         return point.kind == PointNews::Added && point.role == EnumSurveyRoleType::toStakeOut && !point.isUndo;
     };
-    auto &staking = m_bench.settings->staking;
     if (std::ranges::count_if(news, isToStake) <= 1)
         return;
-    m_bench.coding.stakingList().keepOrder();
-    if (std::exchange(staking.sortStakeListById, false))
-        m_bench.settings.save();
+    auto &staking = m_bench.settings->staking;
+    staking.useStakeList = true;
+    staking.sortStakeListById = staking.sortStakeListByPath = false;
+    m_bench.settings.save();
 }
 
 CSetupManager &StkManager::setup() const { return m_bench.subjects.get<CSetupManager>(); }
@@ -252,7 +255,14 @@ void StkManager::ChooseStakeMethod()
 
 DesignPoints StkManager::designPoints() const
 {
-    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), m_memory->staked};
+    if (!m_memory->staked) {
+        std::vector<RecordedStake> stakes;
+        std::ignore = readStakes(m_bench.points.raw(), stakes); // without them, none is known
+        m_memory->staked.emplace();
+        for (const RecordedStake &stake : stakes)
+            m_memory->staked->insert(stake.design.name);
+    }
+    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), *m_memory->staked};
 }
 
 PntXYZ StkManager::currentPosition() const
@@ -283,7 +293,7 @@ void StkManager::StakePoint(const std::optional<Pnt> &given)
         } else if (isFreeMethod(m_method)) {
             stakeDesignPoint({});
         } else if (const auto point = proposePoint()) {
-            m_memory->hasBegun ? offerPoint(*point) : choosePoint(*point);
+            offerPoint(*point);
         }
     });
 }
@@ -317,10 +327,9 @@ std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
 std::optional<Pnt> StkManager::nextPoint() const
 {
     const auto &settings = m_bench.settings->staking;
-    return designPoints().propose(currentPosition(), m_memory->last, settings.findNextNearest, settings.useStakeList);
+    return designPoints().PickPointToStake(
+        currentPosition(), m_memory->last, settings.findNextNearest, settings.useStakeList);
 }
-
-bool StkManager::goesByList() const { return m_bench.settings->staking.useStakeList || designPoints().isListWaiting(); }
 
 std::optional<Pnt> StkManager::proposePoint()
 {
@@ -330,45 +339,29 @@ std::optional<Pnt> StkManager::proposePoint()
         return point;
     if (auto point = nextPoint())
         return point;
-
-    const auto anyPoint = [&] {
-        return designPoints().PickPointToStake(currentPosition(), m_memory->last, settings.findNextNearest, false);
-    };
-    // There is none to choose, or none that waits to be staked, but one can be typed.
-    if (m_bench.points.GetCount() == 0 || (!settings.useStakeList && anyPoint())) {
+    if (settings.useStakeList) {
+        CPrompt prompt(CLoadStr(text::StkNothingToStake));
+        if (prompt.AskYesNo(CLoadStr(text::StkListIsDone), 1, CLoadStr(text::StkTurnListOff),
+                CLoadStr(text::AnswerGoOn), CLoadStr(text::StkDone))
+            != 1)
+            return std::nullopt;
+        if (!prompt.isChecked()) {
+            ShowStakeListDlg();
+            return std::nullopt;
+        }
+        settings.useStakeList = false;
+        m_bench.settings.save();
+        if (auto point = nextPoint())
+            return point;
+    }
+    if (m_bench.points.GetCount() == 0) { // but one can be typed
         choosePoint({});
         return std::nullopt;
     }
-    if (!settings.useStakeList) {
-        CPrompt(CLoadStr(text::StkNothingToStake)).ShowNotice(CLoadStr(text::StkChoosePoint));
-        CCgPointDBFDlg list(m_bench.pointDesk);
-        const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
-        return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
-    }
-    const ListEnd end = askAtListEnd();
-    if (end == ListEnd::ShowList)
-        ShowStakeListDlg();
-    if (end != ListEnd::AnotherPoint)
-        return std::nullopt;
-    choosePoint(anyPoint().value_or(Pnt())); // it is his choice, even if he went straight from stake to stake
-    return std::nullopt;
-}
-
-/// Whoever wants another point, by the button or by the check box, is through with the list.
-StkManager::ListEnd StkManager::askAtListEnd()
-{
-    CPrompt prompt(CLoadStr(text::StkNothingToStake));
-    prompt.SetHeaderStyle(CXGDialog::OkExtraCancel);
-    prompt.SetOkButton(CLoadStr(text::StkAnotherPoint), QStringLiteral("stake"));
-    prompt.SetExtraButton(CLoadStr(text::StkListTitle), QStringLiteral("list-check"));
-    prompt.SetCancelButton(CLoadStr(text::StkDone));
-    const int answer = prompt.PromptWithExtraButton(CLoadStr(text::StkListIsDone), 1, CLoadStr(text::StkTurnListOff));
-    const bool isThrough = answer == CXGDialog::Ok || prompt.isChecked();
-    if (isThrough) {
-        m_bench.settings->staking.useStakeList = false;
-        m_bench.settings.save();
-    }
-    return answer == 0 ? ListEnd::Leave : isThrough ? ListEnd::AnotherPoint : ListEnd::ShowList;
+    CPrompt(CLoadStr(text::StkNothingToStake)).ShowNotice(CLoadStr(text::StkChoosePoint));
+    CCgPointDBFDlg list(m_bench.pointDesk);
+    const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
+    return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
 }
 
 void StkManager::offerPoint(const Pnt &point)
@@ -383,7 +376,7 @@ void StkManager::passOver(const QString &point)
 {
     if (!ToolBar::of<CStakeBar>(m_bench).course().mayDropReading())
         return;
-    const auto next = designPoints().FindNextPoint(point, goesByList());
+    const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
     m_memory->underWay.clear();
     if (!next || next->name == point) // there is no other
         return ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
@@ -395,7 +388,6 @@ void StkManager::passOver(const QString &point)
 
 void StkManager::choosePoint(const Pnt &proposed)
 {
-    m_memory->hasBegun = true;
     const auto page
         = std::make_shared<CStkPntDlg>(m_bench, designPoints(), m_memory->offset, [this] { return currentPosition(); });
     page->proposeAfter(std::exchange(m_memory->justStaked, {}), proposed);
@@ -419,7 +411,6 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
-    m_memory->hasBegun = true;
     m_memory->last = m_memory->underWay = point.name;
     StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
     const auto goOn = [this, &course](StakeEnd end) {
@@ -427,11 +418,11 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
             return;
         m_memory->underWay.clear();
         const QString name = m_memory->last = course.target().design.name; // it may have been renamed
-        m_memory->staked.insert(name);
+        if (m_memory->staked)
+            m_memory->staked->insert(name);
         m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
-        // The staking list has its own question at its end.
         m_memory->justStaked = name;
-        if (m_bench.settings->staking.useStakeList || isFreeMethod(m_method) || nextPoint())
+        if (isFreeMethod(m_method) || nextPoint())
             StakePoint();
         else
             PassingNotice::say(CLoadStr(text::StkAllStaked));

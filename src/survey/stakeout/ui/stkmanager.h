@@ -43,7 +43,7 @@ private:
     struct Memory;
 
     void bindDoors();
-    void keepOrderOfImport(const std::vector<PointNews> &news);
+    void followImport(const std::vector<PointNews> &news);
     void bindSurfaceSetting(SettingsSheet &sheet);
     CSetupManager &setup() const;
     bool EnsureInstrument();
@@ -54,11 +54,7 @@ private:
     PntXYZ currentPosition() const;
     bool CheckPointToStake(const Pnt &point, bool asksAgain);
     std::optional<Pnt> nextPoint() const;
-    /// He uses the list, or points wait in it.
-    bool goesByList() const;
     std::optional<Pnt> proposePoint();
-    enum class ListEnd { AnotherPoint, ShowList, Leave };
-    ListEnd askAtListEnd();
     void offerPoint(const Pnt &point);
     void choosePoint(const Pnt &proposed);
     void showPointPage(const std::shared_ptr<CStkPntDlg> &page);
