@@ -51,8 +51,18 @@ MapWidget::MapWidget(NDCView &map, QWidget *parent) : QWidget(parent), m_map(map
 
 // --- drawing
 
-void MapWidget::resizeEvent(QResizeEvent *)
+/// Where a bar beside the map comes or goes, what is seen stays where it is.
+void MapWidget::resizeEvent(QResizeEvent *event)
 {
+    const QSizeF before = event->oldSize();
+    if (isVisible() && !before.isEmpty()) {
+        const scene::View view = m_map.view();
+        const double level = before.height() / 2;
+        scene::Camera camera = m_map.GetCamera();
+        camera = camera.moved(view.toWorld({width() / 2.0, level}) - view.toWorld({before.width() / 2, level}));
+        camera.width *= width() / before.width();
+        m_map.SetCamera(camera);
+    }
     m_map.SetWindowSize(size());
     m_picture = {};
 }
