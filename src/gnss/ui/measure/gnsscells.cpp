@@ -99,12 +99,16 @@ bool GnssCells::eventFilter(QObject *bar, QEvent *event)
     return QWidget::eventFilter(bar, event);
 }
 
-/// Where a tool or large figures leave the bar too low, the button that measures needs the room.
+/// Where a tool or large figures leave the bar too low, the button that measures needs room: first that of the
+/// precision, then that of the satellites.
 void GnssCells::showAntenna()
 {
     const int cellsInBar = m_system->isHidden() ? 9 : 10; // with the two buttons below, and three for the large one
-    const bool hasRoom = parentWidget() && parentWidget()->height() >= cellsInBar * m_solution->sizeHint().height();
-    m_antenna->setVisible(hasRoom && m_gnss.Config.Profile.GNSSMode != InstrumentKind::GnssReference);
+    const bool isBase = m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
+    const int room = parentWidget() ? parentWidget()->height() / m_solution->sizeHint().height() : 0;
+    m_dop->setVisible(isBase || room >= cellsInBar);
+    m_satellites->setVisible(isBase || room >= cellsInBar - 1);
+    m_antenna->setVisible(!isBase);
     const double metres = m_gnss.Config.Profile.Antenna.AntHeight;
     m_antenna->setRole(metres == 0 ? CBtn::Warning : CBtn::Plain);
     m_antenna->setText(withSpacedUnits(m_desk.host.Units().FormatDistance(metres, false, unit::Metre)) + u'\n'
