@@ -119,7 +119,8 @@ protected:
                                                    : QString();
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
-        m_status->SetTextColor(canAccept ? Tone::Good : Tone::Bad);
+        const bool hasBegun = gone.isEmpty() && m_resection.GetCount() < 2;
+        m_status->SetTextColor(canAccept ? Tone::Good : hasBegun ? Tone::Text : Tone::Bad);
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
         const QString next = HasPoint() ? pointName() : QString();
