@@ -22,7 +22,7 @@
 CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     : CXGDialog(&bench.frame),
       m_bench(bench),
-      m_layouts(new RowModel({QString(), QString()}, this)),
+      m_layouts(new RowModel({QString(), QString(), QString()}, this)),
       m_list(new GridView(m_layouts))
 {
     SetTitle(CLoadStr(text::CutSheetTitle));
@@ -35,13 +35,19 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
     SetCancelButton(CLoadStr(text::RoadDoneButton));
 
     using enum StakeReportType;
-    constexpr std::pair<int, StakeReportType> layouts[]
-        = {{text::CutSheetPoints, Points}, {text::CutSheetStations, Stations}, {text::CutSheetBoth, PointsAndStations},
-            {text::CutSheetSlopes, Slopes}, {text::CutSheetDeltas, Deltas}};
+    constexpr std::tuple<int, int, StakeReportType> layouts[]
+        = {{text::CutSheetPoints, text::CutSheetForPoints, Points},
+            {text::CutSheetStations, text::CutSheetForStations, Stations},
+            {text::CutSheetBoth, text::CutSheetForBoth, PointsAndStations},
+            {text::CutSheetSlopes, text::CutSheetForSlopes, Slopes},
+            {text::CutSheetDeltas, text::CutSheetForDeltas, Deltas}};
     std::map<StakeReportType, int> counts;
     const bool areKnown = !countStakes(bench.points.raw(), counts); // writing tells what is wrong with the file
-    for (const auto &[caption, type] : layouts)
-        m_layouts->addRow({CLoadStr(caption), areKnown ? QString::number(counts[type]) : QString()}, int(type));
+    for (const auto &[caption, purpose, type] : layouts)
+        m_layouts->addRow(
+            {CLoadStr(caption), CLoadStr(purpose), areKnown ? QString::number(counts[type]) : QString()}, int(type));
+    m_list->setWideColumn(1);
+    m_list->setTwoLines({0, 2}, {1});
     m_list->setHeadingsShown(false);
     m_list->selectRow(0);
     connect(m_list, &GridView::chosen, this, &CCutSheetRpt::showMarked);
