@@ -44,10 +44,7 @@ std::optional<PntXYZ> PathStations::PointAtStation(double station, double offset
     const auto &sides = m_geometry.elements();
     if (m_isClosed || !(beyond < 0 ? sides.front() : sides.back()).isLine)
         return std::nullopt;
-    auto point = m_geometry.PointAtDistance(distance, offset * m_scale);
-    if (point)
-        point->z = undefined;
-    return point;
+    return m_geometry.PointAtDistance(distance, offset * m_scale);
 }
 
 std::optional<StationOffset> PathStations::StationOffsetOfPoint(const PntXYZ &point) const

@@ -249,13 +249,15 @@ TEST(PathStations, GoOnBeyondAStraightEndOfAnOpenLine)
     EXPECT_NEAR(before.offset, 10, 1e-5);
     EXPECT_NEAR(stations.beyondLine(before.station), -20, 1e-5);
     expectAt(stations.PointAtStation(80).value(), -6, -8);
-    EXPECT_FALSE(isDefined(stations.PointAtStation(80)->z));
     EXPECT_EQ(stations.beyondLine(99.999), 0);
     EXPECT_FALSE(stations.StationOffsetOfPoint({farEast + 40, 36})) << "outside a corner";
     EXPECT_FALSE(stations.PointAtStation(stations.endStation() + 1)) << "beyond an arc";
     // Where a side lies square to the point, what runs on does not count, however near.
     const PathStations hook(pathOf({{0, 0}, {100, 0}, {100, 50}, {-50, 50}}), 0, 1);
     EXPECT_NEAR(hook.StationOffsetOfPoint({farEast - 20, 5})->offset, -45, 1e-5);
+    const PathStations slope(Path{{{Pnt(0, 0, 10)}, {Pnt(100, 0, 12)}}}, 0, 1);
+    EXPECT_NEAR(slope.PointAtStation(110)->z, 12.2, 1e-9) << "the grade goes on";
+    EXPECT_NEAR(slope.PointAtStation(-50, 3)->z, 9, 1e-9);
     // A few millimetres are beyond it, too, however far aside.
     const PathStations axis(pathOf({{0, 0}, {25, 0}}), 0, 1);
     for (const double along : {-0.02, -0.003, 25.003, 25.02}) {

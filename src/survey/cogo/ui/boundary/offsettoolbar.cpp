@@ -2,7 +2,6 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
-#include "exchange/newpoints.h"
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/report.h"
@@ -77,7 +76,6 @@ void COffsetToolbar::Activate(const MapPick &line, const QString &point)
     m_line = line.origin == MapPick::Project ? line.path : withoutNames(line.path);
     m_figure = line.figure;
     m_isOfDrawing = line.origin != MapPick::Project;
-    m_lineName = line.name;
     const figure_rec *figure = m_bench.coding.figures().FindFigureById(m_figure);
     const auto name = [](const auto &vertex) { return vertex.point.name; };
     m_isWhole = figure && std::ranges::equal(figure->vertices, m_line.vertices, {}, name, name);
@@ -245,9 +243,7 @@ void COffsetToolbar::StoreOffsetFigures()
 {
     QStringList stored;
     const std::vector<Path> copies = m_copies; // storing computes them anew
-    const figure_rec *line = m_bench.coding.figures().FindFigureById(m_figure);
-    const LineStoring how{.code = line ? line->code : lineCodeFor(m_bench.coding, m_lineName),
-        .givers = namesOf(presentLine().value_or(Path())) + giversOfValues()};
+    const LineStoring how{.givers = namesOf(presentLine().value_or(Path())) + giversOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else

@@ -54,7 +54,6 @@ private:
 
     Path m_line;
     int m_figure = 0; // that the line comes from
-    QString m_lineName; // of a line from a drawing: its layer
     bool m_isWhole = false;
     bool m_isOfDrawing = false;
 
