@@ -556,8 +556,7 @@ TEST_P(Cogo, PointsAreFoundWithinADistanceOnTheGround)
 {
     hand.menu("Data", "Points").at("Points").tap("Find").at("Find points").tap("Near a point");
     hand.enter("Point", "C").enter("Distance", "300.05").tap("Find"); // A lies 300 away on the grid
-    hand.see(isAwkward() ? "One point" : "2 points").tap("Continue");
-    hand.at("Points").tap("Done").at("Menu").tap("Map");
+    hand.at("Points").see(isAwkward() ? "1 of " : "2 of ").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 

@@ -255,7 +255,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     ASSERT_FALSE(
         bench.points.EditPoint("1", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::controlPoint); }));
     hand.menu("Stake out", "Staking list").at("Staking list").tap("Add points").at("Add points").tap("Add");
-    hand.at("Add points").tap("Continue").at("Staking list").row("1").tap("Remove").tap("Remove");
+    hand.at("Staking list").row("1").tap("Remove").tap("Remove");
     hand.at("Staking list").row("26").tap("Up").picture("stake-list").tap("Stake");
     reads("South 4.000! | East 12.000! | No design height");
     walk({1062, 1986, 99.8})

@@ -5,6 +5,7 @@
 #include "text_job_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
@@ -171,11 +172,11 @@ void CFindDlg::OnOK()
         return;
     }
     const int found = m_search(*wanted);
-    CPrompt(title()).ShowNotice(
-        found == 1 ? CLoadStr(m_tellsOne) : CLoadStr(found == 0 ? text::FindCount : m_tellsSeveral).arg(found));
     m_hasFound = found > 0;
     if (m_hasFound)
         CXGDialog::OnOK();
+    PassingNotice::say(
+        found == 1 ? CLoadStr(m_tellsOne) : CLoadStr(found == 0 ? text::FindCount : m_tellsSeveral).arg(found));
 }
 
 void CFindDlg::OnCancel()
