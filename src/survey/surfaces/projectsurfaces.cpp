@@ -2,6 +2,7 @@
 
 #include "datamodel/units.h"
 #include "foundation/freememory.h"
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfile.h"
@@ -75,12 +76,6 @@ void keepNames(const ProjectLayer &layer, SurfaceManager &known)
             known.keepName(layer.file, decoded(each.section(u':', 0, 0)), decoded(each.section(u':', 1)));
 }
 
-FileState stateOf(const QString &path)
-{
-    QFile file(path);
-    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? FileState::of(file.handle()) : FileState();
-}
-
 } // namespace
 
 /// Stands between the work and the surveyor. It keeps messages for the end, and takes the progress window away before
@@ -146,7 +141,6 @@ class ProjectSurfaces::Work {
 public:
     explicit Work(ProjectSurfaces &owner) : m_owner(owner)
     {
-        owner.readReplacedFiles();
         owner.catchUp();
         m_stakedTo = owner.forPoints();
         owner.m_host->isWorking = true;
@@ -188,8 +182,7 @@ ProjectSurfaces::ProjectSurfaces(
         const auto failure = layer.isSurfaceSet() ? LoadSurfaceFile(layer.file) : std::nullopt;
         if (failure) {
             // It stays in the list, where it can be removed; it may only be on a card that is not put in.
-            m_sets.push_back(
-                {QFileInfo(layer.file).fileName(), SurfaceQM::SurfaceFile, layer.file, stateOf(layer.file)});
+            m_sets.push_back({QFileInfo(layer.file).fileName(), SurfaceQM::SurfaceFile, layer.file});
             m_host->cad_alert(failure->text);
         }
     }
@@ -230,26 +223,16 @@ ProjectSurfaces::~ProjectSurfaces()
 }
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
-QString ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
+void ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
-    QStringList names, level;
-    readReplacedFiles();
     catchUp();
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
-        const auto lines = m_module->nvContour(each->name()).value_or(std::vector<ContourLine>());
-        for (const ContourLine &line : lines)
+        for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
             receive(line.elevation, line.points);
-        (lines.empty() ? level : names) << each->name();
     }
     m_host->tellMessages();
-    QStringList remarks;
-    if (!names.isEmpty())
-        remarks << CLoadStr(text::SurfaceContoursOf).arg(names.join(QStringLiteral(", ")));
-    if (!level.isEmpty())
-        remarks << CLoadStr(text::SurfaceWithoutContours).arg(level.join(QStringLiteral(", ")));
-    return remarks.join(QStringLiteral("\n\n"));
 }
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const
@@ -313,14 +296,10 @@ double ProjectSurfaces::elevationAt(const QString &name, double easting, double 
 
 std::function<double(double, double)> ProjectSurfaces::elevationFunction(const QString &name)
 {
-    // Not at once, as it may tell something.
-    QMetaObject::invokeMethod(this, &ProjectSurfaces::readReplacedFiles, Qt::QueuedConnection);
     return [self = QPointer(this), name](double easting, double northing) {
         return self ? self->elevationAt(name, easting, northing) : undefined;
     };
 }
-
-bool ProjectSurfaces::isWorking() const { return m_host->isWorking; }
 
 void ProjectSurfaces::setProgress(std::function<Progress()> make) { m_host->makeProgress = std::move(make); }
 
@@ -536,9 +515,8 @@ std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
         if (layer.file == path)
             keepNames(layer, m_module->manager());
     QStringList known;
-    const FileState present = stateOf(path);
     const auto failure = m_module->nvReadNvb(path, known);
-    m_sets.push_back({QFileInfo(path).fileName(), SurfaceQM::SurfaceFile, path, present});
+    m_sets.push_back({QFileInfo(path).fileName(), SurfaceQM::SurfaceFile, path});
     for (const QString &name : known) {
         SurfaceQM &surface = *m_sets.back().surfaces.emplace_back(
             std::make_unique<SurfaceQM>(m_sources, name, SurfaceQM::SurfaceFile));
@@ -562,23 +540,6 @@ std::optional<Failure> ProjectSurfaces::AddSurfaceSet(const QString &path)
     m_sources.project.settings().layers.push_back(layerOf(m_sets.back(), m_module->manager()));
     m_sources.project.SaveProjectIni();
     return std::nullopt;
-}
-
-void ProjectSurfaces::readReplacedFiles()
-{
-    if (m_host->isWorking)
-        return;
-    QStringList replaced;
-    for (SurfacesQM &set : m_sets) {
-        if (const FileState now = stateOf(set.file); now.size() >= 0 && std::exchange(set.read, now) != now)
-            replaced << set.file;
-    }
-    for (const QString &file : replaced) {
-        const auto failure = AddSurfaceSet(file);
-        m_host->tell(CLoadStr(text::SurfacesTitle),
-            failure ? CLoadStr(text::SurfaceFileStays).arg(QFileInfo(file).fileName(), failure->text)
-                    : CLoadStr(text::SurfaceFileReadAgain).arg(QFileInfo(file).fileName()));
-    }
 }
 
 void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
@@ -642,10 +603,23 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(
     return result;
 }
 
+/// Of the boundary, that are no longer in the project.
+QStringList ProjectSurfaces::missingCorners(const Path &boundary) const
+{
+    QStringList missing;
+    for (const PathVertex &corner : boundary.vertices)
+        if (const QString &name = corner.point.name; !name.isEmpty() && !m_sources.project.points().PointExists(name))
+            missing << name;
+    missing.removeDuplicates();
+    return missing;
+}
+
 std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestion &question)
 {
     const Work work(*this);
     const bool isBounded = question.isBounded || question.isToFoot;
+    if (const QStringList missing = missingCorners(question.boundary); isBounded && !missing.isEmpty())
+        return Failure{CLoadStr(text::VolumeCornerGone).arg(namedPoints(missing))};
     const std::vector<PntXYZ> boundary = isBounded ? ringOf(question.boundary) : std::vector<PntXYZ>();
     if (isBounded && boundary.size() < 3)
         return Failure{CLoadStr(text::VolumeNeedsBoundary)};
@@ -664,10 +638,12 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
         heights.elevations += second->heightKinds().elevations;
     }
     const JobState &job = m_sources.project.job();
+    const SurfaceStats ground = m_module->nvGetStats(question.top).value_or(SurfaceStats());
     QStringList lines = heights.remarks(job) + volumeLines(question, boundary, std::get<Volumes>(result), job);
+    lines << scaleLine(job, scaleAt({(ground.low.x + ground.high.x) / 2, (ground.low.y + ground.high.y) / 2}));
     for (const SurfaceQM *used : {top, second})
         if (used)
-            lines << QString() << used->name() << used->madeFrom() << used->remarks();
+            lines << used->madeFrom() << used->remarks();
     const QString report = lines.join(u'\n');
     if (const auto failure = AppendCogoHistory(m_sources.project.place(), CLoadStr(text::VolumeTitle) + u'\n' + report))
         m_host->cad_alert(failure->text);

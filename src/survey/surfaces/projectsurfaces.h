@@ -43,8 +43,6 @@ public:
     double elevationAt(const QString &name, double easting, double northing);
     /// The same as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);
-    /// Surfaces are being built in a progress window, and answer nobody. changed() follows.
-    bool isWorking() const;
 
     /// Hears of the share that is done, and ends the work by returning false.
     using Progress = std::function<bool(double done)>;
@@ -72,6 +70,8 @@ public:
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
     /// The boundary of a volume, its corners where they are now; empty when one of them is gone.
     std::vector<PntXYZ> ringOf(const Path &corners) const;
+    /// Of the project's coordinate system; undefined without one.
+    std::function<double(const PntXYZ &place)> scaleAt = [](const PntXYZ &) { return undefined; };
 
 signals:
     /// Surfaces came, went, were switched or built anew, or another one was selected.
@@ -87,8 +87,6 @@ private:
     std::vector<SurfaceQM *> surfaces() const;
     void showAsBefore();
     void keepDisplays();
-    /// The office may have written over a surface file since it was read, or its card has been put in.
-    void readReplacedFiles();
     void takeSettings();
     void takeDesign();
     QString freeName(const QString &name, const QString &setName) const;
@@ -96,8 +94,9 @@ private:
     [[nodiscard]] std::optional<Failure> LoadSurfaceFile(const QString &path);
     void forgetFile(const QString &path);
     void build(SurfaceQM &surface, bool force);
+    QStringList missingCorners(const Path &boundary) const;
     std::variant<Volumes, Failure> volumesOf(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary);
-    QString handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
+    void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;
     /// Answers are never those of an older state.

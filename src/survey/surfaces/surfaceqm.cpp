@@ -323,28 +323,27 @@ QStringList SurfaceQM::remarks() const
     return lines;
 }
 
-QStringList SurfaceQM::madeFrom() const
+QString SurfaceQM::madeFrom() const
 {
-    QStringList lines = m_source == PointDatabase ? ofPoints()
-        : m_source == SurfaceFile                 ? ofFile()
-                                                  : QStringList(CLoadStr(text::SurfaceOfDesign));
+    const QString made = m_source == PointDatabase ? ofPoints()
+        : m_source == SurfaceFile                  ? ofFile()
+                                                   : CLoadStr(text::SurfaceOfDesign).arg(m_name);
     const auto built = m_sources.module.nvGetPointsCurrentSurface(m_name);
-    if (built && built->remarks.longTrianglesArea > 0)
-        lines << longTrianglesLine(built->remarks, m_sources.project.job());
-    return lines;
+    const bool hasLongTriangles = built && built->remarks.longTrianglesArea > 0;
+    return hasLongTriangles ? made + u' ' + longTrianglesLine(built->remarks, m_sources.project.job()) : made;
 }
 
-QStringList SurfaceQM::ofFile() const
+QString SurfaceQM::ofFile() const
 {
     const nv_surface *stored = m_sources.module.store().nv_surface_find(m_name);
     const auto entry = m_sources.module.manager().nv_mgr_find(m_name);
     const bool hasDay = stored && stored->saved_on.isValid();
     const QDateTime time = hasDay ? stored->saved_on : QFileInfo(entry ? entry->file : QString()).lastModified();
-    return {CLoadStr(hasDay ? text::SurfaceSavedOn : text::SurfaceFileOf)
-                .arg(QLocale::system().toString(time, QLocale::ShortFormat))};
+    return CLoadStr(hasDay ? text::SurfaceSavedOn : text::SurfaceFileOf)
+        .arg(m_name, QLocale::system().toString(time, QLocale::ShortFormat));
 }
 
-QStringList SurfaceQM::ofPoints() const
+QString SurfaceQM::ofPoints() const
 {
     const PointWords words(m_sources.project.job().units);
     std::map<QString, int> codes, roles;
@@ -359,13 +358,11 @@ QStringList SurfaceQM::ofPoints() const
         first = count++ == 0 ? day : std::min(first, day);
         last = std::max(last, day);
     }
-    QStringList lines{
-        CLoadStr(text::SurfaceMadeOfPoints).arg(m_name).arg(count).arg(m_sources.project.points().GetCount())};
-    if (count > 0)
-        lines << CLoadStr(text::SurfaceCodesInIt).arg(counted(codes))
-              << CLoadStr(text::SurfaceRolesInIt).arg(counted(roles))
-              << CLoadStr(text::SurfaceDaysOfIt).arg(first, last);
-    return lines;
+    const QString made
+        = CLoadStr(text::SurfaceMadeOfPoints).arg(m_name).arg(count).arg(m_sources.project.points().GetCount());
+    return count == 0
+        ? made
+        : made + u' ' + CLoadStr(text::SurfaceMadeOfWhich).arg(counted(codes), counted(roles), first, last);
 }
 
 HeightKinds SurfaceQM::heightKinds() const
@@ -393,5 +390,6 @@ QString SurfaceQM::GetInfoText() const
     if (!stats)
         return {};
     const JobState &job = m_sources.project.job();
-    return (heightKinds().remarks(job) + statisticsLines(m_name, *stats, job) + madeFrom() + remarks()).join(u'\n');
+    return (heightKinds().remarks(job) + statisticsLines(m_name, *stats, job) + QStringList(madeFrom()) + remarks())
+        .join(u'\n');
 }

@@ -3,7 +3,6 @@
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
 #include "job/points/ellipsoidalheight.h"
-#include "kit/table/openfile.h"
 #include "survey/surfaces/surfacepicture.h"
 
 #include <QDeadlineTimer>
@@ -87,7 +86,7 @@ public:
     /// What did not go into the surface as it was given, a sentence each.
     QStringList remarks() const;
     /// For whoever judges a result by it: its points with their codes, how and when they came to be, or its file.
-    QStringList madeFrom() const;
+    QString madeFrom() const;
     /// Of its points, while it is built. A design has elevations, and a surface file does not tell.
     HeightKinds heightKinds() const;
     /// A file tells of its points by name. To be called before it is written.
@@ -99,8 +98,8 @@ private:
     [[nodiscard]] std::optional<Failure> feed();
     void BuildFromPoints();
     std::vector<const CgPointQM *> points() const;
-    QStringList ofPoints() const;
-    QStringList ofFile() const;
+    QString ofPoints() const;
+    QString ofFile() const;
     void AddFigureBreakLines(Ground &ground, const figure_rec &figure) const;
     [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
     const Definition *definition() const;
@@ -128,6 +127,5 @@ struct SurfacesQM {
     QString name;
     SurfaceQM::Source source;
     QString file = {};
-    FileState read = {}; // as it was then
     std::vector<std::unique_ptr<SurfaceQM>> surfaces = {};
 };

@@ -24,15 +24,8 @@ public:
         return QString::number(onGrid / (m_scale * m_scale) / cubicFeetOfYard, 'f', 1);
     }
     QString slope(double degrees) const { return m_units.FormatAngle(degrees); }
-    QStringList scaleNote() const
-    {
-        if (m_scale == 1)
-            return {};
-        return {CLoadStr(text::SurfaceGroundValues).arg(m_scale, 0, 'f', scaleDecimals)};
-    }
 
 private:
-    static constexpr int scaleDecimals = 8;
     const CSurveyUtility &m_units;
     double m_scale;
 };
@@ -134,7 +127,14 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
           << line(text::SurfaceInfoAboveZero, format.volume(stats.tin.volumeAboveZero))
           << line(text::SurfaceInfoBelowZero, format.volume(-stats.tin.volumeBelowZero))
           << line(text::SurfaceInfoMemory, QString::number(stats.bytes));
-    return lines + format.scaleNote();
+    return lines << scaleLine(job, undefined);
+}
+
+QString scaleLine(const JobState &job, double ofPlace)
+{
+    constexpr int decimals = 8;
+    const QString used = CLoadStr(text::SurfaceGroundValues).arg(job.scale.cogoCalc_getScaleFactor(), 0, 'f', decimals);
+    return isDefined(ofPlace) ? used + u' ' + CLoadStr(text::SurfaceScaleOfPlace).arg(ofPlace, 0, 'f', decimals) : used;
 }
 
 QStringList volumeLines(
@@ -157,5 +157,5 @@ QStringList volumeLines(
     const QString bare = format.area(boundary.empty() ? 0 : std::abs(areaOf(boundary) - volumes.area));
     if (bare != format.area(0))
         lines << line(text::VolumeOffSurface, bare);
-    return lines + format.scaleNote();
+    return lines;
 }

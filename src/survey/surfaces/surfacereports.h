@@ -53,3 +53,5 @@ QStringList statisticsLines(const QString &name, const SurfaceStats &stats, cons
 /// `boundary` is empty for the whole surface.
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job);
+/// The scale factor that areas and volumes were computed with, beside that of the place, where a system has one.
+QString scaleLine(const JobState &job, double ofPlace);

@@ -16,7 +16,7 @@ QString heightsRecord(const Site &site, double targetMetres)
     return "LS,HI" + length(1.48) + ",HR" + length(targetMetres);
 }
 
-void switchSurface(Crew &crew, const QString &name)
+void switchSurfaceOff(Crew &crew, const QString &name)
 {
     crew.hand.at("Surfaces").row(name).then([&crew] {
         auto *list = crew.bench.frame.pages().top()->findChild<QTableView *>();
@@ -28,9 +28,7 @@ void switchSurface(Crew &crew, const QString &name)
 void computeVolume(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
-    hand.menu("Data", "Surfaces");
-    switchSurface(crew, "Point Database");
-    switchSurface(crew, "Old ground");
+    hand.menu("Data", "Surfaces").at("Surfaces").row("Point Database").row("Old ground");
     hand.tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
     hand.tap("Inside a boundary").tap("Define Volume Area").at({});
     hand.then([&crew] {
@@ -45,8 +43,8 @@ void computeVolume(Crew &crew)
     crew.expectFigure("Net", 600 / cubicUnit, 0.2 / cubicUnit).tap("Back");
     hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("week-surface");
     hand.menu("Data", "Surfaces"); // Friday's drawing is to be without contours
-    switchSurface(crew, "Point Database");
-    switchSurface(crew, "Old ground");
+    switchSurfaceOff(crew, "Point Database");
+    switchSurfaceOff(crew, "Old ground");
     hand.tap("Done").at({});
 }
 

@@ -77,8 +77,8 @@ TEST_F(ProjectSurfacesTest, AReportTellsWhatItsSurfacesWereMadeFrom)
     surfaces->toggle("MAY");
     store(named("7", 30, 10, undefined));
     EXPECT_THAT(report({ofPoints, "MAY"}),
-        testing::AllOf(HasSubstr("Points in Point Database: 6 of 7"), HasSubstr("by code: none 5, KERB 1"),
-            HasSubstr("by day: 2026-03-05 to "), HasSubstr("As it was saved on "),
+        testing::AllOf(HasSubstr("Point Database: 6 of 7 points. By code: none 5, KERB 1. By origin: "),
+            HasSubstr("Stored from 2026-03-05 to "), HasSubstr("MAY: as it was saved on "),
             HasSubstr("Points without elevation, left out: 1")));
     surfaces->applySettings({.maximumSide = 25});
     EXPECT_THAT(report({ofPoints}), HasSubstr("Left out by Limit triangle sides: 400.000"));
@@ -102,14 +102,10 @@ TEST_F(ProjectSurfacesTest, WhatTheSurveyorKeepsOutIsNoCornerNorPartOfAnEdge)
     EXPECT_DOUBLE_EQ(at(18, 5), 9) << "whatever its code says";
 }
 
-TEST_F(ProjectSurfacesTest, AnExportTellsWhichSurfacesHaveNoContour)
+TEST_F(ProjectSurfacesTest, AVolumeTellsTheScaleOfThePlace)
 {
-    for (const auto &[interval, remark] :
-        {std::pair(1, "The contours are those of: "), {100, "No contour line runs"}}) {
-        surfaces->applySettings({.contourInterval = double(interval)});
-        const QString told = project.design().surfaces().shownContours([](double, const auto &) {});
-        EXPECT_TRUE(told.startsWith(remark)) << told.toStdString();
-    }
+    surfaces->scaleAt = [](const PntXYZ &place) { return place.x == east + 10 && place.y == north + 10 ? 0.9996 : 0; };
+    EXPECT_THAT(report({ofPoints}), HasSubstr("by the scale factor 1.00000000. That of this place is 0.99960000."));
 }
 
 TEST(TappedBoundaryTest, RemoveTakesTheLastTapBackAndLetsTheSurveyorGoOn)
@@ -170,7 +166,7 @@ TEST_F(ProjectSurfacesTest, TheBoundaryFollowsItsCornersUntilOneIsDeleted)
     ASSERT_FALSE(project.points().RenamePoint("5", "TOP 2:1"));
     EXPECT_EQ(report(question), before);
     ASSERT_TRUE(project.points().DeletePoint("2", false));
-    EXPECT_THAT(report(question), HasSubstr("at least three corners"));
+    EXPECT_THAT(report(question), HasSubstr("Gone from the boundary: point 2."));
 }
 
 TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
@@ -364,47 +360,6 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     surfaces->RemoveSurfaceSet(may);
     EXPECT_THAT(surveyor.told.takeLast().toStdString(), HasSubstr("staked to their own elevations"));
     EXPECT_EQ(surfaces->forPoints(), "");
-}
-
-TEST_F(ProjectSurfacesTest, ASurfaceFileThatTheOfficeReplacesIsReadAgain)
-{
-    const QString pad = file("PAD.nvb"), next = folder.filePath("PAD.nvb");
-    ASSERT_FALSE(surfaces->write(ofPoints, pad, "Pad"));
-    ASSERT_FALSE(surfaces->AddSurfaceSet(pad));
-    surfaces->toggle("PAD");
-    const auto replaceBy = [&](double height) {
-        ASSERT_FALSE(project.points().AddOrReplacePoint(
-            {.record = named("5", 10, 10, height), .origin = PointOrigin::asBefore(), .replace = true}));
-        ASSERT_FALSE(surfaces->write(ofPoints, next, "Pad"));
-        QFile::remove(pad);
-        ASSERT_TRUE(QFile::copy(next, pad));
-        surveyor.told.clear();
-    };
-    const auto isTold = HasSubstr("PAD.nvb has changed since it was read. It was read again.");
-    replaceBy(9);
-    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 1200.0 m³ cut"));
-    EXPECT_THAT(surveyor.told.join(u'|').toStdString(), isTold);
-    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 1200.0 m³ cut"));
-    EXPECT_EQ(surveyor.told.size(), 1) << "once";
-
-    replaceBy(12);
-    int highest = 0;
-    project.design().surfaces().shownContours([&](double elevation, const auto &) { highest += elevation == 11; });
-    EXPECT_EQ(highest, 2) << "of the points, and of the file";
-
-    replaceBy(15);
-    const auto elevation = surfaces->elevationFunction("PAD");
-    QCoreApplication::processEvents();
-    EXPECT_EQ(elevation(east + 10, north + 10), 15);
-    EXPECT_THAT(surveyor.told.join(u'|').toStdString(), isTold) << "who begins to stake hears it";
-
-    given("PAD.nvb", "\x05\x0b");
-    QFile::remove(pad);
-    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 2000.0 m³ cut")) << "its card was taken out";
-    surveyor.told.clear();
-    ASSERT_TRUE(QFile::copy(next, pad));
-    EXPECT_THAT(report({"PAD"}), HasSubstr("Net: 2000.0 m³ cut"));
-    EXPECT_THAT(surveyor.told.join(u'|').toStdString(), HasSubstr("cannot be read now. Its surfaces stay"));
 }
 
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)

@@ -73,7 +73,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
         return button;
     };
     addAction(text::SurfaceSettingsButton, "gear", &CSurfaceMgrDlg::editSettings);
-    addAction(text::SurfaceVolumeButton, "box", &CSurfaceMgrDlg::computeVolume);
+    m_volume = addAction(text::SurfaceVolumeButton, "box", &CSurfaceMgrDlg::computeVolume);
     addAction(text::SurfaceInfoButton, "info-circle", &CSurfaceMgrDlg::showInfo);
     addAction(text::SurfaceOpenButton, "folder2-open", &CSurfaceMgrDlg::openFile);
     m_remove = addAction(text::SurfaceRemoveButton, "trash", &CSurfaceMgrDlg::removeSet);
@@ -92,10 +92,15 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
             this, [this, row = cell.row()] { switchItem(row); }, Qt::QueuedConnection);
     });
     connect(m_list, &GridView::rowSelected, this, [this] { m_remove->setEnabled(!selectedItem().file.isEmpty()); });
-    connect(m_list, &GridView::chosen, this, [this] {
-        if (m_list->currentIndex().column() != switchColumn)
-            showInfo();
-    });
+    connect(
+        m_list, &GridView::clicked, this,
+        [this](const QModelIndex &cell) {
+            const Item item = m_items.value(cell.row());
+            const SurfaceQM *surface = cell.column() == switchColumn ? nullptr : m_surfaces.find(item.surface);
+            if (surface && item.display == 0 && surface->display() == 0)
+                switchItem(cell.row());
+        },
+        Qt::QueuedConnection);
     FillTree();
 }
 
@@ -129,7 +134,8 @@ void CSurfaceMgrDlg::FillTree()
         }
     }
     m_rows.setRows(rows);
-    QStringList notes{m_surfaces.ofPoints().madeFrom().first(), CLoadStr(text::SurfaceHowToLeaveOut)};
+    m_volume->setEnabled(!m_surfaces.names().isEmpty());
+    QStringList notes{m_surfaces.ofPoints().madeFrom(), CLoadStr(text::SurfaceHowToLeaveOut)};
     if (m_surfaces.names().isEmpty())
         notes.prepend(CLoadStr(text::SurfaceNoneIsOn));
     m_ground->setText(notes.join(u'\n'));
@@ -175,8 +181,6 @@ void CSurfaceMgrDlg::editSettings()
 
 void CSurfaceMgrDlg::computeVolume()
 {
-    if (m_surfaces.names().isEmpty())
-        return tell(text::SurfaceNotSwitchedOn);
     CSurfaceVolumeDlg(m_bench, m_surfaces).DoModal();
     FillTree();
 }

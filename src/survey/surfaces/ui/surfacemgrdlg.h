@@ -47,5 +47,5 @@ private:
     RowModel m_rows{{QString(), QString()}};
     GridView *m_list;
     CStaticEx *m_ground; // what the points' surface is made from
-    CBtn *m_remove;
+    CBtn *m_volume, *m_remove;
 };

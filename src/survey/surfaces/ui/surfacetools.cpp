@@ -5,6 +5,7 @@
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
+#include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -25,6 +26,7 @@ namespace {
 std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
 {
     auto surfaces = std::make_unique<ProjectSurfaces>(bench.project, bench.coding, bench.model, bench.questions);
+    surfaces->scaleAt = std::bind_front(&ProjectCoordSys::scaleAt, &bench.coordSys);
     surfaces->setProgress([&bench] {
         constexpr int steps = 100;
         const auto window = std::make_shared<PatientProgress>(CLoadStr(text::SurfacesTitle),
