@@ -269,11 +269,3 @@ const std::array<QRgb, 256> &mapPalette()
     }();
     return palette;
 }
-
-const char *mapColourName(int index)
-{
-    static constexpr const char *names[] = {"black", "red", "yellow", "green", "cyan", "blue", "magenta", "white",
-        "gray", "gray light", "red", "red light", "red dark", "brown light", "brown dark", "brown", "brown", "brown",
-        "brown dark", "black", "orange", "orange light", "brown"};
-    return index >= 0 && index < int(std::size(names)) ? names[index] : "";
-}

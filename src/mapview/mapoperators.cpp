@@ -107,8 +107,7 @@ int NDCOpCameraOrbit::OnLButtonDown(const MapTouch &touch)
 {
     NDCOperator::OnLButtonDown(touch);
     m_view.SetPerspective(true); // the view before may have been a plan
-    if (m_showsBox)
-        m_box = m_view.model().scene().extents(m_view.model().ModelKey(), true);
+    m_box = m_view.model().scene().extents(m_view.model().ModelKey(), true);
     m_view.UpdateSafe();
     return NotUsed;
 }

@@ -73,10 +73,8 @@ public:
     int OnLButtonDownAndMove(const MapTouch &touch) override;
     int OnLButtonUp(const MapTouch &touch) override;
     void Paint(QPainter &painter) override;
-    void SetShowBox(bool on) { m_showsBox = on; }
 
 private:
-    bool m_showsBox = true;
     scene::Box m_box;
 };
 

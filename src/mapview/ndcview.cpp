@@ -216,12 +216,7 @@ void NDCView::BringAllIntoView(std::vector<PntXYZ> places)
 void NDCView::ZoomToObject(Key key)
 {
     const Scene &scene = m_model.scene();
-    Box box = scene.extents(key, true);
-    // Through the transforms above it.
-    for (Key above = scene.parent(key); above; above = scene.parent(above))
-        if (const Segment *segment = scene.data(above); segment->transform)
-            box = (*segment->transform)(box);
-    const Camera camera = zoomedTo(m_camera, box, m_viewMode == TopView);
+    const Camera camera = zoomedTo(m_camera, scene.extents(key, true), m_viewMode == TopView);
     const bool isPerspective = camera.projection == Projection::Perspective;
     SetCamera(isPerspective ? inPerspective(camera, scene.extents(m_model.SceneKey(), true)) : camera);
     UpdateSafe();

@@ -17,8 +17,7 @@ enum Kind : unsigned {
     Lines = 4,
     Markers = 8,
     Texts = 16,
-    Images = 32,
-    Geometry = Faces | Edges | Lines | Markers | Images,
+    Geometry = Faces | Edges | Lines | Markers,
     Everything = Geometry | Texts
 };
 using Kinds = unsigned;

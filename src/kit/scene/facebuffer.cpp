@@ -14,7 +14,7 @@ void FaceBuffer::start(const View &view, double resolution)
     m_height = int(std::ceil(view.size().height() * resolution));
 }
 
-void FaceBuffer::draw(const Net &net, const Transform *transform, const View &view, QRgb colour)
+void FaceBuffer::draw(const Net &net, const View &view, QRgb colour)
 {
     if (m_isEmpty) {
         if (m_image.width() != m_width || m_image.height() != m_height)
@@ -27,8 +27,7 @@ void FaceBuffer::draw(const Net &net, const Transform *transform, const View &vi
     m_pixels = reinterpret_cast<QRgb *>(m_image.bits()); // rows of 32-bit pixels follow each other without a gap
     m_corners.resize(net.points.size());
     m_cells.resize(net.points.size());
-    inShares(net.points.size(),
-        [&](std::size_t i) { placeCorner(i, transform ? (*transform)(net.points[i]) : net.points[i], view); });
+    inShares(net.points.size(), [&](std::size_t i) { placeCorner(i, net.points[i], view); });
     // Each core paints some of the rows, so that the triangles come in one order everywhere.
     constexpr std::size_t trianglesOfItem = 50;
     const std::size_t items = net.triangles.size() / trianglesOfItem + 1;

@@ -12,7 +12,7 @@ public:
     /// `resolution` device pixels for each pixel of the view.
     void start(const View &view, double resolution);
     /// Lit from above the left shoulder of whoever looks at it.
-    void draw(const Net &net, const Transform *transform, const View &view, QRgb colour);
+    void draw(const Net &net, const View &view, QRgb colour);
     bool isEmpty() const { return m_isEmpty; }
     const QImage &image() const { return m_image; }
     /// True when a face lies clearly before that place of the window.

@@ -86,52 +86,6 @@ struct Box {
     }
 };
 
-/// Turns, scales and shifts a segment: three rows of (x, y, z, shift).
-struct Transform {
-    std::array<double, 12> m{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
-
-    static Transform shift(const Point &by) { return {{1, 0, 0, by.x, 0, 1, 0, by.y, 0, 0, 1, by.z}}; }
-    static Transform scale(double x, double y, double z) { return {{x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0}}; }
-    /// Counter-clockwise about the vertical axis, in degrees.
-    static Transform turn(double degrees)
-    {
-        const double a = degrees * 3.14159265358979323846 / 180, c = std::cos(a), s = std::sin(a);
-        return {{c, -s, 0, 0, s, c, 0, 0, 0, 0, 1, 0}};
-    }
-    Point operator()(const Point &p) const
-    {
-        // An unknown elevation must not spoil the plan position.
-        const bool known = p.z == p.z;
-        const double z = known ? p.z : 0;
-        return {m[0] * p.x + m[1] * p.y + m[2] * z + m[3], m[4] * p.x + m[5] * p.y + m[6] * z + m[7],
-            known ? m[8] * p.x + m[9] * p.y + m[10] * z + m[11] : p.z};
-    }
-    Box operator()(const Box &box) const
-    {
-        Box result;
-        if (!box.isEmpty())
-            for (Point corner : box.corners()) {
-                if (!box.hasElevation())
-                    corner.z = std::nan("");
-                result.add((*this)(corner));
-            }
-        return result;
-    }
-    /// First `other`, then this.
-    Transform operator*(const Transform &other) const
-    {
-        Transform r;
-        for (int row = 0; row < 3; ++row)
-            for (int column = 0; column < 4; ++column) {
-                double sum = column == 3 ? m[row * 4 + 3] : 0;
-                for (int k = 0; k < 3; ++k)
-                    sum += m[row * 4 + k] * other.m[k * 4 + column];
-                r.m[row * 4 + column] = sum;
-            }
-        return r;
-    }
-};
-
 /// A circular arc in plan; the elevation runs evenly from start to end.
 struct Arc {
     Point centre;

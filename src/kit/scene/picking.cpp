@@ -35,16 +35,14 @@ bool isInside(const std::vector<QPointF> &area, const QPointF &at)
 /// Looks at one item after the other and says how far it is, or whether it touches an area.
 class Prober {
 public:
-    Prober(const VisibleRuns &visible, const View &view) : m_visible(visible), m_view(view) { }
+    explicit Prober(const View &view) : m_view(view) { }
 
     /// Calls `each(piece, from, to)` with the pixels and the points of every piece of a line.
     template <class Each> void pieces(const Run &run, const Item &item, Each each) const
     {
-        const Transform *transform = run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
         const auto points = run.segment->pointsOf(item);
         const auto piece = [&](const Point &a, const Point &b) {
-            View::Seen from = m_view.seen(transform ? (*transform)(a) : a),
-                       to = m_view.seen(transform ? (*transform)(b) : b);
+            View::Seen from = m_view.seen(a), to = m_view.seen(b);
             if (m_view.clipToFront(from, to))
                 each(Piece{m_view.toPixel(from), m_view.toPixel(to)}, a, b);
         };
@@ -73,7 +71,7 @@ public:
     std::optional<Point> placeOn(const Run &run, const Item &item, const QPointF &at) const
     {
         if (item.type == Type::Surface)
-            return placeOnSurface(run, run.segment->extras->nets[item.extra], at);
+            return placeOnSurface(run.segment->extras->nets[item.extra], at);
         std::vector<QPointF> area;
         pieces(run, item, [&](const Piece &piece, const Point &, const Point &) { area.push_back(piece.from); });
         if (area.size() <= 2 || !isInside(area, at))
@@ -84,17 +82,16 @@ public:
 
 private:
     /// Each corner is looked at once, however many triangles meet there.
-    std::optional<Point> placeOnSurface(const Run &run, const Net &net, const QPointF &at) const
+    std::optional<Point> placeOnSurface(const Net &net, const QPointF &at) const
     {
         struct Corner {
             QPointF off;
             double growth, nearness;
         };
-        const Transform *transform = run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
         std::vector<Corner> corners;
         corners.reserve(net.points.size());
         for (const Point &p : net.points) {
-            const View::Seen seen = m_view.seen(transform ? (*transform)(p) : p);
+            const View::Seen seen = m_view.seen(p);
             corners.push_back({(m_view.isBefore(seen) ? m_view.toPixel(seen) : QPointF(NAN, NAN)) - at,
                 m_view.growth(seen), m_view.nearness(seen)});
         }
@@ -119,7 +116,6 @@ private:
         return place;
     }
 
-    const VisibleRuns &m_visible;
     const View &m_view;
 };
 
@@ -155,7 +151,7 @@ std::vector<Hit> pick(
     VisibleRuns visible;
     const QRectF area(at.x() - radius, at.y() - radius, 2 * radius, 2 * radius);
     visible.collect(scene, root, view, area);
-    const Prober prober(visible, view);
+    const Prober prober(view);
     for (const Run &run : visible.runs) {
         const Kinds wanted = run.look.visible & (onlySelectable ? run.look.selectable : Everything);
         if (!(wanted & run.segment->kinds))
@@ -165,9 +161,9 @@ std::vector<Hit> pick(
             if (item.type == Type::Include || !(wanted & kind))
                 return;
             Hit hit{item.key, kind, {}, radius + 1};
-            if (kind == Markers || kind == Images || kind == Texts) {
+            if (kind == Markers || kind == Texts) {
                 const Point &own = run.segment->points[item.first];
-                const View::Seen s = view.seen(run.transform < 0 ? own : visible.transforms[run.transform](own));
+                const View::Seen s = view.seen(own);
                 if (!view.shows(s))
                     return;
                 const QPointF off = view.toPixel(s) - at;
@@ -183,8 +179,7 @@ std::vector<Hit> pick(
                         hit.at = from + (to - from) * share;
                     }
                 });
-                const Point place = run.transform < 0 ? hit.at : visible.transforms[run.transform](hit.at);
-                if (hit.pixels <= radius && !view.shows(view.seen(place)))
+                if (hit.pixels <= radius && !view.shows(view.seen(hit.at)))
                     return;
                 if (kind == Faces && hit.pixels > radius)
                     if (const auto place = prober.placeOn(run, item, at)) {
@@ -196,9 +191,7 @@ std::vector<Hit> pick(
                 hits.push_back(hit);
         });
     }
-    const auto rank = [](Kind kind) {
-        return kind == Markers ? 0 : kind == Images ? 1 : kind == Texts ? 2 : kind == Lines ? 3 : 4;
-    };
+    const auto rank = [](Kind kind) { return kind == Markers ? 0 : kind == Texts ? 1 : kind == Lines ? 2 : 3; };
     // Of lines that run on each other the finger means the upper one.
     const auto firstLine
         = std::stable_partition(hits.begin(), hits.end(), [](const Hit &hit) { return hit.kind != Lines; });
@@ -215,7 +208,7 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
     std::vector<Hit> hits;
     VisibleRuns visible;
     visible.collect(scene, root, view, area);
-    const Prober prober(visible, view);
+    const Prober prober(view);
     for (const Run &run : visible.runs) {
         const Kinds wanted = run.look.visible & kinds & (onlySelectable ? run.look.selectable : Everything);
         if (!(wanted & run.segment->kinds) || hits.size() >= limit)
@@ -226,9 +219,9 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
                 return true;
             bool isIn = false;
             Point at;
-            if (kind == Markers || kind == Images || kind == Texts) {
+            if (kind == Markers || kind == Texts) {
                 at = run.segment->points[item.first];
-                const View::Seen s = view.seen(run.transform < 0 ? at : visible.transforms[run.transform](at));
+                const View::Seen s = view.seen(at);
                 const QPointF p = view.toPixel(s);
                 isIn = touches({p, p}, area) && view.shows(s);
             } else {
@@ -258,9 +251,7 @@ bool hasCrowd(const Scene &scene, Key root, const View &view, const QRectF &area
         if (run.isWithin) {
             found += visible.estimate(run, view, area);
         } else if (const Segment::Index *index = segment.placeIndex()) {
-            const auto isWithin = [&](const Box &box) {
-                return view.liesWithin(run.transform < 0 ? box : visible.transforms[run.transform](box), area);
-            };
+            const auto isWithin = [&](const Box &box) { return view.liesWithin(box, area); };
             const std::size_t within = Segment::group * std::size_t(std::ranges::count_if(index->groups, isWithin)),
                               lost = Segment::group + segment.deadItems + index->grown.size(); // at most
             found += within > lost ? within - lost : 0;

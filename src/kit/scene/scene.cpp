@@ -156,33 +156,8 @@ Key Scene::include(Key into, Key segment)
     const Key key = insert(into, Type::Include, {}, segment);
     above->hasIncludes = true;
     below->includers.push_back(into);
-    grow(*above, below->transform ? (*below->transform)(below->reach) : below->reach);
+    grow(*above, below->reach);
     return key;
-}
-
-bool Scene::move(Key key, Key newParent)
-{
-    Segment *moved = at(key), *above = at(newParent);
-    if (!moved || !above || !moved->parent || reaches(*moved, *above))
-        return false;
-    if (!moved->name.isEmpty() && find(newParent, moved->name))
-        return moved->parent == above;
-    Segment &old = *moved->parent;
-    auto owned = std::move(old.children[moved->slot]);
-    ++old.deadChildren;
-    if (!moved->name.isEmpty()) {
-        m_names.remove({old.key, moved->name});
-        m_names.insert({newParent, moved->name}, key);
-    }
-    moved->parent = above;
-    moved->slot = std::uint32_t(above->children.size());
-    above->children.push_back(std::move(owned));
-    grow(*above, moved->transform ? (*moved->transform)(moved->reach) : moved->reach);
-    tidy(old);
-    m_revision += 2;
-    touch(&old);
-    touch(above);
-    return true;
 }
 
 void Scene::bringToFront(Key key)
@@ -252,7 +227,6 @@ static void dropExtras(Segment &segment, const Item &item)
     case Type::Text:
         segment.extras->texts[item.extra].clear();
         break;
-    case Type::Image:
     case Type::Picture:
         segment.extras->coarserLevels.remove(segment.extras->images[item.extra].cacheKey());
         segment.extras->images[item.extra] = {};
@@ -321,7 +295,6 @@ void Scene::clear(Key key, int what)
     }
     if (what & Appearance) {
         segment->attributes.reset();
-        segment->transform.reset();
         segment->style = 0;
     }
     if (segment->items.empty() && segment->children.empty())
@@ -362,7 +335,6 @@ void Scene::tidy(Segment &segment)
         case Type::Text:
             carry(extras->texts, segment.more().texts, item.extra);
             break;
-        case Type::Image:
         case Type::Picture:
             carry(extras->images, segment.more().images, item.extra);
             segment.more().coarserLevels = extras->coarserLevels;
@@ -421,22 +393,6 @@ Key Scene::style(Key key) const
     return segment ? segment->style : 0;
 }
 
-void Scene::setTransform(Key key, const std::optional<Transform> &transform)
-{
-    Segment *segment = at(key);
-    if (!segment)
-        return;
-    segment->transform = transform ? std::make_unique<Transform>(*transform) : nullptr;
-    ++m_revision;
-    touch(segment);
-    const Box box = transform ? (*transform)(segment->reach) : segment->reach;
-    if (segment->parent)
-        grow(*segment->parent, box);
-    for (const Key includer : segment->includers)
-        if (Segment *above = at(includer))
-            grow(*above, box);
-}
-
 void Scene::setPalette(const std::array<QRgb, 256> &palette)
 {
     m_palette = palette;
@@ -477,12 +433,11 @@ void Scene::grow(Segment &segment, const Box &box, int depth)
     if (segment.reach.contains(box) || depth > 64)
         return;
     segment.reach.add(box);
-    const Box outside = segment.transform ? (*segment.transform)(box) : box;
     if (segment.parent)
-        grow(*segment.parent, outside, depth + 1);
+        grow(*segment.parent, box, depth + 1);
     for (const Key includer : segment.includers)
         if (Segment *above = at(includer))
-            grow(*above, outside, depth + 1);
+            grow(*above, box, depth + 1);
 }
 
 /// Much of the time to draw a million points went into moving those before into new memory. Room that nobody uses costs
@@ -584,15 +539,6 @@ Key Scene::insertText(Key segment, const Point &p, const QString &text)
     Segment *into = at(segment);
     return into && isPlace(p) && !text.isEmpty() ? insert(segment, Type::Text, {&p, 1}, keep(into->more().texts, text))
                                                  : 0;
-}
-
-Key Scene::insertImage(Key segment, const Point &p, const QImage &image)
-{
-    Segment *into = at(segment);
-    if (!into || !isPlace(p) || image.isNull())
-        return 0;
-    return insert(segment, Type::Image, {&p, 1},
-        keep(into->more().images, image.convertToFormat(QImage::Format_ARGB32_Premultiplied)));
 }
 
 Key Scene::insertPicture(Key segment, const std::array<Point, 4> &corners, const QImage &image)
@@ -702,14 +648,6 @@ QString Scene::text(Key key) const
     return found->segment->extras->texts[found->segment->items[found->index].extra];
 }
 
-const Net *Scene::net(Key key) const
-{
-    const Place *found = place(key);
-    if (!found || type(key) != Type::Surface)
-        return nullptr;
-    return &found->segment->extras->nets[found->segment->items[found->index].extra];
-}
-
 // --- extents
 
 Box extentsOf(const Segment &segment, const Item &item)
@@ -743,8 +681,6 @@ Kind kindOf(Type type)
         return Markers;
     case Type::Text:
         return Texts;
-    case Type::Image:
-        return Images;
     case Type::Picture:
     case Type::Surface:
     case Type::Polygon:
@@ -772,7 +708,7 @@ static Box extentsBelow(const Scene &scene, const Segment &segment, Look look, b
     for (const auto &child : segment.children)
         if (child)
             box.add(extentsBelow(scene, *child, look, onlyShown, depth + 1));
-    return segment.transform ? (*segment.transform)(box) : box;
+    return box;
 }
 
 Box Scene::extents(Key key, bool onlyShown) const

@@ -30,7 +30,6 @@ enum class Type : std::uint8_t {
     Disc,
     Polygon,
     Text,
-    Image,
     Picture,
     Surface,
     Grid
@@ -66,8 +65,6 @@ public:
     Key find(Key parent, std::initializer_list<QString> path) const;
     /// Shows a segment a second time, below `into`. 0 when that would make a ring.
     Key include(Key into, Key segment);
-    /// Takes a segment from its place to another parent. False when that would make a ring.
-    bool move(Key segment, Key newParent);
     /// Draws a segment after its siblings.
     void bringToFront(Key segment);
 
@@ -91,7 +88,6 @@ public:
     /// Takes the attributes of another segment, also as they change later. 0 takes none.
     void setStyle(Key segment, Key style);
     Key style(Key segment) const;
-    void setTransform(Key segment, const std::optional<Transform> &transform);
     void setPalette(const std::array<QRgb, 256> &palette);
     const std::array<QRgb, 256> &palette() const { return m_palette; }
 
@@ -112,8 +108,6 @@ public:
     Key insertCircle(Key segment, const Point &first, const Point &second, const Point &third, bool isFilled = false);
     Key insertPolygon(Key segment, std::span<const Point> corners);
     Key insertText(Key segment, const Point &at, const QString &text);
-    /// A picture of fixed size on the screen, its middle at the point.
-    Key insertImage(Key segment, const Point &at, const QImage &image);
     /// A picture that lies in the drawing: the places of its corners top left, top right, bottom right, bottom left.
     Key insertPicture(Key segment, const std::array<Point, 4> &corners, const QImage &image);
     /// Triangles with a missing corner or position are left out.
@@ -128,9 +122,8 @@ public:
     /// Exactly the points that were given. Valid until the scene changes.
     std::span<const Point> points(Key item) const;
     QString text(Key item) const;
-    const Net *net(Key surface) const;
 
-    /// Extents of a segment or item, in the coordinates of its parent. With `onlyShown`, without what is hidden.
+    /// Extents of a segment or item. With `onlyShown`, without what is hidden.
     Box extents(Key key, bool onlyShown = false) const;
 
     /// For painters and pickers: null when the key is no segment.

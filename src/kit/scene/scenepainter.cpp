@@ -42,22 +42,20 @@ void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const 
     painter.restore();
 }
 
-static Point placed(const Transform *transform, const Point &p) { return transform ? (*transform)(p) : p; }
-
 // --- faces
 
 void ScenePainter::paintPictures(QPainter &painter, const View &view)
 {
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const Run &run : m_visible.runs) {
-        if (!run.segment->extras || run.segment->extras->images.empty() || !(run.look.visible & Images))
+        if (!run.segment->extras || run.segment->extras->images.empty() || !(run.look.visible & Faces))
             continue;
         m_visible.items(run, view, m_area, [&](const Item &item) {
             if (item.type != Type::Picture)
                 return;
             QPolygonF corners;
             for (const Point &p : run.segment->pointsOf(item)) {
-                const View::Seen s = view.seen(placed(transformOf(run), p));
+                const View::Seen s = view.seen(p);
                 if (!view.isBefore(s))
                     return;
                 corners << view.toPixel(s);
@@ -86,24 +84,22 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
 void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene)
 {
     SeenSurfaces seen{&scene, view.camera(), view.size(), view.elevationOf(std::nan("")), m_resolution, {}};
-    std::vector<std::pair<const Net *, const Transform *>> nets;
+    std::vector<const Net *> nets;
     for (const Run &run : m_visible.runs) {
         if (!run.segment->extras || run.segment->extras->nets.empty() || !(run.look.visible & Faces))
             continue;
-        const Transform *transform = transformOf(run);
         m_visible.items(run, view, m_area, [&](const Item &item) {
             if (item.type != Type::Surface)
                 return;
-            nets.emplace_back(&run.segment->extras->nets[item.extra], transform);
-            seen.surfaces.push_back(
-                {item.key, resolved(run.look.face, theme, scene.palette()), transform ? transform->m : Transform().m});
+            nets.push_back(&run.segment->extras->nets[item.extra]);
+            seen.surfaces.push_back({item.key, resolved(run.look.face, theme, scene.palette())});
         });
     }
     // A million triangles need not be painted again for each point that is stored upon them.
     if (seen != m_seenSurfaces) {
         m_faces.start(view, m_resolution);
         for (std::size_t i = 0; i < nets.size(); ++i)
-            m_faces.draw(*nets[i].first, nets[i].second, view, seen.surfaces[i].colour);
+            m_faces.draw(*nets[i], view, seen.surfaces[i].colour);
         m_seenSurfaces = std::move(seen);
     }
     if (m_faces.isEmpty())
@@ -155,7 +151,6 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Scen
     for (const Run &run : m_visible.runs) {
         if (!(run.look.visible & run.segment->kinds & Faces) || run.segment->points.empty())
             continue;
-        const Transform *transform = transformOf(run);
         bool isReady = false;
         m_visible.items(run, view, m_area, [&](const Item &item) {
             if (item.type != Type::Polygon && item.type != Type::Disc)
@@ -174,10 +169,10 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Scen
             const auto points = run.segment->pointsOf(item);
             if (item.type == Type::Polygon) {
                 for (const Point &p : points)
-                    corner(view.seen(placed(transform, p)));
+                    corner(view.seen(p));
             } else if (auto circle = Arc::through(points[0], points[1], points[2])) {
                 circle->sweepRadians = 6.283185307179586;
-                flatten(*circle, transform, view, corner);
+                flatten(*circle, view, corner);
             }
             if (isBefore && area.size() > 2)
                 cutToWindow(area, m_area);
@@ -215,9 +210,8 @@ void ScenePainter::gatherLines(const View &view, const SceneTheme &theme, const 
 
 void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view)
 {
-    const Transform *transform = transformOf(run);
     const auto points = run.segment->pointsOf(item);
-    const auto seen = [&](const Point &p) { return view.seen(placed(transform, p)); };
+    const auto seen = [&](const Point &p) { return view.seen(p); };
     const auto line = [&](const Point &from, const Point &to) {
         m_strokes.moveTo(seen(from));
         m_strokes.lineTo(seen(to));
@@ -242,7 +236,7 @@ void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view
             if (item.type != Type::Arc)
                 arc->sweepRadians = 6.283185307179586;
             bool isFirst = true;
-            flatten(*arc, transform, view, [&](const View::Seen &s) {
+            flatten(*arc, view, [&](const View::Seen &s) {
                 isFirst ? m_strokes.moveTo(s) : m_strokes.lineTo(s);
                 isFirst = false;
             });
@@ -277,16 +271,15 @@ void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view
     }
 }
 
-// --- markers and pictures of fixed size
+// --- markers
 
 void ScenePainter::paintMarkers(
     QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas)
 {
     const int width = int(view.size().width() + 2 * margin) + 1, height = int(view.size().height() + 2 * margin) + 1;
     for (const Run &run : m_visible.runs) {
-        if (!(run.look.visible & run.segment->kinds & (Markers | Images)))
+        if (!(run.look.visible & run.segment->kinds & Markers))
             continue;
-        const Transform *transform = transformOf(run);
         const QImage *image = nullptr;
         Symbols::Look look;
         // Symbols that would cover each other shrink to dots, of which one a pixel is enough.
@@ -295,11 +288,9 @@ void ScenePainter::paintMarkers(
         if (isCrowd)
             m_taken.assign(std::size_t(width) * height, false);
         m_visible.items(run, view, m_area, [&](const Item &item) {
-            const bool isMarker = item.type == Type::Marker;
-            if (!(isMarker && (run.look.visible & Markers))
-                && !(item.type == Type::Image && (run.look.visible & Images)))
+            if (item.type != Type::Marker)
                 return;
-            const View::Seen s = view.seen(placed(transform, run.segment->points[item.first]));
+            const View::Seen s = view.seen(run.segment->points[item.first]);
             if (!view.isBefore(s))
                 return;
             const QPointF at = view.toPixel(s);
@@ -308,12 +299,6 @@ void ScenePainter::paintMarkers(
                 return;
             if (!view.isPlan() && m_faces.hides(at, view.nearness(s), view))
                 return;
-            if (!isMarker) {
-                const QImage &own = run.segment->extras->images[item.extra];
-                painter.drawImage(
-                    QPointF(std::round(at.x() - own.width() / 2.0), std::round(at.y() - own.height() / 2.0)), own);
-                return;
-            }
             ++m_markerCount;
             if (!image) {
                 look = {run.look.markerSymbol, int(std::lround(markerPixels(run.look.markerSize) * theme.scale)),
@@ -376,7 +361,7 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
         m_visible.items(run, view, m_area, [&](const Item &item) {
             if (item.type != Type::Text)
                 return;
-            const View::Seen s = view.seen(placed(transformOf(run), run.segment->points[item.first]));
+            const View::Seen s = view.seen(run.segment->points[item.first]);
             const QPointF at = view.toPixel(s);
             if (view.isBefore(s) && m_area.contains(at)
                 && (view.isPlan() || !m_faces.hides(at, view.nearness(s), view)))

@@ -25,10 +25,6 @@ public:
     Labels &labels() { return m_labels; }
 
 private:
-    const Transform *transformOf(const Run &run) const
-    {
-        return run.transform < 0 ? nullptr : &m_visible.transforms[run.transform];
-    }
     void paintPictures(QPainter &painter, const View &view);
     void paintSurfaces(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
     void paintPolygons(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
@@ -42,7 +38,6 @@ private:
         struct Placed {
             Key surface = 0;
             QRgb colour = 0;
-            std::array<double, 12> place = {};
             bool operator==(const Placed &) const = default;
         };
         const Scene *scene = nullptr;

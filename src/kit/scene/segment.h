@@ -35,13 +35,12 @@ struct Segment {
     Segment *parent = nullptr;
     QString name;
     std::unique_ptr<Attributes> attributes;
-    std::unique_ptr<Transform> transform;
     std::vector<std::unique_ptr<Segment>> children; // with gaps where one was deleted
     std::vector<Item> items; // deleted ones are of type Gone
     std::vector<Point> points;
     std::vector<Box> boxes;
     std::vector<Key> includers;
-    /// Everything below lies within, in the segment's own coordinates; may be too large after deletions.
+    /// Everything below lies within; may be too large after deletions.
     Box reach;
 
     struct Extras {
@@ -98,7 +97,6 @@ struct Look {
 /// What an item counts as. Faces have edges too.
 Kind kindOf(Type type);
 
-/// Extents of one item in its segment's coordinates.
 Box extentsOf(const Segment &segment, const Item &item);
 
 } // namespace scene

@@ -64,7 +64,7 @@ private:
 };
 
 /// Calls `vertex(Seen)` along an arc, densely enough to look round, coarsely where it is out of sight.
-template <class Vertex> void flatten(const Arc &arc, const Transform *transform, const View &view, Vertex vertex)
+template <class Vertex> void flatten(const Arc &arc, const View &view, Vertex vertex)
 {
     struct End {
         double share;
@@ -73,8 +73,7 @@ template <class Vertex> void flatten(const Arc &arc, const Transform *transform,
     };
     const QRectF window(QPointF(0, 0), view.size());
     const auto place = [&](double share) {
-        const Point p = arc.at(share);
-        const View::Seen s = view.seen(transform ? (*transform)(p) : p);
+        const View::Seen s = view.seen(arc.at(share));
         return End{share, s, view.isBefore(s) ? view.toPixel(s) : QPointF()};
     };
     const auto split = [&](auto &self, const End &from, const End &to, int depth) -> void {

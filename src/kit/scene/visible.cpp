@@ -6,7 +6,6 @@ void VisibleRuns::collect(const Scene &scene, Key root, const View &view, const 
 {
     m_leftOut = leftOut;
     runs.clear();
-    transforms.clear();
     const Segment *segment = scene.data(root);
     if (!segment || view.isEmpty())
         return;
@@ -17,7 +16,7 @@ void VisibleRuns::collect(const Scene &scene, Key root, const View &view, const 
     Look look;
     for (auto it = above.rbegin(); it != above.rend(); ++it)
         look.descend(scene, **it);
-    walk(scene, *segment, look, -1, view, area, 0);
+    walk(scene, *segment, look, view, area, 0);
 }
 
 std::size_t VisibleRuns::estimate(const Run &run, const View &view, const QRectF &area) const
@@ -28,33 +27,28 @@ std::size_t VisibleRuns::estimate(const Run &run, const View &view, const QRectF
     const Segment::Index *index = segment.placeIndex();
     std::size_t count = index ? segment.items.size() - index->indexed : 0;
     for (const Box &box : index ? index->groups : segment.boxes)
-        if (view.mayTouch(run.transform < 0 ? box : transforms[run.transform](box), area))
+        if (view.mayTouch(box, area))
             count += Segment::group;
     return count;
 }
 
-void VisibleRuns::walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
-    const QRectF &area, int depth)
+void VisibleRuns::walk(
+    const Scene &scene, const Segment &segment, Look look, const View &view, const QRectF &area, int depth)
 {
     if (depth > 64 || (m_leftOut && segment.key == m_leftOut) || !look.descend(scene, segment))
         return;
-    if (segment.transform) {
-        transforms.push_back(transform < 0 ? *segment.transform : transforms[transform] * *segment.transform);
-        transform = int(transforms.size() - 1);
-    }
-    const Box reach = transform < 0 ? segment.reach : transforms[transform](segment.reach);
-    if (!view.mayTouch(reach, area))
+    if (!view.mayTouch(segment.reach, area))
         return;
     if (!segment.items.empty())
-        runs.push_back({&segment, look, transform, view.liesWithin(reach, area)});
+        runs.push_back({&segment, look, view.liesWithin(segment.reach, area)});
     if (segment.hasIncludes)
         for (const Item &item : segment.items)
             if (item.type == Type::Include)
                 if (const Segment *shown = scene.data(item.extra))
-                    walk(scene, *shown, look, transform, view, area, depth + 1);
+                    walk(scene, *shown, look, view, area, depth + 1);
     for (const auto &child : segment.children)
         if (child)
-            walk(scene, *child, look, transform, view, area, depth + 1);
+            walk(scene, *child, look, view, area, depth + 1);
 }
 
 } // namespace scene

@@ -6,11 +6,10 @@
 
 namespace scene {
 
-/// A segment that can be seen, with the look that holds for it and the transform that leads to the drawing.
+/// A segment that can be seen, with the look that holds for it.
 struct Run {
     const Segment *segment;
     Look look;
-    int transform = -1; // index into VisibleRuns::transforms, -1 for none
     bool isWithin = false; // all of it lies in the area: nothing needs clipping
 };
 
@@ -18,7 +17,6 @@ struct Run {
 class VisibleRuns {
 public:
     std::vector<Run> runs;
-    std::vector<Transform> transforms;
 
     void collect(const Scene &scene, Key root, const View &view, const QRectF &area, Key leftOut = 0);
 
@@ -26,9 +24,7 @@ public:
     template <class Each> void items(const Run &run, const View &view, const QRectF &area, Each each) const
     {
         const Segment &segment = *run.segment;
-        const Transform *transform = run.transform < 0 ? nullptr : &transforms[run.transform];
-        const auto touches
-            = [&](const Box &box) { return run.isWithin || view.mayTouch(transform ? (*transform)(box) : box, area); };
+        const auto touches = [&](const Box &box) { return run.isWithin || view.mayTouch(box, area); };
         const auto visit = [&](std::size_t i) {
             if (segment.items[i].type == Type::Gone)
                 return true;
@@ -72,8 +68,7 @@ public:
     std::size_t estimate(const Run &run, const View &view, const QRectF &area) const;
 
 private:
-    void walk(const Scene &scene, const Segment &segment, Look look, int transform, const View &view,
-        const QRectF &area, int depth);
+    void walk(const Scene &scene, const Segment &segment, Look look, const View &view, const QRectF &area, int depth);
 
     Key m_leftOut = 0;
 };

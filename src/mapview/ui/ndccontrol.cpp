@@ -66,7 +66,7 @@ void CNDCControl::mousePressEvent(QMouseEvent *event)
 
 void CNDCControl::mouseMoveEvent(QMouseEvent *event)
 {
-    if (!m_isDragging || !m_isPanEnabled)
+    if (!m_isDragging)
         return;
     const scene::View atPress(m_pressCamera, size());
     SetCamera(m_pressCamera.moved(atPress.toWorld(m_pressedAt) - atPress.toWorld(event->position())));

@@ -25,7 +25,6 @@ public:
     void ZoomCamera(double factor);
     void SetCamera(const scene::Camera &camera);
     const scene::Camera &GetCamera() const { return m_camera; }
-    void SetPanEnabled(bool on) { m_isPanEnabled = on; }
 
     QSize sizeHint() const override { return {320, 240}; }
 
@@ -47,6 +46,5 @@ private:
     scene::Camera m_pressCamera;
     QPointF m_pressedAt;
     bool m_isDragging = false;
-    bool m_isPanEnabled = true;
     scene::ScenePainter m_painter;
 };

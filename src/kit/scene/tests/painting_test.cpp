@@ -210,10 +210,6 @@ TEST(Painting, KeepsTheFacesOfThePictureBeforeOnlyWhileTheyAreTrue)
                 scene.insertMarker(points, {50, 50, 20});
             }},
         {"another colour", [&] { scene.attributes(ground).colour(Faces, QColor(0xC8, 0x20, 0x20)); }},
-        {"another place",
-            [&] {
-                scene.setTransform(ground, Transform::shift({20, 10, 0}));
-            }},
         {"another camera",
             [&] {
                 camera = camera.moved({-15, 0, 0});

@@ -85,7 +85,7 @@ TEST(Scene, LeadsFromAnItemToItsOwner)
     EXPECT_EQ(scene.owner(piece), 0u);
 }
 
-TEST(Scene, ExtentsFollowArcsTransformsIncludesAndVisibility)
+TEST(Scene, ExtentsFollowArcsIncludesAndVisibility)
 {
     Scene scene;
     const Key model = scene.segment(scene.root(), "model");
@@ -97,12 +97,10 @@ TEST(Scene, ExtentsFollowArcsTransformsIncludesAndVisibility)
     const Key preview = scene.segment(scene.root(), "preview");
     ASSERT_NE(scene.include(preview, model), 0u);
     EXPECT_EQ(scene.include(model, preview), 0u) << "a ring";
-    scene.setTransform(preview, Transform::shift({100, 0, 0}));
-    EXPECT_NEAR(scene.extents(preview).low.x, 100, 1e-12);
-    EXPECT_NEAR(scene.extents(scene.root()).high.x, 110, 1e-12);
-
-    scene.attributes(preview).isHidden = true;
-    EXPECT_NEAR(scene.extents(scene.root(), true).high.x, 10, 1e-12);
+    EXPECT_NEAR(scene.extents(preview).high.x, 10, 1e-12);
+    scene.attributes(model).isHidden = true;
+    EXPECT_TRUE(scene.extents(preview, true).isEmpty());
+    scene.attributes(model).isHidden = false;
     scene.attributes(scene.root()).show(Lines, false);
     EXPECT_TRUE(scene.extents(scene.root(), true).isEmpty());
 }
