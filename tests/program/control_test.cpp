@@ -466,7 +466,11 @@ TEST_F(ControlInTheProgram, AListThatCorrectsTheStationTakesItsShotsAlong)
     ASSERT_FALSE(writeWholeFile(list, "1,2000,1000,100.5\n"));
     hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
     hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
-    hand.tap("Replace points of the same name").tap("Import").see("2 points have moved: 1, 10").tap("Continue");
+    hand.tap("Replace points of the same name")
+        .tap("Import")
+        .see("Points that got other coordinates: 1 by 0.500")
+        .see("Point 10 has moved")
+        .tap("Continue");
     hand.backToMap();
     ASSERT_TRUE(run());
     expectForGood({{"1", {1000, 2000, 100.5}}, {"10", {standardShot.x, standardShot.y, standardShot.z + 0.5}}});
@@ -483,7 +487,7 @@ TEST_F(ControlInTheProgram, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
     ASSERT_FALSE(writeWholeFile(list, "50,2000,1000,7\n50,2000,1000,100.5\n"));
     hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
     hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
-    hand.tap("Replace points of the same name").tap("Import").see("2 points have moved").tap("Continue").backToMap();
+    hand.tap("Replace points of the same name").tap("Import").see("Point 10 has moved").tap("Continue").backToMap();
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.points.FindPoint("50")->getRole(), EnumSurveyRoleType::userEnteredPoint);
     const double lift = 100.5 - station.z;

@@ -233,6 +233,7 @@ void import(TruthDay &day)
 {
     QFile file(day.folder.filePath("in.csv"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    const auto before = day.points;
     for (int i = 0; i < 3; ++i) {
         const Pnt point = day.anyPoint();
         file.write(QString::asprintf(
@@ -240,7 +241,9 @@ void import(TruthDay &day)
                        .toUtf8());
         for (TruthDay::Stored &stored : day.undoable)
             stored.isPast |= stored.name == point.name && day.points.contains(point.name);
-        day.points[point.name] = {point, point.code};
+        const QString code
+            = point.code.isEmpty() && before.contains(point.name) ? before.at(point.name).code : point.code;
+        day.points[point.name] = {point, code}; // an empty code leaves the old one
     }
     file.close();
     CoordinateImport import(day.project.points(), day.project.job());

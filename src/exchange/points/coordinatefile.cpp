@@ -241,22 +241,6 @@ bool CoordinateFile::hasTabbedFields() const
     return tabbed > others;
 }
 
-/// An empty column says nothing of them.
-bool CoordinateFile::hasCodes()
-{
-    if (!m_hasCodes) {
-        CoordinateFile lines = *this;
-        lines.begin(m_layout);
-        lines.m_hasCodes = true;
-        CoordinateLine line;
-        bool isFound = false;
-        while (!isFound && lines.next(line))
-            isFound = !line.point.code.isEmpty();
-        m_hasCodes = isFound;
-    }
-    return *m_hasCodes;
-}
-
 std::optional<Failure> CoordinateFile::checkForm() const
 {
     CoordinateFile lines;
@@ -314,6 +298,22 @@ CoordinateLayout CoordinateFile::likelyLayout() const
     return layout;
 }
 
+bool CoordinateFile::isCutOff() const
+{
+    if (m_bytes.endsWith('\n') || m_bytes.endsWith('\r'))
+        return false;
+    const char separator = likelyLayout().separator;
+    CoordinateFile lines;
+    lines.m_bytes = m_bytes.last(std::min(m_bytes.size(), 2 * longestLine));
+    lines.m_isTabbed = m_isTabbed;
+    int before = 0;
+    while (lines.m_at < lines.m_bytes.size()) {
+        before = std::exchange(lines.m_count, 0);
+        lines.split(lines.readLine(), separator);
+    }
+    return lines.m_count < before;
+}
+
 std::optional<bool> CoordinateFile::isNorthingFirst() const
 {
     const CoordinateLayout layout = likelyLayout();
@@ -344,7 +344,6 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
     m_at = 0;
     m_line = 0;
     m_repeatedBytes = {};
-    m_hasCodes.reset();
     if (layout.hasHeadings)
         readHeadings();
 }
@@ -484,7 +483,6 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
         return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = hasElevation ? valueOf(third) : undefined;
     const int code = hasElevation ? 4 : 3;
-    result.hasCode = m_count > code && (!trimmed(field(code)).isEmpty() || hasCodes());
     if (m_layout.line == PointLine::Short)
         return readCodeAndNote(rest(line, code), point);
     point.code = repeatedText(trimmed(field(code)));

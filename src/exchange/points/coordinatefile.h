@@ -27,7 +27,6 @@ struct CoordinateLayout {
 struct CoordinateLine {
     qint64 number = 0; // in the file, from 1
     Pnt point = {};
-    bool hasCode = false; // or an empty field for it, where others have one
     GnssPosition position = {}; // what is missing is undefined; deviations are 0 then
     QString problem = {}; // why it is no point; empty for a good line
 
@@ -49,6 +48,8 @@ public:
 
     /// The layout that the first lines look like.
     CoordinateLayout likelyLayout() const;
+    /// The last line has no end, and fewer fields than the one before it.
+    bool isCutOff() const;
     /// As the headings name the coordinates; nothing where they do not.
     std::optional<bool> isNorthingFirst() const;
 
@@ -69,7 +70,6 @@ private:
     [[nodiscard]] std::optional<Failure> checkForm() const;
     bool hasSemicolons() const;
     bool hasTabbedFields() const;
-    bool hasCodes();
     [[nodiscard]] std::optional<Failure> refuse(int text, qint64 at) const;
     QByteArrayView readLine();
     QByteArrayView readHeadings();
@@ -89,7 +89,6 @@ private:
     bool m_isUtf8 = true;
     bool m_isTabbed = false;
     CoordinateLayout m_layout;
-    std::optional<bool> m_hasCodes; // once a line has left out its own
     qsizetype m_at = 0;
     qint64 m_line = 0;
     QByteArrayView m_fields[mostFields];

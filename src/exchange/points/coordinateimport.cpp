@@ -15,9 +15,6 @@
 
 namespace {
 
-constexpr std::size_t mostProblems = 1000;
-constexpr std::size_t rowsShown = 5;
-
 /// Names by their hash. This is for a forecast; the store compares the names themselves.
 class SeenNames {
 public:
@@ -105,7 +102,7 @@ private:
 /// it is one from a map.
 void keepUntold(const CgPointQM &before, CoordinateLine &line)
 {
-    if (!line.hasCode)
+    if (line.point.code.isEmpty())
         line.point.code = before.getCode();
     if (!isDefined(line.point.z))
         line.point.z = before.getElevation();
@@ -116,10 +113,12 @@ void keepPlace(const CgPointQM &before, CoordinateLine &line)
 {
     constexpr double rounding = 0.00051; // lists have three decimals
     const Pnt known = before.NewPnt();
-    const auto isSame
-        = [](double a, double b) { return std::abs(a - b) <= rounding || !(isDefined(a) || isDefined(b)); };
-    if (isSame(known.x, line.point.x) && isSame(known.y, line.point.y) && isSame(known.z, line.point.z))
-        static_cast<PntXYZ &>(line.point) = known;
+    if (std::abs(known.x - line.point.x) <= rounding && std::abs(known.y - line.point.y) <= rounding) {
+        line.point.x = known.x;
+        line.point.y = known.y;
+    }
+    if (std::abs(known.z - line.point.z) <= rounding)
+        line.point.z = known.z;
 }
 
 bool isOfTheField(const CgPointQM &point) { return PointOrigin::isOfTheField(point.getRole()); }
@@ -163,14 +162,18 @@ void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, I
         plan.newCodes.remove(before.getName());
     else
         plan.newCodes.insert(before.getName(), point.code);
-    Pnt moved = before.NewPnt();
-    const bool wasMoved = plan.moved.remove(moved.name), isMoved = !isAtPlace(moved, point);
+    const Pnt known = before.NewPnt();
+    const bool wasMoved = plan.moved.remove(known.name), isMoved = !isAtPlace(known, point);
     if (isOfTheField(before))
         plan.measured += int(isMoved) - int(wasMoved);
     if (!isMoved)
         return;
-    static_cast<PntXYZ &>(moved) = point;
-    plan.moved.insert(moved.name, moved);
+    Pnt there = known;
+    static_cast<PntXYZ &>(there) = point;
+    const double lifted = std::abs(point.z - known.z);
+    plan.moved.insert(known.name,
+        {there, isDefined(lifted) ? std::max(dist(known, point), lifted) : dist(known, point),
+            before.getRole() == EnumSurveyRoleType::stakedOut});
 }
 
 QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const
@@ -193,7 +196,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
 {
     ImportPlan plan;
     if (const auto failure = reopen()) {
-        plan.problems.push_back({0, failure->text});
+        plan.problem = {0, failure->text};
         return plan;
     }
     m_lastLines.reset();
@@ -211,29 +214,32 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         const CgPointQM *before = line.problem.isEmpty() ? m_points.FindPoint(line.point.name) : nullptr;
         plan.repeated += isRepeated;
         plan.existing += before && !isRepeated;
+        const bool isConverted = !line.problem.isEmpty() || convert(line);
+        if (before && isConverted) {
+            keepUntold(*before, line);
+            keepPlace(*before, line);
+            noteReplaced(*before, line.point, plan);
+        }
         QString problem = problemOf(line, before, options);
         if (problem.isEmpty() && isRepeated && !options.replaces)
             problem = CLoadStr(text::CoordinateLineNameRepeated).arg(line.point.name);
-        if (problem.isEmpty() && !convert(line))
+        if (problem.isEmpty() && !isConverted)
             problem = CLoadStr(text::CoordinateLineNotConverted).arg(line.point.name);
         if (problem.isEmpty()) {
-            if (before) {
-                keepUntold(*before, line);
-                keepPlace(*before, line);
-                noteReplaced(*before, line.point, plan);
-            }
             if (isRepeated)
                 lastLines.insert(line.point.name, line.number);
             const bool isStoredOnce = !isRepeated || onlyRefused.remove(line.point.name);
-            if (isStoredOnce && plan.points++ < qint64(rowsShown))
-                plan.firstPoints.push_back(line.point);
+            if (isStoredOnce && plan.points++ == 0)
+                plan.firstPoint = line.point;
+            if (isStoredOnce && !isDefined(line.point.z))
+                plan.withoutElevation << line.point.name;
             continue;
         }
         ++plan.refused;
         if (options.replaces && !isRepeated && line.problem.isEmpty())
             onlyRefused.insert(line.point.name);
-        if (plan.problems.size() < mostProblems)
-            plan.problems.push_back({line.number, problem});
+        if (!plan.problem)
+            plan.problem = {line.number, problem};
     }
     if (options.replaces && !plan.isCancelled)
         m_lastLines = std::move(lastLines);

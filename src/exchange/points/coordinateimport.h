@@ -25,13 +25,20 @@ struct ImportPlan {
         qint64 line = 0;
         QString text;
     };
+    /// A point of the project that lies elsewhere in the file.
+    struct Moved {
+        Pnt point; // at the file's place
+        double by = 0; // in plan, or in height where that is more
+        bool isStaked = false;
+    };
     qint64 points = 0; // that will be stored
     qint64 existing = 0; // names that the project has already
     qint64 repeated = 0; // names that the file has more than once
     qint64 refused = 0; // lines that give no point, those of unwanted names among them
-    std::vector<Problem> problems = {}; // the first of them
-    std::vector<Pnt> firstPoints = {};
-    QHash<QString, Pnt> moved = {}; // points of the project, with their new places
+    std::optional<Problem> problem = {}; // of the first of them
+    QStringList withoutElevation = {}; // points that will be stored
+    std::optional<Pnt> firstPoint = {};
+    QHash<QString, Moved> moved = {}; // by their names; only where points are replaced do they get the new places
     qint64 measured = 0; // those of them that were measured here
     QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
@@ -56,6 +63,8 @@ public:
         m_lastLines.reset();
         return m_file.open(path);
     }
+    /// The file seems to end in the middle of a line.
+    bool isCutOff() const { return m_file.isOpen() && m_file.isCutOff(); }
     /// With the order of the headings or, where they name none, of the project.
     CoordinateLayout likelyLayout() const;
 

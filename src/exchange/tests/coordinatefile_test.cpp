@@ -194,6 +194,15 @@ TEST_F(CoordinateFiles, HaveDecimalCommasBetweenSemicolonsAndTabs)
     EXPECT_THAT(lines(file.likelyLayout()).at(0).problem.toStdString(), testing::HasSubstr("\"411.723,135\""));
 }
 
+TEST_F(CoordinateFiles, TellWhenTheyEndInTheMiddleOfALine)
+{
+    for (const auto &[bytes, isCutOff] : {std::pair("1,5,6,7,A\n2,5,6,7,A\n", false), {"1,5,6,7,A\n2,5,6,7,A", false},
+             {"1,5,6,7,A\n2,1005,20", true}, {"1 5 6 7\n2 5 6", true}, {"1,5,6", false}}) {
+        ASSERT_FALSE(open(bytes));
+        EXPECT_EQ(file.isCutOff(), isCutOff) << bytes;
+    }
+}
+
 TEST_F(CoordinateFiles, GuessTheirLayout)
 {
     const struct {

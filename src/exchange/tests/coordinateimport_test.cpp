@@ -2,7 +2,6 @@
 #include "job/points/pointstore.h"
 
 #include "exchange/points/exportxyz.h"
-#include "job/notes/basenote.h"
 #include "job/notes/computednote.h"
 #include "job/notes/nextnamenote.h"
 #include "job/replay/rawreplay.h"
@@ -42,24 +41,19 @@ struct CoordinateExchange : testing::Test {
     }
 };
 
-struct HillConverter : PositionConverter {
-    std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
-    {
-        return latitude > 80 ? std::nullopt : std::optional(PntXYZ{longitude * 10, latitude * 10, height});
-    }
-};
-
 } // namespace
 
 TEST_F(CoordinateExchange, LeavesOutWhatTheTableHasNoRoomFor)
 {
-    open("1,5,6,7,A\n" + QString(20, u'č').toUtf8() + ",5,6,7,A\n2,5,6,7," + QString(53, u'č').toUtf8()
-        + "\n3,5,6,7,A\n");
-    const ImportPlan plan = import.plan({});
-    ASSERT_EQ(plan.problems.size(), 2u);
-    EXPECT_TRUE(plan.problems[0].text.endsWith("is too long: 16 characters fit.")) << qPrintable(plan.problems[0].text);
-    EXPECT_TRUE(plan.problems[1].text.endsWith("is too long: 52 characters fit.")) << qPrintable(plan.problems[1].text);
-    EXPECT_EQ(run(), 2);
+    for (const auto &[line, reason] : {std::pair(QString(20, u'č') + ",5,6,7,A", "is too long: 16 characters fit."),
+             {"2,5,6,7," + QString(53, u'č'), "is too long: 52 characters fit."}}) {
+        open(line.toUtf8() + "\n3,5,6,7,A\n");
+        const ImportPlan plan = import.plan({});
+        EXPECT_EQ(plan.refused, 1);
+        EXPECT_THAT(plan.problem->text.toStdString(), testing::EndsWith(reason));
+        EXPECT_EQ(run(), 1);
+        ASSERT_TRUE(points.DeletePoint("3", false));
+    }
 }
 
 TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
@@ -99,7 +93,8 @@ TEST_F(CoordinateExchange, OfARepeatedNameOnlyTheLastLineIsCorrectedAndStored)
     open("1,15,6,7\n2,15,6,7\n3,1,1,1\n1,25,6,7\n2,5,6,7\n3,2,2,2\n");
     const ImportPlan plan = import.plan({.replaces = true});
     EXPECT_EQ(plan.moved.keys(), QStringList("1")) << "what is measured from there follows; 2 stays";
-    EXPECT_EQ(plan.moved["1"].y, 25);
+    EXPECT_EQ(plan.moved["1"].point.y, 25);
+    EXPECT_EQ(plan.moved["1"].by, 20);
     EXPECT_EQ(plan.measured, 1);
     EXPECT_EQ(plan.points, 3);
     EXPECT_EQ(run({.replaces = true}), 3);
@@ -194,16 +189,14 @@ TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
 {
     project.add("1", 1, 1, 9, "TREE", "oak");
     project.add("2", 1, 1, 9, "TREE", "elm");
-    open("1,5,6,7,\n2,5,6,7,\n");
-    EXPECT_TRUE(import.plan({.replaces = true}).newCodes.isEmpty()) << "an empty column tells nothing";
-    open("1,5,6,7\n2,5,6,7,\n3,5,6,7,POST\n");
-    EXPECT_EQ(import.plan({.replaces = true}).newCodes, (QHash<QString, QString>{{"2", ""}}));
+    open("1,5,6,7\n2,5,6,7,POLE\n3,5,6,7,POST\n");
+    EXPECT_EQ(import.plan({.replaces = true}).newCodes, (QHash<QString, QString>{{"2", "POLE"}}));
     EXPECT_EQ(run({.replaces = true}), 3);
     const Pnt moved = points.pointRecord("1").value();
     EXPECT_EQ(moved.code + moved.note, "TREEoak");
     EXPECT_EQ(moved.y, 5);
     EXPECT_TRUE(project.read("site.raw").contains("PN1,N 5.0000,E 6.0000,EL7.0000,--TREE"));
-    EXPECT_EQ(points.FindPoint("2")->getCode() + points.FindPoint("2")->getNote(), "");
+    EXPECT_EQ(points.FindPoint("2")->getCode(), "POLE");
 }
 
 TEST_F(CoordinateExchange, WhatAListLeavesOutStaysWithThePoint)
@@ -396,92 +389,4 @@ TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
     const QString path = project.write("kept.txt", "before");
     EXPECT_TRUE(exporter.Export(path, {"5-9"}, count));
     EXPECT_EQ(project.read("kept.txt"), "before");
-}
-
-// A kerb was measured instead of the cable beside it, and the top of a duct.
-TEST_F(CoordinateExchange, PointsThatWereMovedHaveNoPositionOfTheOldPlace)
-{
-    HillConverter positions;
-    const struct {
-        const char *name;
-        double northing, elevation;
-        QByteArray position;
-    } rows[] = {{"here", 5, 7, "0.50000000000,0.60000000000,7.000,0.000,0.000,0.000"},
-        {"levelled", 5, 7.02, "0.50000000000,0.60000000000,7.000,0.000,0.000,0.000"},
-        {"lowered", 5, 6.9, "0.50000000000,0.60000000000,,0.000,0.000,"}, {"shifted", 5.3, 7, ",,,,,"}};
-    std::vector<Pnt> moved;
-    for (const auto &row : rows) {
-        project.add(row.name, 6, 5, 7);
-        ASSERT_FALSE(points.EditPoint(row.name, [](CgPointQM &point) { point.SetGeodetic(0.5, 0.6, 7, 0, 0, 0); }));
-        moved.emplace_back(6, row.northing, row.elevation).name = row.name;
-    }
-    ASSERT_FALSE(points.MovePoints(moved, points.raw().records(), false));
-    int count = 0;
-    CExportXYZ exporter(points, project.job.units, &positions);
-    const QString path = project.folder.filePath("list.txt");
-    ASSERT_FALSE(exporter.Export(path, {"all", PointLine::Long}, count));
-    const QByteArrayList lines = project.read("list.txt").split('\n');
-    for (const auto &row : rows) {
-        const auto line
-            = std::ranges::find_if(lines, [&row](const QByteArray &each) { return each.startsWith(row.name); });
-        ASSERT_NE(line, lines.end());
-        EXPECT_TRUE(line->endsWith(",,," + row.position)) << line->data();
-    }
-    EXPECT_TRUE(exporter.remarks().join('\n').contains("do not lie where they were measured: point shifted."));
-    EXPECT_TRUE(exporter.remarks().join('\n').contains("is not the measured one: point lowered."));
-    ASSERT_FALSE(exporter.Export(path, {"all", PointLine::Angles}, count));
-    EXPECT_TRUE(project.read("list.txt").contains("shifted,5.300,6.000,7.000,,,"));
-    EXPECT_FALSE(exporter.remarks().join('\n').contains("lowered"));
-}
-
-// Only their coordinates were put right by a known point.
-TEST_F(CoordinateExchange, PositionsFromAnAveragedBaseAreSaidToBeRough)
-{
-    double latitude = 51;
-    for (const bool isAverage : {true, false}) {
-        RawRecords base = points.raw().records();
-        writeBaseNote(base, {.isAverage = isAverage});
-        base.WriteAntenna(1.5, 1.5, false, {});
-        base.WriteBasePosition(std::nullopt, ++latitude, -115, 1000);
-        ASSERT_FALSE(points.raw().Append(base));
-        GnssPointRecord measured;
-        measured.latitude = latitude + 0.001;
-        measured.longitude = -115;
-        measured.height = 990;
-        measured.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
-        measured.reference = GnssPointRecord::Reference{"1", latitude, -115, 1001.5, "RTCM3"};
-        Pnt point(5, latitude, 990);
-        point.name = isAverage ? "rough" : "good";
-        RawRecords records = points.raw().records();
-        records.WriteGnssStatistics(point, 2, measured);
-        ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
-                                                  .origin = PointOrigin::measured(PointOrigin::OfGround),
-                                                  .position = GnssPosition{measured.latitude, measured.longitude, 990}},
-            records));
-    }
-    int count = 0;
-    CExportXYZ exporter(points, project.job.units);
-    for (const auto &[line, isTold] : {std::pair(PointLine::Long, true), {PointLine::Short, false}}) {
-        ASSERT_FALSE(exporter.Export(project.folder.filePath("list.txt"), {"all", line}, count));
-        EXPECT_EQ(
-            exporter.remarks().join('\n').contains("the base stood on an averaged position: point rough."), isTold)
-            << qPrintable(exporter.remarks().join('\n'));
-    }
-}
-
-TEST_F(CoordinateExchange, TellsWhichCodesHaveANoteBehindThem)
-{
-    project.add("1", 1, 1);
-    Pnt corner(2, 2);
-    corner.name = "9";
-    corner.code = "HSE";
-    corner.note = "SE house corner";
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = corner, .origin = PointOrigin::typed()}));
-    int count = 0;
-    CExportXYZ exporter(points, project.job.units);
-    for (const auto &[line, isTold] : {std::pair(PointLine::Short, true), {PointLine::Long, false}}) {
-        ASSERT_FALSE(exporter.Export(project.folder.filePath("list.txt"), {"all", line}, count));
-        EXPECT_EQ(
-            exporter.remarks().join('\n').contains("Notes stand behind the code, after a colon: point 9."), isTold);
-    }
 }

@@ -2,6 +2,7 @@
 
 #include "coding/ui/featuredlg.h"
 #include "exchange/fileunit.h"
+#include "exchange/ui/exchangerun.h"
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
@@ -69,7 +70,7 @@ void CDlgImportXYZ::makeFields()
     // Beside order and unit, where a wrong one shows.
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
-    m_counts = form()->addValues({{}, {}, {}});
+    m_counts = form()->addValues({{}, {}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat));
     for (int i = 0; i < readablePointLayouts; ++i)
@@ -154,15 +155,18 @@ void CDlgImportXYZ::showPlan()
         m_counts->setRows({{CLoadStr(text::ImportPoints), withThousands(m_plan.points)},
             {CLoadStr(m_replaces->isChecked() ? text::ImportReplaced : text::ImportKept),
                 withThousands(m_plan.existing + m_plan.repeated)},
+            {CLoadStr(text::ImportWithoutElevation), withThousands(m_plan.withoutElevation.size())},
             {CLoadStr(text::ImportLeftOut), withThousands(m_plan.refused)}});
         QStringList remarks;
         if (m_plan.isCancelled)
             remarks << CLoadStr(text::ImportNotLookedThrough);
-        else if (!m_plan.problems.empty())
-            remarks << CLoadStr(text::ImportLineProblem).arg(m_plan.problems[0].line).arg(m_plan.problems[0].text);
-        else
+        else if (m_plan.problem)
+            remarks << CLoadStr(text::ImportLineProblem).arg(m_plan.problem->line).arg(m_plan.problem->text);
+        else if (!m_import.isCutOff())
             remarks << CLoadStr(text::ImportAllGood);
-        if (m_plan.measured > 0)
+        if (m_import.isCutOff())
+            remarks << CLoadStr(text::ImportCutOff);
+        if (m_plan.measured > 0 && m_replaces->isChecked())
             remarks << CLoadStr(text::ImportOverMeasured).arg(withThousands(m_plan.measured));
         if (m_plan.points + m_plan.existing == 0)
             remarks << CLoadStr(text::ImportColumns);
@@ -174,12 +178,12 @@ void CDlgImportXYZ::showPlan()
 /// Exchanged coordinates show here before they are in the project.
 void CDlgImportXYZ::showFirstPoint()
 {
-    const bool isShown = m_isOpen && !m_plan.firstPoints.empty();
+    const bool isShown = m_isOpen && m_plan.firstPoint;
     form()->setShown(m_firstHeading, isShown);
     form()->setShown(m_first, isShown);
     if (!isShown)
         return;
-    const Pnt &point = m_plan.firstPoints.front();
+    const Pnt &point = *m_plan.firstPoint;
     const CSurveyUtility &units = m_desk.job.units;
     QVector<ValueCard::Row> rows{{CLoadStr(text::FieldName), point.name}};
     for (int which = 0; which < 3; ++which) {
@@ -194,28 +198,31 @@ void CDlgImportXYZ::showFirstPoint()
 
 qint64 CDlgImportXYZ::askAboutLines()
 {
-    for (const ImportPlan::Problem &problem : m_plan.problems) {
-        CPrompt box(CLoadStr(text::ImportLineTitle));
-        const QString question = CLoadStr(text::ImportLineQuestion).arg(problem.line).arg(problem.text);
-        const bool goesOn = box.AskYesNo(question, 1, CLoadStr(text::ImportAskNoMore), CLoadStr(text::ImportGoOn),
-                                CLoadStr(text::ImportEndHere))
-            == 1;
-        if (!goesOn)
-            return problem.line;
-        if (box.isChecked())
-            break;
-    }
-    return 0;
+    if (!m_plan.problem)
+        return 0;
+    const auto &[line, problem] = *m_plan.problem;
+    QString question = CLoadStr(text::ImportLineQuestion).arg(line).arg(problem);
+    if (m_plan.existing > 0 && !m_replaces->isChecked())
+        question += u' ' + CLoadStr(text::ImportHowToReplace).arg(m_replaces->text());
+    if (m_plan.refused > 1)
+        question += u' ' + CLoadStr(text::ImportFurtherLines).arg(withThousands(m_plan.refused - 1));
+    const bool goesOn = CPrompt(CLoadStr(text::ImportLineTitle))
+                            .AskYesNo(question, 1, {}, CLoadStr(text::ImportGoOn), CLoadStr(text::ImportEndHere));
+    return goesOn ? 0 : line;
 }
 
 /// The file corrects these points, so what was measured from there follows.
 std::optional<Failure> CDlgImportXYZ::correctMoved(QString &news)
 {
-    const QList<Pnt> moved = m_plan.moved.values();
-    if (moved.isEmpty())
+    std::vector<Pnt> moved;
+    for (const ImportPlan::Moved &each : std::as_const(m_plan.moved))
+        moved.push_back(each.point);
+    if (moved.empty() || !m_replaces->isChecked())
         return std::nullopt;
-    auto failure = m_desk.project.correctPlaces({moved.begin(), moved.end()});
-    news = m_desk.project.recomputed().text();
+    auto failure = m_desk.project.correctPlaces(moved);
+    Recomputed followed = m_desk.project.recomputed();
+    followed.moved.removeIf([this](const QString &name) { return m_plan.moved.contains(name); });
+    news = followed.text();
     return failure;
 }
 
@@ -226,6 +233,21 @@ void CDlgImportXYZ::OnOK()
     if (const auto failure = upToLine ? std::nullopt : correctMoved(news))
         return CPrompt(title()).ShowMessage(failure->text);
     ImportFile(upToLine, news);
+}
+
+/// Such as "100 by 0.300m, 101 by 0.020m (staked)".
+QString CDlgImportXYZ::movedPoints() const
+{
+    QStringList names = m_plan.moved.keys(), moved;
+    sortNames(names);
+    for (const QString &name : std::as_const(names)) {
+        const ImportPlan::Moved &point = m_plan.moved[name];
+        if (point.by == 0) // it only gets an elevation
+            continue;
+        const QString text = CLoadStr(point.isStaked ? text::ImportMovedStaked : text::ImportMovedPoint);
+        moved << text.arg(name, m_desk.job.units.FormatDistance(point.by));
+    }
+    return shortList(moved);
 }
 
 void CDlgImportXYZ::ImportFile(qint64 upToLine, const QString &news)
@@ -247,10 +269,14 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const QString &news)
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
-    QString done = result.stored == 1 && !result.isCancelled ? CLoadStr(text::ImportDoneOne)
-                                                             : CLoadStr(text).arg(withThousands(result.stored));
-    if (m_plan.refused > 0 && !result.isCancelled && !upToLine) // of many only the first were asked about
-        done += u' ' + CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused));
-    CPrompt(title()).ShowNotice(news.isEmpty() ? done : done + QStringLiteral("\n\n") + news);
+    ExchangeOutcome outcome{.remarks = {CLoadStr(text).arg(withThousands(result.stored)) + u' '
+                                + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(m_desk.job))}};
+    if (m_plan.refused > 0 && !result.isCancelled && !upToLine)
+        outcome.remark(CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused)));
+    outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, m_plan.withoutElevation));
+    if (const QString moved = movedPoints(); !moved.isEmpty() && !upToLine)
+        outcome.remark(CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved));
+    outcome.remark(news);
+    tellImport(title(), outcome);
     CXGDialog::OnOK();
 }

@@ -38,6 +38,7 @@ private:
     /// The line before which the import ends, 0 for none.
     qint64 askAboutLines();
     [[nodiscard]] std::optional<Failure> correctMoved(QString &news);
+    QString movedPoints() const;
     void ImportFile(qint64 upToLine, const QString &news);
 
     PointDesk &m_desk;

@@ -31,8 +31,7 @@ void importControl(Crew &crew)
 {
     crew.hand.menu(exchange, "Import points").at("Import points").tap("Choose a file");
     crew.openFile("*", "control.csv").at("Import points").tap("Import");
-    crew.hand.see("imported").tap("Continue"); // a grid of its own, to be fitted on Tuesday
-    crew.backToMap();
+    crew.backToMap(); // a grid of its own, to be fitted on Tuesday
     for (const Mark &mark : marks::control)
         crew.note(mark, "CTRL");
 }
