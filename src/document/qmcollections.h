@@ -42,10 +42,9 @@ class SurfacesCollectionQM : public CollectionOf<Surfaces> {
 public:
     using CollectionOf::CollectionOf;
 
-    /// Hands out every contour of the surfaces whose contours are shown, for exports, and answers of which surfaces
-    /// they are and what they lack. Whoever computes them sets it.
+    /// Hands out every contour of the surfaces whose contours are shown, for exports. Whoever computes them sets it.
     using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
-    std::function<QString(const ContourReceiver &)> shownContours;
+    std::function<void(const ContourReceiver &)> shownContours;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
 };
 

@@ -72,25 +72,13 @@ std::vector<std::pair<int, QString>> unitsOfDrawings()
     return named;
 }
 
-QString remarkOnSystem(const JobState &job)
+QString unitAndSystem(const JobState &job)
 {
-    const QString &key = job.coordinateSystem;
+    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits()));
+    const QString unit = length ? length->getLinearLongDesc() : QString(), &key = job.coordinateSystem;
     if (key.isEmpty())
-        return {};
+        return unit;
     const geodesy::SystemEntry *system = geodesy::SystemTable::predefined().find(key);
-    const int wording
-        = IsIdentity(job.station.localization) ? text::ExchangeSystemNotHeld : text::ExchangeFittedSystemNotHeld;
-    QString named = system ? systemNumbers(*system) : key;
-    // The register has a number of its own for a grid in feet.
-    const int code = CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits());
-    const auto length = Units::forLengthUnit(code);
-    if (system && system->epsg && !system->isGeographic && length && code != unit::Metre)
-        named = CLoadStr(text::ExchangeSystemInFeet).arg(named, length->getLinearLongDesc());
-    return CLoadStr(wording).arg(named);
-}
-
-QString remarkOnUnit(const CSurveyUtility &units)
-{
-    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
-    return length ? CLoadStr(text::ExchangeUnitNotHeld).arg(length->getLinearLongDesc()) : QString();
+    const QString named = unit + QStringLiteral(", ") + (system ? systemNumbers(*system) : key);
+    return IsIdentity(job.station.localization) ? named : CLoadStr(text::ExchangeFittedSystem).arg(named);
 }

@@ -24,7 +24,5 @@ std::vector<std::pair<int, QString>> unitsOfFiles();
 /// Those that a drawing's numbers may have, which may be as small as a house.
 std::vector<std::pair<int, QString>> unitsOfDrawings();
 
-/// For the report of an export whose format holds no unit.
-QString remarkOnUnit(const CSurveyUtility &units);
-/// For the report of an export whose format names no coordinate system. Empty in a project without one.
-QString remarkOnSystem(const JobState &job);
+/// Of the project's coordinates: "metres, ETRS89 / UTM zone 32N (EPSG 25832)".
+QString unitAndSystem(const JobState &job);

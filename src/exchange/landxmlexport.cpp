@@ -1,8 +1,7 @@
 #include "exchange/landxmlexport.h"
-#include "exchange/fileunit.h"
 
+#include "exchange/contents.h"
 #include "exchange/exportedpoints.h"
-#include "exchange/formatroom.h"
 #include "foundation/text.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -33,17 +32,11 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
     if (const auto failure = project.ExportLandXML(path))
         return ExchangeOutcome::failed(*failure);
     work.reach(0.8);
-    ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
-    outcome.remark(remarkOnContents(project.points().GetCount(), coding.figures().GetFigureCount()));
-    outcome.remark(remarkOnSystem(project.job()));
-    outcome.remark(remarkOnRoom(project, coding, {.arcsAsPoints = true, .smoothCurves = false, .roadsFollow = true}));
+    ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path) + u' '
+                                + contentsText(project.job(),
+                                    {{text::ExchangePoints, project.points().GetCount()},
+                                        {text::ExchangeLines, coding.figures().GetFigureCount()}})}};
+    outcome.remark(leftOutText(project, coding, {.arcs = false}));
     outcome.remark(remarkOnNames(*project.points().collection()));
     return outcome;
-}
-
-ExchangeOutcome ExportRoads(CQuillmarkDoc &project, const QString &path)
-{
-    if (const auto failure = project.design().SaveAsLandXML(path, LXDocQM::Parts::design()))
-        return ExchangeOutcome::failed(*failure);
-    return {.remarks = {CLoadStr(text::ExchangeWritten).arg(path)}};
 }

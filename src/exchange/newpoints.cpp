@@ -41,21 +41,6 @@ std::vector<Pnt> NewPoints::points() const
     return points;
 }
 
-int NewPoints::countDoubled() const
-{
-    constexpr double grain = 0.001, rounding = 0.0001; // the records have four decimals
-    const auto cell = [](double x, double y) { return std::pair(std::llround(x / grain), std::llround(y / grain)); };
-    QSet<std::pair<long long, long long>> taken;
-    for (const CgPoint *point : m_project.points().collection()->points())
-        taken.insert(cell(point->getEasting(), point->getNorthing()));
-    return int(std::ranges::count_if(m_points, [&](const PointToStore &point) {
-        const auto isTaken
-            = [&](double x, double y) { return taken.contains(cell(point.record.x + x, point.record.y + y)); };
-        return isTaken(-rounding, -rounding) || isTaken(-rounding, rounding) || isTaken(rounding, -rounding)
-            || isTaken(rounding, rounding);
-    }));
-}
-
 /// The same line through the same points. A second one would lie on it unseen, and be exported and staked twice.
 static bool isDrawn(const figure_rec &line, const CFigures &figures)
 {

@@ -21,8 +21,6 @@ public:
     int count() const { return int(m_points.size()); }
     QStringList names() const;
     std::vector<Pnt> points() const;
-    /// How many of them lie where the project has a point already, as when a file comes twice.
-    int countDoubled() const;
 
     /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper, and one that is
     /// drawn already stays alone.

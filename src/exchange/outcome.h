@@ -14,7 +14,8 @@ using ExchangeProgress = std::function<bool(int percent)>;
 struct [[nodiscard]] ExchangeOutcome {
     enum State { Done, Cancelled, Failed };
     State state = Done;
-    QStringList remarks = {}; // what the surveyor should hear; of a failure, its cause
+    /// The first tells how much came or went, the others what did not; of a failure, its cause.
+    QStringList remarks = {};
 
     static ExchangeOutcome cancelled() { return {Cancelled}; }
     static ExchangeOutcome failed(const QString &cause) { return {Failed, {cause}}; }
@@ -26,7 +27,11 @@ struct [[nodiscard]] ExchangeOutcome {
         if (!text.isEmpty())
             remarks << text;
     }
-    QString text() const { return remarks.join(QStringLiteral("\n\n")); }
+    QString text() const
+    {
+        const QString others = remarks.mid(1).join(u' ');
+        return remarks.value(0) + (others.isEmpty() ? QString() : QStringLiteral("\n\n") + others);
+    }
 };
 
 /// The text, with the points that it is about. Empty without points.

@@ -318,7 +318,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     program.addPoint("2", {1030, 2000, 5});
     bench.project.settings().featureLibrary = file("library.txt");
     program.reopenProject();
-    hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("TREE").tap("Continue");
+    hand.menu("Import and export", "Export shapefiles").at("Export shapefiles").see("requires: 3.").tap("Continue");
     hand.backToMap();
     ASSERT_TRUE(program.run());
     ASSERT_EQ(table.open(file("Shapefiles/TREE.dbf"), {}, Table::Access::ReadOnly), TableError::None);
@@ -375,7 +375,7 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         hand.at("Import points").tap("Replace points of the same name").tap("Import");
         if (answer)
             hand.at("Attributes").see("another code: point 1").tap(answer);
-        hand.at("Import points").see("One point").tap("Continue").backToMap();
+        hand.backToMap();
         ASSERT_TRUE(program.run());
         EXPECT_EQ(held(), left);
     }

@@ -95,7 +95,7 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     hand.enter("Text height", "0.5m").tap("Export");
     hand.at("Export DXF")
         .tap("Save")
-        .see("Without elevation, at height 0 in this file: points 2, 3")
+        .see("Without elevation, at height 0: points 2, 3")
         .picture("exported-dxf")
         .tap("Continue");
     hand.backToMap();
@@ -156,7 +156,7 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     ASSERT_TRUE(bench.points.PointExists("D1")) << "as the design calls it";
     EXPECT_TRUE(bench.points.pointRecord("D1")->IsNear({designed.x, designed.y, undefined}, 1e-3));
     openLayers();
-    hand.row("+  lane.xml").tap("Delete").see("made or changed in the field stays").tap("Delete").tap("Done");
+    hand.row("+  lane.xml").tap("Delete").see("that came from lane.xml").tap("Delete").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(bench.project.design().alignments().isEmpty());
 }
@@ -172,7 +172,7 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     hand.menu(exchangePage, "Import shapefile");
     choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/Mill Lane.shp");
     hand.at("Code from shapefile").select("Field", "CODE").picture("shape-field").tap("Import");
-    hand.at("Import shapefile").see("Points stored: 2").tap("Continue").backToMap();
+    hand.backToMap();
     ASSERT_TRUE(program.run());
 
     EXPECT_TRUE(written("Mill Lane.fbk")
@@ -230,17 +230,14 @@ TEST(ForeignFiles, AFileThatNamesAnotherCoordinateSystemIsToldOf)
         program.hand.at({}).menu(exchangePage, "Import LandXML").at("Import LandXML");
         return program.hand.then([&program, path] { program.chooseFile(path); }).tap("Open").at("Map layers");
     };
-    import(road("old.xml", "<CoordinateSystem desc='NAD27' epsgCode='26711'/>"))
+    import(road("road.xml", "<CoordinateSystem desc='NAD27' epsgCode='26711'/>"))
         .see("in NAD27 / UTM zone 11N")
         .tap("Continue")
         .at("Map layers")
         .tap("Done");
     program.hand.backToMap();
     ASSERT_TRUE(program.run());
-    import(road("new.xml", "<CoordinateSystem epsgCode='26911'/>"))
-        .tap("Replace")
-        .see("Added to the roads: new.xml")
-        .tap("Done");
+    import(road("road.xml", "<CoordinateSystem epsgCode='26911'/>")).see("Added to the roads: road.xml").tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.project.design().alignments().size(), 1);
 }

@@ -155,12 +155,7 @@ TEST_F(Settings, AnotherOrderOfCoordinatesReachesWindowsThatWereOpenBefore)
         bench.settings.save();
     });
     find("Easting from");
-    hand.enter("Easting from", "90")
-        .enter("Easting to", "110")
-        .tap("Find")
-        .at("*")
-        .see("One point was found")
-        .tap("Continue");
+    hand.enter("Easting from", "90").enter("Easting to", "110").tap("Find");
     hand.at("Points").then([this] {
         const auto *list = bench.frame.pages().top()->findChild<GridView *>();
         EXPECT_TRUE(list->model()->headerData(1, Qt::Horizontal).toString().startsWith("East"));

@@ -5,6 +5,7 @@
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/backgrounds/worldfile.h"
 #include "exchange/companionfile.h"
+#include "exchange/contents.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
@@ -74,11 +75,12 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
     listDesign();
     QStringList failures;
     for (const ProjectLayer &stored : std::vector(project.settings().layers)) {
-        if (mayOpen(stored.file))
+        if (isDesignFromElsewhere(stored.file)) {
+            failures << CLoadStr(text::DesignFromElsewhere).arg(stored.file);
+            std::erase_if(project.settings().layers, [&](const auto &each) { return each.file == stored.file; });
+        } else {
             failures << AddLayerFile(stored.file, stored.state);
-        else
-            std::erase_if(
-                project.settings().layers, [&](const ProjectLayer &each) { return each.file == stored.file; });
+        }
     }
     failures.removeAll(QString());
     showAll();
@@ -86,28 +88,23 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
 }
 
 /// Settings from elsewhere can name any file of this device, and a design is copied into the project.
-bool BackgroundLayers::mayOpen(const QString &path) const
+bool BackgroundLayers::isDesignFromElsewhere(const QString &path) const
 {
     const auto layer = layerFor(path);
-    return !layer || layer->kind != RecTree::LandXmlFile || m_design->isBroughtIn() || !QFileInfo::exists(path)
-        || isInside(m_project.place().folder, path)
-        || m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(text::DesignFromElsewhere).arg(path),
-            {text::AnswerUseIt, text::AnswerLeave});
+    return layer && layer->kind == RecTree::LandXmlFile && !m_design->isBroughtIn() && QFileInfo::exists(path)
+        && !isInside(m_project.place().folder, path);
 }
 
 /// The power may have failed while a design was brought in, before the settings named its file.
 void BackgroundLayers::listDesign()
 {
     std::vector<ProjectLayer> &listed = m_project.settings().layers;
-    const auto layer = std::ranges::find_if(listed, [](const ProjectLayer &stored) {
-        const auto kind = layerFor(stored.file);
-        return kind && kind->kind == RecTree::LandXmlFile;
-    });
-    const QString source = m_design->settleSource(layer == listed.end() ? QString() : layer->file);
-    if (!source.isEmpty() && layer == listed.end())
-        listed.push_back({source, {}});
-    else if (!source.isEmpty() && QFileInfo(layer->file).fileName() != QFileInfo(source).fileName())
-        layer->file = source; // the folder may have moved with the project
+    const auto isDesign = [](const ProjectLayer &stored) {
+        const auto layer = layerFor(stored.file);
+        return layer && layer->kind == RecTree::LandXmlFile;
+    };
+    if (m_design->isBroughtIn() && std::ranges::none_of(listed, isDesign))
+        listed.push_back({m_design->source(), {}});
 }
 
 QString BackgroundLayers::AddLayerFile(const QString &path, const QString &state)
@@ -123,7 +120,7 @@ QString BackgroundLayers::AddLayerFile(const QString &path, const QString &state
         return {};
     }
     auto layer = layerFor(path);
-    if (!layer || (layer->kind == RecTree::Picture ? sameFile(*layer) : earlierOf(*layer)) != m_layers.end())
+    if (!layer || sameFile(*layer) != m_layers.end())
         return {};
     const ExchangeOutcome outcome = load(*layer, state, [this](int percent) {
         emit m_project.progressed(percent);
@@ -171,37 +168,20 @@ std::list<RecTree>::iterator BackgroundLayers::sameFile(const RecTree &layer)
     });
 }
 
-/// The layer whose place a new one would take. Only drawings may lie beside each other.
-std::list<RecTree>::iterator BackgroundLayers::earlierOf(const RecTree &layer)
-{
-    const auto same = sameFile(layer);
-    return same != m_layers.end() || layer.kind == RecTree::DxfFile
-        ? same
-        : std::ranges::find(m_layers, layer.kind, &RecTree::kind);
-}
-
-bool BackgroundLayers::mayReplace(const RecTree &earlier, const RecTree &layer) const
-{
-    if (earlier.name == layer.name)
-        return true;
-    const int question = earlier.kind == RecTree::Picture ? text::LayerOnePicture : text::LayerOneLandXml;
-    return m_questions.askToDo(CLoadStr(text::LayersTitle), CLoadStr(question).arg(earlier.name, layer.name),
-        {text::AnswerReplace, text::AnswerCancel});
-}
-
 ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgress &progress)
 {
     auto layer = layerFor(path);
     if (!layer)
         return ExchangeOutcome::failed(path + QStringLiteral("\r\n\r\n") + CLoadStr(text::LayerUnknownKind));
-    const auto earlier = earlierOf(*layer);
+    const auto earlier = sameFile(*layer);
     const bool replaces = earlier != m_layers.end();
-    if (replaces && !mayReplace(*earlier, *layer))
-        return ExchangeOutcome::cancelled();
-    if (replaces && layer->kind == RecTree::DxfFile) {
+    const auto other = std::ranges::find(m_layers, layer->kind, &RecTree::kind);
+    if (!replaces && layer->kind != RecTree::DxfFile && other != m_layers.end())
+        return ExchangeOutcome::failed(
+            CLoadStr(layer->kind == RecTree::Picture ? text::LayerOnePicture : text::LayerOneLandXml).arg(other->name));
+    if (replaces) {
         layer->file = earlier->file; // perhaps by another way to it
         layer->lengthUnit = earlier->lengthUnit;
-        layer->axes = earlier->axes;
     }
     ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
@@ -260,14 +240,18 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
 {
     const CSurveyUtility &units = m_project.job().units;
     const int own = CSurveyUtility::GetUnitCode(units.GetDistanceUnits());
-    int stated = unit::Display;
+    int stated = unit::Display, objects = 0;
     const auto factorOf = [&](const DxfDrawing &drawing) {
         stated = drawing.lengthUnit;
+        objects = int(drawing.shapes.size());
         return units.ConvertDistance(1, layer.lengthUnit, unit::Display);
     };
-    ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf, layer.axes);
+    ExchangeOutcome outcome = m_dxfLayers->ImportDxf(layer.file, progress, factorOf);
+    if (outcome.isDone())
+        outcome.remarks.prepend(contentsText(m_project.job(), {{text::DxfObjects, objects}}));
     if (layer.lengthUnit == unit::Display && stated != unit::Display && stated != own)
-        outcome.remark(CLoadStr(text::DxfUnitNotTaken).arg(nameOf(stated), nameOf(own)));
+        outcome.remark(
+            CLoadStr(text::FileUnitNotTaken).arg(nameOf(stated), nameOf(own)) + u' ' + CLoadStr(text::DxfOtherUnit));
     for (const DXFObjectQM *read : m_dxfLayers->layersOf(layer.file))
         layer.children.push_back({.kind = RecTree::DxfLayer,
             .name = read->getName(),
@@ -335,10 +319,13 @@ std::optional<Failure> BackgroundLayers::takeAway(const RecTree &layer)
 bool BackgroundLayers::remove(const RecTree &layer)
 {
     const QString title = CLoadStr(text::LayersTitle);
-    if (layer.kind == RecTree::LandXmlFile
-        && !m_questions.askToDo(
-            title, CLoadStr(text::DesignDeleteQuestion).arg(layer.name), {text::AnswerDelete, text::AnswerKeep, true}))
-        return false;
+    if (layer.kind == RecTree::LandXmlFile) {
+        const QStringList staying = m_design->madeHere();
+        const QString question = CLoadStr(text::DesignDeleteQuestion).arg(layer.name)
+            + (staying.isEmpty() ? QString() : u' ' + CLoadStr(text::DesignPartsStay).arg(shortList(staying)));
+        if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
+            return false;
+    }
     if (const auto failure = takeAway(layer)) {
         m_questions.tell(title, failure->text);
         return false;

@@ -31,8 +31,8 @@ public:
     void RefreshLayers();
     void apply();
 
-    /// A file that the surveyor chose; its extension tells its kind. One that is a layer already is read again. Asks
-    /// before another design or picture takes the place of the one that is there.
+    /// A file that the surveyor chose; its extension tells its kind. One that is a layer already is read again. There
+    /// can be one design and one picture.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
     /// Of the design that was added last since the program started.
     QStringList takenRoads() const;
@@ -59,12 +59,10 @@ signals:
 
 private:
     void listDesign();
-    bool mayOpen(const QString &path) const;
+    bool isDesignFromElsewhere(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);
     std::list<RecTree>::iterator sameFile(const RecTree &layer);
-    std::list<RecTree>::iterator earlierOf(const RecTree &layer);
-    bool mayReplace(const RecTree &earlier, const RecTree &layer) const;
     /// `state` is that of the settings; none for a file that is new.
     ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress);
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);

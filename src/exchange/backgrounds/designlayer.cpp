@@ -7,6 +7,7 @@
 #include "document/roads/crosssectsqm.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/designdrawing.h"
+#include "exchange/contents.h"
 #include "exchange/newpoints.h"
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
@@ -17,7 +18,6 @@
 #include "text_exchange.h"
 
 #include <QBuffer>
-#include <QCryptographicHash>
 #include <QFileInfo>
 
 namespace {
@@ -59,47 +59,58 @@ int sectionsPassedOver(const AlignmentQM &alignment)
     return count;
 }
 
-/// `inFile` had them. In another unit than the project's nothing can be kept that is not understood.
-QString remarkOnSections(const AlignmentQM &alignment, int inFile)
+/// Offsets in them are counted along the skewed line, and here square to the road.
+bool hasSkewedSections(const AlignmentQM &alignment)
 {
-    const int text = sectionsPassedOver(alignment) > 0 ? text::DesignSectionsPassedOver : text::DesignSectionsLeftOut;
-    return inFile > 0 ? CLoadStr(text).arg(alignment.getName()).arg(inFile) : QString();
-}
-
-bool isSkewed(const CrossSect &section) { return section.hasValue_AngleSkew() && section.getAngleSkew() != 0; }
-
-/// An offset in them is counted along the skewed line, and not square to the road.
-QString remarkOnSkew(const AlignmentQM &alignment)
-{
-    const StationNumbers stations = alignment.stations();
-    QStringList skewed;
     if (const CrossSectsQM *sections = alignment.crossSects())
-        for (const CrossSect *each : sections->sections())
-            if (each->hasValue_Sta() && isSkewed(*each))
-                skewed << stationText(
-                    alignment, stations.DistanceToStation(stations.internalToDistance(each->getSta())));
-    return skewed.isEmpty() ? QString()
-                            : CLoadStr(text::DesignSkewedSections).arg(alignment.getName(), shortList(skewed));
+        for (const CrossSect *section : sections->sections())
+            if (section->hasValue_AngleSkew() && section->getAngleSkew() != 0)
+                return true;
+    return false;
 }
 
-/// What the file has and nobody can see or stake here.
+/// What the file has of a road that nobody can see or stake here.
+QStringList unusedOf(const AlignmentQM &road)
+{
+    const auto isCant = [](const auto &child) {
+        const auto *kept = dynamic_cast<const KeptXml *>(child.get());
+        return kept && kept->xml().contains("<Cant");
+    };
+    QStringList unused;
+    if (const int sections = sectionsPassedOver(road))
+        unused << CLoadStr(text::DesignSections).arg(road.getName()).arg(sections);
+    if (hasSkewedSections(road))
+        unused << CLoadStr(text::DesignSkew).arg(road.getName());
+    if (!road.Superelevation().isEmpty())
+        unused << CLoadStr(text::DesignSuperelevation).arg(road.getName());
+    if (std::ranges::any_of(road.children(), isCant))
+        unused << CLoadStr(text::DesignCant).arg(road.getName());
+    return unused;
+}
+
 QString remarkOnUnused(const LXDocQM &file)
 {
     QStringList unused;
     for (const KeptXml *kept : file.kept())
         if (kept->xml().contains("<PipeNetworks")) // in other units it stands inside an element that names them
             unused << CLoadStr(text::DesignPipes).arg(kept->xml().count("<Struct ")).arg(kept->xml().count("<Pipe "));
-    const auto isCant = [](const auto &child) {
-        const auto *kept = dynamic_cast<const KeptXml *>(child.get());
-        return kept && kept->xml().contains("<Cant");
-    };
-    for (const AlignmentQM *road : allRoads(file)) {
-        if (!road->Superelevation().isEmpty())
-            unused << CLoadStr(text::DesignSuperelevation).arg(road->getName());
-        if (std::ranges::any_of(road->children(), isCant))
-            unused << CLoadStr(text::DesignCant).arg(road->getName());
-    }
+    for (const AlignmentQM *road : allRoads(file))
+        unused << unusedOf(*road);
     return unused.isEmpty() ? QString() : CLoadStr(text::DesignUnused).arg(shortList(unused));
+}
+
+QString contentsOf(const LXDocQM &file, const JobState &job)
+{
+    int surfaces = 0, parcels = 0, points = 0;
+    for (const Surfaces *set : file.surfaces())
+        surfaces += int(set->surfaces().size());
+    for (const ParcelsQM *set : file.parcels())
+        parcels += int(set->parcels().size());
+    for (const CgPoints *set : file.cgPoints())
+        points += int(set->points().size());
+    return contentsText(job,
+        {{text::ExchangeRoads, int(allRoads(file).size())}, {text::ExchangeSurfaces, surfaces},
+            {text::ExchangeParcels, parcels}, {text::ExchangePoints, points}});
 }
 
 /// Surfaces are shown when the surveyor asks for them: they would cover everything else.
@@ -116,22 +127,13 @@ QByteArray contentOf(const QString &path)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-QByteArray checksumOf(const QString &path)
-{
-    QCryptographicHash hash(QCryptographicHash::Sha1);
-    if (QFile file(path); file.open(QIODevice::ReadOnly))
-        hash.addData(&file);
-    return hash.result().toHex();
-}
-
-/// Ends with the checksum of the design file as it was before, and with the name of the file that brought the objects.
-/// Neither line reads as a mark.
-QByteArray toLines(const DesignMarks &marks, const QByteArray &designBefore, const QString &source)
+/// Ends with the name of the file that brought the objects, which reads as no mark.
+QByteArray toLines(const DesignMarks &marks, const QString &source)
 {
     QByteArray lines;
     for (const quint64 mark : marks)
         lines += QByteArray::number(mark, 16) + '\n';
-    return lines + designBefore + '\n' + source.toUtf8();
+    return lines + source.toUtf8();
 }
 
 DesignMarks readMarks(const QString &path)
@@ -165,22 +167,9 @@ QString DesignLayer::marksFile() const { return m_project.MakeProjectPath(QStrin
 
 bool DesignLayer::isBroughtIn() const { return QFile::exists(marksFile()); }
 
-QString DesignLayer::settleSource(const QString &listed) const
-{
-    const QList<QByteArray> lines = contentOf(marksFile()).split('\n');
-    if (lines.size() < 2)
-        return {};
-    const QByteArray designBefore = lines[lines.size() - 2].split(' ').first(); // earlier versions have one more
-    if (designBefore != checksumOf(m_project.design().designFile()))
-        return QString::fromUtf8(lines.last());
-    if (listed.isEmpty())
-        QFile::remove(marksFile());
-    else
-        std::ignore = writeWholeFile(marksFile(), toLines(readMarks(marksFile()), {}, listed));
-    return {};
-}
+QString DesignLayer::source() const { return QString::fromUtf8(contentOf(marksFile()).split('\n').last()); }
 
-bool DesignLayer::acceptsUnits(const LXDocQM &file) const
+bool DesignLayer::acceptsUnits(const LXDocQM &file, QString &remark) const
 {
     Units *theirs = file.units().first();
     const Units *ours = m_project.design().units().first();
@@ -192,8 +181,10 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file) const
             {text::AnswerGoOn, text::AnswerCancel});
     const auto said = dynamic_cast<Imperial *>(theirs->getSelectedUnits());
     const auto own = dynamic_cast<const Imperial *>(ours->getSelectedUnits());
-    if (said && own)
+    if (said && own && said->getLinearUnit() != own->getLinearUnit()) {
+        remark = CLoadStr(text::FileUnitNotTaken).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc());
         said->setLinearUnit(own->getLinearUnit());
+    }
     return true;
 }
 
@@ -214,14 +205,14 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     if (const auto failure = reader.ParseFile(path))
         return isCancelled ? ExchangeOutcome::cancelled() : ExchangeOutcome::failed(*failure);
     LXDocQM &file = *reader.document(), &design = m_project.design();
-    if (!acceptsUnits(file))
+    QString aboutUnit;
+    if (!acceptsUnits(file, aboutUnit))
         return ExchangeOutcome::cancelled();
     hideSurfaces(file);
     const QStringList alignments = alignmentNames(file);
-    QHash<QString, int> passedOver;
-    for (const AlignmentQM *road : allRoads(file))
-        passedOver.insert(road->getName(), sectionsPassedOver(*road));
-    const QString unused = remarkOnUnused(file);
+    ExchangeOutcome outcome{.remarks = {contentsOf(file, m_project.job())}};
+    outcome.remark(aboutUnit);
+    outcome.remark(remarkOnUnused(file));
     const double toOurs = factorOf(file);
 
     // What cannot be written would be gone from the map until the project is opened again.
@@ -235,12 +226,9 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     const QHash<QString, QString> newNames = leaveNamesTo(file, design);
     const DesignMarks before = marksOf(design);
     const QStringList sameNames = design.take(reader.takeDocument());
-    const DesignMarks present = marksOf(design), brought = DesignMarks(present).subtract(before);
-    ExchangeOutcome outcome;
     // The list goes before the design: should the power fail in between, what came is not taken for work done here.
-    const QByteArray designBefore = checksumOf(design.designFile());
-    DesignMarks marks = DesignMarks(former).unite(brought);
-    auto failure = writeWholeFile(marksFile(), toLines(marks, designBefore, path));
+    const DesignMarks marks = DesignMarks(former).unite(marksOf(design).subtract(before));
+    auto failure = writeWholeFile(marksFile(), toLines(marks, path));
     if (!failure)
         failure = design.SaveDesign();
     if (!failure && storesPoints)
@@ -254,8 +242,6 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
             failure->text += u'\n' + notRestored->text;
         return ExchangeOutcome::failed(*failure);
     }
-    // What went may be made here again.
-    std::ignore = writeWholeFile(marksFile(), toLines(marks.intersect(present), designBefore, path));
     QStringList renamedPoints;
     for (const auto &[name, newName] : newNames.asKeyValueRange())
         renamedPoints << CLoadStr(text::ExchangeNameChange).arg(name, newName);
@@ -269,10 +255,7 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
             if (!sameNames.contains(name))
                 m_takenRoads << name;
             outcome.remark(gapsOf(*alignment));
-            outcome.remark(remarkOnSections(*alignment, passedOver.value(name)));
-            outcome.remark(remarkOnSkew(*alignment));
         }
-    outcome.remark(unused);
     draw();
     emit m_project.designChanged();
     return outcome;
@@ -313,6 +296,8 @@ std::optional<Failure> DesignLayer::restoreDesign(const QByteArray &xml)
     emit m_project.designChanged();
     return writeWholeFile(design.designFile(), xml);
 }
+
+QStringList DesignLayer::madeHere() const { return unmarked(m_project.design(), readMarks(marksFile())); }
 
 std::optional<Failure> DesignLayer::remove()
 {

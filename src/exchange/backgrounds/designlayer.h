@@ -26,11 +26,12 @@ public:
     ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
     bool isBroughtIn() const;
-    /// When the project opens, with the design that its settings list: the power may have failed while another one was
-    /// taken over. Returns the file that was taken over last, if that is known.
-    QString settleSource(const QString &listed) const;
+    /// The file that was taken over last.
+    QString source() const;
     /// Of the file that was taken over last since the program started.
     const QStringList &takenRoads() const { return m_takenRoads; }
+    /// What was made or changed in the field stays when the rest goes: its names.
+    QStringList madeHere() const;
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to.
     [[nodiscard]] std::optional<Failure> remove();
 
@@ -41,7 +42,7 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> restoreDesign(const QByteArray &xml);
-    bool acceptsUnits(const LXDocQM &file) const;
+    bool acceptsUnits(const LXDocQM &file, QString &remark) const;
     double factorOf(const LXDocQM &file) const;
     [[nodiscard]] std::optional<Failure> storeHexagonPoints(double factor, QStringList &remarks);
     Object *objectOf(Collection collection) const; // null for chains, which lie in several

@@ -128,6 +128,17 @@ DesignMarks marksOf(const LXDocQM &design)
     return marks;
 }
 
+QStringList unmarked(const LXDocQM &design, const DesignMarks &marks)
+{
+    QStringList names;
+    for (const Element *holder : holders(design))
+        for (const auto &child : holder->children())
+            if (!marks.contains(markOf(*child)))
+                names << QString::fromUtf8(child->rawName());
+    names.removeAll(QString());
+    return names;
+}
+
 void removeMarked(LXDocQM &design, const DesignMarks &marks, const QStringList &next)
 {
     // Road templates come first and points last: what stays tells what else is needed.

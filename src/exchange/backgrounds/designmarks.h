@@ -14,6 +14,9 @@ quint64 markOf(const Object &object);
 /// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring.
 DesignMarks marksOf(const LXDocQM &design);
 
+/// The names of the other ones, points left aside.
+QStringList unmarked(const LXDocQM &design, const DesignMarks &marks);
+
 /// Removes the objects that have these marks, except points and alignments that the remaining ones refer to. Alignments
 /// of which the next version comes go all the same; these are their names.
 void removeMarked(LXDocQM &design, const DesignMarks &marks, const QStringList &next = {});

@@ -12,7 +12,6 @@ namespace {
 const QString noCodeField = QStringLiteral("%2Cno code");
 // Nor does the name of a layer begin like these, since its % is written as %25.
 const QString unitField = QStringLiteral("%unit"); // with its number behind it
-const QString exchangedAxes = QStringLiteral("%exchanged"), otherSigns = QStringLiteral("%signs");
 
 QString fieldOf(const QString &name) { return QString(name).replace(u'%', u"%25"_qs).replace(u',', u"%2C"_qs); }
 
@@ -61,10 +60,6 @@ QString RecTree::state() const
         fields << QString::number(textOn);
     if (kind == DxfFile && lengthUnit != unit::Display)
         fields << unitField + QString::number(lengthUnit);
-    if (axes.isExchanged)
-        fields << exchangedAxes;
-    if (axes.hasOtherSigns)
-        fields << otherSigns;
     if (kind == Picture)
         fields << QString::number(isVisible) << QString::number(percent);
     if (kind == Picture && worldFileUnit != unit::Metre)
@@ -93,8 +88,6 @@ void RecTree::takeState(const QString &state)
     }
     if (kind == DxfFile) {
         textOn = fields.takeFirst() != u"0";
-        axes.isExchanged = fields.removeAll(exchangedAxes) || axes.isExchanged;
-        axes.hasOtherSigns = fields.removeAll(otherSigns) || axes.hasOtherSigns;
         for (const auto &[known, name] : unitsOfDrawings())
             if (fields.removeAll(unitField + QString::number(known)))
                 lengthUnit = known;

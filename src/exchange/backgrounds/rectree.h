@@ -1,7 +1,6 @@
 #pragma once
 
 #include "kit/scene/scene.h"
-#include "project/fileaxes.h"
 #include "units/unitcodes.h"
 
 #include <QStringList>
@@ -22,7 +21,6 @@ struct RecTree {
 
     // Of a DXF file
     int lengthUnit = unit::Display; // of its numbers, where the surveyor has chosen another than the project's
-    FileAxes axes = {}; // by which its numbers count; only projects of earlier versions have other ones
     bool textOn = true;
     // Of a picture
     int percent = 100; // how strongly it is drawn

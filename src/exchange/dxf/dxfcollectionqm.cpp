@@ -120,15 +120,6 @@ Path DXFObjectQM::joined(std::span<const scene::Key> pieces) const
 
 Path DXFObjectQM::wholeLine(scene::Key item) const { return joined(piecesWith(item)); }
 
-std::vector<scene::Key> DXFObjectQM::items() const
-{
-    std::vector<scene::Key> segments = scene()->children(segmentKey()), items;
-    segments.push_back(segmentKey());
-    for (const scene::Key segment : segments)
-        std::ranges::copy(scene()->items(segment), std::back_inserter(items));
-    return items;
-}
-
 /// How far it is away, and the vertex at which it starts.
 static std::pair<double, std::size_t> nearestSegment(std::span<const scene::Point> vertices, const PntXYZ &place)
 {
@@ -174,8 +165,8 @@ DXFObjectQM *DXFCollectionQM::AddLayer(const QString &name, const QString &file)
     return layer;
 }
 
-ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangeProgress &progress,
-    const std::function<double(const DxfDrawing &)> &factorOf, const FileAxes &axes)
+ExchangeOutcome DXFCollectionQM::ImportDxf(
+    const QString &path, const ExchangeProgress &progress, const std::function<double(const DxfDrawing &)> &factorOf)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
@@ -183,7 +174,7 @@ ExchangeOutcome DXFCollectionQM::ImportDxf(const QString &path, const ExchangePr
     DxfReader reader(file, progress);
     const ExchangeOutcome outcome = reader.read(QFileInfo(path).fileName());
     if (outcome.isDone()) {
-        reader.convert(factorOf(reader.drawing()), axes);
+        reader.convert(factorOf(reader.drawing()));
         removeFile(path);
         draw(reader.drawing(), path);
     }

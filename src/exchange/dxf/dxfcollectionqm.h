@@ -4,7 +4,6 @@
 #include "datamodel/surfaces.h"
 #include "exchange/outcome.h"
 #include "kit/scene/scene.h"
-#include "project/fileaxes.h"
 
 struct DxfDrawing;
 
@@ -33,7 +32,6 @@ public:
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
 
 private:
-    std::vector<scene::Key> items() const;
     Pnt pointAt(const scene::Point &place) const;
     std::vector<scene::Key> piecesWith(scene::Key item) const;
     Path joined(std::span<const scene::Key> pieces) const;
@@ -52,8 +50,7 @@ public:
     /// then gives the factor from the file's numbers to those of the project.
     ExchangeOutcome ImportDxf(
         const QString &path, const ExchangeProgress &progress = {},
-        const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; },
-        const FileAxes &axes = {});
+        const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; });
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
     void SetTextVisible(const QString &file, bool isOn);

@@ -46,17 +46,8 @@ enum LayerFlag { Frozen = 1 };
 enum PolylineFlag { Closed = 1, InSpace = 8, PolygonMesh = 16, PolyfaceMesh = 64 };
 enum VertexFlag { SplineFrame = 16 }; // steers a smoothed polyline and does not lie on it
 
-/// Programs write a missing elevation as one of two numbers.
-double elevationOf(double written) { return written == -999999.0 ? undefined : fromStored(written); }
-
-/// A drawing that lies at 0 throughout is a plan: a point taken from it must not be staked to height 0.
-void forgetFlatElevations(std::vector<scene::Point> &points)
-{
-    if (std::ranges::any_of(points, [](const scene::Point &point) { return std::abs(point.z) > 0; }))
-        return;
-    for (scene::Point &point : points)
-        point.z = undefined;
-}
+/// A drawing cannot leave out an elevation: programs write 0 for none, our own exports too, or another number.
+double elevationOf(double written) { return written == 0 || written == -999999.0 ? undefined : fromStored(written); }
 
 using Insertion = void (DxfShapes::*)();
 
@@ -90,19 +81,15 @@ ExchangeOutcome DxfReader::read(const QString &fileName)
     if (!readSections())
         return m_groups.problem() == DxfGroups::Cancelled ? ExchangeOutcome::cancelled()
                                                           : ExchangeOutcome::failed(failureText(fileName));
-    forgetFlatElevations(m_drawing.points);
     ExchangeOutcome outcome;
-    if (m_drawing.shapes.empty())
-        outcome.remark(CLoadStr(text::DxfNothingDrawn).arg(fileName));
     outcome.remark(passedOverText());
-    outcome.remark(advice());
     return outcome;
 }
 
-void DxfReader::convert(double factor, const FileAxes &axes)
+void DxfReader::convert(double factor)
 {
     for (scene::Point &point : m_drawing.points)
-        point = axes.inProject(point * factor);
+        point = point * factor;
 }
 
 QString DxfReader::failureText(const QString &fileName) const
@@ -133,16 +120,6 @@ QString DxfReader::passedOverText() const
         if (kind != text::DxfOnSheets || m_drawing.shapes.empty())
             kinds << CLoadStr(kind).arg(count);
     return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(kinds.join(u", "));
-}
-
-/// What the office can do about this file. R12 has no other polylines, curves and texts than those that are drawn.
-QString DxfReader::advice() const
-{
-    const auto has = [this](int kind) { return m_drawing.passedOver.contains(kind); };
-    const bool isExplodable = has(text::DxfBlocks) || has(text::DxfDimensions);
-    if (has(text::DxfPolylines) || has(text::DxfCurves) || has(text::DxfLongTexts))
-        return CLoadStr(isExplodable ? text::DxfAskOlderExploded : text::DxfAskOlder);
-    return isExplodable ? CLoadStr(text::DxfAskExploded) : QString();
 }
 
 /// Files from 2007 on are UTF-8 whatever code page they name. Older ones write foreign letters as \U+017D, and a
@@ -365,7 +342,7 @@ bool DxfReader::readPolyline()
         return false;
     // A flat polyline has one elevation, which its vertices need not repeat.
     const bool isFlat = !(polyline.flags & InSpace);
-    const bool hasElevation = isFlat && isDefined(polyline.first.z) && polyline.first.z != 0;
+    const bool hasElevation = isFlat && isDefined(polyline.first.z);
     std::vector<DxfEntity::Vertex> vertices;
     while (m_groups.is("VERTEX")) {
         DxfEntity vertex;

@@ -2,7 +2,6 @@
 
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/dxf/dxfgroups.h"
-#include "project/fileaxes.h"
 
 #include <map>
 
@@ -19,7 +18,7 @@ public:
     ExchangeOutcome read(const QString &fileName);
     const DxfDrawing &drawing() const { return m_drawing; }
     /// From the file's numbers to those of the project.
-    void convert(double factor, const FileAxes &axes);
+    void convert(double factor);
 
 private:
     bool readSections();
@@ -41,7 +40,6 @@ private:
     QString decoded(std::string_view bytes) const;
     QString failureText(const QString &fileName) const;
     QString passedOverText() const;
-    QString advice() const;
 
     DxfGroups m_groups;
     DxfDrawing m_drawing;

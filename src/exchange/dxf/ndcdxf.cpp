@@ -1,10 +1,9 @@
 #include "exchange/dxf/ndcdxf.h"
 
+#include "exchange/contents.h"
 #include "exchange/exportedpoints.h"
 #include "exchange/exportfile.h"
 #include "exchange/figurespans.h"
-#include "exchange/fileunit.h"
-#include "exchange/formatroom.h"
 #include "exchange/textcodepage.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -121,14 +120,6 @@ private:
     QByteArray m_noteLayer = dxfLayer(m_options.noteLayer, NDCDxf::Options().noteLayer);
 };
 
-bool hasSurfaces(const LXDocQM &design)
-{
-    for (const Surfaces *set : design.surfaces())
-        if (set->surfaces().first())
-            return true;
-    return false;
-}
-
 } // namespace
 
 QString NDCDxf::LayerOfCode(const QString &code) const
@@ -137,13 +128,11 @@ QString NDCDxf::LayerOfCode(const QString &code) const
     return code.isEmpty() || !feature || feature->lineLayer.isEmpty() ? defaultLayer : feature->lineLayer;
 }
 
-/// Remembers the codes that the drawing does not tell apart.
-QString NDCDxf::layerFor(const QString &code)
+/// A code that the list of codes lacks came with a file. The office tells it apart by a layer of its own.
+QString NDCDxf::layerFor(const QString &code) const
 {
-    const QString layer = LayerOfCode(code);
-    if (!code.isEmpty() && layer == defaultLayer && !m_codesWithoutLayer.contains(code))
-        m_codesWithoutLayer << code;
-    return layer;
+    const bool isListed = m_coding.codes().library().fcf_findFeatNotDefault(code);
+    return code.isEmpty() || isListed ? LayerOfCode(code) : code;
 }
 
 int NDCDxf::PointColourOfCode(const QString &code) const
@@ -163,7 +152,6 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     Options options = chosen;
     if (!(options.textHeight > 0))
         options.textHeight = Options().textHeight;
-    m_codesWithoutLayer.clear();
     m_points = m_lines = 0;
     ExportFile file(path, m_project.points().GetCount() + m_coding.figures().GetFigureCount(), progress);
     file << " 0\nSECTION\n 2\nHEADER\n 9\n$DWGCODEPAGE\n 3\nANSI_1252\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
@@ -172,28 +160,17 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     file << " 0\nSECTION\n 2\nENTITIES\n";
     const QStringList flatPoints = options.points ? writePoints(file, options) : QStringList();
     const int flatFigures = options.lines ? writeFigures(file) : 0;
-    QString aboutContours;
-    const int contourLines = options.contours ? writeContours(file, aboutContours) : 0;
+    const int contourLines = options.contours ? writeContours(file) : 0;
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
-    if (outcome.isDone()) {
-        outcome.remark(remarkOnContents(m_points, m_lines, contourLines));
-        outcome.remark(aboutContours);
-        if (m_points && !options.ids && !options.descriptions && !options.elevations)
-            outcome.remark(CLoadStr(text::DxfBarePoints));
-        outcome.remark(remarkOnSystem(m_project.job()));
-        outcome.remark(remarkOnUnit(m_project.job().units));
-        outcome.remark(
-            remarkOnRoom(m_project, m_coding, {.arcs = false, .smoothCurves = false, .contours = options.contours}));
-        if (!m_codesWithoutLayer.isEmpty())
-            outcome.remark(CLoadStr(text::DxfCodesWithoutLayer).arg(defaultLayer, shortList(m_codesWithoutLayer)));
-    }
-    const bool hasSurface = surfacesInUse(m_project) > 0 || hasSurfaces(m_project.design());
-    if (outcome.isDone() && options.contours && !contourLines && aboutContours.isEmpty() && hasSurface)
-        outcome.remark(CLoadStr(text::DxfNoContours));
-    if (outcome.isDone())
-        outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));
-    if (outcome.isDone() && flatFigures)
+    if (!outcome.isDone())
+        return outcome;
+    outcome.remarks.first() += u' '
+        + contentsText(m_project.job(),
+            {{text::ExchangePoints, m_points}, {text::ExchangeLines, m_lines}, {text::ExchangeContours, contourLines}});
+    outcome.remark(leftOutText(m_project, m_coding, {.contours = contourLines > 0}));
+    outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));
+    if (flatFigures)
         outcome.remark(CLoadStr(text::ExchangeFlatLines).arg(flatFigures));
     return outcome;
 }
@@ -266,14 +243,14 @@ int NDCDxf::writeFigures(ExportFile &file)
     return withoutElevation;
 }
 
-int NDCDxf::writeContours(ExportFile &file, QString &about) const
+int NDCDxf::writeContours(ExportFile &file) const
 {
     const auto &shownContours = m_project.design().surfaces().shownContours;
     if (!shownContours)
         return 0;
     const Look look{" 8\nCONTOUR\n", {}};
     int count = 0;
-    about = shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
+    shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
         if (line.size() < 2 || !file.step())
             return;
         ++count;

@@ -31,11 +31,10 @@ private:
     /// How many have vertices without elevation.
     int writeFigures(ExportFile &file);
     /// How many.
-    int writeContours(ExportFile &file, QString &about) const;
-    QString layerFor(const QString &code);
+    int writeContours(ExportFile &file) const;
+    QString layerFor(const QString &code) const;
 
     CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
-    QStringList m_codesWithoutLayer;
     int m_points = 0, m_lines = 0; // written
 };

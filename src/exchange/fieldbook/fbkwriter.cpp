@@ -1,10 +1,10 @@
 #include "exchange/fieldbook/fbkwriter.h"
 
 #include "drawing/runs.h"
+#include "exchange/contents.h"
 #include "exchange/exportedpoints.h"
 #include "exchange/exportfile.h"
 #include "exchange/figurespans.h"
-#include "exchange/formatroom.h"
 #include "exchange/textcodepage.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -53,15 +53,12 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    outcome.remark(remarkOnContents(points, lines));
+    outcome.remarks.first()
+        += u' ' + contentsText(m_project.job(), {{text::ExchangePoints, points}, {text::ExchangeLines, lines}});
+    outcome.remark(leftOutText(m_project, m_coding, {.measurements = false}));
     outcome.remark(remarkOnPoints(text::ExchangeElevationsMissing, withoutElevation));
-    if (m_arcPoints)
-        outcome.remark(CLoadStr(text::FieldBookArcPoints).arg(m_arcPoints));
-    outcome.remark(remarkOnRoom(m_project, m_coding, {.measurements = false}));
     outcome.remark(m_pointNames.remark());
     outcome.remark(m_descriptions.remark());
-    if (!m_renamedFigures.isEmpty())
-        outcome.remark(CLoadStr(text::FieldBookLinesRenamed).arg(shortList(m_renamedFigures)));
     return outcome;
 }
 
@@ -159,8 +156,6 @@ void FbkWriter::WriteFigure(ExportFile &file, const figure_rec &figure)
     }
     const QString wish = figure.index ? figure.code + QString::number(figure.index) : figure.code;
     const QString name = m_figureNames.fresh(wish);
-    if (name != wish)
-        m_renamedFigures << CLoadStr(text::ExchangeNameChange).arg(wish, name);
     WriteFigureTag(file, "BEG", name);
     file << block;
     WriteFigureTag(file, "END", name);

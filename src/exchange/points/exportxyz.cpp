@@ -1,15 +1,10 @@
 #include "exchange/points/exportxyz.h"
 
 #include "exchange/exportedpoints.h"
-#include "exchange/fileunit.h"
-#include "exchange/outcome.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointcriteria.h"
 #include "job/points/pointstore.h"
-#include "job/replay/rawreplay.h"
-#include "text_exchange.h"
 #include "text_job_ui.h"
 #include "units/coordinateorder.h"
 
@@ -73,9 +68,8 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
         return Column{heading, [=, this](L line) { return number(coordinateOf(line.record, which, m_units)); }};
     };
     // Empty for a point that no receiver has measured there.
-    const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell,
-                              bool Line::*isThere = &Line::hasPosition) {
-        return Column{heading, [=](L line) { return line.*isThere ? cell(line.point) : QByteArray(); }};
+    const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell) {
+        return Column{heading, [=](L line) { return line.point.hasGeodetic() ? cell(line.point) : QByteArray(); }};
     };
     const auto length
         = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
@@ -101,12 +95,10 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
         return {name, first, second, elevation, code, {"Note", [this](L line) { return field(line.record.note); }},
             measured("LatitudeDegrees", [](P point) { return fixed(point.getLatitude(), 11); }),
             measured("LongitudeDegrees", [](P point) { return fixed(point.getLongitude(), 11); }),
-            measured(
-                "Height", [=](P point) { return length(point.getHeight()); }, &Line::hasHeight),
+            measured("Height", [=](P point) { return length(point.getHeight()); }),
             measured("LatitudeStdDev", [=](P point) { return length(point.getLatitudeDeviation()); }),
             measured("LongitudeStdDev", [=](P point) { return length(point.getLongitudeDeviation()); }),
-            measured(
-                "HeightStdDev", [=](P point) { return length(point.getHeightDeviation()); }, &Line::hasHeight)};
+            measured("HeightStdDev", [=](P point) { return length(point.getHeightDeviation()); })};
     case PointLine::Angles:
         return {name, first, second, elevation,
             measured("LatitudeDMS", [=](P point) { return angle(point.getLatitude()); }),
@@ -134,40 +126,6 @@ template <class Cell> void CExportXYZ::writeLine(QByteArray &out, const Cell &ce
     out += '\n';
 }
 
-/// A point that was shifted or lowered keeps the position that it was measured with. In one line with its new
-/// coordinates, that would give it two places.
-void CExportXYZ::findPosition(Line &line)
-{
-    constexpr double fitMetres = 0.001; // more than the rounding of stored coordinates
-    constexpr double levelledMetres = 0.03; // a level tells another elevation than a receiver, of the same point
-    const auto metres = [this](double length) { return m_units.ConvertDistance(length, unit::Display, unit::Metre); };
-    const auto place = m_positions ? m_points.measuredPlace(line.point, *m_positions) : std::nullopt;
-    const bool wasMoved = place && metres(std::hypot(place->x - line.record.x, place->y - line.record.y)) > fitMetres,
-               wasLifted = place && std::abs(metres(place->z - line.record.z)) > levelledMetres;
-    line.hasPosition = !wasMoved;
-    line.hasHeight = !wasMoved && !wasLifted;
-    if (wasMoved)
-        m_moved << line.record.name;
-    else if (wasLifted && m_options.line == PointLine::Long)
-        m_lifted << line.record.name;
-}
-
-/// A receiver's own position is off by metres, and so is all that was measured from it. The site's fit has put only the
-/// coordinates right.
-std::optional<Failure> CExportXYZ::readAverages()
-{
-    const BaseSites &known = m_points.ellipsoidal().bases();
-    if (std::ranges::none_of(known.setups(), [&known](int base) { return known.now(base).isAverage; }))
-        return std::nullopt;
-    ReplayResult replayed;
-    auto failure = m_points.raw().Replay(ReplayMode::RestoreState, replayed);
-    for (const auto &[name, position] : replayed.positions.asKeyValueRange()) {
-        if (position.base.said >= 0 && replayed.bases.now(position.base.said).isAverage)
-            m_ofAverages.insert(name);
-    }
-    return failure;
-}
-
 bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
 {
     Pnt record = point.NewPnt();
@@ -179,30 +137,9 @@ bool CExportXYZ::writePoint(const CgPointQM &point, QByteArray &out)
         return false;
     if (!isQuality() && !isDefined(record.z))
         m_withoutElevation << record.name;
-    if (m_options.line == PointLine::Short && !record.note.isEmpty())
-        m_withNoteBehindCode << record.name;
-    Line line{record, point, isMeasured ? &*quality : nullptr, false, false};
-    if (tellsPositions() && point.hasGeodetic())
-        findPosition(line);
-    if (line.hasPosition && m_ofAverages.contains(record.name))
-        m_averaged << record.name;
+    const Line line{record, point, isMeasured ? &*quality : nullptr};
     writeLine(out, [&line](const Column &column) { return column.cell(line); });
     return true;
-}
-
-QStringList CExportXYZ::remarks() const
-{
-    const int missing = m_separator == " " ? text::ExchangeElevationsDotted : text::ExchangeElevationsEmpty;
-    const bool isInFeet = CSurveyUtility::GetUnitCode(m_units.GetDistanceUnits()) != unit::Metre;
-    QStringList headings;
-    for (const Column &column : m_columns)
-        headings << QLatin1String(column.heading);
-    return {CLoadStr(text::ExportColumns).arg(headings.join(QStringLiteral(", "))).arg(m_options.decimals),
-        remarkOnUnit(m_units), isQuality() && isInFeet ? CLoadStr(text::ExportQualityInMetres) : QString(),
-        remarkOnPoints(missing, m_withoutElevation), remarkOnPoints(text::ExchangePositionsMoved, m_moved),
-        remarkOnPoints(text::ExchangeHeightsMoved, m_lifted),
-        remarkOnPoints(text::ExchangePositionsAveraged, m_averaged),
-        remarkOnPoints(text::ExchangeNotesBehindCodes, m_withNoteBehindCode)};
 }
 
 std::optional<Failure> CExportXYZ::Export(
@@ -211,11 +148,6 @@ std::optional<Failure> CExportXYZ::Export(
     exported = 0;
     m_written.clear();
     m_withoutElevation.clear();
-    m_moved.clear();
-    m_lifted.clear();
-    m_ofAverages.clear();
-    m_averaged.clear();
-    m_withNoteBehindCode.clear();
     m_options = options;
     m_separator = options.separator.toUtf8();
     const Failure notWritten{CLoadStr(text::ExportNotWritten).arg(path)};
@@ -223,8 +155,6 @@ std::optional<Failure> CExportXYZ::Export(
         return notWritten;
     m_statistics.clear();
     if (const auto failure = isQuality() ? readGnssStatistics(m_points.raw(), m_statistics) : std::nullopt)
-        return failure;
-    if (const auto failure = tellsPositions() ? readAverages() : std::nullopt)
         return failure;
 
     PointList list(m_points);

@@ -1,6 +1,7 @@
 #include "exchange/shapefile/importshape.h"
 
 #include "exchange/companionfile.h"
+#include "exchange/contents.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
@@ -18,13 +19,6 @@ QByteArray companion(const QString &path, const char *extension)
     return !file.fileName().isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-void dropElevations(ShapeReader::Shape &shape)
-{
-    for (auto &part : shape.parts)
-        for (PntXYZ &place : part)
-            place.z = place.z == 0 ? undefined : place.z;
-}
-
 bool isSamePlace(const PntXYZ &a, const PntXYZ &b) { return a.x == b.x && a.y == b.y; }
 
 /// A line that climbs back over its beginning is none.
@@ -34,12 +28,6 @@ bool isLoop(const std::vector<PntXYZ> &line, ShapeReader::Kind kind)
         return false;
     const double first = line.front().z, last = line.back().z;
     return kind == ShapeReader::Rings || first == last || (!isDefined(first) && !isDefined(last));
-}
-
-/// A shape cannot leave out its elevation, so where there is none the export writes 0 and leaves this field empty.
-int elevationFieldOf(const ShapeReader &reader)
-{
-    return int(reader.fieldNames().indexOf(QStringLiteral("ELEVATION")));
 }
 
 } // namespace
@@ -77,12 +65,11 @@ ExchangeOutcome CImportShape::Import(
 
 ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress)
 {
-    ExchangeOutcome outcome;
-    const int elevationField = elevationFieldOf(reader);
+    bool isCancelled = false;
     int taken = 0, withoutPlace = 0;
     for (int record = 0; record < reader.count(); ++record) {
         if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
-            outcome.remark(CLoadStr(text::ShapeImportCancelled));
+            isCancelled = true;
             break;
         }
         auto shape = reader.shape(record);
@@ -92,25 +79,22 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
             ++withoutPlace;
             continue;
         }
-        if (elevationField >= 0 && shape->kind == ShapeReader::Points && reader.value(record, elevationField).isEmpty())
-            dropElevations(*shape);
         const QString name = reader.value(record, field).simplified();
         addCode(name);
         for (std::vector<PntXYZ> &part : shape->parts)
             addPart(std::move(part), shape->kind, name);
         ++taken;
     }
-    outcome.remark(CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()).arg(m_new.count()));
-    if (const int doubled = m_new.countDoubled())
-        outcome.remark(CLoadStr(text::ShapePointsDoubled).arg(doubled));
+    ExchangeOutcome outcome{.remarks = {CLoadStr(text::ShapeImported).arg(taken).arg(reader.typeName()) + u' '
+                                + contentsText(m_project.job(), {{text::ExchangePoints, m_new.count()}})}};
+    if (isCancelled)
+        outcome.remark(CLoadStr(text::ShapeImportCancelled));
     if (reader.isTableCutShort())
         outcome.remark(CLoadStr(text::ShapeTableCutShort));
-    if (reader.fieldNames().size() > 1)
-        outcome.remark(CLoadStr(text::ShapeOtherFields));
     if (withoutPlace)
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
-    outcome.remark(m_factors.unit.isEmpty() ? CLoadStr(text::ShapeCoordinatesAsTheyStand)
-                                            : CLoadStr(text::ShapeConvertedFrom).arg(m_factors.unit));
+    if (!m_factors.unit.isEmpty())
+        outcome.remark(CLoadStr(text::ShapeConvertedFrom).arg(m_factors.unit));
     outcome.remark(remarkOnSystem(m_area));
     return outcome;
 }

@@ -1,9 +1,8 @@
 #include "exchange/shapefile/shapeexport.h"
 
+#include "exchange/contents.h"
 #include "exchange/exportedpoints.h"
 #include "exchange/figurespans.h"
-#include "exchange/fileunit.h"
-#include "exchange/formatroom.h"
 #include "exchange/shapefile/shapeset.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
@@ -145,18 +144,10 @@ ExchangeOutcome ExportShapefiles(
     ExchangeOutcome outcome = writeSets(sets, QDir(folder), progress);
     if (!outcome.isDone())
         return outcome;
-    QStringList files;
-    for (const ShapeSet &set : sets) {
-        if (set.count())
-            files << CLoadStr(text::ShapeFileCount).arg(set.name(), QString::number(set.count()));
-    }
-    outcome.remark(files.isEmpty() ? CLoadStr(text::ShapeNothingToExport)
-                                   : CLoadStr(text::ShapeExported).arg(folder, files.join(u'\n')));
-    if (!files.isEmpty()) {
-        outcome.remark(remarkOnSystem(project.job()));
-        outcome.remark(remarkOnUnit(project.job().units));
-        outcome.remark(remarkOnRoom(project, coding, {.arcs = false, .smoothCurves = false, .attributes = true}));
-    }
+    outcome.remark(CLoadStr(text::ExchangeWritten).arg(folder) + u' '
+        + contentsText(
+            project.job(), {{text::ExchangePoints, sets[0].count()}, {text::ExchangeLines, sets[1].count()}}));
+    outcome.remark(leftOutText(project, coding, {.attributes = true}));
     if (const QStringList incomplete = coding.attributes().incompletePoints(); !incomplete.isEmpty())
         outcome.remark(CLoadStr(text::ShapeAttributesMissing).arg(shortList(incomplete)));
     outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));

@@ -133,13 +133,15 @@ std::optional<ShapeReader::Shape> ShapeReader::shape(int record) const
     if (!type || type->kind == Nothing)
         return std::nullopt;
     Shape shape{type->kind};
+    const auto elevationOf = [&](int i) { // a shape cannot leave it out: 0 is none, as our own exports write it
+        return type->hasElevations && read->padfZ[i] != 0 ? fromStored(read->padfZ[i]) : undefined;
+    };
     for (int i = 0, nextPart = 0; i < read->nVertices; ++i) {
         const bool startsPart = nextPart < read->nParts && read->panPartStart[nextPart] == i;
         nextPart += startsPart;
         if (startsPart || i == 0)
             shape.parts.emplace_back();
-        const PntXYZ place{fromStored(read->padfX[i]), fromStored(read->padfY[i]),
-            type->hasElevations ? fromStored(read->padfZ[i]) : undefined};
+        const PntXYZ place{fromStored(read->padfX[i]), fromStored(read->padfY[i]), elevationOf(i)};
         if (!crds_xyDefined(place))
             return std::nullopt;
         shape.parts.back().push_back(place);

@@ -110,8 +110,8 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
     EXPECT_EQ(east(), 1010);
 }
 
-// The office writes over the old file, or sends the next one.
-TEST_F(Layers, ADrawingIsReadAgainAndADesignOrPictureReplaced)
+// The office writes over the old file. Of designs and pictures there is one at a time.
+TEST_F(Layers, AFileIsReadAgainAndASecondDesignOrPictureRefused)
 {
     const auto design = [](const QByteArray &end) {
         return "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment "
@@ -133,20 +133,15 @@ TEST_F(Layers, ADrawingIsReadAgainAndADesignOrPictureReplaced)
     EXPECT_EQ(onMap(), before);
 
     given("new.jgw", "1 0 0 -1 1000 2000");
-    surveyor.yes = false;
-    for (const char *name : {"new.jpg", "second.xml"})
-        EXPECT_EQ(layers.add(given(name, name == QByteArray("new.jpg") ? sampleJpeg() : design("140"))).state,
-            ExchangeOutcome::Cancelled);
-    EXPECT_EQ(surveyor.asked.size(), 2);
-    surveyor.yes = true;
-    added("new.jpg", sampleJpeg());
-    EXPECT_EQ(added("second.xml", design("140")).shown(), RecTree::Partly);
+    EXPECT_THAT(refusal("new.jpg", sampleJpeg()), HasSubstr("air.jpg. Delete it first."));
+    EXPECT_THAT(refusal("second.xml", design("140")), HasSubstr("design.xml. Delete it first."));
+    EXPECT_EQ(surveyor.asked.size(), 0);
     EXPECT_EQ(onMap(), before);
     reopen();
     EXPECT_EQ(layers.layers().size(), 4u);
-    EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 140);
+    EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 100);
 
-    added("second.xml", design("180"));
+    EXPECT_EQ(added("design.xml", design("180")).shown(), RecTree::Partly);
     reopen();
     EXPECT_EQ(surveyor.told, QStringList());
     EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 180);
@@ -206,7 +201,7 @@ TEST_F(Layers, AWorldFileNamesTheCentreOfTheFirstPixel)
 TEST_F(Layers, APowerCutWhileADesignIsBroughtInLeavesItDeletableAndTheFieldsRoadWhole)
 {
     const auto version = [this](const QByteArray &length, const QByteArray &others = {}) {
-        return given("version" + length + ".xml",
+        return given("version.xml",
             "<LandXML><Units><Metric linearUnit='meter'/></Units>" + others
                 + "<Alignments><Alignment name='Lane'><CoordGeom><Line><Start>0 0</Start><End>0 " + length
                 + "</End></Line></CoordGeom></Alignment></Alignments></LandXML>");
@@ -249,16 +244,6 @@ TEST_F(Layers, APowerCutWhileADesignIsBroughtInLeavesItDeletableAndTheFieldsRoad
         EXPECT_FALSE(design.FindAlignment("Path"));
         EXPECT_TRUE(design.cgPoints().childList<CgPoints>().isEmpty());
     }
-
-    ASSERT_TRUE(layers.add(version("140", withPath("0 50"))).isDone());
-    const QByteArray settingsBefore = read("Job7.ini");
-    ASSERT_TRUE(layers.add(version("160", withPath("0 70"))).isDone());
-    project.OnCloseDocument();
-    write("Job7.ini", settingsBefore);
-    reopen();
-    EXPECT_EQ(design.FindAlignment("Path")->geometry().length(), 70);
-    EXPECT_EQ(QFileInfo(layers.layers().back().file).fileName(), "version160.xml")
-        << "the list names the version before";
 }
 
 TEST_F(Layers, APictureThatUnpacksToFarMoreThanItShowsIsRefused)

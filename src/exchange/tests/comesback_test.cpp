@@ -2,11 +2,11 @@
 // the export named what the format cannot hold.
 #include "document/roads/alignmentqm.h"
 #include "exchange/backgrounds/designlayer.h"
+#include "exchange/contents.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
 #include "exchange/dxf/ndcdxf.h"
 #include "exchange/fieldbook/fbkwriter.h"
-#include "exchange/formatroom.h"
 #include "exchange/landxmlexport.h"
 #include "exchange/points/coordinateimport.h"
 #include "exchange/points/exportxyz.h"
@@ -16,6 +16,7 @@
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/tests/openproject.h"
+#include "text_exchange.h"
 
 #include <gmock/gmock.h>
 #include <shapefil.h>
@@ -171,8 +172,8 @@ ExchangeOutcome sendList(Day &day, const QString &path)
     CExportXYZ list(day.project.points(), day.project.job().units);
     int count = 0;
     EXPECT_FALSE(list.Export(path, {.points = "all", .decimals = 6}, count));
-    ExchangeOutcome outcome{.remarks = list.remarks()};
-    outcome.remark(remarkOnRoom(day.project, day.coding, roomOfCoordinateList));
+    ExchangeOutcome outcome{.remarks = {contentsText(day.project.job(), {{text::ExchangePoints, count}})}};
+    outcome.remark(leftOutText(day.project, day.coding, {.lines = false}));
     return outcome;
 }
 Found readList(const Day &day, const QString &path, OpenProject &next)
@@ -244,28 +245,23 @@ struct Format {
     ExchangeOutcome (*send)(Day &day, const QString &path);
     Found (*read)(const Day &day, const QString &path, OpenProject &next);
     std::vector<const char *> lost; // what the report has to name
-    bool losesLines = false, losesNames = false, losesNotes = false, losesUnit = false, writesHeightZero = false;
+    bool losesLines = false, losesNames = false, losesNotes = false;
 };
 
 const Format formats[] = {
-    {"LandXML", sendLandXml, readLandXml,
-        {"attributes of points (1), roads (1), surfaces (1).", "straight pieces: 1.", "Lines with arcs: 1."}},
+    {"LandXML", sendLandXml, readLandXml, {"arcs of lines (1), attributes of points (1), roads (1), surfaces (1)."}},
     {"DXF", sendDxf, readDxf,
-        {"attributes of points (1), roads (1).", "No surface shows contours", "straight pieces: 2.",
-            "Without elevation, at height 0 in this file: point 2",
-            "Lines with corners that have no elevation, written at height 0: 1"},
-        false, true, true, true, true},
+        {"attributes of points (1), roads (1), surfaces (1).", "Without elevation, at height 0: point 2",
+            "Lines with corners without elevation, at height 0 there: 1"},
+        false, true, true},
     {"Shapefile", sendShapes, readShapes,
-        {"Not in this file: roads (1), surfaces (1).", "straight pieces: 2.",
-            "Without elevation, at height 0 in this file: point 2",
-            "Lines with corners that have no elevation, written at height 0: 1"},
-        false, true, true, true},
-    {"List", sendList, readList, {"file: lines (4), attributes of points (1), roads (1), surfaces (1)."}, true, false,
-        false, true},
-    {"FieldBook", sendFieldBook, readFieldBook, {"file: attributes of points (1), roads (1), surfaces (1)."}},
-    {"SDR33", sendSdr, readSdr,
-        {"file: notes of points (2), lines (4), attributes of points (1), roads (1), surfaces (1)."}, true, false,
-        true},
+        {"Not in it: roads (1), surfaces (1).", "Without elevation, at height 0: point 2",
+            "Lines with corners without elevation, at height 0 there: 1"},
+        false, true, true},
+    {"List", sendList, readList, {"Not in it: lines (4), attributes of points (1), roads (1), surfaces (1)."}, true},
+    {"FieldBook", sendFieldBook, readFieldBook, {"attributes of points (1), roads (1), surfaces (1)."}},
+    {"SDR33", sendSdr, readSdr, {"notes of points (2), lines (4), attributes of points (1), roads (1), surfaces (1)."},
+        true, false, true},
 };
 
 struct UnitPair {
@@ -279,12 +275,9 @@ struct ComesBack : testing::TestWithParam<std::tuple<Format, UnitPair>> {
         constexpr double rounding = 0.0001; // of SDR33
         EXPECT_NEAR(found.x * back.metres, sent.x * day.metres, rounding);
         EXPECT_NEAR(found.y * back.metres, sent.y * day.metres, rounding);
+        EXPECT_EQ(isDefined(found.z), isDefined(sent.z));
         if (isDefined(sent.z))
             EXPECT_NEAR(found.z * back.metres, sent.z * day.metres, rounding);
-        else if (format.writesHeightZero)
-            EXPECT_EQ(found.z, 0);
-        else // lines of shapefiles have one everywhere
-            EXPECT_TRUE(!isDefined(found.z) || found.z == 0);
     }
     const Pnt *foundAt(const PntXYZ &place) const
     {
@@ -314,9 +307,7 @@ TEST_P(ComesBack, AsItWasOrNamed)
     const std::string told = sent.text().toStdString();
     for (const char *lost : format.lost)
         EXPECT_THAT(told, HasSubstr(lost));
-    EXPECT_EQ(sent.text().contains("holds no unit"), format.losesUnit);
-    EXPECT_EQ(sent.text().contains("US survey feet"),
-        day.metres != 1 && (format.losesUnit || format.name == std::string("SDR33")));
+    EXPECT_EQ(sent.text().contains("US survey feet"), day.metres != 1);
     back = format.read(day, path, next);
 
     for (const Pnt &point : pointsOf(*day.project.points().collection())) {

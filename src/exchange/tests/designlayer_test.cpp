@@ -119,6 +119,7 @@ TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
     ASSERT_FALSE(project.design().SaveDesign());
     reopenWithLayer();
 
+    EXPECT_EQ(layer->madeHere(), QStringList({"Path", "Own"}));
     ASSERT_FALSE(layer->remove());
     reopenWithLayer();
     EXPECT_FALSE(road("Lane"));
@@ -158,10 +159,10 @@ TEST_F(DesignLayerTest, SectionsInAnotherFormAreToldOf)
     EXPECT_THAT(layer->bringIn(given("plain.xml", landXml(plain))).text().toStdString(),
         testing::Not(testing::HasSubstr("DesignCrossSectSurf")));
     EXPECT_THAT(layer->bringIn(given("lane.xml", landXml(lane))).text().toStdString(),
-        testing::HasSubstr("Cross-sections of Lane that are kept, but neither shown nor staked: 3."));
+        testing::HasSubstr("staked: cross-sections of Lane that are given as DesignCrossSectSurf (3)."));
     const QByteArray inFeet = landXml(lane.replace("Lane", "Mill road"), "<Imperial linearUnit='foot'/>");
     EXPECT_THAT(layer->bringIn(given("feet.xml", inFeet)).text().toStdString(),
-        testing::HasSubstr("Cross-sections of Mill road that are left out: 3."));
+        testing::HasSubstr("cross-sections of Mill road that are given as DesignCrossSectSurf (3)."));
 }
 
 TEST_F(DesignLayerTest, ALayerStaysWhileAnOlderCopyOfTheProjectIsInItsPlace)
@@ -189,7 +190,7 @@ TEST_F(DesignLayerTest, TheNextFileReplacesWhatTheFormerOneBroughtButNotWhatWasC
     reopenWithLayer();
     const ExchangeOutcome next = layer->bringIn(version("0 140"));
     ASSERT_TRUE(next.isDone());
-    EXPECT_EQ(next.text(), "");
+    EXPECT_EQ(next.remarks.size(), 1) << next.text().toStdString();
     for (const char *name : {"Lane", "Path"})
         EXPECT_DOUBLE_EQ(road(name)->geometry().length(), 140) << name;
     road("Path")->setDesc("checked");
@@ -213,6 +214,19 @@ TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
     surveyor.yes = true;
     ASSERT_TRUE(layer->bringIn(path).isDone());
     EXPECT_NEAR(road("Lane")->geometry().length(), 304.8, 1e-9);
+}
+
+// Many programs write international feet unasked, and 1000000 of them are 2 more than 1000000 US survey feet.
+TEST_F(DesignLayerTest, FeetOfTheOtherKindCountAsTheyStandAndAreToldOf)
+{
+    OpenProject site(unit::UsFoot);
+    DesignLayer inFeet(site.project, site.model, site.surveyor);
+    const ExchangeOutcome outcome = inFeet.bringIn(site.given("feet.xml",
+        landXml(alignment("Lane", "<Line><Start>0 0</Start><End>0 1000000</End></Line>"),
+            "<Imperial linearUnit='foot'/>")));
+    EXPECT_EQ(site.surveyor.asked.size(), 0);
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Its numbers were taken as: US survey feet."));
+    EXPECT_NEAR(site.project.design().FindAlignment("Lane")->geometry().length(), 1e6, 1e-6);
 }
 
 TEST_F(DesignLayerTest, AFileThatCannotBeKeptChangesNothing)

@@ -59,7 +59,7 @@ TEST(DxfReader, DrawsEntitiesWhereCadHasThem)
         {"0 LINE|10 1|20 2|30 3|11 +4|21 5e0|31 6", "P 1,2,3 4,5,6"},
         {"0 POINT|10 1|20 2|0 POINT|10 3|20 4|30 -999999.0|0 POINT|10 5|20 6|30 -99999999", "M 1,2; M 3,4; M 5,6"},
         {"0 LINE|30 0.0|11 4|31 0.0", "P 0,0 4,0"},
-        {"0 LINE|30 0.0|11 4|31 2.0", "P 0,0,0 4,0,2"},
+        {"0 LINE|30 0.0|11 4|31 2.0", "P 0,0 4,0,2"},
         {"0 ARC|40 10|50 315|51 45", "A 7.071,-7.071 10,0 7.071,7.071"},
         {"0 ARC|40 10|50 0|51 360", "C 10,0 0,10 -10,0"},
         {"0 ARC|10 100|30 5|40 10|50 0|51 180|230 -1", "A -110,0,-5 -100,10,-5 -90,0,-5"}, // mirrored
@@ -75,24 +75,19 @@ TEST(DxfReader, DrawsEntitiesWhereCadHasThem)
         EXPECT_EQ(Read(entities(text)).shapes(), shapes) << text;
 }
 
-TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissingAndWhatTheOfficeCanDoAboutIt)
+TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissing)
 {
     const std::pair<const char *, const char *> rows[] = {
         {"0 INSERT|0 ATTRIB|0 SEQEND|0 INSERT|0 DIMENSION|0 LINE|11 1",
-            "Missing on the map: symbols such as trees (2), dimensions (1).\n\nAsk the office to explode blocks and "
-            "dimensions. Then they come along."},
+            "Missing on the map: symbols such as trees (2), dimensions (1)."},
         {"0 LWPOLYLINE|0 MTEXT|0 LINE|11 1",
-            "Missing on the map: outlines and other lines (1), texts of several lines (1).\n\nAsk the office to save "
-            "the drawing as DXF R12. Then they come along."},
-        {"0 SPLINE|0 INSERT|0 LINE|11 1",
-            "Missing on the map: symbols such as trees (1), smooth curves (1).\n\nAsk the office to explode blocks and "
-            "dimensions, and to save the drawing as DXF R12. Then they come along."},
+            "Missing on the map: outlines and other lines (1), texts of several lines (1)."},
+        {"0 SPLINE|0 INSERT|0 LINE|11 1", "Missing on the map: symbols such as trees (1), smooth curves (1)."},
         {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 TABLE|0 LINE|11 1",
             "Missing on the map: filled areas (1), faces and solids (2), others (1)."},
         // What is too small to be seen, and the frame and title of a printed sheet, are not missed.
         {"0 LINE|11 0.005|0 ARC|40 1|50 10|51 10.03|0 INSERT|67 1|0 VIEWPORT|0 LINE|67 1|11 5|0 LINE|11 1", ""},
-        {"0 LINE|67 1|11 5",
-            "plan.dxf holds nothing that the map can show.\n\nMissing on the map: on layout sheets (1)."},
+        {"0 LINE|67 1|11 5", "Missing on the map: on layout sheets (1)."},
     };
     for (const auto &[text, told] : rows)
         EXPECT_EQ(Read(entities(text)).outcome.text().toStdString(), told) << text;

@@ -1,8 +1,8 @@
+#include "exchange/contents.h"
 #include "exchange/copies.h"
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
 #include "exchange/fieldbook/fbkwriter.h"
-#include "exchange/formatroom.h"
 #include "exchange/points/exportxyz.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
@@ -68,10 +68,11 @@ TEST_F(Exports, DxfLabelsStandBelowEachOtherAndCannotBreakTheFile)
     store(namedPoint("2", 300, 400, 5.25));
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"),
         {.ids = true, .descriptions = true, .notes = true, .elevations = true, .idLayer = "a/b", .textHeight = 0.5});
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Without elevation, at height 0 in this file: point "));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Without elevation, at height 0: point "));
     const DxfDrawing drawing = readDxf("job.dxf");
     EXPECT_EQ(drawing.texts, QStringList({"2", "5.250", "Ž1", "Böschung", "two lines Ω of 3 m^2"}));
-    EXPECT_EQ(drawing.points.back(), (scene::Point{100.125, 198.75, 0}));
+    EXPECT_EQ(drawing.points.back().y, 198.75);
+    EXPECT_FALSE(isDefined(drawing.points.back().z)) << "0 is none";
     EXPECT_EQ(drawing.layers.at(1).name, "a_b");
 }
 
@@ -81,14 +82,11 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     addFigure("PATH",
         {{namedPoint("1", 0, 0, 1), SplineCurve}, {namedPoint("2", 5, 5, 1), SplineCurve},
             {namedPoint("3", 10, 0, 1), SplineCurve}, {namedPoint("4", 20, 0, 1), Straight}});
-    project.design().surfaces().shownContours = [](const auto &receive) {
-        receive(12.5, {{1, 2}, {3, 4}});
-        return QStringLiteral("Point 5 is no ground.");
-    };
+    project.design().surfaces().shownContours = [](const auto &receive) { receive(12.5, {{1, 2}, {3, 4}}); };
     settings.display.viewResolution = 4;
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"), {.points = false});
     ASSERT_TRUE(outcome.isDone());
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Contour lines: 1.\n\nPoint 5 is no ground."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("In it: lines (2), contour lines (1). Coordinates: Metres."));
     const DxfDrawing drawing = readDxf("job.dxf");
     ASSERT_EQ(drawing.shapes.size(), 3u);
     EXPECT_EQ(drawing.shapes[0].pointCount, 92u);
@@ -122,13 +120,27 @@ TEST_F(Exports, AFileTellsWhichHeightsAreNoElevations)
     ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("G", 5, 5, 44.5),
         .origin = PointOrigin::measured(PointOrigin::OfGround),
         .position = GnssPosition{48, 11, 44.5}}));
-    EXPECT_THAT(remarks(), HasSubstr("1 ellipsoidal, 1 as elevation"));
+    EXPECT_THAT(remarks(), HasSubstr("Points with ellipsoidal heights in place of elevations: 1."));
     CExportXYZ list(project.points(), project.job().units);
     int exported = 0;
     ASSERT_FALSE(list.Export(file("benches.txt"), {.points = "BENCH"}, exported));
-    EXPECT_EQ(remarkOnRoom(project, coding, roomOfCoordinateList, &list.written()), "") << "the other is not in it";
-    ASSERT_TRUE(project.points().DeletePoint("BENCH", false));
-    EXPECT_THAT(remarks(), HasSubstr("The heights in the file are ellipsoidal"));
+    EXPECT_EQ(leftOutText(project, coding, {}, &list.written()), "") << "the other is not in it";
+}
+
+// The office tells them apart by their layers. A code of the list has the layer that the list gives it.
+TEST_F(Exports, CodesThatCameWithAFileHaveTheirOwnLayerInADrawing)
+{
+    ASSERT_FALSE(coding.codes().addToList("TREE"));
+    store(namedPoint("1", 0, 0, 1, "TREE"));
+    store(namedPoint("2", 1, 0, 1, "Hydrant, old"));
+    store(namedPoint("3", 2, 0, 1));
+    ASSERT_TRUE(dxf.ExportDxf(file("job.dxf"), {}).isDone());
+    const DxfDrawing drawing = readDxf("job.dxf");
+    QStringList layers;
+    for (const DxfDrawing::Shape &shape : drawing.shapes)
+        if (shape.type == scene::Type::Marker)
+            layers << drawing.layers[shape.layer].name;
+    EXPECT_EQ(layers, QStringList({"TREE", "Hydrant_ old", "DEFAULT"}));
 }
 
 TEST_F(Exports, AFailedOrCancelledExportLeavesTheOldFile)
@@ -174,7 +186,7 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     project.job().units.SetDistanceUnits(unit::UsFoot);
     const ExchangeOutcome inFeet = exportShapes();
     ASSERT_TRUE(inFeet.isDone());
-    EXPECT_THAT(inFeet.text().toStdString(), HasSubstr(", but in US survey feet")) << "the number means metres";
+    EXPECT_THAT(inFeet.text().toStdString(), HasSubstr("Coordinates: US survey feet, EPSG 23700"));
     EXPECT_FALSE(QFile::exists(file("Shapefiles/Job7_PolyLine.shp")));
 }
 
@@ -290,84 +302,33 @@ TEST_F(Exports, FieldBookNamesAreReplacedAndStayDistinct)
     EXPECT_THAT(text("job.fbk"), HasSubstr("BEG TOP_BANK1|PT A_1_2|PT A_1_3|PT A_1_3|PT A_1|END"));
     EXPECT_THAT(text("job.fbk"), HasSubstr("\"PIPE 6' stal p?aska\"|"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("A 1 as A_1_2"));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("? in their place: PIPE 6\" stal płaska."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("format lacks: PIPE 6\" stal płaska."));
 }
 
-TEST_F(Exports, Sdr33EndsWithThePointsThatMovedWithTheirSetup)
+// A set-up keeps the coordinates of its day, and the office reduces its shots with them. The last ones hold.
+TEST_F(Exports, Sdr33EndsWithAllPointsAsTheyAreNow)
 {
-    for (const Pnt &point : {namedPoint("1", 0, 0, 10), namedPoint("2", 0, 100, 10), namedPoint("3", 100, 0, 10.5),
-             namedPoint("4", 100, 100, 10.5, "IP"), namedPoint("5", 50, 0, 10), namedPoint("6", 0, 50, 10),
-             namedPoint("7", 0, 60, 10), namedPoint("10", 70, 0, 10)})
-        store(point);
-    const ExchangeOutcome outcome
-        = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\n"
-                    "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0,BC0\nSS,OP1,FP5,AR90,ZE90,SD50,--\n"
-                    // The wall has moved since.
-                    "--VS,PA5,PB6\nLS,HI0,HR0\nSS,OP1,FP7,AR0,ZE90,SD55,--\n"
-                    // The backsight has moved since.
-                    "OC,OP1,N 0,E 0,EL10,--\nBK,OP1,BP2,BS0.0010,BC0\nSS,OP1,FP6,AR0,ZE90,SD50,--\n"
-                    // The station has been lifted since.
-                    "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nSS,OP3,FP4,AR0,ZE90,SD100,--IP\n"
-                    "SS,OP3,FPdeleted,AR0,ZE90,SD9,--\nAP,PN3,N 0,E 100,EL10.5,--\n"
-                    // This one was typed wrong at first.
-                    "SP,PN10,N 0,E 77,EL10,--\nSP,PN10,N 0,E 70,EL10,--\n");
-    EXPECT_THAT(outcome.text().toStdString(),
-        HasSubstr("Deleted or renamed, but still in this file as they were recorded: point deleted."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points 3, 4, 6, 7, 10."));
+    store(namedPoint("3", 100, 0, 10.5));
+    store(namedPoint("4", 100, 100, 10.5, "IP"));
+    const ExchangeOutcome outcome = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\n"
+                                              "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nRS,PN4,CR0,ZE90,SD100\n"
+                                              "SS,OP3,FP4,AR0,ZE90,SD100,--IP\nAP,PN3,N 0,E 100,EL10.5,--\n");
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("In it: shots (1), points (2)."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Not in it: sights of free stations"));
     EXPECT_THAT(text("job.sdr"),
-        testing::EndsWith("corrections|"
-                          "08NM               4100.0000        100.0000        10.5000         IP              |"
-                          "08NM               650.0000         0.0000          10.0000                         |"
-                          "08NM               760.0000         0.0000          10.0000                         |"));
-}
-
-TEST_F(Exports, Sdr33NamesMeasuredPointsThatGotAnotherPlace)
-{
-    for (const char *name : {"1", "2", "list", "mean", "stake", "shot", "satellites", "undone"})
-        store(namedPoint(name, 0, 0, 10));
-    const QByteArray measured = "SS,OP1,FPlist,AR0,ZE90,SD50,--\nSS,OP1,FPmean,AR0,ZE90,SD50,--\n"
-                                "--QM:Replace,PNstake\nSK,OP1,FPstake,AR0,ZE90,SD50,--\n--QM:Keep,PNstake\n"
-                                "SP,PNstake,N 0,E 0,EL10,--\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n"
-                                "SS,OP1,FPsatellites,AR0,ZE90,SD50,--\nSS,OP1,FPundone,AR0,ZE90,SD50,--\n";
-    const ExchangeOutcome outcome
-        = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\nOC,OP1,N 0,E 0,EL10,--\n" + measured
-            + "SP,PNlist,N 0,E 0,EL10,--\n--QM:Replace,PNmean\nAP,PNmean,N 0,E 0,EL10,--\n"
-              "--QM:Replace,PNshot\nSS,OP1,FPshot,AR0,ZE90,SD50,--\n"
-              "--QM:Replace,PNsatellites\nGS,PNsatellites,N 0,E 0,EL10,--\n"
-              "--QM:TakeBack,PNundone\nDP,PNundone\nSS,OP1,FPundone,AR0,ZE90,SD50,--\n");
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("corrected: points list, mean, satellites. "));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("with the replaced shots, too: points shot, undone. "));
-}
-
-TEST_F(Exports, Sdr33NamesPointsWhoseNameAnotherHadWhenItWasShot)
-{
-    for (const char *name : {"K", "2", "3", "4", "same", "again"})
-        store(namedPoint(name, 0, 0, 10));
-    QByteArray records = "MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\nOC,OPK,N 0,E 0,EL10,--\n";
-    for (const char *name : {"1", "2", "3", "same", "again"})
-        records += QByteArray("SS,OPK,FP") + name + ",AR0,ZE90,SD50,--\n";
-    const char *renamed[][2] = {{"3", "4"}, {"2", "3"}, {"1", "2"}, {"same", "other"}, {"other", "same"}};
-    for (const auto &[from, to] : renamed)
-        records += QByteArray("--QM:Rename,PN") + from + ",--" + to + "\nDP,PN" + from + "\nSP,PN" + to
-            + ",N 0,E 0,EL10,--\n";
-    // Of a shot that was taken back, the place before it holds.
-    records += "--QM:Step,PNagain\n--QM:Replace,PNagain\nSS,OPK,FPagain,AR0,ZE90,SD60,--\n"
-               "--QM:TakeBack,PNagain\nSP,PNagain,N 0,E 0,EL10,--\n";
-    const std::string told = exportSdr(records).text().toStdString();
-    EXPECT_THAT(told, HasSubstr("corrected: points 2, 3, again. "));
-    EXPECT_THAT(told, HasSubstr("as they were recorded: points 1, other. "));
+        testing::EndsWith("as they are now|"
+                          "08NM               30.0000          100.0000        10.5000                         |"
+                          "08NM               4100.0000        100.0000        10.5000         IP              |"));
 }
 
 TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
 {
     store(namedPoint("1", 5, 6, 7));
     const QString original = project.rawFile().fileName();
-    coding.figures().BeginFigure("KERB", "KERB");
-    EXPECT_THAT(copyRawFile(project, coding, file("stick.raw")).text().toStdString(),
-        HasSubstr("Not in this file: lines (1)."));
+    ASSERT_TRUE(copyRawFile(project, file("stick.raw")).isDone());
     EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
-    EXPECT_EQ(copyRawFile(project, coding, original).state, ExchangeOutcome::Failed);
-    EXPECT_EQ(copyRawFile(project, coding, file("no/such/folder.raw")).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(copyRawFile(project, original).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(copyRawFile(project, file("no/such/folder.raw")).state, ExchangeOutcome::Failed);
     EXPECT_EQ(read("stick.raw"), read(QFileInfo(original).fileName()));
 }
 
@@ -381,54 +342,6 @@ TEST_F(Exports, TheReportOfCalculationsIsCopiedButNeverOntoItself)
     EXPECT_THAT(read("stick.txt").toStdString(), HasSubstr("Area: 2322.280m²"));
     EXPECT_EQ(copyHistory(project, original).state, ExchangeOutcome::Failed);
     EXPECT_EQ(read("stick.txt"), read(QFileInfo(original).fileName()));
-}
-
-TEST_F(Exports, ShapefilesAreCopiedIntoANewFolder)
-{
-    store(namedPoint("1", 5, 6, 7));
-    ASSERT_TRUE(exportShapes().isDone());
-    const QDir own(shapefileFolder(project)), stick(folder.filePath("stick"));
-    for (const char *copy : {"Job7 shapefiles", "Job7 shapefiles_2"}) {
-        ASSERT_TRUE(copyShapefiles(project, stick.path()).isDone());
-        const QDir there(stick.filePath(copy));
-        ASSERT_EQ(there.entryList(QDir::Files), own.entryList(QDir::Files));
-        for (const QString &name : own.entryList(QDir::Files)) {
-            QFile from(own.filePath(name)), to(there.filePath(name));
-            ASSERT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::ReadOnly));
-            EXPECT_EQ(from.readAll(), to.readAll());
-        }
-    }
-    EXPECT_EQ(copyShapefiles(project, stick.path(), [](int) { return false; }).state, ExchangeOutcome::Cancelled);
-    EXPECT_EQ(stick.entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 2);
-}
-
-TEST_F(Exports, Sdr33HasTheSightsOfAFreeStation)
-{
-    store(namedPoint("1", 0, 100, 10, "CP"));
-    store(namedPoint("2", 100, 0, 10));
-    store(namedPoint("9", 0, 0, 10));
-    const QByteArray shot = "OC,OP9,N 0,E 0,EL10,--\nBK,OP9,BP2,BS90,BC0\nSS,OP9,FP5,AR0,ZE90,SD50,--\n";
-    const ExchangeOutcome outcome
-        = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\n"
-                    "SP,PN1,N 100,E 0,EL10,--CP\nSP,PN2,N 0,E 100,EL10,--\n"
-                    "LS,HI1.6,HR1.6\nRS,PN1,CR190,ZE270,SD100\n" // on face two, with the circle turned by 10
-                    "LS,HI1.6,HR2\nRS,PN2,CR100\nSP,PN9,N 0,E 0,EL10,--\n"
-            + shot);
-    EXPECT_THAT(outcome.text().toStdString(), testing::Not(HasSubstr("old and new"))) << "no point has moved";
-    EXPECT_THAT(text("job.sdr"),
-        HasSubstr(
-            "|08NM               90.0000          0.0000          10.0000                         |"
-            "02NM               90.0000          0.0000          10.0000                   1.6000                |"
-            "07NM               9               1       0.0000000      10.0000000|"
-            "03NM          1.6000|"
-            "09F2               9               1        100.0000     270.0000000     190.0000000CP              |"
-            "03NM          2.0000|"
-            "09F1               9               2                                     100.0000000                |"
-            "02NM               90.0000          0.0000 "));
-    // A program that reduces all shots in turn still ends with the known points where they are.
-    EXPECT_THAT(text("job.sdr"),
-        HasSubstr("corrections|08NM               1100.0000        0.0000          10.0000         CP              |"
-                  "08NM               20.0000          100.0000        10.0000 "));
 }
 
 TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
@@ -459,8 +372,9 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
         "09F1               1Boundary marker          12.5000     171.0000000      45.0000000IP              \n"
         "09F2               1Boundary marke_2         12.5000     189.0000000     225.0000000S?UP            \n"
         "18RK               71.0000          2.0000          3.0000          MH              26\n"
-        "13NMStaked to the B\xF6schung\n");
+        "13NMStaked to the B\xF6schung\n"
+        "13NMCoordinates of all points as they are now\n");
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Boundary marker 18 as Boundary marke_2"));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("cut off: A description that is too long."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("? in their place: SŁUP."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("cut to 16 letters: A description that is too long."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("format lacks: SŁUP."));
 }

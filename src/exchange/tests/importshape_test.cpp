@@ -57,8 +57,8 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
 {
     store(namedPoint("2", 0, 0));
     writeShapes(SHPT_POINTZ, {{"MH", {10}, {20}}, {"NONE"}, {"CB", {11}, {21}}});
-    EXPECT_THAT(import().text().toStdString(),
-        AllOf(HasSubstr("POINTZ imported: 2. Points stored: 2."), HasSubstr("left out: 1."), Not(HasSubstr("before"))));
+    EXPECT_THAT(
+        import().text().toStdString(), AllOf(HasSubstr("POINTZ: 2. In it: points (2)."), HasSubstr("left out: 1.")));
     EXPECT_FALSE(QFile::exists(file("given.shx")));
     EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "4");
     EXPECT_EQ(project.points().lastStored(), "2") << "which can still be taken back";
@@ -66,8 +66,6 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
     EXPECT_TRUE(point("1").IsNearXYZ(10, 20, 1, 1e-9));
     EXPECT_EQ(point("3").code, "CB");
     EXPECT_TRUE(coding.codes().hasFeature("MH"));
-    store(namedPoint("7", 11.002, 21));
-    EXPECT_THAT(import().text().toStdString(), HasSubstr("where points were before: 2.")) << "the file comes again";
 }
 
 TEST_F(ImportShape, AMissingElevationComesBackMissing)
@@ -78,7 +76,7 @@ TEST_F(ImportShape, AMissingElevationComesBackMissing)
     path = folder.filePath("Job7.shp");
     ASSERT_TRUE(import().isDone());
     EXPECT_TRUE(point("1").Is2d());
-    EXPECT_EQ(point("2").z, 0);
+    EXPECT_TRUE(point("2").Is2d()) << "the format has one 0 for both";
 }
 
 TEST_F(ImportShape, LinesOfAnExportComeBackClosed)

@@ -164,7 +164,7 @@ void CBackGndMgrDlg::changeUnit()
             outcome.remarks.clear(); // they were read when it came in
         return outcome;
     };
-    if (runExchange(title(), drawing->file, 0, change).isDone())
+    if (runImport(title(), drawing->file, change).isDone())
         emit layerAdded(m_layers.LayerExtents(*drawing));
     fill(drawing);
 }
@@ -211,7 +211,7 @@ bool CBackGndMgrDlg::addLayer(AddType type)
         return false;
     m_lastFolder = QFileInfo(path).path();
     const auto add = [&](const ExchangeProgress &progress) { return m_layers.add(path, progress); };
-    if (!runExchange(title(), path, 0, add).isDone())
+    if (!runImport(title(), path, add).isDone())
         return false;
     m_unfolded = &m_layers.layers().back();
     fill(m_unfolded);

@@ -1,13 +1,13 @@
 #include "exchange/ui/exchangerun.h"
 
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/patientprogress.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QFileInfo>
 
-ExchangeOutcome runExchangeSilently(const QString &title, const QString &path, int points,
-    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work)
+static ExchangeOutcome run(const QString &title, const QString &path, int points, const ExchangeWork &work)
 {
     PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr, points);
     return work([&progress](int percent) {
@@ -18,21 +18,33 @@ ExchangeOutcome runExchangeSilently(const QString &title, const QString &path, i
     });
 }
 
-void tellOutcome(const QString &title, const ExchangeOutcome &outcome, const QString &helpPage)
+static void tell(const QString &title, const ExchangeOutcome &outcome)
 {
-    CPrompt prompt(title);
-    prompt.SetHelpPage(helpPage);
     if (outcome.state == ExchangeOutcome::Failed)
-        prompt.ShowMessage(outcome.text());
+        CPrompt(title).ShowMessage(outcome.text());
     else if (!outcome.remarks.isEmpty())
-        prompt.ShowNotice(outcome.text());
+        CPrompt(title).ShowNotice(outcome.text());
 }
 
-ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
-    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage)
+ExchangeOutcome runExport(const QString &title, const QString &path, int points, const ExchangeWork &work)
 {
-    ExchangeOutcome outcome = runExchangeSilently(title, path, points, work);
-    tellOutcome(title, outcome, helpPage);
+    ExchangeOutcome outcome = run(title, path, points, work);
+    tell(title, outcome);
+    return outcome;
+}
+
+void tellImport(const QString &title, const ExchangeOutcome &outcome)
+{
+    if (outcome.isDone() && outcome.remarks.size() == 1)
+        PassingNotice::say(outcome.text());
+    else
+        tell(title, outcome);
+}
+
+ExchangeOutcome runImport(const QString &title, const QString &path, const ExchangeWork &work)
+{
+    ExchangeOutcome outcome = run(title, path, 0, work);
+    tellImport(title, outcome);
     return outcome;
 }
 

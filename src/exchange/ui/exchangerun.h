@@ -2,15 +2,13 @@
 
 #include "exchange/outcome.h"
 
-/// Runs an import or an export, with a progress window once it takes long, and tells the surveyor how it ended. An
-/// export of many points shows the window at once.
-ExchangeOutcome runExchange(const QString &title, const QString &path, int points,
-    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work, const QString &helpPage = {});
+using ExchangeWork = std::function<ExchangeOutcome(const ExchangeProgress &)>;
 
-/// Leaves it to the caller to tell how it ended.
-ExchangeOutcome runExchangeSilently(const QString &title, const QString &path, int points,
-    const std::function<ExchangeOutcome(const ExchangeProgress &)> &work);
-void tellOutcome(const QString &title, const ExchangeOutcome &outcome, const QString &helpPage = {});
+/// With a progress window once it takes long, or at once for many points. Tells the surveyor how it ended.
+ExchangeOutcome runExport(const QString &title, const QString &path, int points, const ExchangeWork &work);
+ExchangeOutcome runImport(const QString &title, const QString &path, const ExchangeWork &work);
+/// Where all came in, the notice of it passes by itself.
+void tellImport(const QString &title, const ExchangeOutcome &outcome);
 
 struct FileQuestion {
     QString title;

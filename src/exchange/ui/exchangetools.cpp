@@ -2,7 +2,6 @@
 
 #include "exchange/copies.h"
 #include "exchange/fieldbook/fbkwriter.h"
-#include "exchange/formatroom.h"
 #include "exchange/landxmlexport.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
@@ -45,44 +44,17 @@ void ExportCoordinates(Workbench &bench)
 {
     CDlgExportXYZ page(bench.pointDesk, &bench.frame);
     page.proposeFile(bench.project.place().file(".txt"));
-    page.lastRemark = [&bench](const auto &written) {
-        return remarkOnRoom(bench.project, bench.coding, roomOfCoordinateList, &written);
-    };
     page.DoModal();
-}
-
-/// Tells how the export ended, and whether the surveyor wants what can follow it, too.
-bool wantsMore(const QString &title, const QString &helpPage, const ExchangeOutcome &outcome, int question, int button)
-{
-    CPrompt prompt(title);
-    prompt.SetHelpPage(helpPage);
-    return prompt.AskYesNo(outcome.text() + QStringLiteral("\n\n") + CLoadStr(question), 1, {}, CLoadStr(button),
-               CLoadStr(text::Continue))
-        == 1;
-}
-
-void exportRoads(const Workbench &bench, const QString &title, const QString &helpPage)
-{
-    const ProjectPlace &place = bench.project.place();
-    const QString name = CLoadStr(text::RoadsExportName).arg(place.name) + QStringLiteral(".xml");
-    const QString path = askForFile({title, helpPage, "*.xml", place.folder, name});
-    if (!path.isEmpty())
-        std::ignore
-            = runExchange(title, path, 0, [&](const ExchangeProgress &) { return ExportRoads(bench.project, path); });
 }
 
 void exportLandXml(Workbench &bench)
 {
-    const QString title = CLoadStr(text::ExportLandXmlTitle), help = QStringLiteral("LandXML_Export.htm");
-    const QString path
-        = askForFile({title, help, "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
-    if (path.isEmpty())
-        return;
-    const ExchangeOutcome outcome = ExportLandXML(bench.project, bench.coding, path);
-    if (!outcome.isDone() || bench.project.design().alignments().CountAlignments() == 0)
-        tellOutcome(title, outcome);
-    else if (wantsMore(title, help, outcome, text::RoadsExportQuestion, text::RoadsExportButton))
-        exportRoads(bench, title, help);
+    const QString title = CLoadStr(text::ExportLandXmlTitle);
+    const QString path = askForFile(
+        {title, "LandXML_Export.htm", "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
+    if (!path.isEmpty())
+        std::ignore = runExport(
+            title, path, 0, [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
 }
 
 void ExportDXF(Workbench &bench)
@@ -99,7 +71,7 @@ void exportFile(const Workbench &bench, int title, const char *helpPage, const c
     const QString path
         = askForFile({CLoadStr(title), helpPage, QString("*") + ending, place.folder, place.name + ending});
     if (!path.isEmpty())
-        std::ignore = runExchange(CLoadStr(title), path, bench.points.GetCount(), std::bind_front(write, path));
+        std::ignore = runExport(CLoadStr(title), path, bench.points.GetCount(), std::bind_front(write, path));
 }
 
 void ExportFieldBook(Workbench &bench)
@@ -123,8 +95,8 @@ void ExportRawFile(Workbench &bench)
     const QString path = askForFile(
         {title, "Raw_File_Copy.htm", "*.raw", bench.project.place().folder, name + QStringLiteral(".raw")});
     if (!path.isEmpty())
-        std::ignore = runExchange(title, path, 0,
-            [&](const ExchangeProgress &progress) { return copyRawFile(bench.project, bench.coding, path, progress); });
+        std::ignore = runExport(title, path, 0,
+            [&](const ExchangeProgress &progress) { return copyRawFile(bench.project, path, progress); });
 }
 
 void exportHistory(Workbench &bench)
@@ -136,7 +108,7 @@ void exportHistory(Workbench &bench)
     const QString name = CLoadStr(text::HistoryCopyName).arg(place.name) + QStringLiteral(".txt");
     const QString path = askForFile({title, "COGO_History.htm", "*.txt", place.folder, name});
     if (!path.isEmpty())
-        std::ignore = runExchange(title, path, 0,
+        std::ignore = runExport(title, path, 0,
             [&](const ExchangeProgress &progress) { return copyHistory(bench.project, path, progress); });
 }
 
@@ -157,34 +129,17 @@ void ImportShapefile(Workbench &bench)
             = [&](const scene::Box &area) { return bench.coordSys.remarkOnSystem(area, statedSystem(path)); };
         return shapes.Import(path, chooseField, progress);
     };
-    if (runExchange(title, path, 0, import).isDone())
+    if (runImport(title, path, import).isDone())
         bench.view.ZoomExtents();
-}
-
-void copyShapesElsewhere(Workbench &bench, const QString &title)
-{
-    CFileBrowse browser;
-    browser.SetTitle(title);
-    browser.SetOptions(CFileBrowse::ChooseFolder);
-    browser.SetExchangeFolder(bench.project.place().folder);
-    if (browser.DoModal() == CXGDialog::Ok)
-        std::ignore = runExchange(title, browser.GetChosenFolder(), 0, [&](const ExchangeProgress &progress) {
-            return copyShapefiles(bench.project, browser.GetChosenFolder(), progress);
-        });
 }
 
 void ExportShapes(Workbench &bench)
 {
     const QString folder = shapefileFolder(bench.project);
-    const auto write = [&](const ExchangeProgress &progress) {
-        return ExportShapefiles(bench.project, bench.coding, folder, progress);
-    };
-    const QString title = CLoadStr(text::ShapeExportTitle), help = QStringLiteral("shape_file_export.htm");
-    const ExchangeOutcome outcome = runExchangeSilently(title, folder, bench.points.GetCount(), write);
-    if (!outcome.isDone() || QDir(folder).isEmpty(QDir::Files))
-        return tellOutcome(title, outcome, help);
-    if (wantsMore(title, help, outcome, text::ShapeCopyQuestion, text::ShapeCopyButton))
-        copyShapesElsewhere(bench, title);
+    std::ignore = runExport(
+        CLoadStr(text::ShapeExportTitle), folder, bench.points.GetCount(), [&](const ExchangeProgress &progress) {
+            return ExportShapefiles(bench.project, bench.coding, folder, progress);
+        });
 }
 
 } // namespace

@@ -1,10 +1,13 @@
 #include "exchange/ui/exportxyzpage.h"
 
+#include "exchange/contents.h"
+#include "exchange/outcome.h"
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "job/replay/rawreplay.h"
+#include "project/projectsession.h"
+#include "text_exchange.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
@@ -56,8 +59,7 @@ void CDlgExportXYZ::OnOK()
 
 bool CDlgExportXYZ::exportTo(const QString &path)
 {
-    const auto positions = m_desk.positions();
-    CExportXYZ exporter(m_desk.points, m_desk.job.units, positions.get());
+    CExportXYZ exporter(m_desk.points, m_desk.job.units);
     int exported = 0;
     bool isCancelled = false;
     std::optional<Failure> failure;
@@ -73,12 +75,11 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
-    QString result = exported == 1 && !isCancelled
-        ? CLoadStr(text::ExportDoneOne).arg(path)
-        : CLoadStr(isCancelled ? text::ExportCancelled : text::ExportDone).arg(withThousands(exported), path);
-    for (const QString &remark : exporter.remarks() + QStringList(lastRemark(exporter.written())))
-        if (!remark.isEmpty())
-            result += QStringLiteral("\n\n") + remark;
-    CPrompt(title()).ShowNotice(result);
+    const QString written = isCancelled ? CLoadStr(text::ExportCancelled).arg(withThousands(exported), path)
+                                        : CLoadStr(text::ExchangeWritten).arg(path);
+    ExchangeOutcome outcome{.remarks = {written + u' ' + contentsText(m_desk.job, {{text::ExchangePoints, exported}})}};
+    outcome.remark(leftOutText(m_desk.project, m_desk.coding, {.lines = false}, &exporter.written()));
+    outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, exporter.withoutElevation()));
+    CPrompt(title()).ShowNotice(outcome.text());
     return true;
 }

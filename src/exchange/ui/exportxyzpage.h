@@ -16,9 +16,6 @@ public:
     /// The file that is written unless the surveyor names another one.
     void proposeFile(const QString &path) { m_path = path; }
 
-    /// What else the surveyor hears when the file is written.
-    std::function<QString(const std::vector<const CgPointQM *> &written)> lastRemark = [](auto &) { return QString(); };
-
     /// Without asking for the file. False: nothing was written, and the surveyor was told.
     bool exportTo(const QString &path);
 

@@ -1,0 +1,98 @@
+#include "exchange/contents.h"
+
+#include "exchange/figurespans.h"
+#include "exchange/fileunit.h"
+#include "foundation/text.h"
+#include "foundation/writtennumbers.h"
+#include "job/jobstate.h"
+#include "job/points/ellipsoidalheight.h"
+#include "project/projectcoding.h"
+#include "project/projectdesign.h"
+#include "text_exchange.h"
+
+namespace {
+
+int linesWithArcs(const CFigures &figures)
+{
+    const auto hasArc = [](const auto &figure) {
+        return std::ranges::any_of(figure->vertices, [](const PathVertex &vertex) { return isArcKind(vertex.kind); });
+    };
+    return int(std::ranges::count_if(figures.figures(), hasArc));
+}
+
+int pointsWithAttributes(const CFeatureDB &attributes)
+{
+    int count = 0;
+    for (const FeatureTable *table : attributes.tables())
+        count += int(table->records().size());
+    return count;
+}
+
+int pointsWithNotes(const CgPointsQM &points)
+{
+    int count = 0;
+    for (const CgPoint *point : points.points())
+        count += point->hasValue_Note();
+    return count;
+}
+
+int measuredPoints(const CgPointsQM &points)
+{
+    int count = 0;
+    for (const CgPoint *point : points.points())
+        count += point->getRole() == EnumSurveyRoleType::measured;
+    return count;
+}
+
+/// Those that the map shows.
+int surfacesInUse(CQuillmarkDoc &project)
+{
+    const LXDocQM &design = project.design();
+    return design.scene() ? int(design.scene()->children(design.surfaces().segmentKey()).size()) : 0;
+}
+
+int ellipsoidalHeights(CQuillmarkDoc &project, const std::vector<const CgPointQM *> *written)
+{
+    std::vector<const CgPointQM *> all;
+    for (const CgPoint *point : project.points().collection()->points())
+        all.push_back(static_cast<const CgPointQM *>(point));
+    return project.points().ellipsoidal().kindsOf(written ? *written : all).ellipsoidal;
+}
+
+/// Such as "lines (3), roads (2)".
+QString listed(const Counts &counts)
+{
+    QStringList named;
+    for (const auto &[text, count] : counts)
+        if (count > 0)
+            named << CLoadStr(text).arg(withThousands(count));
+    return named.join(QStringLiteral(", "));
+}
+
+} // namespace
+
+QString contentsText(const JobState &job, const Counts &counts)
+{
+    const QString present = listed(counts);
+    return CLoadStr(text::ExchangeInFile).arg(present.isEmpty() ? CLoadStr(text::ExchangeNothing) : present) + u' '
+        + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(job));
+}
+
+QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room,
+    const std::vector<const CgPointQM *> *written)
+{
+    const CgPointsQM &points = *project.points().collection();
+    const QString lost = listed({{text::ExchangeNotes, room.notes ? 0 : pointsWithNotes(points)},
+        {text::ExchangeMeasurements, room.measurements ? 0 : measuredPoints(points)},
+        {text::ExchangeLines, room.lines ? 0 : coding.figures().GetFigureCount()},
+        {text::ExchangeArcs, room.lines && !room.arcs ? linesWithArcs(coding.figures()) : 0},
+        {text::ExchangeAttributes, room.attributes ? 0 : pointsWithAttributes(coding.attributes())},
+        {text::ExchangeRoads, int(project.design().alignments().CountAlignments())},
+        {text::ExchangeSurfaces, room.contours ? 0 : surfacesInUse(project)}});
+    QStringList sentences;
+    if (!lost.isEmpty())
+        sentences << CLoadStr(text::ExchangeNotInFile).arg(lost);
+    if (const int heights = ellipsoidalHeights(project, written))
+        sentences << CLoadStr(text::ExchangeEllipsoidal).arg(withThousands(heights));
+    return sentences.join(u' ');
+}
