@@ -129,25 +129,6 @@ TEST_F(Tools, ADialogStepsAsideForAPointAndForALook)
     EXPECT_TRUE(bench.frame.isAtRest());
 }
 
-TEST_F(Tools, APointIsFoundWhereOnlyCapitalsDiffer)
-{
-    begin("Capitals", Trial::Plain);
-    program.addPoint("b1", {1, 2});
-    program.addPoint("B1", {3, 4});
-    program.addPoint("Xy1", {5, 6});
-    program.addPoint("XY1", {7, 8});
-    CXGDialog dialog(&bench.frame);
-    dialog.SetTitle("Form");
-    auto *field = addField<PointField>(*dialog.form(), "Where", bench.units);
-    QStringList found;
-    hand.then([&] { dialog.DoModal(); }).at("Form");
-    for (const char *typed : {"b", "b1", "B1", "bb", "xy1"})
-        hand.enter("Where", typed).then([&] { found << field->name(); });
-    hand.then([&] { dialog.EndDialog(CXGDialog::Ok); });
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(found, QStringList({"B", "b1", "B1", "bb", "xy1"}));
-}
-
 TEST_F(Tools, APickMayBeginAnother)
 {
     begin("Picks", Trial::Plain);

@@ -118,11 +118,6 @@ QString CQuillmarkApp::ShowCalculator(const QString &text, int flag)
 }
 
 std::optional<QString> CQuillmarkApp::EnterNewPoint(const QString &name) { return ::EnterNewPoint(bench(), name); }
-QString CQuillmarkApp::PointNamedLike(const QString &typed) const
-{
-    return m_shell ? bench().points.nameButForCapitals(typed) : QString();
-}
-
 std::optional<QString> CQuillmarkApp::StoreDesignPoint(const QString &name, const QString &title)
 {
     return storeDesignPoint(bench(), name, title);

@@ -35,7 +35,6 @@ public:
     int GetFetchWays() const override;
     QString ShowCalculator(const QString &text, int flag) override;
     std::optional<QString> EnterNewPoint(const QString &name) override;
-    QString PointNamedLike(const QString &typed) const override;
     std::optional<QString> StoreDesignPoint(const QString &name, const QString &title) override;
     bool CannotReadInstrument() const override { return !m_shell; }
     QString GetInstrumentWaitText() const override;

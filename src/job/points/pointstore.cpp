@@ -171,21 +171,6 @@ CgPointQM *CSvPnts::FindPointNoCase(const QString &name) const
     return nullptr;
 }
 
-QString CSvPnts::nameButForCapitals(const QString &name) const
-{
-    QString found;
-    if (!m_points)
-        return found;
-    for (const CgPoint *point : m_points->points()) {
-        if (QString::fromUtf8(point->rawName()).compare(name, Qt::CaseInsensitive) != 0)
-            continue;
-        if (!found.isEmpty())
-            return {};
-        found = point->getName();
-    }
-    return found;
-}
-
 std::optional<Pnt> CSvPnts::pointRecord(const QString &name) const
 {
     const CgPointQM *point = FindPoint(name);

@@ -68,8 +68,6 @@ public:
     // Looking up. Names are compared exactly: two names that differ in an accent are two points.
     CgPointQM *FindPoint(const QString &name) const override;
     CgPointQM *FindPointNoCase(const QString &name) const;
-    /// Of the only point whose name differs from it at most in capitals; empty for none or several.
-    QString nameButForCapitals(const QString &name) const;
     bool PointExists(const QString &name) const { return FindPoint(name) != nullptr; }
     std::optional<Pnt> pointRecord(const QString &name) const override;
     QString nameInRecords(const QString &recorded) const override;

@@ -27,7 +27,6 @@ void TraverseClosing::pointRenamed(const QString &oldName, const QString &newNam
     }
     for (QString *name : names)
         *name = *name == oldName ? newName : *name;
-    azimuthFrom.pointRenamed(oldName, newName);
 }
 
 Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "foundation/geometry/cogorecords.h"
-#include "units/valuesource.h"
 
 #include <QStringList>
 
@@ -23,7 +22,6 @@ struct TraverseClosing {
     std::optional<Pnt> station = {};
     std::optional<Pnt> backsight = {};
     double typedAzimuth = undefined; // from north
-    ValueSource azimuthFrom = {};
     QString lastShot = {}; // where it led to when this was said
 
     double azimuth() const;

@@ -34,8 +34,6 @@ public:
 
     /// The ways to bring a value into an edit that this program has, as bits of CEditEx::Mode; others are not offered.
     virtual int GetFetchWays() const { return ~0; }
-    /// The project's only point whose name differs from the typed one in capitals; empty for none or several.
-    virtual QString PointNamedLike(const QString & /*typed*/) const { return {}; }
     /// Offers to store a point that the project lacks and its design has; its name once it is stored.
     virtual std::optional<QString> StoreDesignPoint(const QString & /*name*/, const QString & /*title*/) { return {}; }
 

@@ -72,9 +72,6 @@ void ToolBar::refresh()
 {
     if (!isInFront())
         return;
-    for (TypedField *field : findChildren<TypedField *>())
-        field->renew();
-    forgetOldAims();
     m_outcome = recompute(m_bench.model.OpenSketch(sketchName()));
     if (m_text)
         m_text->setText(m_outcome.text);
@@ -108,10 +105,7 @@ void ToolBar::adoptField(const QString &label, CEditEx *field)
     field->installEventFilter(this);
     if (auto *point = qobject_cast<PointField *>(field))
         point->setTellsOnEnter();
-    connect(field, &QLineEdit::textEdited, this, [this, field] {
-        m_isEntering = true;
-        m_aims.remove(field);
-    });
+    connect(field, &QLineEdit::textEdited, this, [this] { m_isEntering = true; });
     connect(field, &QLineEdit::textChanged, this, &ToolBar::refresh);
 }
 
@@ -202,27 +196,7 @@ void ToolBar::takeDirection(const MapPick &pick)
         return;
     const bool isOfProject = pick.origin == MapPick::Project;
     m_picking->ModeReturn(isOfProject ? station->name + ".." + pick.point.name : QString(), azm(*station, pick.point));
-    m_aims[m_picking] = *station;
     goOn();
-}
-
-/// A tapped direction that names its points follows its station to where that lies now. To no other station.
-void ToolBar::forgetOldAims()
-{
-    const QHash<CEditEx *, Pnt> aims = m_aims;
-    for (const auto &[direction, from] : aims.asKeyValueRange()) {
-        const auto station = m_stations.value(direction)->point();
-        if (!station)
-            continue;
-        const auto *typed = qobject_cast<const TypedField *>(direction);
-        const bool follows = station->name == from.name && typed && typed->points().contains(from.name);
-        if (follows || dist(*station, from) == 0) {
-            m_aims[direction] = *station;
-        } else {
-            m_aims.remove(direction);
-            direction->clear();
-        }
-    }
 }
 
 /// Taps fill the points first. Whoever went to a direction fills what is still empty after it.

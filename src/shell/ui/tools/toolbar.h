@@ -110,7 +110,6 @@ private:
     void carryOut(int command);
     void takePoint(const MapPick &pick);
     void takeDirection(const MapPick &pick);
-    void forgetOldAims();
     void goOn();
     QList<CEditEx *> tappableFields() const;
     QString sketchName() const { return QStringLiteral("tool%1").arg(int(m_mode)); }
@@ -120,7 +119,6 @@ private:
     Outcome m_outcome;
     QList<CEditEx *> m_fields;
     QHash<const QObject *, PointField *> m_stations; // by the field of the direction from there
-    QHash<CEditEx *, Pnt> m_aims; // the directions that were tapped, and from where
     CEditEx *m_picking = nullptr;
     bool m_isEntering = false; // something was typed since the focus came
     CStaticEx *m_text = nullptr;

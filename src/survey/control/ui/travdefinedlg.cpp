@@ -45,7 +45,7 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     if (closing.lastShot != lastShot) // the traverse has gone on since, or another one has begun
         closing = {.lastShot = lastShot};
     m_kind->setCurrentIndex(closing.kind);
-    m_azimuth->setValue(closing.typedAzimuth, closing.azimuthFrom);
+    m_azimuth->setValue(closing.typedAzimuth);
     if (!m_traverse.isEmpty())
         propose();
     RefreshClosing();
@@ -94,7 +94,6 @@ void CTravDefineDlg::RefreshClosing()
         m_azimuth->setValue(m_closing.azimuth());
     }
     m_closing.typedAzimuth = m_azimuth->value().value_or(undefined);
-    m_closing.azimuthFrom = m_azimuth->source();
     form()->setShown(m_station, isOnStation);
     form()->setShown(m_backsight, !isByAzimuth);
     form()->setShown(m_azimuth, isByAzimuth);

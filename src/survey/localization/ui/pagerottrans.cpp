@@ -27,8 +27,6 @@ CPageRotTrans::Memory::Memory(CQuillmarkDoc &project) : mover(project)
         eachRenamed(news, [this](const QString &from, const QString &to) {
             for (QString *name : {&move.pivot, &move.from, &move.to, &move.base})
                 *name = *name == from ? to : *name;
-            for (ValueSource &source : sources)
-                source.pointRenamed(from, to);
         });
     });
 }
@@ -106,7 +104,7 @@ void CPageRotTrans::SetPoints(const QStringList &selection)
     if (m_move.hasRotation() || m_move.hasTranslation() || m_move.hasScaling()) {
         if (CPrompt(title()).AskYesNo(
                 CLoadStr(text::MoveClearQuestion), 1, {}, CLoadStr(text::MoveClear), CLoadStr(text::MoveKeep)))
-            std::tie(m_move, m_memory.sources) = std::tuple(PointMove(), std::vector<ValueSource>());
+            m_move = PointMove();
     }
     fillFields();
 }
@@ -115,9 +113,8 @@ void CPageRotTrans::fillFields()
 {
     for (const PointRow &row : m_points)
         row.field->setText(*row.name);
-    m_memory.sources.resize(m_numbers.size());
-    for (std::size_t i = 0; i < m_numbers.size(); ++i)
-        m_numbers[i].field->setValue(*m_numbers[i].value, m_memory.sources[i]);
+    for (const NumberRow &row : m_numbers)
+        row.field->setValue(*row.value);
     m_byAzimuths->setChecked(m_move.rotatesByAzimuths);
     showPanel(m_panel);
 }
@@ -148,11 +145,8 @@ void CPageRotTrans::keepFields()
 {
     for (const PointRow &row : m_points)
         *row.name = row.field->point().value_or(Pnt()).name;
-    m_memory.sources.clear();
-    for (const NumberRow &row : m_numbers) {
-        m_memory.sources.push_back(row.field->source());
+    for (const NumberRow &row : m_numbers)
         *row.value = row.field->value().value_or(*row.value);
-    }
     m_move.rotatesByAzimuths = m_byAzimuths->isChecked();
 }
 
@@ -228,8 +222,6 @@ void CPageRotTrans::OnOK()
     if (outcome.failure)
         return;
     tellOfTornRoads(names);
-    for (ValueSource &source : m_memory.sources)
-        source.text.clear(); // what is moved next goes the same way, also where its points have just gone it
     m_bench.coding.topo().SelectFigure(nullptr);
     m_bench.coding.topo().SetSelectionMode(NoLineCommand);
     CXGDialog::OnOK();

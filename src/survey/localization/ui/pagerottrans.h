@@ -2,7 +2,6 @@
 
 #include "survey/localization/pointmover.h"
 #include "uikit/ui/dialogs/xgdialog.h"
-#include "units/valuesource.h"
 
 class PointField;
 class SwitchBtn;
@@ -18,7 +17,6 @@ public:
         explicit Memory(CQuillmarkDoc &project);
         PointMover mover;
         PointMove move;
-        std::vector<ValueSource> sources; // of its numbers, in the order of their fields
         QString pointList;
         QObject listener;
     };

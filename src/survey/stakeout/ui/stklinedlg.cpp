@@ -92,7 +92,7 @@ void CStkLineDlg::addStationFields()
 
     m_start->setValue(m_stations.start);
     m_station->setValue(m_stations.station);
-    m_offset->setValue(m_stations.offset, m_stations.offsetFrom);
+    m_offset->setValue(m_stations.offset);
     m_stationInterval->setValue(m_bench.settings->program.stationInterval);
     m_offsetInterval->setValue(m_bench.settings->program.offsetInterval);
     connect(steps[0], &CBtn::clicked, this, [this] { step(*m_station, *m_stationInterval, -1); });
@@ -151,7 +151,6 @@ bool CStkLineDlg::readFields()
         && !(m_station->readInto(typed.station) && m_offset->readInto(typed.offset)
             && m_stationInterval->readInto(intervals.first) && m_offsetInterval->readInto(intervals.second)))
         return false;
-    typed.offsetFrom = m_offset->source();
     m_stations = typed;
     if (intervals != std::pair(settings.stationInterval, settings.offsetInterval)) {
         std::tie(settings.stationInterval, settings.offsetInterval) = intervals;

@@ -3,7 +3,6 @@
 #include "coding/path.h"
 #include "survey/stakeout/staketarget.h"
 #include "uikit/ui/dialogs/xgdialog.h"
-#include "units/valuesource.h"
 
 class QLabel;
 class TypedField;
@@ -15,7 +14,6 @@ struct LineStations {
     double start = 0; // the station of its first point
     double station = 0;
     double offset = 0;
-    ValueSource offsetFrom = {};
     bool isStakedToEnd = false; // until the dialog has said so
 };
 

@@ -66,7 +66,6 @@ struct StkManager::Memory : QObject {
                     *name = *name == from ? to : *name;
                 if (staked && staked->remove(from))
                     staked->insert(to);
-                stations.offsetFrom.pointRenamed(from, to);
             });
         });
     }

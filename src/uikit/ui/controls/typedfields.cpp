@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr double sameValue = 1e-9;
-
 void mark(QWidget *editor)
 {
     if (FormField *field = FormField::of(editor))
@@ -70,43 +68,17 @@ std::optional<double> TypedField::value() const
     return isBlank() ? std::nullopt : read(withDecimalPoints(text()), nullptr);
 }
 
-void TypedField::setValue(double value, const ValueSource &source)
-{
-    hold(value, source);
-    renew();
-}
-
-void TypedField::hold(double value, const ValueSource &source)
+void TypedField::hold(double value, const QStringList &points)
 {
     m_exact = value;
-    m_source = source;
+    m_points = points;
     m_exactText = shown(value);
     setText(m_exactText);
 }
 
-ValueSource TypedField::sourceIn(const QString &text, double value) const
+QStringList TypedField::points() const
 {
-    const QStringList points = pointsNamedIn(text, m_units);
-    const double again = points.isEmpty() ? undefined : read(text, nullptr).value_or(undefined);
-    return {points, std::abs(again - value) < sameValue ? text : QString()};
-}
-
-ValueSource TypedField::source() const
-{
-    const QString typed = withDecimalPoints(text());
-    return isExact() ? m_source : sourceIn(typed, value().value_or(undefined));
-}
-
-void TypedField::renew()
-{
-    if (!isExact() || m_source.text.isEmpty())
-        return;
-    const auto now = read(m_source.text, nullptr);
-    if (now && std::abs(*now - m_exact) < sameValue)
-        return;
-    const bool isTyped = isModified();
-    hold(now.value_or(undefined), now ? m_source : ValueSource());
-    setModified(isTyped);
+    return isExact() ? m_points : pointsNamedIn(withDecimalPoints(text()), m_units);
 }
 
 /// Shows how the entry was understood.
@@ -114,7 +86,7 @@ void TypedField::echo()
 {
     if (const auto typed = value()) {
         const bool isTyped = isModified(); // still the surveyor's, and to be asked about before it is dropped
-        hold(*typed, source());
+        hold(*typed, points());
         setModified(isTyped);
     } else if (!isBlank())
         mark(this);
@@ -160,22 +132,19 @@ void TypedField::showAgain()
 {
     if (FormField *field = FormField::of(this))
         field->setUnit(unitText());
-    if (isExact() && shown(m_exact) != m_exactText && !m_source.isPair())
-        m_source.text.clear(); // its numbers were in other units
-    renew();
     if (isExact())
-        hold(m_exact, m_source);
+        hold(m_exact, m_points);
 }
 
 void TypedField::ModeReturn(const QString &text, double value)
 {
     const bool isKept = !isDefined(value) && isDefined(m_exact) && text == m_exactText;
     const double exact = isKept ? m_exact : value;
-    const ValueSource source = isKept ? m_source : sourceIn(text, value);
+    const QStringList points = isKept ? m_points : pointsNamedIn(text, m_units);
     CEditEx::ModeReturn(isDefined(exact) ? shown(exact) : text, value);
     if (!isDefined(exact))
         return;
-    hold(exact, source);
+    hold(exact, points);
     emit textChanged(m_exactText); // the text may be the same while the value is not
 }
 
@@ -229,8 +198,6 @@ PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
     Init(modes);
     setPlaceholderText({});
     connect(this, &QLineEdit::editingFinished, this, [this] {
-        if (const QString meant = name(); meant != text().trimmed())
-            setText(meant);
         if (!name().isEmpty() && !point())
             mark(this);
     });
@@ -249,19 +216,9 @@ void PointField::settle(bool isTyped)
     emit settled();
 }
 
-QString PointField::name() const
-{
-    const QString typed = text().trimmed();
-    if (typed.isEmpty() || m_units.FindPoint(typed, false))
-        return typed;
-    const QString meant = KitServices::current().PointNamedLike(typed);
-    return meant.isEmpty() ? typed : meant;
-}
-
 std::optional<Pnt> PointField::point() const
 {
-    const QString held = name();
-    return held.isEmpty() ? std::nullopt : m_units.FindPoint(held, false);
+    return name().isEmpty() ? std::nullopt : m_units.FindPoint(name(), false);
 }
 
 std::optional<Pnt> PointField::pointOrDesign()

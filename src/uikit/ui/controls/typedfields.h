@@ -4,7 +4,6 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
-#include "units/valuesource.h"
 
 #include <functional>
 #include <optional>
@@ -13,7 +12,7 @@ class CSurveyUtility;
 
 /// A field for a number in the project's units. These fields alone know feet, gons, bearings and south azimuths:
 /// whoever uses one deals in the project's length unit and in degrees. A value that was set stays exact until it is
-/// edited. What was taken between points of the project, such as 12..15, follows these.
+/// edited.
 ///     auto *height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeight), units);
 ///     if (!height->readInto(target.height))
 ///         return; // the surveyor was told, and the field has the focus
@@ -23,11 +22,10 @@ class TypedField : public CEditEx {
 public:
     /// Nothing while the field is blank or cannot be read.
     std::optional<double> value() const;
-    /// A missing number leaves the field blank. What was taken between points is taken anew.
-    void setValue(double value, const ValueSource &source = {});
-    /// What gave the value: the points of 12..15, or the two that were tapped.
-    ValueSource source() const;
-    QStringList points() const { return source().points; }
+    /// A missing number leaves the field blank.
+    void setValue(double value) { hold(value, {}); }
+    /// The points that the value was taken between: those of 12..15, or the two that were tapped.
+    QStringList points() const;
     bool isBlank() const { return text().trimmed().isEmpty(); }
 
     /// False: the surveyor was told, the field is marked, and the target is as it was.
@@ -37,12 +35,9 @@ public:
 
     /// After the project's units have changed.
     void showAgain();
-    /// After its points may have been corrected: takes the value between them anew. It goes with a deleted one.
-    void renew();
     /// A side or direction is chosen beside it: a minus that is typed chooses the negative one, and goes. Until then
     /// the value has it, too, so only its size counts.
     void giveMinusTo(const std::function<void()> &chooseNegative);
-    void pointRenamed(const QString &oldName, const QString &newName) { m_source.pointRenamed(oldName, newName); }
     /// A value fetched from the map is kept exact. The text may name the points that it lies between.
     void ModeReturn(const QString &text, double value) override;
 
@@ -58,13 +53,12 @@ protected:
 
 private:
     bool isExact() const { return isDefined(m_exact) && text() == m_exactText; }
-    ValueSource sourceIn(const QString &text, double value) const;
-    void hold(double value, const ValueSource &source);
+    void hold(double value, const QStringList &points);
     void echo();
 
     double m_exact = undefined;
     QString m_exactText; // the value is exact while the field shows this
-    ValueSource m_source; // of the exact value
+    QStringList m_points; // of the exact value
 };
 
 /// A length, height or coordinate. It also reads 12..15, feet and inches, other units, and one sum or product.
@@ -119,8 +113,7 @@ public:
     /// The units are borrowed; they know the project's points.
     explicit PointField(const CSurveyUtility &units, int modes = PointName);
 
-    /// Of the project's point also where the typed one differs in capitals.
-    QString name() const;
+    QString name() const { return text().trimmed(); }
     std::optional<Pnt> point() const;
     /// Also a point that only the design knows, if the surveyor has it stored. To be asked when the entry is used.
     std::optional<Pnt> pointOrDesign();
