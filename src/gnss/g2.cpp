@@ -114,8 +114,7 @@ void G2::Disconnect()
     StaticInitOff = true;
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
-    m_linkQueryCounter = m_resumeRequest = 0;
-    m_resumesCorrections = false;
+    m_linkQueryCounter = 0;
     if (std::exchange(m_taskRequest, 0)) // somebody waits for it
         emit taskFinished(false, {});
     emit driverChanged(DriverState());
@@ -197,8 +196,6 @@ void G2::onReport(const G2Report &report)
 
 void G2::onFinished(const G2Result &result)
 {
-    if (m_resumeRequest && result.Request == m_resumeRequest)
-        return onResumed(result);
     if (result.Request != m_taskRequest)
         return emit requestFinished(result.Request, result.Verdict);
     m_taskRequest = 0;
@@ -234,56 +231,23 @@ void G2::onConnected()
         const int solution = m_receiver->GetDataSnapshot().Position.SolutionType;
         // The handheld's own link went with the connection, however long the receiver keeps its solution.
         const bool hasCorrections = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED)
-            && Settings.GPSSkipModemSetting && !hasHandheldsLink();
-        m_resumesCorrections
-            = hasHandheldsLink() && std::exchange(m_interruptedProfile, {}) == Config.Profile.GNSSProfile;
+            && Settings.GPSSkipModemSetting && Config.Profile.CorrectionMode != LinkInternet;
         if (hasCorrections)
             Request([](G2Base &driver) {
                 driver.SetLinkState(LinkIsFoundWorking);
                 return G2Verdict::Accepted;
             });
         offers.correctionLink = !Config.Model.has(Trait::PlainNmea) && !Config.Model.has(Trait::OmniStar)
-            && !hasCorrections && !m_resumesCorrections && DriverState().SupportsLinkSettings;
+            && !hasCorrections && DriverState().SupportsLinkSettings;
     }
     offers.baseSetup = mode == InstrumentKind::GnssReference && Settings.ShowGPSRefSetup;
     emit refreshed();
     emit connected(true, offers);
 }
 
-bool G2::hasHandheldsLink() const
-{
-    return Config.Profile.GNSSMode == InstrumentKind::GnssRover && Config.Profile.CorrectionMode == LinkInternet;
-}
-
-/// Nobody waits for it, so that measuring goes on meanwhile.
-void G2::resumeCorrections()
-{
-    if (m_taskRequest) // it may be about the link itself; the next position asks again
-        return;
-    m_resumesCorrections = false;
-    if (DriverState().LinkState != LinkIsClosed)
-        return;
-    const structProfileG2 &profile = Config.Profile;
-    const bool hasMountpoint = profile.correctionSource() == SourceNtripClient;
-    m_resumedSource = hasMountpoint ? profile.Ntrip.NTRIPCasterMountpoint : profile.Network.NetworkIPAddress;
-    m_resumeRequest = m_receiver->Request(g2tasks::resumeCorrections(profile).operation);
-}
-
-void G2::onResumed(const G2Result &result)
-{
-    m_resumeRequest = 0;
-    if (isAccepted(result.Verdict))
-        emit correctionsResumed(m_resumedSource);
-    else
-        emit notified(CLoadStr(text::CorrectionsTitle),
-            CLoadStr(text::CorrectionsNotResumed).arg(m_resumedSource, result.Message));
-}
-
 void G2::onState(const G2DriverState &state)
 {
     if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
-        if (hasHandheldsLink() && state.LinkState != LinkIsClosed)
-            m_interruptedProfile = Config.Profile.GNSSProfile;
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
@@ -332,8 +296,6 @@ void G2::onNewData(G2Data data)
         return;
     followAntenna(data.Position);
     const bool hasPosition = data.Position.SolutionType > SOLUTION_NONE;
-    if (hasPosition && m_resumesCorrections)
-        resumeCorrections();
     if (hasPosition && m_host.Converter() && !std::exchange(m_isConversionChecked, true))
         checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))

@@ -125,7 +125,6 @@ signals:
     void recordingHeld(const QString &reason); // once a second, while the position is not good enough
     void driverChanged(const G2DriverState &state); // also when the connection has ended
     void requestFinished(int request, G2Verdict verdict);
-    void correctionsResumed(const QString &source); // the link that a lost receiver had closed is open again
     void panned(const PntXYZ &point);
     void trackCleared();
     void terminalLine(const QByteArray &bytes);
@@ -140,9 +139,6 @@ private:
     G2Setup makeSetup() const;
     void onFinished(const G2Result &result);
     void onConnected();
-    bool hasHandheldsLink() const;
-    void resumeCorrections();
-    void onResumed(const G2Result &result);
     void onState(const G2DriverState &state);
     void onReport(const G2Report &report);
     void onNewData(G2Data data);
@@ -168,10 +164,6 @@ private:
     bool m_isRecording = false;
     bool m_isConversionChecked = false;
     bool m_isLossTold = false;
-    QString m_interruptedProfile; // it got corrections through the handheld when its receiver was lost
-    bool m_resumesCorrections = false; // at the first position, which a caster may ask for
-    int m_resumeRequest = 0;
-    QString m_resumedSource; // the surveyor may choose another meanwhile
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
     int m_dopKind = 0; // PDOP, HDOP, VDOP
     int m_linkQueryCounter = 0;

@@ -137,30 +137,21 @@ TEST_F(Corrections, MakeTheRoverFixedAndComeBackByThemselves)
     EXPECT_FALSE(anyFileHolds("sesame"));
 }
 
-TEST_F(Corrections, ComeBackWithAReceiverWhoseCableWasPulled)
+TEST_F(Corrections, ComeAgainByTheirButtonAfterACableWasPulled)
 {
     chooseMountpoint("sesame").at({});
     untilSolution(SOLUTION_FIXED).then([this] { receiver.port.vanish(); });
     hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([this] { receiver.port.returnAgain(); });
-    hand.then([this] {
-        isCasterSlow = true;
-        program.bench().subjects.get<InstrumentTools>().ChooseInstrument();
-    });
-    hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).until("the stream", [this] { return streams == 2; });
-    hand.then([this] {
-        gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint = "BASE1"; // for the next time
-        isCasterSlow = false;
-    });
-    hand.until("a notice", [this] {
-        const auto *notice = program.app.frame().findChild<PassingNotice *>();
-        return notice && notice->accessibleName() == "Corrections from BASE2017 again";
-    });
+    hand.then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
+    hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).tap("Tasks").at("GNSS tasks").tap("Correction link");
+    hand.at("Correction link").tap("Connect");
+    hand.at("Mountpoint").tap("Connect to 'BASE2017'").at({});
     untilSolution(SOLUTION_FIXED);
     ASSERT_TRUE(program.run());
     EXPECT_EQ(streams, 2);
 }
 
-TEST_F(Corrections, GoOnAfterALookAtTheirSettingsAndAfterAnotherMountpointHasRefused)
+TEST_F(Corrections, GoOnAfterALookAtTheirSettings)
 {
     chooseMountpoint("sesame").at({});
     untilSolution(SOLUTION_FIXED).tap("Tasks").at("GNSS tasks").tap("Correction link");
@@ -171,30 +162,23 @@ TEST_F(Corrections, GoOnAfterALookAtTheirSettingsAndAfterAnotherMountpointHasRef
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(gnss.IsReceiverResponding());
     EXPECT_EQ(streams, 1);
-
-    int wanted = 1;
-    for (const QString name : {"BASE1999", "BASE1998"}) {
-        hand.tap("Tasks").at("GNSS tasks").tap("NTRIP mountpoint").at("Mountpoints").enter("Search", name.mid(4));
-        hand.row(name).tap("Use").see('(' + name + ')').tap("Connect").at(SurveyorHand::anyPage);
-        hand.see("refused the login").press(Qt::Key_Return).at("Mountpoints").tap("Connect");
-        hand.at(SurveyorHand::anyPage).see("refused the login").press(Qt::Key_Return).at("Mountpoints").tap("Cancel");
-        hand.at({}).until("the stream", [this, wanted = ++wanted] { return streams == wanted; });
-        untilSolution(SOLUTION_FIXED);
-    }
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint, "BASE2017");
 }
 
-TEST_F(Corrections, ARefusedLoginLeadsToThePassword)
+TEST_F(Corrections, ARefusedMountpointKeepsThePage)
 {
     chooseMountpoint("Sesame");
     hand.at(SurveyorHand::anyPage).see("refused the login").press(Qt::Key_Return);
-    hand.at("Mountpoints").see("User name").picture("refused").tap("Cancel").at("Correction link").tap("Connect");
-    hand.at("Mountpoint").tap("Connect to 'BASE2017'").at(SurveyorHand::anyPage).see("refused the login");
-    hand.press(Qt::Key_Return).at("Mountpoints").enter("Password", "sesame").tap("Connect").at({});
+    hand.at("Mountpoints")
+        .see("(BASE2017)")
+        .tap("Cancel")
+        .at("Correction link")
+        .tap("Settings")
+        .at("Correction source");
+    typeInTree(program, "Password", "sesame");
+    hand.tap("Done").at("Correction link").tap("Connect");
+    hand.at("Mountpoint").tap("Connect to 'BASE2017'").at({});
     untilSolution(SOLUTION_FIXED);
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(gnss.Config.Profile.Ntrip.NTRIPPassword, "sesame");
 }
 
 TEST_F(Corrections, TheReceiverIsFoundAndConnectedByBluetooth)

@@ -122,23 +122,6 @@ G2LinkRequest g2tasks::linkOf(const structProfileG2 &profile)
         base.ReferenceLongitude, base.ReferenceHeight, base.ReferenceID};
 }
 
-G2Task g2tasks::resumeCorrections(const structProfileG2 &profile)
-{
-    const bool hasMountpoint = profile.correctionSource() == SourceNtripClient;
-    const auto resume = [setUp = setUpCorrectionLink(linkOf(profile)).operation,
-                            connect = connectMountpoint().operation, hasMountpoint](G2Base &driver) {
-        const G2Verdict verdict = setUp(driver);
-        if (!isAccepted(verdict) || !hasMountpoint)
-            return verdict;
-        const G2Verdict connected = connect(driver);
-        if (!isAccepted(connected))
-            driver.CloseCorrectionLink();
-        return connected;
-    };
-    return {CLoadStr(text::SetUpCorrectionLinkTitle), CLoadStr(text::SettingUpCorrectionLink),
-        CLoadStr(text::CorrectionLinkNotSetUp), resume};
-}
-
 G2Task g2tasks::readSourceTable(bool throughReceiver)
 {
     return {CLoadStr(text::NtripTitle), CLoadStr(text::ReadingSourceTable), CLoadStr(text::SourceTableNotRead),

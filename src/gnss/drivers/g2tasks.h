@@ -21,8 +21,6 @@ G2Task setConstellations(int systems);
 G2Task closeCorrectionLink(); // and goes on as a plain rover
 G2Task measureOwnPosition(); // of a base, which sends nothing from then on
 G2LinkRequest linkOf(const structProfileG2 &profile); // as its role needs it
-/// The handheld's own link as it was last, with its mountpoint.
-G2Task resumeCorrections(const structProfileG2 &profile);
 G2Task readSourceTable(bool throughReceiver);
 G2Task connectMountpoint(); // of the profile
 G2Task formatStorage();

@@ -164,37 +164,6 @@ TEST_F(Manager, ShowsTheReceiverAndItsLoss)
     EXPECT_FALSE(gnss.IsConnected());
 }
 
-// Pages that open as soon as it is connected ask it something at once.
-TEST_F(Manager, TakesUpItsCorrectionsAgainAlsoWhileTheReceiverIsBusy)
-{
-    gnss.Config.Profile.CorrectionMode = LinkInternet;
-    gnss.Config.Profile.Ntrip.NTRIPIPAddress = "127.0.0.1"; // where no caster is
-    gnss.Config.Profile.Ntrip.NTRIPPort = 1;
-    gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint = "NEAR";
-    connectReceiver();
-    gnss.Request([](G2Base &driver) {
-        driver.SetLinkState(LinkIsFoundWorking);
-        return G2Verdict::Accepted;
-    });
-    ASSERT_TRUE(waitFor([&] { return gnss.DriverState().LinkState == LinkIsFoundWorking; }));
-    port.vanish();
-    ASSERT_TRUE(waitFor([&] { return !notices.isEmpty(); }));
-    notices.clear();
-
-    port.returnAgain();
-    QSignalSpy finished(&gnss, &G2::taskFinished); // connecting, and the task that follows it
-    bool hadPosition = false;
-    QObject::connect(&gnss, &G2::connected, [&] {
-        gnss.StartTask({{}, {}, {}, [](G2Base &driver) { return verdictOf(driver.Pause(500)); }});
-    });
-    QObject::connect(&gnss, &G2::newData,
-        [&](const G2Data &data) { hadPosition |= finished.size() == 1 && data.Position.SolutionType > SOLUTION_NONE; });
-    connectReceiver();
-    ASSERT_TRUE(waitFor([&] { return !notices.isEmpty(); }));
-    EXPECT_TRUE(hadPosition);
-    EXPECT_TRUE(notices[0].startsWith(CLoadStr(text::CorrectionsNotResumed).arg("NEAR", QString()).trimmed()));
-}
-
 // A busy driver hears of a new height late, while the point's record has it at once.
 TEST_F(Manager, ReducesAPositionWithTheHeightThatTheSurveyorSees)
 {

@@ -110,8 +110,6 @@ void GnssTools::watchReceiver()
         if (!frame.pages().top()) // it comes each second, and would cover the page's title
             PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
     });
-    connect(&m_gnss, &G2::correctionsResumed, this,
-        [](const QString &source) { PassingNotice::say(CLoadStr(text::CorrectionsResumed).arg(source)); });
     connect(&m_gnss, &G2::trackCleared, &m_tools, &InstrumentTools::clearTrack);
 }
 

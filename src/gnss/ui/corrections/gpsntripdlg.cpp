@@ -17,25 +17,12 @@
 
 namespace {
 
-/// Connects while the surveyor waits. The profile keeps the choice only when it works. A format of 0 stands for the
-/// profile's.
+/// Connects while the surveyor waits. A format of 0 stands for the profile's.
 bool ConnectToMountpoint(GnssDesk &desk, const structNtripG2 &chosen)
 {
-    G2 &gnss = desk.gnss;
-    structProfileG2 &profile = gnss.Config.Profile;
-    const structProfileG2 before = profile;
-    profile.Ntrip = chosen;
-    gnss.SetModemNtripTarget(chosen.NTRIPCasterMountpoint,
-        chosen.NTRIPCasterFormat > 0 ? chosen.NTRIPCasterFormat : before.CorrectionMsg, chosen.NTRIPCasterNMEA);
-    if (RunReceiverTask(gnss, g2tasks::connectMountpoint()))
-        return true;
-    if (before.Ntrip.NTRIPCasterMountpoint.isEmpty()) // most likely only the login was wrong
-        return false;
-    profile.Ntrip = before.Ntrip;
-    profile.CorrectionMsg = before.CorrectionMsg;
-    desk.host.SaveSettings();
-    gnss.ProfileChanged();
-    return false;
+    const int format = chosen.NTRIPCasterFormat > 0 ? chosen.NTRIPCasterFormat : desk.gnss.Config.Profile.CorrectionMsg;
+    desk.gnss.SetModemNtripTarget(chosen.NTRIPCasterMountpoint, format, chosen.NTRIPCasterNMEA);
+    return RunReceiverTask(desk.gnss, g2tasks::connectMountpoint());
 }
 
 } // namespace
@@ -97,7 +84,6 @@ bool CGPSDlgNTRIP::ConnectAsLastTime()
     entry.FormatCode = last.NTRIPCasterFormat;
     entry.Nmea = last.NTRIPCasterNMEA;
     showConfirmation(entry);
-    showLogin();
     return CXGDialog::DoModal() == Ok;
 }
 
@@ -121,17 +107,6 @@ void CGPSDlgNTRIP::showConfirmation(const G2DataNTRIPMountpoint &entry)
     okButton()->setFocus();
 }
 
-/// Most refusals are about the login, or about a format or position that these lists change.
-void CGPSDlgNTRIP::showLogin()
-{
-    auto *confirmation = static_cast<CForm *>(content());
-    const structNtripG2 &caster = m_gnss.Config.Profile.Ntrip;
-    m_user = confirmation->addText(CLoadStr(text::SourceUser), caster.NTRIPUsername);
-    m_password = confirmation->addText(CLoadStr(text::SourcePassword), caster.NTRIPPassword);
-    m_password->SetPassword(true);
-    m_password->setFocus();
-}
-
 void CGPSDlgNTRIP::OnOK()
 {
     if (!m_chosen.isEmpty()) {
@@ -141,23 +116,9 @@ void CGPSDlgNTRIP::OnOK()
         chosen.NTRIPCasterNMEA = m_sendsPosition->GetSelectedData();
         if (chosen.NTRIPCasterNMEA && !m_gnss.RequirePosition())
             return;
-        if (m_user) {
-            chosen.NTRIPUsername = m_user->text();
-            chosen.NTRIPPassword = m_password->text();
-        }
         if (ConnectToMountpoint(m_desk, chosen))
             CXGDialog::OnOK();
-        else if (!m_user)
-            showLogin();
     } else if (const G2DataNTRIPMountpoint *entry = m_list.at(m_grid->selectedRow())) {
         showConfirmation(*entry);
     }
-}
-
-/// The mountpoint before has ended with the first attempt. While the link is only being set up, there was none.
-void CGPSDlgNTRIP::OnCancel()
-{
-    if (m_user && !m_desk.isLinkPageOpen)
-        RunReceiverTask(m_gnss, g2tasks::resumeCorrections(m_gnss.Config.Profile));
-    CXGDialog::OnCancel();
 }

@@ -5,7 +5,6 @@
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;
-class CEditEx;
 class GridView;
 
 /// The caster's mountpoints. The chosen one is confirmed with its format, and connected.
@@ -16,17 +15,15 @@ public:
 
     /// Downloads the source table first; Cancel when that fails. Ok: the mountpoint is connected.
     int DoModal() override;
-    /// Connects the mountpoint of the profile; only a refusal brings up the page, with the login.
+    /// Connects the mountpoint of the profile; only a refusal brings up the page.
     bool ConnectAsLastTime();
 
 protected:
     void OnOK() override;
-    void OnCancel() override;
 
 private:
     bool DownloadSourceTable();
     void showConfirmation(const G2DataNTRIPMountpoint &entry);
-    void showLogin();
 
     GnssDesk &m_desk;
     G2 &m_gnss;
@@ -35,6 +32,4 @@ private:
     QString m_chosen; // empty while choosing
     CComboEx *m_format = nullptr;
     CComboEx *m_sendsPosition = nullptr;
-    CEditEx *m_user = nullptr; // these two only after a refusal
-    CEditEx *m_password = nullptr;
 };
