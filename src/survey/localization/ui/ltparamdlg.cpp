@@ -143,5 +143,7 @@ void CLTParamDlg::OnApply()
         return;
     if (tellRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions)))
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
+    if (m_instruments.mode() == MeasureMode::LocalizationPair)
+        m_instruments.RestoreMeasureMode(); // the site is fitted
     FillParameterGrid();
 }

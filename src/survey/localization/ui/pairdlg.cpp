@@ -8,7 +8,6 @@
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
-#include "text_answers.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
@@ -90,16 +89,14 @@ void PairDlg::OnMapPicked(const std::optional<QString> &name)
         UpdateSourceFields(gridPlaceOf(*point));
 }
 
-/// A new measurement of a monument may take the place of the one before.
 bool PairDlg::checkName()
 {
     const auto point = m_name->point();
     if (!point)
         CPrompt(title()).ShowMessage(CLoadStr(text::PairNameMissing));
-    else if (!m_fit.hasPair(point->name)
-        || CPrompt(title()).AskYesNo(CLoadStr(text::PairNameTaken).arg(point->name), 0, {},
-               CLoadStr(text::AnswerReplace), CLoadStr(text::AnswerKeep))
-            == 1) {
+    else if (m_fit.hasPair(point->name))
+        CPrompt(title()).ShowMessage(CLoadStr(text::PairNameTaken).arg(point->name));
+    else {
         m_name->setText(point->name);
         return true;
     }
