@@ -70,15 +70,12 @@ bool CQuillmarkDoc::checkFolder()
     const QStringList irregular = irregularFiles(m_place.folder);
     if (irregular.isEmpty())
         return true;
-    if (!m_questions.askToDo(m_place.name, CLoadStr(text::IrregularFilesQuestion).arg(fileNames(irregular)),
-            {text::AnswerOpen, text::AnswerCancel}))
-        return false;
     // Without its settings file the folder would be no project any more.
     const QString settings = m_place.file(QStringLiteral(".ini"));
-    if (setAside(irregular) && (QFileInfo::exists(settings) || !writeWholeFile(settings, {})))
-        return true;
-    tell(CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder));
-    return false;
+    const bool isDone = setAside(irregular) && (QFileInfo::exists(settings) || !writeWholeFile(settings, {}));
+    tell(isDone ? CLoadStr(text::IrregularFilesSetAside).arg(fileNames(irregular))
+                : CLoadStr(text::ProjectFolderReadOnly).arg(m_place.folder));
+    return isDone;
 }
 
 bool CQuillmarkDoc::hasLostSettings() const

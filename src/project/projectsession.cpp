@@ -193,25 +193,12 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
         m_report.notes << (failure ? failure->text
                                    : CLoadStr(text::OpeningEditsFollowed) + u'\n' + m_recomputed.text());
     }
-    checkClock();
     SaveProjectIni();
     recordJobTexts();
     if (const QString report = m_report.text(); !report.isEmpty())
         tell(report);
     emit opened();
     return true;
-}
-
-/// An empty battery may set it back by years. By their times later points are told from what was there before them.
-void CQuillmarkDoc::checkClock()
-{
-    constexpr qint64 otherTimeZone = 26 * 3600;
-    const QDateTime now = m_job->now(), before = QDateTime::fromString(m_settings.lastOpened, Qt::ISODate);
-    if (before.isValid() && now.secsTo(before) > otherTimeZone)
-        m_report.notes << CLoadStr(text::OpeningClockIsSlow)
-                              .arg(QLocale().toString(now, QLocale::ShortFormat),
-                                  QLocale().toString(before, QLocale::ShortFormat));
-    m_settings.lastOpened = now.toString(Qt::ISODate);
 }
 
 bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)

@@ -197,7 +197,6 @@ private:
     bool openRawFile(bool mayCreate);
     void openDesign();
     void checkCoordinateSystem();
-    void checkClock();
     void applyUnits();
     void takeState(const ReplayResult &result);
     void DeleteContents();

@@ -99,9 +99,9 @@ const Damage damages[] = {
         edit([](QByteArray &b) { b.replace("FEATURELIST=", "FEATURELIST=/proc/self/pagemap"); }), "far too long"},
     {"design spoiled", "Site.xml", [](const QString &path) { write(path, "<LandXML><Alignm"); }, "without its design",
         "Site_damaged.xml"},
-    {"settings are a link", "Site.ini", makeLink, "links or special files", nullptr, true},
-    {"history is a link", "CogoCalcs.txt", makeLink, "links or special files", nullptr, true},
-    {"code list is a pipe", "Site_automap.csv", makePipe, "links or special files", nullptr, true},
+    {"settings are a link", "Site.ini", makeLink, "links or special files"},
+    {"history is a link", "CogoCalcs.txt", makeLink, "links or special files"},
+    {"code list is a pipe", "Site_automap.csv", makePipe, "links or special files"},
 };
 
 struct DamagedFolder : testing::Test {

@@ -181,7 +181,6 @@ std::optional<Failure> loadProjectSettings(
     reader.field("NextCode", settings.nextCode);
     reader.field("LineButton", settings.lineButton);
     reader.field("ActiveLine", settings.activeLine);
-    reader.field("LastOpened", settings.lastOpened);
     readLayers(store, place, settings.layers);
     return std::nullopt;
 }
@@ -207,7 +206,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("NextCode", settings.nextCode);
     writer.field("LineButton", settings.lineButton);
     writer.field("ActiveLine", settings.activeLine);
-    writer.field("LastOpened", settings.lastOpened);
     if (isDefined(settings.grid.originX))
         gridFields(writer, settings.grid);
     surfaceFields(writer, settings.surfaces);

@@ -64,7 +64,6 @@ struct ProjectSettings {
     QString nextCode; // these three stand in the bar: what the next point gets, with the number of its line, 0 for none
     int lineButton = 0;
     int activeLine = 0;
-    QString lastOpened; // when, by the clock of that handheld
     std::vector<ProjectLayer> layers;
 };
 

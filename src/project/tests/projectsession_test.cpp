@@ -538,21 +538,6 @@ TEST_F(Session, UnitsThatNobodyCouldChooseAreReplacedAndTold)
     }
 }
 
-TEST_F(Session, AClockThatWasSetBackIsToldOnce)
-{
-    ASSERT_TRUE(project.CreateProject(folderOfProject()));
-    for (const auto &[before, isTold] : {std::pair(QDateTime::currentDateTime().addDays(400), true),
-             {QDateTime::currentDateTime().addSecs(14 * 3600), false}}) { // from beyond the date line
-        project.settings().lastOpened = before.toString(Qt::ISODate);
-        ASSERT_TRUE(project.SaveProjectIni());
-        for (const bool isFirst : {true, false}) {
-            surveyor.told.clear();
-            ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
-            EXPECT_EQ(surveyor.told.join(' ').contains("The clock of this device"), isTold && isFirst);
-        }
-    }
-}
-
 TEST_F(Session, SettingsComeBack)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
