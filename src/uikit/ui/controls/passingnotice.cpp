@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QPainter>
+#include <QWindow>
 
 namespace {
 constexpr int shownMs = 2000;
@@ -62,15 +63,17 @@ PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
     setAttribute(Qt::WA_TransparentForMouseEvents);
     m_timer.setSingleShot(true);
     connect(&m_timer, &QTimer::timeout, this, &QWidget::hide);
-    // A screen that is turned changes the room, and may change the size of the letters.
     window->installEventFilter(this);
+    if (QWindow *frame = window->windowHandle())
+        frame->installEventFilter(this); // taps and keys reach it first
     connect(&Theme::current(), &Theme::changed, this, &PassingNotice::place);
 }
 
 bool PassingNotice::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::Resize)
+    if (event->type() == QEvent::Resize) // a screen that is turned may change the size of the letters, too
         place();
+    m_isSeen = m_isSeen || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     return false;
 }
 
@@ -90,6 +93,7 @@ void PassingNotice::say(const QString &text, Kind kind)
     notice->m_text = withSpacedUnits(text);
     notice->setAccessibleName(text);
     notice->m_kind = kind;
+    notice->m_isSeen = false;
     notice->place();
     notice->show();
     notice->raise();
@@ -103,12 +107,15 @@ void PassingNotice::placeIn(const QWidget *window)
         notice->place();
 }
 
-void PassingNotice::raiseIn(const QWidget *window)
+void PassingNotice::pageChanged(const QWidget *window)
 {
-    if (PassingNotice *notice = in(window)) {
-        notice->place();
-        notice->raise();
-    }
+    PassingNotice *notice = in(window);
+    if (!notice)
+        return;
+    if (notice->m_isSeen)
+        notice->hide();
+    notice->place();
+    notice->raise();
 }
 
 // Above the bottom buttons, where the surveyor has just tapped: titles, read-outs and buttons stay free. Over a page it
@@ -127,7 +134,7 @@ void PassingNotice::place()
     const int wide = content.isEmpty() ? textLeft + text.width() + margin + 2 : room.width();
     const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
     const int foot = qMax(0, room.bottom() + 1 - high);
-    const int top = isOverQuestion ? 0 : page ? freeTop(room, high, foot, *page) : foot;
+    const int top = isOverQuestion ? Theme::current().headerHeight() : page ? freeTop(room, high, foot, *page) : foot;
     setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
 }
 

@@ -17,8 +17,9 @@ public:
     static void say(const QString &text, Kind kind = Done);
     /// Other bars stand around the map now.
     static void placeIn(const QWidget *window);
-    /// Keeps a notice above a dialog that opens meanwhile.
-    static void raiseIn(const QWidget *window);
+    /// Another page is in front. A notice goes with the page before, once the surveyor has worked on; what was said
+    /// just as the page changed stays for its time.
+    static void pageChanged(const QWidget *window);
 
 protected:
     bool eventFilter(QObject *window, QEvent *event) override;
@@ -31,5 +32,6 @@ private:
 
     QString m_text;
     Kind m_kind = Done;
+    bool m_isSeen = false; // the surveyor has tapped or typed since
     QTimer m_timer;
 };

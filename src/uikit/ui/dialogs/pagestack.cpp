@@ -128,9 +128,6 @@ void PageStack::close(CXGDialog *page)
     // A tool that was opened from the page has the focus already.
     const QPointer<QWidget> taken = page->isAncestorOf(m_window->focusWidget()) ? nullptr : m_window->focusWidget();
     page->hide();
-    auto *notice = m_window->findChild<PassingNotice *>();
-    if (notice && notice->accessibleName() == CLoadStr(text::AnswerBeforeClosing) && !hasOpenQuestion())
-        notice->hide();
     if (CXGDialog *next = top())
         next->restoreFocus();
     else if (taken && taken != page && taken != m_window && taken->isVisibleTo(m_window))
@@ -240,7 +237,7 @@ void PageStack::leaveFocusAlone(QWidget *window)
 void PageStack::pagesChanged()
 {
     KeyPadSheet::closeIn(m_window);
-    PassingNotice::raiseIn(m_window);
+    PassingNotice::pageChanged(m_window);
     tapguard::start();
     const bool isCovered = !m_pages.isEmpty();
     if (isCovered == m_isCovered)

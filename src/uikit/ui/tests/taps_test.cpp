@@ -528,6 +528,21 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     }
 }
 
+TEST_F(Taps, ANoticeGoesWithItsPage)
+{
+    CXGDialog page, next;
+    next.form()->addNumber("Height");
+    page.ShowModeless();
+    QApplication::processEvents();
+    PassingNotice::say("1042 stored");
+    const auto *notice = window.findChild<PassingNotice *>();
+    next.ShowModeless();
+    EXPECT_TRUE(notice->isVisible()) << "it was said just before";
+    touch(next.content());
+    next.EndModeless();
+    EXPECT_FALSE(notice->isVisible());
+}
+
 TEST_F(Taps, ANoticeLeavesInSightWhatMayBeTappedNext)
 {
     CXGDialog dialog;
