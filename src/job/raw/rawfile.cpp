@@ -15,9 +15,9 @@ namespace {
 // The records of a step that was cut off are kept as comments, unless they are those of a whole imported file.
 constexpr qsizetype mostRecordsKept = 200;
 
-// What a disk writes at once, or nearly so. Of a larger step it may have written any part when it loses its power, so
-// that has its mark in a file beside the records, before they are written.
-constexpr qsizetype writtenAtOnce = 4096;
+// A disk writes such a part of the file at once, or nearly so. Of a step that reaches into the next one it may have
+// written any part when it loses its power, so that has its mark in a file beside the records, before they are written.
+constexpr qint64 writtenAtOnce = 4096;
 // With that mark stands how the records begin: others may have taken their place.
 constexpr qsizetype knownBeginning = 200;
 
@@ -147,12 +147,13 @@ std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt
     m_memoryBefore = m_memory;
     step.begin = m_sizeBefore = m_file.size();
     step.end = m_stepEnd = step.begin + bytes.size();
-    m_isLargeStep = bytes.size() > writtenAtOnce;
     const QString mark = step.witness.isEmpty() ? QString() : step.mark();
+    const QByteArray marked = mark.isEmpty() ? bytes : bytes + m_lines.encode(mark);
+    m_isLargeStep = step.begin / writtenAtOnce != (step.begin + marked.size() - 1) / writtenAtOnce;
     auto failure
-        = m_isLargeStep ? writeWholeFile(stepPath(), mark.toUtf8() + '\n' + bytes.first(knownBeginning)) : std::nullopt;
+        = m_isLargeStep ? writeWholeFile(stepPath(), mark.toUtf8() + '\n' + bytes.left(knownBeginning)) : std::nullopt;
     if (!failure)
-        failure = append(m_isLargeStep || mark.isEmpty() ? bytes : bytes + m_lines.encode(mark));
+        failure = append(m_isLargeStep ? bytes : marked);
     if (failure)
         TakeBack();
     else

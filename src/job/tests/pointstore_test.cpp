@@ -531,6 +531,29 @@ TEST_F(PointStore, TakesBackAnyPartOfALargeStep)
     EXPECT_EQ(written(), later);
 }
 
+// The disk may have written only what stands before the border.
+TEST_F(PointStore, TakesBackAPartOfAStepAcrossABorderOfTheDisk)
+{
+    add("1", 1, 1);
+    constexpr qsizetype border = 4096;
+    RawRecords filling = store->raw().records();
+    filling.WriteComment(QString(100, u'-'));
+    while (written().size() + 100 < border)
+        ASSERT_FALSE(store->raw().Append(filling));
+    const QByteArray acknowledged = written();
+    RawRecords records = store->raw().records();
+    for (const char *name : {"2", "3", "4", "5"})
+        records.WriteStorePoint(makePoint(name, 2, 2, 1));
+    ASSERT_FALSE(store->raw().beginStep(records, {.witness = "2"}));
+    const QByteArray cut = written().first(border);
+    EXPECT_TRUE(cut.contains("\nSP,PN2"));
+    store.reset();
+    ASSERT_FALSE(writeWholeFile(rawPath(), cut));
+    open();
+    EXPECT_TRUE(store->raw().settleInterruptedStep());
+    EXPECT_FALSE(written().contains("\nSP,PN2"));
+}
+
 TEST_F(PointStore, AMarkThatOutlivesItsStepDoesNoHarm)
 {
     add("1", 1, 1);
