@@ -296,6 +296,8 @@ void expectTruth(TruthDay &day, const char *when)
             isDefined(expected.latitude) ? expected.latitude : 0, 1e-10);
         EXPECT_EQ(statistics.contains(name), expected.hasStatistics);
     }
+    if (day.setup && !day.holdsSetup())
+        return; // its names stand for other marks, and so it ends at the latest with the next opening
     const COrientate &orientation = day.project.job().orientation;
     EXPECT_EQ(orientation.GetOccupiedPoint().value_or(Pnt()).name, day.setup ? day.setup->station : QString());
     EXPECT_EQ(orientation.GetBacksightPoint().value_or(Pnt()).name, day.setup ? day.setup->backsight : QString());

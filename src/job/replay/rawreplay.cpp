@@ -88,7 +88,7 @@ void RawReplay::beginPass()
     m_isMeanLeg = false;
     m_formerPositions.clear();
     m_legs.clear();
-    m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
+    m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isOnOtherMark = false;
     m_baseNote.reset();
     m_reportedCheck.reset();
     m_heardBase = {};
@@ -125,6 +125,8 @@ bool RawReplay::needsAnotherPass() const
 ReplayResult RawReplay::finish(const PointUse &use)
 {
     carryPositions();
+    if (m_isOnOtherMark)
+        endSetup();
     {
         std::optional<Progress::Part> finishing;
         if (m_progress)
@@ -372,6 +374,7 @@ bool RawReplay::readPosition(Fields fields)
 void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
 {
     const bool isZeroAPoint = (m_note && m_note->kind == ReplayNote::BacksightZero) || m_backsight == u"0";
+    m_isOnOtherMark = false;
     m_station = nameOf(occupied);
     m_backsight = nameOf(backsight);
     if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
@@ -502,6 +505,7 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     observed.point.name = takeLastName(name);
+    m_isOnOtherMark = false; // or else nobody could have measured
     if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
