@@ -5,6 +5,8 @@
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "job/points/pointstore.h"
+#include "job/raw/rawfields.h"
+#include "job/raw/rawfile.h"
 #include "job/replay/rawreplay.h"
 #include "text_project_records.h"
 
@@ -16,6 +18,8 @@ Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replaye
     QSet<QString> moved, stayed;
     for (const ReplayedPoint &point : replayed.points) {
         const auto stored = project.pointRecord(point.record.name);
+        if (!stored)
+            found.returned << point.record.name;
         if (!stored || isAtPlace(*stored, point.record))
             continue;
         found.moved << point.record.name;
@@ -42,6 +46,7 @@ void Recomputed::add(const Recomputed &other)
 {
     moved << other.moved;
     moved.removeDuplicates();
+    returned << other.returned;
     stayed << other.stayed;
     stayed.removeDuplicates();
     ofFit |= other.ofFit;
@@ -54,9 +59,29 @@ QString Recomputed::text() const
         parts << (moved.size() == 1
                 ? CLoadStr(text::PointHasMoved).arg(moved.first())
                 : CLoadStr(text::PointsHaveMoved).arg(withThousands(moved.size()), shortList(moved)));
+    if (!returned.isEmpty())
+        parts << CLoadStr(text::PointsAreBack).arg(shortList(returned));
     if (!stayed.isEmpty())
         parts << CLoadStr(text::PointsHaveStayed).arg(shortList(stayed));
     if (ofFit)
         parts << CLoadStr(text::FitHasStayed);
     return parts.join(QStringLiteral("\n\n"));
+}
+
+QStringList measuredFrom(const CTDSRaw &raw, const QSet<QString> &stations)
+{
+    QStringList measured;
+    bool isOnBase = false;
+    std::ignore = raw.readRecords([&](qint64, QByteArrayView record, bool) {
+        const RawFields fields(record);
+        QString station, point;
+        if (fields.is("BP") && fields.text(1, "PN", station))
+            isOnBase = stations.contains(station.trimmed());
+        else if ((fields.is("SS") || fields.is("TR")) && fields.text(1, "OP", station)
+                ? stations.contains(station.trimmed()) && fields.text(2, "FP", point)
+                : isOnBase && fields.is("GS") && fields.text(1, "PN", point))
+            measured << point.trimmed();
+    });
+    measured.removeDuplicates();
+    return measured;
 }

@@ -1,13 +1,16 @@
 #pragma once
 
+#include <QSet>
 #include <QStringList>
 
 class CSvPnts;
+class CTDSRaw;
 struct ReplayResult;
 
 /// What became of the points when they were computed anew.
 struct Recomputed {
     QStringList moved = {};
+    QStringList returned = {}; ///< whose deletion was taken out of the records
     /// Adjusted or computed by hand from what has moved: no record says where they should lie now.
     QStringList stayed = {};
     bool ofFit = false; ///< the local transformation was computed with points that have moved
@@ -22,3 +25,6 @@ struct Recomputed {
 /// were put elsewhere since.
 Recomputed compareRecomputed(
     const CSvPnts &project, const ReplayResult &replayed, const ReplayResult *before = nullptr);
+
+/// What set-ups and bases on these points have measured. It stays where the points are only given another place.
+QStringList measuredFrom(const CTDSRaw &raw, const QSet<QString> &stations);

@@ -1,5 +1,6 @@
 #include "project/ui/recomputednotice.h"
 
+#include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "project/projectsession.h"
 #include "text_project_records.h"
@@ -16,6 +17,19 @@ bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::opt
     else if (!points.stayed.isEmpty() || points.ofFit)
         CPrompt(title).ShowNotice(points.text());
     else
-        PassingNotice::say(points.moved.isEmpty() ? CLoadStr(text::NoPointHasMoved) : points.text());
+        PassingNotice::say(points.text().isEmpty() ? CLoadStr(text::NoPointHasMoved) : points.text());
     return !failure;
+}
+
+void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news)
+{
+    QSet<QString> moved;
+    for (const PointNews &point : news) {
+        if (point.isMovedByStep && !point.isUndo)
+            moved << point.name;
+    }
+    QStringList left = moved.isEmpty() ? QStringList() : measuredFrom(points.raw(), moved);
+    left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });
+    if (!left.isEmpty())
+        PassingNotice::say(CLoadStr(text::MeasuredFromStays).arg(shortList(left)), PassingNotice::Caution);
 }

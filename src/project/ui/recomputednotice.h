@@ -3,9 +3,14 @@
 #include "foundation/failure.h"
 
 #include <optional>
+#include <vector>
 
 class CQuillmarkDoc;
+class CSvPnts;
 class QString;
+struct PointNews;
 
 /// Says what became of the points that were just computed anew, or why they were not. True where they were.
 bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure);
+/// Names what was measured from points that were given another place by hand, and does not follow them.
+void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news);

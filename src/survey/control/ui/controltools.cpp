@@ -5,6 +5,7 @@
 #include "job/renamedpoint.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
+#include "project/ui/recomputednotice.h"
 #include "shell/keymap.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
@@ -22,11 +23,13 @@ namespace {
 
 /// What the surveyor finds again when he comes back to a dialog.
 struct ControlMemory {
-    explicit ControlMemory(const CSvPnts &points)
+    explicit ControlMemory(CSvPnts &points)
     {
-        QObject::connect(&points, &CSvPnts::pointsChanged, &listener, [this](const std::vector<PointNews> &news) {
-            eachRenamed(news, std::bind_front(&TraverseClosing::pointRenamed, &closing));
-        });
+        QObject::connect(
+            &points, &CSvPnts::pointsChanged, &listener, [this, &points](const std::vector<PointNews> &news) {
+                eachRenamed(news, std::bind_front(&TraverseClosing::pointRenamed, &closing));
+                tellWhatStays(points, news);
+            });
     }
     TraverseClosing closing;
     QObject listener;

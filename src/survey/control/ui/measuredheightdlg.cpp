@@ -51,9 +51,13 @@ MeasuredHeightDlg::MeasuredHeightDlg(
     setFirstField(m_height);
     if (!isDefined(measured.height))
         form()->addNote(CLoadStr(text::HeightDiffers));
-    if (measured.of == MeasuredHeight::Target)
+    if (measured.of == MeasuredHeight::Target) {
         m_tooShort = form()->addNumber(CLoadStr(text::DistancesTooShort), {}, QStringLiteral("mm"));
-    else if (measured.of == MeasuredHeight::Instrument)
+        if (const Telescope *telescope = manager.instruments().current().telescope())
+            form()->addNote(CLoadStr(text::HeightInBar)
+                                .arg(withSpacedUnits(
+                                    manager.bench().units.FormatDistance(telescope->targetHeight(Want::Foresight)))));
+    } else if (measured.of == MeasuredHeight::Instrument)
         form()->addNote(CLoadStr(text::HeightOfSetup));
 }
 
