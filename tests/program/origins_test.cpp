@@ -51,7 +51,7 @@ public:
         for (const QString &line : std::as_const(lines)) {
             const auto note = ComputedNote::read(line.toUtf8());
             if (note && note->point == name)
-                bases = note->bases + note->backsights;
+                bases = note->bases;
         }
         return bases;
     }

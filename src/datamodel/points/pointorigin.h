@@ -39,23 +39,11 @@ public:
     static PointOrigin imported(int role = 0) { return {Imported, OfGround, role}; }
     /// The stored point, corrected. An adjusted one has only got a better place.
     static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited, OfGround}; }
-    /// The stored point, moved together with others so that they fit these, some of them only in plan.
-    static PointOrigin fitted(const QStringList &onto, const QStringList &inPlan = {})
-    {
-        PointOrigin origin = PointOrigin(Adjusted, OfGround, 0, onto + inPlan).withoutLengths();
-        origin.m_inPlan = inPlan;
-        return origin;
-    }
+    /// The stored point, moved together with others so that they fit these.
+    static PointOrigin fitted(const QStringList &onto) { return {Adjusted, OfGround, 0, onto}; }
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
 
-    /// Found without any distance in plan: a mean, or a depth below another.
-    PointOrigin withoutLengths() const
-    {
-        PointOrigin origin = *this;
-        origin.m_countsLengths = false;
-        return origin;
-    }
     /// The surveyor has typed the elevation.
     PointOrigin withOwnElevation() const
     {
@@ -103,10 +91,6 @@ public:
     bool isEdited() const { return m_kind == Edited; }
     /// The points that it was computed from.
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
-    /// Its place counts distances on the ground, which the scale factor makes grid distances.
-    bool countsLengths() const { return m_countsLengths; }
-    /// Those that it was fitted onto in plan, though it may have got another elevation, too.
-    QStringList basesInPlan() const { return m_inPlan; }
     /// The point that it stakes out; empty for none.
     QString stakedPoint() const { return m_kind == Staked ? m_from.value(0) : QString(); }
 
@@ -143,6 +127,4 @@ private:
     Elevation m_elevation;
     int m_role;
     QStringList m_from;
-    bool m_countsLengths = true;
-    QStringList m_inPlan = {};
 };

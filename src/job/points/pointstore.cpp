@@ -548,64 +548,16 @@ std::optional<Failure> CSvPnts::store(
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
 }
 
-/// A direction or a distance between points has given nothing to its elevation.
-static QStringList basesInPlan(const CSvPnts &points, const PointToStore &point)
-{
-    const QStringList bases = point.origin.bases();
-    const double elevation = point.record.z;
-    const auto gaveElevation = [&](const QString &name) {
-        const auto base = points.pointRecord(name);
-        return base && base->z == elevation;
-    };
-    const bool isBorrowed
-        = point.origin.elevation() == PointOrigin::OfOther && std::ranges::any_of(bases, gaveElevation),
-        isKept = point.keepsElevation || (point.origin.isAdjusted() && gaveElevation(point.record.name));
-    QStringList inPlan = point.origin.basesInPlan();
-    for (const QString &base : isBorrowed || isKept ? bases : QStringList()) {
-        if (isKept || !gaveElevation(base))
-            inPlan << base;
-    }
-    inPlan.removeDuplicates();
-    return inPlan;
-}
-
-/// Of what the point is computed from, or was moved onto. One that is corrected has its place from whoever does that.
-static QHash<QString, PntXYZ> placesOfBases(
-    const CSvPnts &points, const PointToStore &point, const QStringList &movedAlong)
-{
-    QHash<QString, PntXYZ> places;
-    const bool isCorrected = point.origin.isStoredPoint() && !point.origin.isAdjusted();
-    for (const QString &name : isCorrected ? QStringList() : point.origin.bases()) {
-        if (const auto base = points.pointRecord(name); base && name != point.record.name && !movedAlong.contains(name))
-            places.insert(name, *base);
-    }
-    return places;
-}
-
 /// Before the records of a point, those that tell what it was computed from.
-static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore> &points, RawRecords records)
+static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords records)
 {
     const QList<QByteArray> given = records.takeLines(0);
-    QSet<QString> moved;
     for (const PointToStore &point : points) {
-        const auto before = point.origin.isAdjusted() ? store.pointRecord(point.record.name) : std::nullopt;
-        if (before && !isAtPlace(*before, point.record))
-            moved << point.record.name;
-    }
-    for (const PointToStore &point : points) {
-        const QStringList inPlan = basesInPlan(store, point);
-        QStringList bases = point.origin.bases(), movedAlong = bases;
-        bases.removeIf([&inPlan](const QString &base) { return inPlan.contains(base); });
-        movedAlong.removeIf([&moved](const QString &base) { return !moved.contains(base); });
         writeComputedNote(records,
             {.point = point.record.name,
-                .bases = bases,
-                .backsights = inPlan,
-                .movedAlong = movedAlong,
-                .countsLengths = point.origin.countsLengths(),
+                .bases = point.origin.bases(),
                 .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther,
-                .isOffGround = point.origin.elevation() == PointOrigin::OffGround,
-                .places = placesOfBases(store, point, movedAlong)});
+                .isOffGround = point.origin.elevation() == PointOrigin::OffGround});
     }
     for (const QByteArray &line : given)
         records.putLine(line);
@@ -614,7 +566,7 @@ static RawRecords withBases(const CSvPnts &store, const std::vector<PointToStore
 
 std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStore> &points, const RawRecords &records)
 {
-    RawRecords completed = withBases(*this, points, records);
+    RawRecords completed = withBases(points, records);
     return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             constexpr qsizetype usualLength = 160; // of a point's record with its notes
@@ -906,8 +858,8 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
     return !failure;
 }
 
-std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup,
-    const QStringList &onto, const QStringList &inPlan)
+std::optional<Failure> CSvPnts::MovePoints(
+    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &onto)
 {
     std::vector<PointToStore> moved;
     for (const Pnt &place : places) {
@@ -915,13 +867,8 @@ std::optional<Failure> CSvPnts::MovePoints(const std::vector<Pnt> &places, RawRe
         if (!point)
             return problem(text::PointUnknown, place.name);
         PointToStore change{.record = point->NewPnt(), .origin = PointOrigin::asBefore(true), .replace = true};
-        if (!isAtPlace(change.record, place)) {
-            const auto withoutItself = [&place](QStringList names) {
-                names.removeAll(place.name);
-                return names;
-            };
-            change.origin = PointOrigin::fitted(withoutItself(onto), withoutItself(inPlan));
-        }
+        if (!isAtPlace(change.record, place))
+            change.origin = PointOrigin::fitted(onto);
         change.record.code = point->getCode();
         static_cast<PntXYZ &>(change.record) = place;
         change.position = positionOf(*point);
@@ -943,14 +890,11 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
     RawRecords records = m_raw.records();
     records.WriteComment(CLoadStr(text::TransformNote));
     std::vector<Pnt> places;
-    bool isInPlan = true;
     for (const QString &name : names) {
         auto point = pointRecord(name);
         if (!point)
             continue;
-        const PntXYZ before = *point;
-        static_cast<PntXYZ &>(*point) = transform(before);
-        isInPlan &= isAtElevation(before, *point);
+        static_cast<PntXYZ &>(*point) = transform(*point);
         records.WriteAddPoint(*point);
         places.push_back(*point);
     }
@@ -959,9 +903,7 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         if (pair.usage != PairNotUsed)
             onto << pair.point.name;
     }
-    const auto failure = places.empty() ? std::nullopt
-        : isInPlan                      ? MovePoints(places, records, true, {}, onto)
-                                        : MovePoints(places, records, true, onto);
+    const auto failure = places.empty() ? std::nullopt : MovePoints(places, records, true, onto);
     if (failure) {
         m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
         return 0;

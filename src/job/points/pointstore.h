@@ -124,10 +124,9 @@ public:
     [[nodiscard]] std::optional<Failure> EditPoints(
         const QStringList &names, const std::function<void(CgPointQM &)> &change);
     /// Gives the points of these names these coordinates, as one step; all else about them stays. The records hold an
-    /// AP for each. What they were fitted onto may have moved along, and has given them their elevations, too, except
-    /// for those points that count in plan alone.
-    [[nodiscard]] std::optional<Failure> MovePoints(const std::vector<Pnt> &places, RawRecords records, bool endsSetup,
-        const QStringList &onto = {}, const QStringList &inPlan = {});
+    /// AP for each, and name what they were fitted onto.
+    [[nodiscard]] std::optional<Failure> MovePoints(
+        const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &onto = {});
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
     /// The point that lies at this place already, if the surveyor wants such points used; he is asked once.

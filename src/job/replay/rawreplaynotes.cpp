@@ -47,7 +47,7 @@ void RawReplay::readComputed(const ComputedNote &note)
 {
     const QString point = m_project.nameInRecords(note.point);
     QStringList bases;
-    for (const QString &base : note.bases + note.backsights + note.givers)
+    for (const QString &base : note.bases)
         bases << m_project.nameInRecords(base);
     if (m_benchmark && m_benchmark->station == point) {
         m_raisedBy = bases.value(0);

@@ -86,16 +86,11 @@ RawRecords DrawSteps::recordsFor(const DrawStep &step) const
         const double distance = dist(step.start, point, m_job.scale.cogoCalc_getScaleFactor());
         if (!isNew(point))
             continue;
-        QStringList givers = step.givers;
+        QStringList bases = QStringList(step.turnedFrom) + step.givers;
         if (point.name == step.end.name
             && crds_xyDefined(step.middle)) // its radius is told there, and may be corrected
-            givers << step.middle.name;
-        if (!step.turnedFrom.isEmpty() || !givers.isEmpty())
-            writeComputedNote(records,
-                {.point = point.name,
-                    .bases = {},
-                    .backsights = step.turnedFrom.isEmpty() ? QStringList() : QStringList(step.turnedFrom),
-                    .givers = givers});
+            bases << step.middle.name;
+        writeComputedNote(records, {point.name, bases});
         records.WriteAzimuthShot(
             step.start, point, {.horizontal = azm(step.start, point), .zenith = 90, .slope = distance});
     }

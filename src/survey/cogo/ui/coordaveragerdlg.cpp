@@ -89,6 +89,6 @@ void CCoordAveragerDlg::OnOK()
     const auto write
         = [this](RawWriter &records, const Pnt &point) { m_averager.WriteRawRecords(records, point, m_bench.units); };
     const QStringList averaged = m_averager.averaged();
-    const auto origin = PointOrigin::computed(averaged, PointOrigin::OfGround).withoutLengths();
+    const auto origin = PointOrigin::computed(averaged, PointOrigin::OfGround);
     EndDialog(storeRecordedPoint(m_bench, *mean, origin, write) ? Ok : Cancel);
 }

@@ -33,9 +33,8 @@ ToolBar::Outcome CInvertTool::recompute(scene::Key sketch)
 void CInvertTool::StoreInvert()
 {
     const QString above = m_point->point()->name;
-    storeRecordedPoint(
-        m_bench, m_result, PointOrigin::taped({above}).withoutLengths(), [&](RawWriter &records, const Pnt &point) {
-            records.WriteLine(DepthNote{above, point.name, *m_depth->value()}.comment());
-            records.WriteStorePoint(point);
-        });
+    storeRecordedPoint(m_bench, m_result, PointOrigin::taped({above}), [&](RawWriter &records, const Pnt &point) {
+        records.WriteLine(DepthNote{above, point.name, *m_depth->value()}.comment());
+        records.WriteStorePoint(point);
+    });
 }
