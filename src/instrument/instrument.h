@@ -9,8 +9,6 @@
 
 #include <functional>
 
-class HeldWork;
-
 /// Hears how a request ended. There is no failure when it was done. The failure has no text when the surveyor cancelled
 /// or was told already.
 using WhenEnded = std::function<void(const std::optional<Failure> &failure)>;
@@ -32,10 +30,6 @@ public:
     virtual double angleTolerance() const { return 30.0 / 3600; }
     /// It can follow the prism and measure all the time.
     virtual bool hasRunningMeasurement() const { return false; }
-    /// The surveyor has entered a height for what is sighted now alone.
-    virtual bool hasTemporaryHeight() const { return false; }
-    /// That is over: the point is stored, or given up.
-    virtual void endTemporaryHeight() { }
     /// Lets go of the prism, so that it can be pointed elsewhere.
     virtual void stopFollowing() { }
 };
@@ -73,8 +67,6 @@ public:
     /// The newest; nothing once lock or solution is lost.
     virtual std::optional<Reading> live() const = 0;
     virtual Telescope *telescope() { return nullptr; }
-    /// What the surveyor has entered for the point that is measured next. It outlasts a power cut.
-    virtual void exchange(HeldWork &) { }
 
     /// The mode of the measuring bar after connecting.
     virtual MeasureMode defaultMode() const = 0;

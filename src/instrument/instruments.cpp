@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr QLatin1StringView instrumentKey("instrument"); // beside the modes' numbers
-
 class NoInstrument : public Instrument {
 public:
     InstrumentKind kind() const override { return InstrumentKind::None; }
@@ -147,10 +145,6 @@ bool Instruments::mayCloseProject() const
 QJsonObject Instruments::heldWork() const
 {
     QJsonObject held;
-    HeldWork own;
-    m_current->exchange(own);
-    if (!own.object().isEmpty())
-        held[instrumentKey] = own.object();
     for (const auto &[mode, entry] : m_entries) {
         if (!isActive(mode, entry) || entry.tool->unstored().isEmpty())
             continue;
@@ -166,7 +160,7 @@ void Instruments::takeBack(const QJsonObject &held)
     std::vector<MeasureMode> modes;
     for (const QString &key : held.keys()) {
         const auto mode = MeasureMode(key.toInt());
-        const auto entry = key == instrumentKey ? m_entries.end() : m_entries.find(mode);
+        const auto entry = m_entries.find(mode);
         if (entry == m_entries.end())
             continue;
         if (!entry->second.listing.isCommand)
@@ -174,11 +168,6 @@ void Instruments::takeBack(const QJsonObject &held)
         HeldWork work(held[key].toObject());
         entry->second.tool->exchange(work);
         modes.push_back(mode);
-    }
-    if (held.contains(instrumentKey)) {
-        HeldWork own(held[instrumentKey].toObject());
-        m_current->exchange(own);
-        m_current->prepareFor(tool() ? tool()->want() : Want());
     }
     for (const MeasureMode mode : modes) {
         if (const auto entry = m_entries.find(mode); entry != m_entries.end() && isActive(mode, entry->second))

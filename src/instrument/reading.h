@@ -53,6 +53,4 @@ struct Want {
     bool isForScan = false; // one of very many: what was asked before the first is not asked again
     QString acceptCaption = {}; // of the button that ends an occupation; "Store" when empty
     QString title = {}; // over an occupation; the next point's name when empty
-    /// A target height for one shot holds for all sights to the next new point, and for a single one to anything else.
-    bool isForNewPoint = true;
 };

@@ -16,7 +16,6 @@ void T2::InitState()
     m_profiles.DeleteAllProfiles();
     m_targets = {};
     m_targets.SetDefaults();
-    m_otherFor.reset();
     SetSight(Foresight);
 }
 
@@ -128,31 +127,9 @@ void T2::SelectForModel()
 void T2::SetSight(Sight sight)
 {
     m_sight = sight;
-    if (sight == OtherSight)
-        m_otherFor = m_targetSight;
-    else
+    if (sight != OtherSight)
         m_targetSight = sight;
     ApplyTargetEDMMode();
-}
-
-void T2::aimAt(Sight sight)
-{
-    m_targetSight = sight;
-    SetSight(m_otherFor == sight ? OtherSight : sight);
-}
-
-void T2::setOtherHeight(double metres)
-{
-    GetProfile().TargetHeightTemp = metres;
-    SetSight(OtherSight);
-}
-
-void T2::endOtherHeight()
-{
-    if (m_sight == Backsight) // it has a height of its own
-        return;
-    m_otherFor.reset();
-    RestoreSight();
 }
 
 void T2::ApplyTargetEDMMode()

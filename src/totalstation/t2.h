@@ -73,16 +73,9 @@ public:
     bool RemoveTarget(int index);
     /// Replaces current targets that do not suit the make, and checks their EDM modes.
     void SelectForModel();
-    /// Takes over the EDM mode of the sight's target. The other sight is the foresight with another height, which
-    /// holds for what is sighted now until endOtherHeight().
+    /// Takes over the EDM mode of the sight's target. The other sight is the foresight with the temporary height.
     void SetSight(Sight sight);
     void RestoreSight() { SetSight(m_targetSight); }
-    /// Foresight or backsight, with the other height if it waits for that.
-    void aimAt(Sight sight);
-    /// In metres, for what is sighted now.
-    void setOtherHeight(double metres);
-    bool hasOtherHeight() const { return m_otherFor.has_value(); }
-    void endOtherHeight();
     Sight GetSight() const { return m_sight; }
     double GetTargetHeight() const { return settings().targetHeightMetres; }
     /// What the program adds to a distance now; 0 where the instrument applies the constant.
@@ -176,7 +169,6 @@ private:
     CVideoOpt m_videoOptions;
     Sight m_sight = Foresight;
     Sight m_targetSight = Foresight; // the last one that was not the other sight
-    std::optional<Sight> m_otherFor; // for this sight another height waits
     int m_edmMode = 0;
     int m_lengthUnit = 1;
     bool m_isOriented = false;

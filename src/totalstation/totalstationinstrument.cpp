@@ -2,7 +2,6 @@
 
 #include "foundation/geometry/angles.h"
 #include "foundation/text.h"
-#include "instrument/heldwork.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
 #include "text_totalstation.h"
@@ -62,18 +61,14 @@ Reading TotalStationInstrument::toReading(Shot shot) const
     return {.place = reduceObservation(shot, m_job.orientation, rules).value_or(PntXYZ()), .shot = shot};
 }
 
-void TotalStationInstrument::exchange(HeldWork &work)
-{
-    double metres = m_station.hasOtherHeight() ? m_station.GetProfile().TargetHeightTemp : undefined;
-    if (work.isReading() || isDefined(metres))
-        work.field("heightForOneShot", metres);
-    if (work.isReading() && isDefined(metres))
-        m_station.setOtherHeight(metres);
-}
-
 // ---- Measuring
 
-void TotalStationInstrument::prepareFor(const Want &want) { m_station.aimAt(sightOf(want.sight)); }
+/// A temporary height holds until it is switched off, or a backsight is sighted.
+void TotalStationInstrument::prepareFor(const Want &want)
+{
+    if (want.sight == Want::Backsight || m_station.GetSight() != T2::OtherSight)
+        m_station.SetSight(sightOf(want.sight));
+}
 
 void TotalStationInstrument::startMeasuring(const Want &want)
 {
@@ -121,7 +116,6 @@ void TotalStationInstrument::takeShot(const T2Result &result)
         return finish(failure);
     describeToRecords();
     const Reading reading = toReading(result.shot);
-    endHeightOfShot(m_want);
     const bool goesOn = deliver(reading) && m_want.isSeries;
     if (measurement == m_measurement)
         goesOn ? measureNext() : finish();
@@ -267,16 +261,6 @@ double TotalStationInstrument::targetHeight(Want::Sight sight) const
     const double metres = isPresent || !target ? m_station.GetTargetHeight() : target->GetHeight();
     return m_job.units.ConvertDistance(metres, unit::Metre, unit::Display);
 }
-
-void TotalStationInstrument::endHeightOfShot(const Want &want)
-{
-    if (!want.isForNewPoint)
-        m_station.endOtherHeight();
-}
-
-bool TotalStationInstrument::hasTemporaryHeight() const { return m_station.hasOtherHeight(); }
-
-void TotalStationInstrument::endTemporaryHeight() { m_station.endOtherHeight(); }
 
 bool TotalStationInstrument::canSetCircle() const { return m_station.model().CanSetHorizontalAngle(); }
 

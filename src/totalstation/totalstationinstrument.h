@@ -27,7 +27,6 @@ public:
     std::optional<Reading> live() const override;
     Telescope *telescope() override { return this; }
     MeasureMode defaultMode() const override { return MeasureMode::StorePoint; }
-    void exchange(HeldWork &work) override;
     void prepareFor(const Want &want) override;
     void noteStored(const Reading &reading, const Pnt &point) override;
 
@@ -35,8 +34,6 @@ public:
     void turnTo(double horizontal, double zenith, WhenEnded ended) override;
     void setCircle(double horizontal, WhenEnded ended) override;
     double targetHeight(Want::Sight sight) const override;
-    bool hasTemporaryHeight() const override;
-    void endTemporaryHeight() override;
     bool canSetCircle() const override;
     double angleTolerance() const override;
     bool hasRunningMeasurement() const override;
@@ -58,8 +55,6 @@ protected:
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
     void describeToRecords();
-    /// The shot has it.
-    void endHeightOfShot(const Want &want);
     bool isOriented() const;
 
 private:

@@ -334,36 +334,6 @@ TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
     ASSERT_TRUE(program.run());
 }
 
-// The prism still stands where it stood, and half of a corner must not lie lower than the other.
-TEST_F(HeldShots, AHeightForOneShotOutlastsAPowerCutAndEndsWithTheProject)
-{
-    const QString page = "Corner of two lines";
-    const PntXYZ places[] = {{1000, 2300, 100}, {1100, 2300, 100}, {1300, 2000, 100}, {1300, 2100, 100}};
-    const auto measure = [&](int number) {
-        hand.at(page).tap("Measure").at({});
-        hand.then([this] { EXPECT_NEAR(station.station().GetTargetHeight(), 3.6, 1e-9); });
-        shot(places[number]);
-    };
-    begin("Yard");
-    station.setUp();
-    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
-    hand.enter("Height for one shot", "3.6 m").tap("Use");
-    chooseMode(page);
-    measure(0);
-    measure(1);
-    hand.at(page).tap("Measure").at({});
-    ASSERT_TRUE(run());
-    cutThePower();
-    EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-9) << "it was for a point of the project before";
-    hand.at("Project files").tap("Start work").at(page);
-    measure(2);
-    measure(3);
-    hand.at(page).tap("Accept").at("New point").enter("Name", "3").tap("Store").at(page).tap("Done").at({});
-    ASSERT_TRUE(run());
-    EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-9);
-    expectForGood({{"3", {1300, 2300, 100}}}, 0.02);
-}
-
 // What a power cut leaves: the files as they are at that moment.
 struct PowerCut : HeldShots {
     QString folder() const { return bench.folders.projects + "/cut/Yard"; }

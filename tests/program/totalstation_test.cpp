@@ -69,7 +69,7 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
     EXPECT_NEAR(saved.working().ToleranceDistance, 0.3048, 1e-4);
 }
 
-TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsForOneShot)
+TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsUntilItIsSwitchedOff)
 {
     begin("Yard", Trial::Awkward);
     station.setUp();
@@ -82,12 +82,13 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
         .enter("Absolute constant", "-30")
         .picture("station-target");
     hand.tap("Save").at("Target list").tap("Done").at("Targets").enter("Target height", "2 m");
-    hand.tap("Another height for one shot").enter("Height for one shot", "3.6 m").picture("station-targets").tap("Use");
+    hand.tap("Another height for now").enter("Height for now", "3.6 m").picture("station-targets").tap("Use");
     hand.at({}).until("the picture of the new target", [this] {
         const auto buttons = program.app.frame().findChildren<CBtn *>();
         return std::ranges::any_of(buttons, [](CBtn *each) { return each->iconName() == "prism-own"; });
     });
     hand.picture("station-temporary").tap("Measure").at("New point").tap("Store");
+    hand.at({}).tap("Target").at("Targets").tap("Another height for now").tap("Use");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     QObject::disconnect(
         &station.station(), &T2::notice, nullptr, nullptr); // that the prism was added to the instrument's
@@ -149,72 +150,6 @@ TEST_F(TotalStationInTheProgram, AHeightThatNobodyGaveIsAskedForBeforeThePrismIs
     }
 }
 
-TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheShotThatIsStored)
-{
-    begin("Yard");
-    station.setUp();
-    station.sight(90, 90, 100);
-    hand.tap("Target")
-        .at("Targets")
-        .tap("Another height for one shot")
-        .enter("Height for one shot", "3.6 m")
-        .tap("Use");
-    hand.at({})
-        .tap("Measure")
-        .at("New point")
-        .tap("Cancel")
-        .tap("Drop")
-        .at({})
-        .tap("Measure")
-        .at("New point")
-        .tap("Store");
-    hand.at({}).tap("Measure").at("New point").tap("Store");
-    ASSERT_TRUE(run());
-    expectAt("3", {standardShot.x, standardShot.y, 97.9});
-    expectAt("4", standardShot);
-}
-
-// A method may need several sights for one point.
-TEST_F(TotalStationInTheProgram, AHeightForOneShotHoldsForTheWholePoint)
-{
-    begin("Yard");
-    station.setUp();
-    const auto enterHeight = [this] {
-        hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
-        hand.enter("Height for one shot", "3.6 m").tap("Use").at({});
-    };
-    const auto measure = [this](int face) {
-        hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
-        hand.then([=, this] { face == 1 ? station.sight(90, 90, 100) : station.sight(270, 270, 100); }).tap("Measure");
-    };
-    enterHeight();
-    chooseMode("Angle offset").at("Angle offset");
-    for (const char *sight : {"Sight", "Prism"}) {
-        hand.tap(sight);
-        measure(1);
-        hand.at("Angle offset");
-    }
-    hand.tap("Accept").at("New point").enter("Name", "3").tap("Store").at("Angle offset").tap("Done");
-
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
-    for (const char *target : {"4", "5"})
-        hand.enter("New target", target).tap("Add");
-    for (const char *target : {"4", "5"}) {
-        for (const int face : {1, 2}) {
-            hand.at("Multiple sets").row(target).tap("Observe");
-            if (target[0] == '4')
-                enterHeight();
-            measure(face);
-        }
-        hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Accept");
-        hand.at("New point").tap("Store");
-    }
-    hand.at("Multiple sets").tap("Done").at({});
-    ASSERT_TRUE(run());
-    const PntXYZ lower{standardShot.x, standardShot.y, 97.9};
-    expectForGood({{"3", lower}, {"4", lower}, {"5", standardShot}});
-}
-
 // The surveyor types a pole's height where the cursor is, and has a look at the list before he measures.
 TEST_F(TotalStationInTheProgram, APoleRaisedBetweenTheRoundsHasTheHeightThatWasTyped)
 {
@@ -237,37 +172,6 @@ TEST_F(TotalStationInTheProgram, APoleRaisedBetweenTheRoundsHasTheHeightThatWasT
     }
     hand.at("Multiple sets").tap("Done").at("Multiple sets").tap("End").at({});
     ASSERT_TRUE(run());
-}
-
-TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForItsPointWhateverComesInBetween)
-{
-    begin("Yard");
-    station.setUp();
-    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
-    hand.enter("Height for one shot", "3.6 m").tap("Use");
-    chooseMode("Backsight check").at("Check the backsight").tap("By hand").at({});
-    const auto aimAt = [this](const PntXYZ &metres, double height) {
-        hand.then([=, this] {
-            EXPECT_NEAR(station.station().GetTargetHeight(), height, 1e-6) << "the bar shows another one";
-            station.aimAt(station.inProject(metres));
-        });
-    };
-    aimAt(backsightMark, 2);
-    hand.tap("Measure").at("Backsight check").tap("Done");
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").tap("Done");
-    chooseMode("Corner of two lines");
-    for (const PntXYZ &metres : {PntXYZ{1000, 2300, 100}, {1100, 2300, 100}, {1300, 2000, 100}, {1300, 2100, 100}}) {
-        hand.at("Corner of two lines").tap("Measure").at({});
-        hand.until("the bar", [this] { return instruments().canMeasure(); });
-        aimAt(metres, 3.6);
-        hand.tap("Measure");
-    }
-    hand.at("Corner of two lines").tap("Accept").at("New point").enter("Name", "3").tap("Store");
-    hand.at("Corner of two lines").tap("Done");
-    shoot(standardShot);
-    hand.enter("Name", "4").tap("Store");
-    ASSERT_TRUE(run());
-    expectForGood({{"3", {1300, 2300, 100}}, {"4", standardShot}}, 0.02);
 }
 
 TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
@@ -318,12 +222,13 @@ TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)
     station.setUp();
     station.sight(90, 90, 100);
     hand.tap("Target").at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "9").tap("Cancel");
-    hand.at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "5").enter("Height for one shot", "x");
-    hand.tap("Save").at("Height for one shot").tap("Continue").at("Usual heights").enter("Height for one shot", "3 m");
+    hand.at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "5").enter("Height for now", "x");
+    hand.tap("Save").at("Height for now").tap("Continue").at("Usual heights").enter("Height for now", "3 m");
     hand.picture("station-defaults").tap("Save").at("Targets").tap("Usual height");
-    hand.tap("Another height for one shot").tap("Usual height").tap("Use");
-    for (int shot = 0; shot < 2; ++shot)
-        hand.at({}).tap("Measure").at("New point").tap("Store");
+    hand.tap("Another height for now").tap("Usual height").tap("Use");
+    hand.at({}).tap("Measure").at("New point").tap("Store");
+    hand.at({}).tap("Target").at("Targets").tap("Another height for now").tap("Use");
+    hand.at({}).tap("Measure").at("New point").tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"3", {standardShot.x, standardShot.y, 98.5}}, {"4", {standardShot.x, standardShot.y, 99.976}}});
 }

@@ -137,8 +137,6 @@ void InstrumentTools::followProject()
     connect(&m_bench.project, &CQuillmarkDoc::closing, this, [this] {
         m_instruments.current().cancel();
         m_instruments.SetMeasureMode(MeasureMode::Idle);
-        if (Telescope *telescope = m_instruments.current().telescope())
-            telescope->endTemporaryHeight();
         m_position.clearTrack();
         m_position.show(std::nullopt);
         m_measured.reset();

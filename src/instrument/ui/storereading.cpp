@@ -136,7 +136,5 @@ std::optional<StoredReading> storeReading(
         || (reading.shot && stored.reading.shot->targetHeight == reading.shot->targetHeight);
     if (!keepsHeight)
         instrument.noteStored(stored.reading, stored.point);
-    if (Telescope *telescope = instrument.telescope())
-        telescope->endTemporaryHeight();
     return stored;
 }

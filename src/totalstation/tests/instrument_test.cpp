@@ -99,25 +99,17 @@ TEST_F(AsInstrument, ACancelledShotIsNotGivenToTheNextTaker)
     EXPECT_NEAR(measure({.quantity = Want::AnglesAndDistance})->shot->slope, 55, 1e-6);
 }
 
-TEST_F(AsInstrument, AHeightForOneShotHoldsForAPointOrForAnotherShot)
+TEST_F(AsInstrument, ATemporaryHeightHoldsUntilABacksightIsSighted)
 {
     setUpOnTheMark();
     rig.sightPrism(90, 90, 100);
+    rig.station.GetProfile().TargetHeightTemp = 2;
     rig.station.GetCurrentTarget(T2::Foresight)->SetHeight(1.6);
-    const auto measureTwice = [&](bool isForNewPoint) {
-        rig.station.aimAt(T2::Foresight);
-        rig.station.setOtherHeight(2);
-        for (const double height : {2.0, isForNewPoint ? 2.0 : 1.6})
-            EXPECT_EQ(measure({.isForNewPoint = isForNewPoint})->shot->targetHeight, height);
-    };
-    measureTwice(false);
-    measureTwice(true);
+    rig.station.SetSight(T2::OtherSight);
+    for (int shot = 0; shot < 2; ++shot)
+        EXPECT_EQ(measure({})->shot->targetHeight, 2);
     instrument.prepareFor({.sight = Want::Backsight});
-    instrument.endTemporaryHeight();
-    instrument.prepareFor({});
-    EXPECT_EQ(rig.station.GetTargetHeight(), 2) << "a backsight does not end it";
-    instrument.endTemporaryHeight();
-    EXPECT_EQ(rig.station.GetTargetHeight(), 1.6);
+    EXPECT_EQ(measure({})->shot->targetHeight, 1.6);
 }
 
 TEST_F(AsInstrument, TurnsSetsTheCircleAndFollowsThePrism)

@@ -41,7 +41,6 @@ void TypedInstrument::startMeasuring(const Want &want)
             return finish(Failure{t2::GetErrorText({t2::Status::OutsideLimits}, profile.ModelId)});
         describeToRecords();
         m_tools.bench().job.instrument.prismOffset = 0; // what is typed is the distance itself
-        endHeightOfShot(want);
         goesOn = deliver(toReading(*shot)) && want.isSeries;
     }
     finish();

@@ -20,7 +20,7 @@ struct MultiSetWork {
     Want sight() const
     {
         const bool isBacksight = sets.targets[std::size_t(current)].isBacksight;
-        return {.sight = isBacksight ? Want::Backsight : Want::Foresight, .isForNewPoint = false};
+        return {.sight = isBacksight ? Want::Backsight : Want::Foresight};
     }
     /// Puts the changed search mode back, and says so.
     void RestoreSearch(CSetupManager &manager);

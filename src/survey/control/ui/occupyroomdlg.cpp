@@ -111,7 +111,6 @@ private:
 class OccupyRoomTool : public ControlMode {
 public:
     explicit OccupyRoomTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::OccupyRoom, text::RoomBar) { }
-    Want want() const override { return {.quantity = Want::AnglesAndDistance, .isForNewPoint = false}; }
     bool enter() override
     {
         RunOccupyRoom();

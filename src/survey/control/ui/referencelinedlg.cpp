@@ -168,7 +168,6 @@ public:
         : ControlMode(manager, MeasureMode::ReferenceLine, text::RefLineBar)
     {
     }
-    Want want() const override { return {.quantity = Want::AnglesAndDistance, .isForNewPoint = false}; }
     bool enter() override
     {
         m_line = {};

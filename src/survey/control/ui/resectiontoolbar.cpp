@@ -220,10 +220,7 @@ public:
     {
         return m_quantity == Want::AnglesOnly ? CLoadStr(text::ResectionBarAngles) : SetupTool::caption();
     }
-    Want want() const override
-    {
-        return {.quantity = m_quantity, .least = Want::CircleReading, .isForNewPoint = false};
-    }
+    Want want() const override { return {.quantity = m_quantity, .least = Want::CircleReading}; }
     bool enter() override
     {
         m_quantity = Want::AnglesAndDistance;

@@ -93,9 +93,8 @@ public:
     explicit CheckShotTool(CSetupManager &manager) : SetupTool(manager, text::CheckShotBar) { }
     Want want() const override
     {
-        return {.acceptCaption = CLoadStr(text::CheckShotAccept),
-            .title = CLoadStr(text::CheckShotMeasure).arg(m_point),
-            .isForNewPoint = false};
+        return {
+            .acceptCaption = CLoadStr(text::CheckShotAccept), .title = CLoadStr(text::CheckShotMeasure).arg(m_point)};
     }
     bool enter() override
     {
@@ -175,7 +174,6 @@ private:
 class BenchmarkTool : public SetupTool {
 public:
     explicit BenchmarkTool(CSetupManager &manager) : SetupTool(manager, text::BenchmarkBar) { }
-    Want want() const override { return {.isForNewPoint = false}; }
     bool enter() override
     {
         m_manager.instruments().SetMeasureMode(MeasureMode::Benchmark);

@@ -26,7 +26,7 @@ namespace {
 constexpr int pointsBeforeEstimate = 5;
 constexpr int longestPollMs = 2000;
 
-const Want scanned{.isForScan = true, .isForNewPoint = false};
+const Want scanned{.isForScan = true};
 
 /// Lets the windows work until what `begin` has begun is over, or the surveyor cancels.
 std::optional<Failure> await(CProgressWnd &progress, const std::function<void(WhenEnded)> &begin)
@@ -170,12 +170,11 @@ void CT2ScanDlg::OnOK()
         return CPrompt(title()).ShowMessage(CLoadStr(text::ScanNeedsReflectorless));
     T2 &station = m_tools.station();
     const int before = station.GetProfile().CurrentForesightIndex;
-    m_tools.instrument().prepareFor(scanned);
+    station.SetSight(T2::Foresight); // without the temporary height
     station.SetCurrentTarget(T2::Foresight, *target);
     if (confirm())
         scan();
     station.SetCurrentTarget(T2::Foresight, before);
-    m_tools.instrument().prepareFor({});
 }
 
 bool CT2ScanDlg::confirm()

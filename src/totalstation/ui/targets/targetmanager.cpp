@@ -214,7 +214,7 @@ void CTargetManager::OnOK()
     if (isTemporary)
         m_station.SetSight(T2::OtherSight);
     else
-        m_station.endOtherHeight();
+        m_station.RestoreSight();
     m_tools.saveTargets(m_station.targets());
     m_tools.saveChoiceOfTargets();
     CXGDialog::OnOK();
