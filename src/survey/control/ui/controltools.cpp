@@ -35,17 +35,20 @@ struct ControlMemory {
     QObject listener;
 };
 
-class ControlTools {
+class ControlTools : public SubjectModes {
 public:
     explicit ControlTools(CSetupManager &manager)
-        : m_manager(manager),
+        : SubjectModes(manager),
+          m_manager(manager),
           m_memory(
               manager.bench().project, [&manager] { return std::make_unique<ControlMemory>(manager.bench().points); })
     {
-        add(MeasureMode::MultiSet, makeMultiSetTool(manager), text::SetsTitle, "arrow-repeat");
-        add(MeasureMode::Resection, makeResectionTool(manager), text::ResectionTitle, "diagram-3");
-        add(MeasureMode::OccupyRoom, makeOccupyRoomTool(manager), text::RoomTitle, "door-open");
-        add(MeasureMode::ReferenceLine, makeReferenceLineTool(manager), text::RefLineTitle, "rulers");
+        add(MeasureMode::MultiSet, makeMultiSetTool(manager), {CLoadStr(text::SetsTitle), "arrow-repeat", isStation});
+        add(MeasureMode::Resection, makeResectionTool(manager),
+            {CLoadStr(text::ResectionTitle), "diagram-3", isStation});
+        add(MeasureMode::OccupyRoom, makeOccupyRoomTool(manager), {CLoadStr(text::RoomTitle), "door-open", isStation});
+        add(MeasureMode::ReferenceLine, makeReferenceLineTool(manager),
+            {CLoadStr(text::RefLineTitle), "rulers", isStation});
         bindKey(KeyId::MultipleSets, MeasureMode::MultiSet);
         bindKey(KeyId::Resection, MeasureMode::Resection);
 
@@ -60,38 +63,12 @@ public:
             .icon = "arrow-down-up",
             .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
             .page = 0});
-        bench.menu.bind(MenuId::Traverse, [this, &bench] {
-            CTravDefineDlg(bench, m_memory->closing).DoModal();
-            m_manager.stopLeadingOn();
-        });
-    }
-    ~ControlTools()
-    {
-        m_manager.instruments().SetMeasureMode(MeasureMode::Idle);
-        for (const auto &tool : m_tools)
-            m_manager.instruments().removeTool(*tool);
+        bench.menu.bind(MenuId::Traverse, [this, &bench] { CTravDefineDlg(bench, m_memory->closing).DoModal(); });
     }
 
 private:
-    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, int title, const QString &icon)
-    {
-        m_manager.instruments().addTool(
-            mode, *m_tools.emplace_back(std::move(tool)), {CLoadStr(title), icon, isStation});
-    }
-
-    void bindKey(KeyId key, MeasureMode mode)
-    {
-        m_manager.bench().keys.bind(key, [&instruments = m_manager.instruments(), mode](int barMode, int) {
-            if (!isStation(instruments.current()) || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
-                return false;
-            instruments.OnModeCommand(mode);
-            return true;
-        });
-    }
-
     CSetupManager &m_manager;
     PerProject<ControlMemory> m_memory;
-    std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };
 
 } // namespace

@@ -2,11 +2,8 @@
 
 #include "foundation/text.h"
 #include "instrument/instruments.h"
-#include "shell/barmodes.h"
-#include "shell/keymap.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/ui/modes.h"
-#include "survey/setup/ui/setupmanager.h"
 #include "text_methods.h"
 
 namespace {
@@ -14,12 +11,14 @@ namespace {
 /// Two tapes reach wherever the surveyor goes, with a rover as well.
 bool isInTheField(Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; }
 
-/// Owns the modes, and takes them off the bar when the program ends.
-class MethodModes {
+class MethodModes : public SubjectModes {
 public:
-    explicit MethodModes(CSetupManager &manager) : m_instruments(manager.instruments())
+    explicit MethodModes(CSetupManager &manager) : SubjectModes(manager)
     {
         using enum MeasureMode;
+        const auto add = [this](MeasureMode mode, std::unique_ptr<MeasureTool> tool, int title, const char *icon) {
+            SubjectModes::add(mode, std::move(tool), {CLoadStr(title), icon, isOrientedStation});
+        };
         add(AngleOffset, makeAngleOffsetTool(manager, AngleOffset), text::AngleOffsetTitle, "tree");
         add(RemoteHeight, makeAngleOffsetTool(manager, RemoteHeight), text::RemoteHeightTitle, "arrow-up");
         add(DistanceOffset, makeDistanceOffsetTool(manager), text::DistOffsetTitle, "arrows-move");
@@ -29,41 +28,13 @@ public:
         add(LineDistanceOffset, makeLineTool(manager, LineDistanceOffset), text::LineDistTitle, "arrow-left-right");
         add(LinePerpendicular, makeLineTool(manager, LinePerpendicular), text::LinePerpTitle, "arrow-bar-down");
         add(PlanarProjection, makePlanarTool(manager), text::PlaneTitle, "bricks");
-        m_instruments.addTool(Trilateration, *m_tools.emplace_back(makeTrilaterationTool(manager)),
+        SubjectModes::add(Trilateration, makeTrilaterationTool(manager),
             {.title = CLoadStr(text::TrilatTitle), .icon = "triangle", .isOffered = isInTheField, .isCommand = true});
+        bindKey(KeyId::DistanceOffset, DistanceOffset);
+        bindKey(KeyId::AngleOffset, AngleOffset);
     }
-    ~MethodModes()
-    {
-        m_instruments.SetMeasureMode(MeasureMode::Idle);
-        for (const auto &tool : m_tools)
-            m_instruments.removeTool(*tool);
-    }
-
-private:
-    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, int title, const char *icon)
-    {
-        m_instruments.addTool(mode, *m_tools.emplace_back(std::move(tool)), {CLoadStr(title), icon, isOrientedStation});
-    }
-
-    Instruments &m_instruments;
-    std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };
-
-void bindKey(CSetupManager &manager, KeyId key, MeasureMode mode)
-{
-    manager.bench().keys.bind(key, [&instruments = manager.instruments(), mode](int barMode, int) {
-        if (!isStation(instruments.current()) || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
-            return false;
-        instruments.OnModeCommand(mode);
-        return true;
-    });
-}
 
 } // namespace
 
-void installMethodTools(CSetupManager &manager)
-{
-    manager.bench().subjects.make<MethodModes>(manager);
-    bindKey(manager, KeyId::DistanceOffset, MeasureMode::DistanceOffset);
-    bindKey(manager, KeyId::AngleOffset, MeasureMode::AngleOffset);
-}
+void installMethodTools(CSetupManager &manager) { manager.bench().subjects.make<MethodModes>(manager); }

@@ -69,8 +69,6 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
     });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
     connect(&instruments(), &Instruments::changed, this, [this, redraw] {
-        if (!isPlainMode(instruments().mode())) // staking has no title of its own
-            stopLeadingOn();
         if (std::exchange(m_wasBetweenSetups, instruments().isBetweenSetups()) != instruments().isBetweenSetups())
             redraw();
     });
@@ -374,15 +372,9 @@ std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &re
     m_bench.job.station.lastShot = *stored->reading.shot;
     if (stored->isTraverse) {
         followLeg(m_bench.points, m_bench.job, stored->point.name);
-        m_bench.map.SetTitle(CLoadStr(text::SetupOnNextStation)); // until something else is done
+        PassingNotice::say(CLoadStr(text::SetupOnNextStation));
     }
     return stored;
-}
-
-void CSetupManager::stopLeadingOn()
-{
-    if (m_bench.map.GetTitle() == CLoadStr(text::SetupOnNextStation))
-        m_bench.map.SetTitle({});
 }
 
 bool CSetupManager::StoreCheckObservation(const Reading &reading)

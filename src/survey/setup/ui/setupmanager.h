@@ -51,8 +51,6 @@ public:
 
     /// Through the point dialog, as a side shot or a traverse leg.
     std::optional<StoredReading> StoreMeasuredPoint(const Reading &reading, StoreOptions options);
-    /// The traverse has ended: the map leads to no next station any more.
-    void stopLeadingOn();
     /// At once, under the next name.
     bool StoreCheckObservation(const Reading &reading);
     /// A method's dialog has asked for a shot: where the settings say so, it is measured without a press.

@@ -26,10 +26,9 @@ bool measuresPoints(Instrument &instrument)
         || (isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference);
 }
 
-/// Owns the measuring modes, and takes them off the bar when the program ends.
-class SetupModes {
+class SetupModes : public SubjectModes {
 public:
-    explicit SetupModes(CSetupManager &manager) : m_instruments(manager.instruments())
+    explicit SetupModes(CSetupManager &manager) : SubjectModes(manager)
     {
         using enum MeasureMode;
         add(ShowOnly, makeShowOnlyTool(manager, Want::AnglesAndDistance),
@@ -46,42 +45,17 @@ public:
         add(CheckShot, makeCheckShotTool(manager), {CLoadStr(text::CheckShotTitle), "check2-circle", measuresPoints});
         add(Benchmark, makeBenchmarkTool(manager), {CLoadStr(text::BenchmarkTitle), "arrow-bar-up", isOrientedStation});
         add(MoveInstrument, makeMoveInstrumentTool(manager), {CLoadStr(text::MoveCaption), "truck", isOrientedStation});
-    }
-    ~SetupModes()
-    {
-        m_instruments.SetMeasureMode(MeasureMode::Idle);
-        for (const auto &tool : m_tools)
-            m_instruments.removeTool(*tool);
+        bindKey(KeyId::QuickSideShot, StoreChecked);
+        bindKey(KeyId::SideShot, StorePoint);
+        bindKey(KeyId::TemporaryShot, ShowOnly);
+        bindKey(KeyId::OccupyPoint, Backsight);
+        bindKey(KeyId::CheckBacksight, CheckBacksight);
+        bindKey(KeyId::CheckPoint, CheckShot, measuresPoints);
     }
 
 private:
-    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing = {})
-    {
-        m_instruments.addTool(mode, *m_tools.emplace_back(std::move(tool)), std::move(listing));
-    }
-
-    Instruments &m_instruments;
     Want::Quantity m_backsightQuantity = Want::AnglesAndDistance;
-    std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };
-
-void bindKeys(CSetupManager &manager)
-{
-    using enum MeasureMode;
-    const std::pair<KeyId, MeasureMode> keys[]
-        = {{KeyId::QuickSideShot, StoreChecked}, {KeyId::SideShot, StorePoint}, {KeyId::TemporaryShot, ShowOnly},
-            {KeyId::OccupyPoint, Backsight}, {KeyId::CheckBacksight, CheckBacksight}, {KeyId::CheckPoint, CheckShot}};
-    for (const auto &[key, mode] : keys) {
-        manager.bench().keys.bind(key, [&instruments = manager.instruments(), mode = mode](int barMode, int) {
-            const bool suits
-                = mode == CheckShot ? measuresPoints(instruments.current()) : isStation(instruments.current());
-            if (!suits || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
-                return false;
-            instruments.OnModeCommand(mode);
-            return true;
-        });
-    }
-}
 
 void offerOccupiedPoint(CSetupManager &manager)
 {
@@ -131,7 +105,6 @@ CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
     CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
     bench.subjects.make<SetupModes>(manager);
     installScanTool(manager);
-    bindKeys(manager);
     QObject::connect(&bench.frame, &CMainFrame::workBegins, &manager, [&manager](bool isNewProject) {
         OfferLastSetup(manager); // a new project may have one from the raw data file that it begins with
         if (isNewProject && !manager.IsInstrumentOriented()

@@ -4,8 +4,8 @@
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
+#include "shell/barmodes.h"
 #include "shell/ui/workbench.h"
-#include "survey/setup/ui/setupmanager.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"
@@ -31,6 +31,28 @@ std::vector<MeasureTool::Choice> SetupTool::quantityChoices(Want::Quantity &quan
 }
 
 void SetupTool::setTitle(const QString &title) const { m_manager.bench().map.SetTitle(title); }
+
+SubjectModes::~SubjectModes()
+{
+    m_manager.instruments().SetMeasureMode(MeasureMode::Idle);
+    for (const auto &tool : m_tools)
+        m_manager.instruments().removeTool(*tool);
+}
+
+void SubjectModes::add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing)
+{
+    m_manager.instruments().addTool(mode, *m_tools.emplace_back(std::move(tool)), std::move(listing));
+}
+
+void SubjectModes::bindKey(KeyId key, MeasureMode mode, bool (*suits)(Instrument &instrument))
+{
+    m_manager.bench().keys.bind(key, [&instruments = m_manager.instruments(), mode, suits](int barMode, int) {
+        if (!suits(instruments.current()) || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
+            return false;
+        instruments.OnModeCommand(mode);
+        return true;
+    });
+}
 
 namespace {
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "instrument/measuretool.h"
+#include "shell/keymap.h"
+#include "survey/setup/ui/setupmanager.h"
 
 #include <memory>
-
-class CSetupManager;
 
 /// A measuring mode that works with the set-up.
 class SetupTool : public MeasureTool {
@@ -25,6 +25,21 @@ protected:
 
 private:
     int m_caption;
+};
+
+/// Owns the measuring modes of a subject, and takes them off the bar when the program ends.
+class SubjectModes {
+public:
+    explicit SubjectModes(CSetupManager &manager) : m_manager(manager) { }
+    ~SubjectModes();
+
+    void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing = {});
+    /// The key chooses the mode while nothing else is under way, and the instrument is such a one.
+    void bindKey(KeyId key, MeasureMode mode, bool (*suits)(Instrument &instrument) = isStation);
+
+private:
+    CSetupManager &m_manager;
+    std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };
 
 // Each returns the tool of one mode.
