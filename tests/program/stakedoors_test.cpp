@@ -101,13 +101,13 @@ TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
     reads({{"Cut", 0.3}}).tap("Target").at("Targets").enter("Target height", "1.5 m").tap("Use");
     reads({{"No position", 0}}); // what was measured rests on the old height
     measureAt(rod);
-    reads({{"Cut", 0.3}}).tap("Target").at("Targets").tap("Another height for one shot");
-    hand.enter("Height for one shot", "2.5 m").tap("Use");
+    reads({{"Cut", 0.3}}).tap("Target").at("Targets").tap("Another height for now");
+    hand.enter("Height for now", "2.5 m").tap("Use");
     measureAt(rod);
     reads({{"Cut", 0.3}}).tap("Store").at("Staked point").tap("Again").at({}).tap("Store");
     hand.at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
     finish();
-    EXPECT_NEAR(station.station().GetTargetHeight(), 1.5, 1e-6);
+    EXPECT_NEAR(station.station().GetTargetHeight(), 2.5, 1e-6);
     expectForGood({{"1025", rod}}, 0.0003);
 }
 
@@ -153,21 +153,14 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
 {
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
     hand.at("Instrument").tap("Typed shots").tap("Connect"); // which must be set up anew
-    hand.at({}).then([this] { station.setTargetHeight(2.1); }).then([this] { station.setUp(); });
+    hand.at({}).then([this] { station.setTargetHeight(2); }).then([this] { station.setUp(); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     const auto angle = [this](double degrees) {
         return GetParam() == Trial::Awkward ? QString::number(degrees / 0.9, 'f', 5) : bench.units.FormatAngle(degrees);
     };
     hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
     hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
-    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.2}});
-    // While it waits, its height is corrected, and the cable does not matter.
-    hand.then([this] {
-        station.tools().setTargetHeight(T2::Foresight, bench.units.ConvertDistance(2, unit::Metre, unit::Display));
-    });
-    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}}).then([this] { station.tools().Disconnect(); });
-    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}}).then([this] { station.tools().Connect(); });
-    hand.tap("Store").at("Staked point").tap("Store");
+    reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();
     expectForGood({{"1025", rod}}, 0.0003);
@@ -273,8 +266,7 @@ TEST_P(StakeDoors, AVolumeMeanwhileLeavesTheSurfaceThatIsStaked)
     hand.at("Surfaces").tap("Volume").at("Volume").select("Top surface", ground).tap("Done").at("Surfaces").tap("Done");
     hand.at({}).tap("Settings").at("Settings").tap("Save");
     measureAt({1050, 1950, 101.5});
-    reads({{"Cut", 0.5}}).tap("Settings").at("Settings").then([this] { chooseSurface(0); }).tap("Save");
-    reads({{"On surface", 0}}).tap("Stop");
+    reads({{"Cut", 0.5}}).tap("Stop");
     finish();
 }
 

@@ -74,32 +74,24 @@ TEST_F(StakeLines, ALineIsOfferedAgainWhereItsPointsLieNow)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeLines, AnOffsetBelongsToItsLine)
+TEST_F(StakeLines, AnOffsetStaysForTheNextLine)
 {
     beginLine({{1100, 2000, 102}});
-    const auto choose = [this](const char *button) -> SurveyorHand & {
-        chooseLine(button);
-        return (*button == 'R' ? hand.tap("Take") : hand).at("Stake line");
-    };
+    const auto choose = [this]() -> SurveyorHand & { return chooseLine().at("Stake line"); };
     const auto expectOffset = [this](double offset) {
         hand.tap("Stake").at({}).then([this, offset] {
             const StakeTarget &target = ToolBar::of<CStakeBar>(bench).course().target();
             EXPECT_EQ(target.offset, offset);
-            EXPECT_EQ(target.design.code, offset ? "1-2" : "2-1");
+            EXPECT_EQ(target.design.code, "1-2");
         });
         hand.tap("Stop").at("Stake line").tap("Cancel").at("Menu").tap("Map").at({});
     };
-    choose("Take").enter("Offset, right +", "5");
+    choose().enter("Offset, right +", "5");
     expectOffset(5);
-    choose("Take");
+    choose();
     expectOffset(5);
-    choose("Take").enter("Offset, right +", "25..26");
+    choose().enter("Offset, right +", "25..26");
     expectOffset(10);
-    hand.then([this] { correct("26", {1064, 1986, undefined}); });
-    choose("Take");
-    expectOffset(12);
-    choose("Reverse"); // the other way round right is left
-    expectOffset(0);
     ASSERT_TRUE(run());
 }
 

@@ -51,12 +51,10 @@ StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk), m_ellipsoidal(desk.pr
     connect(instruments, &Instruments::liveChanged, this, &StakeCourse::followLive);
     connect(instruments, &Instruments::measured, this, &StakeCourse::SetMeasurement);
     connect(instruments, &Instruments::changed, this, [this] {
-        // A typed shot is as right without the connection, but not without the set-up.
-        const bool isStillRight = hasTypedShots() && m_desk.project.job().orientation.GetOccupiedPoint().has_value();
-        if (isUnderWay() && m_reading && instrument().telescope() && instrument().whyNot(want()) && !isStillRight)
+        if (isUnderWay() && m_reading && instrument().telescope() && instrument().whyNot(want()))
             SetMeasurement(std::nullopt);
     });
-    connect(instruments, &Instruments::targetHeightChanged, this, &StakeCourse::followTargetHeight);
+    connect(instruments, &Instruments::targetHeightChanged, this, [this] { SetMeasurement(std::nullopt); });
     connect(&desk.settings, &LiveSettings::changed, this, &StakeCourse::ApplySettings);
     connect(&desk.project, &CQuillmarkDoc::designChanged, this, &StakeCourse::followProject);
     connect(&desk.project.points(), &CSvPnts::pointsChanged, this, &StakeCourse::followProject);
@@ -87,7 +85,7 @@ std::optional<Shot> StakeCourse::GetTurnTarget() const
 
 void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod method, std::vector<Choice> others)
 {
-    if (!(isUnderWay() ? mayDropReading() : m_desk.instruments.LeaveMode()))
+    if (!isUnderWay() && !m_desk.instruments.LeaveMode())
         return;
     const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
     if (hasPoint && !isFollowingPole() && !m_desk.questions.turnTo(target))
@@ -114,8 +112,6 @@ void StakeCourse::BeginStaking()
     m_circle = undefined;
     emit begins(wasUnderWay);
     if (!wasUnderWay) {
-        const Telescope *telescope = instrument().telescope();
-        m_hadTemporaryHeight = telescope && telescope->hasTemporaryHeight();
         m_desk.instruments.addTool(MeasureMode::StakeOut, *this);
         m_desk.instruments.SetMeasureMode(MeasureMode::StakeOut);
     }
@@ -129,18 +125,8 @@ void StakeCourse::BeginStaking()
 
 void StakeCourse::StopStaking()
 {
-    if ((m_phase == Starting || m_phase == Leading) && mayDropReading())
+    if (m_phase == Starting || m_phase == Leading)
         end(StakeEnd::Stopped);
-}
-
-bool StakeCourse::mayDropReading()
-{
-    if (unstored().isEmpty())
-        return true;
-    if (!m_desk.instruments.mayLeaveMode())
-        return false;
-    m_reading.reset();
-    return true;
 }
 
 void StakeCourse::end(StakeEnd how)
@@ -158,9 +144,6 @@ void StakeCourse::breakOff()
     m_startDelay.stop();
     m_desk.instruments.removeTool(*this);
     instrument().track(false);
-    // It holds until the stake is stored or left: Measure only shows the way. One from before waits for its point.
-    if (Telescope *telescope = instrument().telescope(); telescope && !m_hadTemporaryHeight)
-        telescope->endTemporaryHeight();
     emit ended();
 }
 
@@ -181,12 +164,6 @@ void StakeCourse::completeTarget()
 {
     m_guide.setSlopes(m_desk.settings->staking.cutSlope, m_desk.settings->staking.fillSlope);
     takeSurface();
-}
-
-void StakeCourse::chooseSurface(const QString &name)
-{
-    if (target().kind == StakeTarget::Surface && !name.isEmpty())
-        m_guide.target().surfaceName = name;
 }
 
 // The surface that is staked holds for that staking, whichever is selected for a volume or on the map meanwhile. Points
@@ -282,23 +259,9 @@ void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
     const auto pole = hasPlace ? std::pair(poleHeight(*reading), reading->isCoarse) : m_pole;
     if (std::exchange(m_pole, pole) != pole)
         m_guide.beginWalk();
-    m_isStored = false;
     m_reading = hasPlace ? reading : std::nullopt;
     m_circle = reading && reading->shot ? onFaceOne(*reading->shot).horizontal : undefined;
     navigate();
-}
-
-/// A typed shot that waits for Store counts with the corrected height. Any other instrument measures once more.
-void StakeCourse::followTargetHeight()
-{
-    std::optional<Reading> held = unstored().isEmpty() ? std::nullopt : m_reading;
-    if (held) {
-        JobState &job = m_desk.project.job();
-        held->shot->targetHeight = instrument().telescope()->targetHeight(Want::Foresight);
-        const ReductionRules rules{job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature};
-        held->place = reduceObservation(*held->shot, job.orientation, rules).value_or(PntXYZ());
-    }
-    SetMeasurement(held);
 }
 
 /// An instrument measures heights of the kind that its station has.
@@ -345,20 +308,13 @@ bool StakeCourse::canStore() const
     return isReady() && m_way.hasPosition() && !isFreeMethod(m_method) && isInPlace;
 }
 
-/// A typed shot waits for Store. Any other instrument measures once more.
-QString StakeCourse::unstored() const
-{
-    const bool isHeld = hasTypedShots() && m_reading && !m_isStored && canStore();
-    return isHeld ? stakeTitle(target(), m_desk.project.job().units) : QString();
-}
-
 bool StakeCourse::take(const Reading &reading) { return instrument().telescope() || storeReading(reading); }
 
 void StakeCourse::measureAndStore()
 {
     if (!canStore() || instrument().isMeasuring())
         return;
-    if (hasTypedShots()) { // a typed shot is not asked for twice
+    if (instrument().kind() == InstrumentKind::SimulatedTotalStation) { // a typed shot is not asked for twice
         storeReading(Reading(*m_reading));
         return finished();
     }
@@ -378,8 +334,6 @@ bool StakeCourse::storeReading(const Reading &reading)
     m_phase = Storing;
     m_isThrough = false;
     const auto result = m_desk.questions.storeStake(reading, m_guide, m_rules, GetTolerance());
-    m_hadTemporaryHeight &= !result;
-    m_isStored |= result.has_value();
     if (m_phase != Storing) // broken off meanwhile
         return result.has_value();
     m_result = result.value_or(m_result);

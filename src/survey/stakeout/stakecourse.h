@@ -45,15 +45,10 @@ public:
     /// The mode button offers `others` beside the end, such as another target.
     void start(StakeTarget target, WhenStakeEnds ended, StakeMethod method = StakeMethod::Points,
         std::vector<MeasureTool::Choice> others = {});
-    /// Unless a stake was stored and what follows it is under way, or the surveyor keeps a reading that waits for
-    /// Store.
+    /// Unless a stake was stored and what follows it is under way.
     void StopStaking();
-    /// A typed shot may wait for Store. He is asked once, and only he gives it up.
-    bool mayDropReading();
     /// Another tool, instrument or project has taken its place, and nobody is told but whoever shows it.
     void breakOff();
-    /// In place of the surface that is being staked; the settings are applied next.
-    void chooseSurface(const QString &name);
     /// The project or the design may have changed what is staked.
     void followProject();
 
@@ -115,13 +110,10 @@ private:
     bool take(const Reading &reading) override;
     void finished() override;
     void leave() override { breakOff(); }
-    QString unstored() const override;
     bool isReady() const override { return !m_isGone && (m_phase == Starting || m_phase == Leading); }
     std::vector<Choice> choices() override;
 
     Instrument &instrument() const { return m_desk.instruments.current(); }
-    bool hasTypedShots() const { return instrument().kind() == InstrumentKind::SimulatedTotalStation; }
-    void followTargetHeight();
     void BeginStaking();
     void end(StakeEnd how);
     void lead(StakeTarget target);
@@ -148,14 +140,12 @@ private:
     NavigationRules m_rules;
     bool m_isGone = false;
     std::optional<Reading> m_reading;
-    bool m_isStored = false; // the reading, as a stake
     bool m_isTracked = false; // the reading is a live one
     std::pair<double, bool> m_pole = {}; // its height, and whether its positions are coarse
     double m_circle = undefined;
     PntXYZ m_lastMeasured;
     Navigation m_way;
     bool m_wasReached = false;
-    bool m_hadTemporaryHeight = false; // when staking began
     bool m_isThrough = false; // the instrument, with the measurement of the stake
     StakeResult m_result;
 };

@@ -1,6 +1,5 @@
 #include "survey/stakeout/ui/stkmanager.h"
 
-#include "coding/figures.h"
 #include "coding/stakinglist.h"
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/backgroundlayers.h"
@@ -20,8 +19,8 @@
 #include "shell/ui/tools/selectlinebar.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/tools/toolresults.h"
+#include "survey/cogo/boundary/projectlines.h"
 #include "survey/setup/ui/setupmanager.h"
-#include "survey/stakeout/chosenline.h"
 #include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakehgtdlg.h"
@@ -40,19 +39,6 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
-
-namespace {
-
-/// Also after its points have moved. The other way round it is another one.
-bool isSameLine(const Path &one, const Path &other)
-{
-    return std::ranges::equal(one.vertices, other.vertices, [](const PathVertex &a, const PathVertex &b) {
-        constexpr double samePlace = 0.001;
-        return a.point.name == b.point.name && (!a.point.name.isEmpty() || dist(a.point, b.point) < samePlace);
-    });
-}
-
-} // namespace
 
 /// What staking remembers for as long as the project is open.
 struct StkManager::Memory : QObject {
@@ -75,7 +61,6 @@ struct StkManager::Memory : QObject {
     QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
     PointOffset offset;
-    Path line; // the one that these are of
     LineStations stations;
     double elevation = undefined;
     std::unique_ptr<CFindDlg> find;
@@ -150,40 +135,29 @@ void StkManager::bindDoors()
         {.caption = text::DatabaseStake, .icon = "stake", .run = stakeOut, .chosen = PointCommand::One});
 }
 
+/// Points have their own elevations unless a surface is chosen for them.
 void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
 {
     ProjectSurfaces *surfaces = surfacesOf(m_bench);
     if (!surfaces)
         return;
     QStringList names = surfaces->names();
-    // While a surface is staked the choice is for that staking.
-    const bool needsOne = m_bench.frame.isOpen(StakeMode) && ToolBar::of<CStakeBar>(m_bench).IsElevationStaking();
-    const QString staked = needsOne ? ToolBar::of<CStakeBar>(m_bench).course().target().surfaceName : QString();
-    const QString present = !staked.isEmpty() ? staked : needsOne ? surfaces->selected() : surfaces->forPoints();
-    if (!present.isEmpty() && !names.contains(present)) // the map does not show it
-        names << present;
-    const auto chosen = std::make_shared<int>(int(names.indexOf(present)) + 1);
+    if (const QString present = surfaces->forPoints(); !present.isEmpty() && !names.contains(present))
+        names << present; // the map does not show it
+    const auto chosen = std::make_shared<int>(int(names.indexOf(surfaces->forPoints())) + 1);
     SettingRow &row = sheet.row(text::SettingStakeSurface);
     row.value = [chosen] { return *chosen; };
     row.take = [chosen](const QVariant &value) {
         *chosen = value.toInt();
         return std::optional<Failure>();
     };
-    row.entries = [names, needsOne, none = row.entries] {
-        QList<SettingRow::Entry> entries = needsOne ? QList<SettingRow::Entry>() : none();
+    row.entries = [names, none = row.entries] {
+        QList<SettingRow::Entry> entries = none();
         for (int i = 0; i < names.size(); ++i)
             entries.append({names[i], i + 1});
         return entries;
     };
-    sheet.whenAccepted.push_back([=, this] {
-        const QString name = names.value(*chosen - 1);
-        if (needsOne) {
-            surfaces->select(name);
-            ToolBar::of<CStakeBar>(m_bench).course().chooseSurface(name);
-        } else {
-            surfaces->useForPoints(name);
-        }
-    });
+    sheet.whenAccepted.push_back([=] { surfaces->useForPoints(names.value(*chosen - 1)); });
 }
 
 // ---- Instrument and set-up
@@ -373,8 +347,6 @@ void StkManager::offerPoint(const Pnt &point)
 
 void StkManager::passOver(const QString &point)
 {
-    if (!ToolBar::of<CStakeBar>(m_bench).course().mayDropReading())
-        return;
     const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
     m_memory->underWay.clear();
     if (!next || next->name == point) // there is no other
@@ -490,7 +462,7 @@ void StkManager::offerLine(const MapPick &chosen)
 {
     const auto present = [this, chosen] {
         if (chosen.origin == MapPick::Project)
-            return presentLine(chosen.path, m_bench.coding.figures(), m_bench.points);
+            return withPresentPoints(chosen.path, m_bench.points);
         const bool isGone = chosen.origin == MapPick::Drawing && !m_bench.model.scene().exists(chosen.key);
         return isGone ? std::nullopt : std::optional(chosen.path);
     };
@@ -499,10 +471,6 @@ void StkManager::offerLine(const MapPick &chosen)
         line.path = *path;
     else
         return chooseLine(std::nullopt);
-    // Another line has stations of its own, and an offset that was right beside the last one would go unseen.
-    if (!isSameLine(chosen.path, m_memory->line))
-        m_memory->stations = {.isToLine = m_memory->stations.isToLine};
-    m_memory->line = line.path;
     // A line that came with a drawing has the drawing's lengths, so its stations are the same places for everybody.
     const auto scale = [&job = m_bench.job, isOwn = chosen.origin == MapPick::Project] {
         return isOwn ? job.scale.cogoCalc_getScaleFactor() : 1;
