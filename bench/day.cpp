@@ -214,8 +214,7 @@ public:
             });
         }
         m_hand.tap("Find").at("Find points").tap("Code").enter("Code", "MH");
-        time("find by code").tap("Find").see("were found");
-        time("show what was found").tap("Continue").at("Points");
+        time("find by code").tap("Find").at("Points");
         giveCode("KERB", "another code for a sixth");
         time("close the list");
         leave("Done");
@@ -233,8 +232,7 @@ public:
             return !question;
         });
         m_hand.enter("Names, such as 1-20 35", QString("1-%1").arg(m_count));
-        time("find all by name").tap("Find").see("were found");
-        time("choose them").tap("Continue").at("Points");
+        time("find all by name").tap("Find").at("Points");
         time("ask to delete them").tap("Delete").see("They can be brought back");
         time({}).tap("Keep").at("Points");
         giveCode("TREE", "another code for all"); // their lines, too
