@@ -101,40 +101,6 @@ QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
     return result;
 }
 
-QList<QByteArray> parts(QByteArrayView line, char separator)
-{
-    QByteArray text = line.toByteArray();
-    if (separator != ' ')
-        return text.split(separator);
-    return text.simplified().split(' ');
-}
-
-/// 1234,05,7890,12 was meant as two numbers: whole numbers have no leading zeros.
-/// A code in the fifth field may have them, so there the digits must also pair up like two coordinates.
-bool looksLikeSplitNumbers(const QList<QByteArray> &fields)
-{
-    const auto areWhole = [&](int from, int to) {
-        return fields.size() > to && std::all_of(fields.begin() + from, fields.begin() + to + 1, isInteger);
-    };
-    const auto isFraction = [](const QByteArray &text) { return text.size() > 1 && text.front() == '0'; };
-    const auto pairUp = [&] { return fields[2].size() == fields[4].size() && fields[2].size() < fields[3].size(); };
-    return areWhole(1, 6)
-        || (areWhole(1, 4) && !isFraction(fields[1]) && !isFraction(fields[3])
-            && (isFraction(fields[2]) || (isFraction(fields[4]) && pairUp())));
-}
-
-/// Between blanks, where a short line has as many parts as its note has words, the end tells: six numbers, or the
-/// blanks between six empty fields. Lines that were padded have other numbers of them.
-bool endsWithPosition(QByteArrayView line, const QList<QByteArray> &fields)
-{
-    if (line.endsWith("      ") && !line.endsWith("       "))
-        return true;
-    constexpr int longFields = 12, positionFields = 6;
-    return fields.size() >= longFields
-        && std::all_of(
-            fields.end() - positionFields, fields.end(), [](const QByteArray &text) { return numberFrom(text); });
-}
-
 } // namespace
 
 std::optional<Failure> CoordinateFile::refuse(int text, qint64 at) const
@@ -206,7 +172,7 @@ bool CoordinateFile::hasSemicolons() const
     lines.m_bytes = m_bytes;
     for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
         const QByteArrayView line = lines.readLine();
-        const QList<QByteArray> fields = parts(line.first(std::min(line.size(), longestLine)), ';');
+        const QList<QByteArray> fields = line.first(std::min(line.size(), longestLine)).toByteArray().split(';');
         if (fields.size() > 2 && !fields[0].contains(',') && isNumberOfAnyKind(fields[1])
             && isNumberOfAnyKind(fields[2]))
             return true;
@@ -229,11 +195,7 @@ bool CoordinateFile::hasTabbedFields() const
             lines.split(line, ' ');
             return isNumberOfAnyKind(lines.field(1)) && isNumberOfAnyKind(lines.field(2));
         };
-        // Where tabs only align the columns, the elevation may stand behind two of them.
-        const auto isAligned = [&] {
-            return trimmed(lines.field(3)).isEmpty() && lines.field(4).contains('.') && numberFrom(lines.field(4));
-        };
-        if (isPoint(true) && !isAligned())
+        if (isPoint(true))
             ++tabbed;
         else if (isPoint(false))
             ++others;
@@ -253,8 +215,6 @@ std::optional<Failure> CoordinateFile::checkForm() const
             continue;
         lines.split(line, ' ');
         if (hasDecimalComma(trimmed(lines.field(1))) && hasDecimalComma(trimmed(lines.field(2))))
-            return refuse(text::CoordinateFileDecimalCommas, start);
-        if (looksLikeSplitNumbers(parts(line, ',')))
             return refuse(text::CoordinateFileDecimalCommas, start);
     }
     return std::nullopt;
@@ -285,8 +245,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         hasNumbers = hasNumbers || (startsLikeNumber(lines.field(6)) && startsLikeNumber(lines.field(7)));
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
-        longLines += lines.m_count >= mostFields - 1 || isLongTabbed
-            || (isBlankPoint && !m_isTabbed && endsWithPosition(line, parts(line, ' ')));
+        longLines += lines.m_count >= mostFields - 1 || isLongTabbed;
         if (count++ == 0)
             hasHeadings = !isCommaPoint && !isBlankPoint && !hasNumbers;
     }

@@ -64,7 +64,6 @@ public:
 
 private:
     static constexpr int mostFields = 12;
-    enum class Kind { Missing, Number, Text };
 
     [[nodiscard]] std::optional<Failure> checkText();
     [[nodiscard]] std::optional<Failure> checkForm() const;
