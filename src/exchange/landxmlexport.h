@@ -7,6 +7,3 @@ class ProjectCoding;
 
 /// Writes the project's points and lines for other programs. What the file cannot carry is named.
 ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, const QString &path);
-
-/// The roads, as the project's own design file holds them.
-ExchangeOutcome ExportRoads(CQuillmarkDoc &project, const QString &path);

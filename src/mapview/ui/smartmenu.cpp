@@ -45,7 +45,6 @@ void CSmartMenu::rowTapped(const QModelIndex &cell)
 
 int CSmartMenu::DoModal()
 {
-    m_chosenText.clear();
     if (m_entries.isEmpty())
         return CXGDialog::DoModal();
     CMenuPage page(m_entries.first());
@@ -53,8 +52,5 @@ int CSmartMenu::DoModal()
     for (int i = 1; i < m_entries.size(); ++i)
         page.addEntry(m_entries[i], m_icons.value(i - 1), firstEntry + i - 1);
     const int result = page.DoModal();
-    if (result < firstEntry)
-        return Cancel;
-    m_chosenText = m_entries.value(result - firstEntry + 1);
-    return result;
+    return result < firstEntry ? int(Cancel) : result;
 }

@@ -26,7 +26,6 @@ public:
 
     /// Buttons. The first text is the title; icons are names for icons.h.
     void SetEntries(const QStringList &titleAndEntries, const QStringList &icons = {});
-    QString ChosenText() const { return m_chosenText; }
 
     /// Ok or Cancel for a list; firstEntry plus the index of the chosen button, or Cancel.
     int DoModal() override;
@@ -43,5 +42,4 @@ private:
     int m_rowToSelect = -1;
     QStringList m_entries;
     QStringList m_icons;
-    QString m_chosenText;
 };
