@@ -398,29 +398,15 @@ TEST_P(Boundary, APatternIsMadeAndLaidOut)
     EXPECT_EQ(bench.points.pointRecord("1")->note, "Pattern point");
 }
 
-TEST_P(Boundary, APatternIsLaidOutToWhereItsDirectionLeadsNow)
+TEST_P(Boundary, APatternIsLaidOutInTheTappedDirection)
 {
     const QString path = bench.project.place().folder + "posts.pattern";
     ASSERT_FALSE(writeWholeFile(path, "Point pattern version=1\n0.000,20.000\n"));
-    const auto correct = [this](const QString &name, const PntXYZ &place) {
-        hand.then([=, this] {
-            Pnt moved(place);
-            moved.name = name;
-            ASSERT_FALSE(
-                bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
-        });
-    };
     hand.menu("Survey", "Point pattern").tap("Open").at("Open pattern").then([&] { program.chooseFile(path); });
     hand.tap("Open").at({}).enter("Base point", "A").press(Qt::Key_Return).tapMap(at(100, 0)).tap("Store").tap("Done");
-    hand.at("Menu").tap("Map").at({});
-    correct("E", at(80, 60));
-    hand.at({}).menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
-    hand.tap("Map").at({});
-    correct("A", at(20, 60));
-    hand.at({}).menu("Survey", "Point pattern").tap("Store").tap("Done").at("Menu");
-    hand.tap("Map");
+    hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
-    expectPoints({{"1", at(20, 0)}, {"2", at(16, 12)}, {"3", at(40, 60)}});
+    expectPoints({{"1", at(20, 0)}});
 }
 
 TEST_P(Boundary, AParcelIsTappedListedAndStored)

@@ -282,7 +282,6 @@ TEST_P(Cogo, Intersections)
         return second != fields.end() && !(*second)->text().isEmpty();
     };
     hand.enter("Direction 2", "").tapMap(a).until("the direction from B to A", hasDirection);
-    hand.enter("Point 2", "C").until("no direction from C", std::not_fn(hasDirection));
     leaveTool();
     ASSERT_TRUE(program.run());
     expectPoints({{"S", {499916, 5400288, 10}}, {"T", {500300, 5399950}}, {"R", {500108, 5400144, 10}},

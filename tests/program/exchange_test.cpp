@@ -237,7 +237,5 @@ TEST(ForeignFiles, AFileThatNamesAnotherCoordinateSystemIsToldOf)
         .tap("Done");
     program.hand.backToMap();
     ASSERT_TRUE(program.run());
-    import(road("road.xml", "<CoordinateSystem epsgCode='26911'/>")).see("Added to the roads: road.xml").tap("Done");
-    ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.project.design().alignments().size(), 1);
 }

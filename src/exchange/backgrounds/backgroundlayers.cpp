@@ -120,7 +120,7 @@ QString BackgroundLayers::AddLayerFile(const QString &path, const QString &state
         return {};
     }
     auto layer = layerFor(path);
-    if (!layer || sameFile(*layer) != m_layers.end())
+    if (!layer || isThere(*layer))
         return {};
     const ExchangeOutcome outcome = load(*layer, state, [this](int percent) {
         emit m_project.progressed(percent);
@@ -160,9 +160,9 @@ void BackgroundLayers::SaveLayers()
 
 // Adding and deleting
 
-std::list<RecTree>::iterator BackgroundLayers::sameFile(const RecTree &layer)
+bool BackgroundLayers::isThere(const RecTree &layer) const
 {
-    return std::ranges::find_if(m_layers, [&](const RecTree &other) {
+    return std::ranges::any_of(m_layers, [&](const RecTree &other) {
         return other.file == layer.file
             || (QFileInfo::exists(layer.file) && QFileInfo(other.file) == QFileInfo(layer.file));
     });
@@ -173,25 +173,17 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     auto layer = layerFor(path);
     if (!layer)
         return ExchangeOutcome::failed(path + QStringLiteral("\r\n\r\n") + CLoadStr(text::LayerUnknownKind));
-    const auto earlier = sameFile(*layer);
-    const bool replaces = earlier != m_layers.end();
-    const auto other = std::ranges::find(m_layers, layer->kind, &RecTree::kind);
-    if (!replaces && layer->kind != RecTree::DxfFile && other != m_layers.end())
-        return ExchangeOutcome::failed(
-            CLoadStr(layer->kind == RecTree::Picture ? text::LayerOnePicture : text::LayerOneLandXml).arg(other->name));
-    if (replaces) {
-        layer->file = earlier->file; // perhaps by another way to it
-        layer->lengthUnit = earlier->lengthUnit;
+    for (const RecTree &other : m_layers) {
+        if (other.kind == layer->kind && layer->kind != RecTree::DxfFile)
+            return ExchangeOutcome::failed(
+                CLoadStr(layer->kind == RecTree::Picture ? text::LayerOnePicture : text::LayerOneLandXml)
+                    .arg(other.name));
     }
+    if (isThere(*layer))
+        return ExchangeOutcome::failed(CLoadStr(text::LayerIsThere).arg(layer->name));
     ExchangeOutcome outcome = load(*layer, std::nullopt, progress);
     if (!outcome.isDone())
         return outcome;
-    if (replaces) {
-        if (layer->kind != RecTree::Picture)
-            layer->takeState(earlier->state());
-        m_model.scene().remove(earlier->segment);
-        m_layers.erase(earlier);
-    }
     m_layers.push_back(std::move(*layer));
     outcome.remark(remarkOnSystem(LayerExtents(m_layers.back()), m_layers.back().file));
     apply();
@@ -271,8 +263,6 @@ ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const 
             layer.children.push_back({RecTree::LandXmlCollection, QLatin1String(name)});
     return outcome;
 }
-
-QStringList BackgroundLayers::takenRoads() const { return m_design ? m_design->takenRoads() : QStringList(); }
 
 ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const ExchangeProgress &progress)
 {

@@ -31,11 +31,9 @@ public:
     void RefreshLayers();
     void apply();
 
-    /// A file that the surveyor chose; its extension tells its kind. One that is a layer already is read again. There
-    /// can be one design and one picture.
+    /// A file that the surveyor chose; its extension tells its kind. There can be one design and one picture, and each
+    /// file once.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
-    /// Of the design that was added last since the program started.
-    QStringList takenRoads() const;
     /// Reads a drawing again, its numbers in this unit, one of unitsOfDrawings().
     ExchangeOutcome changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress = {});
     /// Asks before a design goes. False when the surveyor said no, or was told of a failure.
@@ -62,7 +60,7 @@ private:
     bool isDesignFromElsewhere(const QString &path) const;
     /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
     QString AddLayerFile(const QString &path, const QString &state);
-    std::list<RecTree>::iterator sameFile(const RecTree &layer);
+    bool isThere(const RecTree &layer) const;
     /// `state` is that of the settings; none for a file that is new.
     ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress);
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);

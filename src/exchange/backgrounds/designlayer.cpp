@@ -218,26 +218,20 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     // What cannot be written would be gone from the map until the project is opened again.
     if (const auto failure = design.SaveDesign())
         return ExchangeOutcome::failed(*failure);
-    const QByteArray earlier = contentOf(design.designFile()), earlierMarks = contentOf(marksFile());
-    const DesignMarks former = readMarks(marksFile());
-    removeMarked(design, former, alignments);
+    const QByteArray earlier = contentOf(design.designFile());
     design.adaptUnits(file);
     bindToOwnPoints(file, design);
     const QHash<QString, QString> newNames = leaveNamesTo(file, design);
     const DesignMarks before = marksOf(design);
     const QStringList sameNames = design.take(reader.takeDocument());
     // The list goes before the design: should the power fail in between, what came is not taken for work done here.
-    const DesignMarks marks = DesignMarks(former).unite(marksOf(design).subtract(before));
-    auto failure = writeWholeFile(marksFile(), toLines(marks, path));
+    auto failure = writeWholeFile(marksFile(), toLines(marksOf(design).subtract(before), path));
     if (!failure)
         failure = design.SaveDesign();
     if (!failure && storesPoints)
         failure = storeHexagonPoints(toOurs, outcome.remarks);
     if (failure) {
-        if (earlierMarks.isEmpty())
-            QFile::remove(marksFile());
-        else
-            std::ignore = writeWholeFile(marksFile(), earlierMarks);
+        QFile::remove(marksFile());
         if (const auto notRestored = restoreDesign(earlier))
             failure->text += u'\n' + notRestored->text;
         return ExchangeOutcome::failed(*failure);
@@ -249,13 +243,9 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
         outcome.remarks << CLoadStr(text::DesignPointsRenamed).arg(shortList(renamedPoints));
     if (!sameNames.isEmpty())
         outcome.remarks << CLoadStr(text::DesignSameNames).arg(shortList(sameNames));
-    m_takenRoads.clear();
     for (const QString &name : alignments)
-        if (const AlignmentQM *alignment = design.FindAlignment(name)) {
-            if (!sameNames.contains(name))
-                m_takenRoads << name;
+        if (const AlignmentQM *alignment = design.FindAlignment(name))
             outcome.remark(gapsOf(*alignment));
-        }
     draw();
     emit m_project.designChanged();
     return outcome;

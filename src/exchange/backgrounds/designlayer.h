@@ -19,17 +19,14 @@ public:
     /// All borrowed; the project is open, or being opened.
     DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions);
 
-    /// Takes the place of what the file before this one brought. What was made or changed here stays, also where the
-    /// file has something of that name: the remarks tell it, and what cannot be staked. Asks when the file's length
-    /// unit is not the project's, and converts. With `storesPoints` the points of a HexagonLandXML file become points
-    /// of the project.
+    /// Into a project without such a layer. What was made here stays, also where the file has something of that name:
+    /// the remarks tell it, and what cannot be staked. Asks when the file's length unit is not the project's, and
+    /// converts. With `storesPoints` the points of a HexagonLandXML file become points of the project.
     ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
     bool isBroughtIn() const;
-    /// The file that was taken over last.
+    /// The file that was taken over.
     QString source() const;
-    /// Of the file that was taken over last since the program started.
-    const QStringList &takenRoads() const { return m_takenRoads; }
     /// What was made or changed in the field stays when the rest goes: its names.
     QStringList madeHere() const;
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to.
@@ -53,5 +50,4 @@ private:
     JobQuestions &m_questions;
     PointRules m_rules;
     scene::Key m_lineWork = 0;
-    QStringList m_takenRoads;
 };

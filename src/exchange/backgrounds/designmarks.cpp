@@ -78,11 +78,11 @@ struct References {
     }
 };
 
-void removeChildren(Element &holder, const DesignMarks &marks, const QStringList &next, References &used)
+void removeChildren(Element &holder, const DesignMarks &marks, References &used)
 {
     for (std::unique_ptr<Object> &child : holder.takeChildren()) {
         const QString name = QString::fromUtf8(child->rawName());
-        const bool isUsed = child->kind() == kindAlignment && used.alignments.contains(name) && !next.contains(name);
+        const bool isUsed = child->kind() == kindAlignment && used.alignments.contains(name);
         if (!isUsed && marks.contains(markOf(*child)))
             continue;
         used.gather(*child);
@@ -139,12 +139,12 @@ QStringList unmarked(const LXDocQM &design, const DesignMarks &marks)
     return names;
 }
 
-void removeMarked(LXDocQM &design, const DesignMarks &marks, const QStringList &next)
+void removeMarked(LXDocQM &design, const DesignMarks &marks)
 {
     // Road templates come first and points last: what stays tells what else is needed.
     References used;
     for (Element *holder : holders(design))
-        removeChildren(*holder, marks, next, used);
+        removeChildren(*holder, marks, used);
     for (CgPoints *set : pointSets(design)) {
         removePoints(*set, marks, used);
         if (set->points().isEmpty() && set->childList<CgPoints>().isEmpty())

@@ -17,9 +17,8 @@ DesignMarks marksOf(const LXDocQM &design);
 /// The names of the other ones, points left aside.
 QStringList unmarked(const LXDocQM &design, const DesignMarks &marks);
 
-/// Removes the objects that have these marks, except points and alignments that the remaining ones refer to. Alignments
-/// of which the next version comes go all the same; these are their names.
-void removeMarked(LXDocQM &design, const DesignMarks &marks, const QStringList &next = {});
+/// Removes the objects that have these marks, except points and alignments that the remaining ones refer to.
+void removeMarked(LXDocQM &design, const DesignMarks &marks);
 
 /// Ties a file's geometry to the file's own points, so that a project point of the same name cannot move it, nor
 /// another point of the design that takes the file.

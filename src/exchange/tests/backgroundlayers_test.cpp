@@ -95,56 +95,21 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
     EXPECT_EQ(layers.layers().back().shown(), RecTree::Partly);
     reopen();
     EXPECT_DOUBLE_EQ(east(), 1010 * foot);
-    added("plan.dxf", twoLayers);
-    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version";
-    ASSERT_TRUE(QFile::remove(folder.filePath("plan.dxf")));
-    reopen();
-    added("plan.dxf", twoLayers);
-    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version, after a day without the stick";
-    layers.layers().back().show(false);
-    layers.apply();
-    added("plan.dxf", twoLayers).show(true);
-    layers.apply();
-    EXPECT_DOUBLE_EQ(east(), 1010 * foot) << "a new version of a hidden drawing";
     ASSERT_TRUE(layers.changeUnit(layers.layers().back(), unit::Metre).isDone());
     EXPECT_EQ(east(), 1010);
 }
 
-// The office writes over the old file. Of designs and pictures there is one at a time.
-TEST_F(Layers, AFileIsReadAgainAndASecondDesignOrPictureRefused)
+TEST_F(Layers, AFileComesOnceAndSoDoDesignsAndPictures)
 {
-    const auto design = [](const QByteArray &end) {
-        return "<LandXML><Units><Metric linearUnit='meter'/></Units><Alignments><Alignment "
-               "name='Lane'><CoordGeom><Line>"
-               "<Start>0 0</Start><End>0 "
-            + end + "</End></Line></CoordGeom></Alignment></Alignments></LandXML>";
-    };
-    added("plan.dxf", twoLayers).children.at(1).show(false);
-    added("design.xml", design("100")).children.at(0).show(false);
+    const QByteArray design = "<LandXML><Units><Metric linearUnit='meter'/></Units></LandXML>";
+    added("plan.dxf", twoLayers);
+    added("design.xml", design);
     given("air.jgw", "1 0 0 -1 1000 2000");
     added("air.jpg", sampleJpeg());
-    EXPECT_EQ(surveyor.asked.size(), 0);
-    const int before = onMap();
-    EXPECT_NE(refusal("plan.dxf", twoLayers.chopped(6)), "");
-    EXPECT_EQ(onMap(), before);
-    EXPECT_EQ(added("plan.dxf", twoLayers).shown(), RecTree::Partly);
-    added("air.jpg", sampleJpeg());
-    EXPECT_EQ(surveyor.asked.size(), 0);
-    EXPECT_EQ(onMap(), before);
-
-    given("new.jgw", "1 0 0 -1 1000 2000");
+    EXPECT_THAT(refusal("plan.dxf", twoLayers), HasSubstr("plan.dxf is on the map already. Delete it first"));
     EXPECT_THAT(refusal("new.jpg", sampleJpeg()), HasSubstr("air.jpg. Delete it first."));
-    EXPECT_THAT(refusal("second.xml", design("140")), HasSubstr("design.xml. Delete it first."));
-    EXPECT_EQ(surveyor.asked.size(), 0);
-    EXPECT_EQ(onMap(), before);
-    reopen();
+    EXPECT_THAT(refusal("second.xml", design), HasSubstr("design.xml. Delete it first."));
     EXPECT_EQ(layers.layers().size(), 4u);
-    EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 100);
-
-    EXPECT_EQ(added("design.xml", design("180")).shown(), RecTree::Partly);
-    reopen();
-    EXPECT_EQ(surveyor.told, QStringList());
-    EXPECT_DOUBLE_EQ(project.design().FindAlignment("Lane")->geometry().length(), 180);
 }
 
 TEST_F(Layers, ARefusedFileLeavesTheOthers)

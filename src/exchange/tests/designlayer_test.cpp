@@ -98,8 +98,6 @@ TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoi
         if (hasDesign)
             ASSERT_TRUE(theirs.bringIn(other.given("site.xml", site)).isDone());
         ASSERT_TRUE(theirs.bringIn(project.design().designFile()).isDone());
-        ASSERT_TRUE(theirs.bringIn(project.design().designFile()).isDone());
-        EXPECT_FALSE(other.project.design().FindDesignPoint("1_3")) << "the same points once more";
         for (int session = 0; session < 2; ++session) {
             const AlignmentQM *road = other.project.design().FindAlignment("Field");
             EXPECT_NEAR(road->geometry().length(), 30 * metre, 1e-6);
@@ -176,31 +174,6 @@ TEST_F(DesignLayerTest, ALayerStaysWhileAnOlderCopyOfTheProjectIsInItsPlace)
     std::filesystem::rename(copy, place);
     EXPECT_TRUE(layer->remove());
     EXPECT_TRUE(road("Lane")) << "the next change of a road would save the design without it";
-}
-
-TEST_F(DesignLayerTest, TheNextFileReplacesWhatTheFormerOneBroughtButNotWhatWasChangedHere)
-{
-    const auto version = [this](const QByteArray &second) {
-        return given("lane.xml",
-            landXml("<CgPoints><CgPoint name='1'>0 0</CgPoint><CgPoint name='2'>" + second + "</CgPoint></CgPoints>"
-                + alignment("Lane", "<Chain>1 2</Chain>")
-                + alignment("Path", "<Line><Start>0 0</Start><End>" + second + "</End></Line>")));
-    };
-    ASSERT_TRUE(layer->bringIn(version("0 100")).isDone());
-    reopenWithLayer();
-    const ExchangeOutcome next = layer->bringIn(version("0 140"));
-    ASSERT_TRUE(next.isDone());
-    EXPECT_EQ(next.remarks.size(), 1) << next.text().toStdString();
-    for (const char *name : {"Lane", "Path"})
-        EXPECT_DOUBLE_EQ(road(name)->geometry().length(), 140) << name;
-    road("Path")->setDesc("checked");
-    ASSERT_FALSE(project.design().SaveDesign());
-    EXPECT_THAT(layer->bringIn(version("0 160")).text().toStdString(), HasSubstr("Path"));
-    EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 160);
-    EXPECT_DOUBLE_EQ(road("Path")->geometry().length(), 140);
-    ASSERT_FALSE(layer->remove());
-    EXPECT_FALSE(road("Lane"));
-    EXPECT_TRUE(road("Path"));
 }
 
 TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)

@@ -4,12 +4,10 @@
 #include "exchange/fileunit.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/layeroptiondlgs.h"
-#include "foundation/somenames.h"
 #include "text_exchange.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
@@ -18,7 +16,6 @@
 #include "units/surveyutility.h"
 
 #include <QFileInfo>
-#include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QVBoxLayout>
@@ -57,9 +54,7 @@ CBackGndMgrDlg::CBackGndMgrDlg(
       m_rows({QString(), CLoadStr(text::LayersTitle)}),
       m_list(new GridView(&m_rows)),
       m_unit(new CComboEx),
-      m_unitField(new FormField(CLoadStr(text::FileUnit), m_unit)),
-      m_roads(new QWidget),
-      m_roadNames(new CStaticEx)
+      m_unitField(new FormField(CLoadStr(text::FileUnit), m_unit))
 {
     SetTitle(CLoadStr(text::LayersTitle));
     SetHelpPage(QStringLiteral("DXF_Layer_Manager.htm"));
@@ -75,16 +70,6 @@ CBackGndMgrDlg::CBackGndMgrDlg(
     column->setSpacing(Theme::gap);
     column->addWidget(m_list, 1);
     column->addWidget(m_unitField);
-    column->addWidget(m_roads);
-    auto *openRoads = new CBtn(CLoadStr(text::LayerRoadsButton), QStringLiteral("signpost-split"));
-    auto *roads = new QHBoxLayout(m_roads);
-    roads->setContentsMargins({});
-    roads->setSpacing(Theme::gap);
-    m_roadNames->setWordWrap(true);
-    roads->addWidget(m_roadNames, 1);
-    roads->addWidget(openRoads);
-    m_roads->hide();
-    connect(openRoads, &CBtn::clicked, this, [this] { EndDialog(ShowRoads); });
     setContent(page);
     setFirstField(m_list);
     for (const auto &[length, name] : unitsOfDrawings())
@@ -215,15 +200,8 @@ bool CBackGndMgrDlg::addLayer(AddType type)
         return false;
     m_unfolded = &m_layers.layers().back();
     fill(m_unfolded);
-    tellRoads(m_unfolded->kind == RecTree::LandXmlFile ? m_layers.takenRoads() : QStringList());
     emit layerAdded(m_layers.LayerExtents(*m_unfolded));
     return true;
-}
-
-void CBackGndMgrDlg::tellRoads(const QStringList &names)
-{
-    m_roads->setVisible(!names.isEmpty());
-    m_roadNames->setText(CLoadStr(text::LayerRoadsTaken).arg(shortList(names)));
 }
 
 void CBackGndMgrDlg::OnCommand(int command) { command == DeleteCommand ? deleteLayer() : showProperties(); }
@@ -235,7 +213,6 @@ void CBackGndMgrDlg::deleteLayer()
         CPrompt(title()).ShowMessage(CLoadStr(text::LayerNotDeletable));
     } else if (m_layers.remove(*node)) {
         m_unfolded = nullptr;
-        tellRoads({});
         fill(nullptr);
     }
 }

@@ -6,7 +6,6 @@
 
 class BackgroundLayers;
 class CComboEx;
-class CStaticEx;
 class CSurveyUtility;
 class FormField;
 class GridView;
@@ -17,8 +16,6 @@ class CBackGndMgrDlg : public CXGDialog {
 
 public:
     enum AddType { AnyType, Dxf, LandXml };
-    /// A result of DoModal: the surveyor wants to see the roads that a file has brought.
-    static constexpr int ShowRoads = 1210;
 
     /// All borrowed. `lastFolder` is where files are looked for; it follows the surveyor's choice.
     CBackGndMgrDlg(
@@ -39,7 +36,6 @@ protected:
 
 private:
     void fill(const RecTree *selected);
-    void tellRoads(const QStringList &names);
     RecTree *selectedNode() const;
     /// The drawing that is selected, or a part of it is; null for none.
     RecTree *selectedDrawing() const;
@@ -64,6 +60,4 @@ private:
     GridView *m_list;
     CComboEx *m_unit;
     FormField *m_unitField;
-    QWidget *m_roads; // that came in
-    CStaticEx *m_roadNames;
 };

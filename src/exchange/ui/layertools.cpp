@@ -50,8 +50,7 @@ public:
         if (addNow && !dialog.addLayer(*addNow))
             return false;
         m_bench.menu.SetSuppressReturn(true);
-        if (dialog.DoModal() == CBackGndMgrDlg::ShowRoads)
-            m_bench.menu.runEntry(MenuId::Roads);
+        dialog.DoModal();
         return true;
     }
     /// Adds a design without showing the list of layers.
