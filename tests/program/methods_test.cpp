@@ -187,10 +187,7 @@ TEST_F(Methods, ARoverIsOfferedTrilaterationToo)
     hand.at("Point to be taped").enter("Name", "P").tap("Use").at(page);
     for (const auto &[button, length] : {std::pair{"From A", "6"}, {"From B", "8"}})
         hand.tap(button).at(QString("Distance f") + (button + 1)).type(length).tap("Use").at(page);
-    hand.tap("Done").tap("Leave").at({}).then([this] { // what was taped from A belongs to it under any name
-        EXPECT_FALSE(bench.points.RenamePoint("A", "A1"));
-        program.addPoint("A", {614890, 5661000, 1308});
-    });
+    hand.tap("Done").tap("Leave").at({});
     chooseMode(page, "Measuring modes").at(page).tap("Keep");
     hand.tap("Accept").at("New point").tap("Store").at(page).tap("Done").at({});
     ASSERT_TRUE(program.run());

@@ -18,17 +18,6 @@ double TraverseClosing::azimuth() const
     return station && backsight && dist(*station, *backsight) > 0 ? azm(*station, *backsight) : undefined;
 }
 
-void TraverseClosing::pointRenamed(const QString &oldName, const QString &newName)
-{
-    std::vector<QString *> names{&lastShot};
-    for (std::optional<Pnt> *point : {&station, &backsight}) {
-        if (*point)
-            names.push_back(&(*point)->name);
-    }
-    for (QString *name : names)
-        *name = *name == oldName ? newName : *name;
-}
-
 Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted)
     : m_points(std::move(points)),
       m_isEndAdjusted(isEndAdjusted)

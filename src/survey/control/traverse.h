@@ -25,7 +25,6 @@ struct TraverseClosing {
     QString lastShot = {}; // where it led to when this was said
 
     double azimuth() const;
-    void pointRenamed(const QString &oldName, const QString &newName);
 };
 
 /// A chain of stations and how it misses its known end. Lengths are on the grid.

@@ -2,7 +2,6 @@
 
 #include "instrument/instruments.h"
 #include "job/points/pointstore.h"
-#include "job/renamedpoint.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
 #include "project/ui/recomputednotice.h"
@@ -21,27 +20,12 @@
 
 namespace {
 
-/// What the surveyor finds again when he comes back to a dialog.
-struct ControlMemory {
-    explicit ControlMemory(CSvPnts &points)
-    {
-        QObject::connect(
-            &points, &CSvPnts::pointsChanged, &listener, [this, &points](const std::vector<PointNews> &news) {
-                eachRenamed(news, std::bind_front(&TraverseClosing::pointRenamed, &closing));
-                tellWhatStays(points, news);
-            });
-    }
-    TraverseClosing closing;
-    QObject listener;
-};
-
 class ControlTools : public SubjectModes {
 public:
     explicit ControlTools(CSetupManager &manager)
         : SubjectModes(manager),
           m_manager(manager),
-          m_memory(
-              manager.bench().project, [&manager] { return std::make_unique<ControlMemory>(manager.bench().points); })
+          m_closing(manager.bench().project, [] { return std::make_unique<TraverseClosing>(); })
     {
         add(MeasureMode::MultiSet, makeMultiSetTool(manager), {CLoadStr(text::SetsTitle), "arrow-repeat", isStation});
         add(MeasureMode::Resection, makeResectionTool(manager),
@@ -63,12 +47,15 @@ public:
             .icon = "arrow-down-up",
             .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
             .page = 0});
-        bench.menu.bind(MenuId::Traverse, [this, &bench] { CTravDefineDlg(bench, m_memory->closing).DoModal(); });
+        QObject::connect(&bench.points, &CSvPnts::pointsChanged, &m_listener,
+            std::bind_front(&tellWhatStays, std::ref(bench.points)));
+        bench.menu.bind(MenuId::Traverse, [this, &bench] { CTravDefineDlg(bench, *m_closing).DoModal(); });
     }
 
 private:
     CSetupManager &m_manager;
-    PerProject<ControlMemory> m_memory;
+    PerProject<TraverseClosing> m_closing;
+    QObject m_listener;
 };
 
 } // namespace

@@ -10,7 +10,6 @@
 #include "job/jobstate.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
-#include "job/renamedpoint.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
@@ -331,13 +330,6 @@ public:
         : SetupTool(manager, text::TrilatTitle),
           m_work(manager.bench().project, [] { return std::make_unique<Trilaterations>(); })
     {
-        const CSvPnts &points = manager.bench().points;
-        QObject::connect(&points, &CSvPnts::pointsChanged, &m_listener, [this](const std::vector<PointNews> &news) {
-            eachRenamed(news, [this](const QString &from, const QString &to) {
-                for (QString *name : {&m_work->a, &m_work->b})
-                    *name = *name == from ? to : *name;
-            });
-        });
     }
     bool enter() override
     {
@@ -377,7 +369,6 @@ private:
     }
 
     PerProject<Trilaterations> m_work;
-    QObject m_listener;
 };
 
 } // namespace
