@@ -27,6 +27,11 @@ struct [[nodiscard]] ExchangeOutcome {
         if (!text.isEmpty())
             remarks << text;
     }
+    /// In the first line, which tells what came.
+    void tellBeside(const QString &text)
+    {
+        remarks = QStringList((remarks.value(0) + u' ' + text).trimmed()) + remarks.mid(1);
+    }
     QString text() const
     {
         const QString others = remarks.mid(1).join(u' ');

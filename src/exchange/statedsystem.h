@@ -1,8 +1,7 @@
 #pragma once
 
-#include <QByteArray>
 #include <QString>
 
-/// What a file says of its coordinate system, for ProjectCoordSys::isInOtherSystem: in its .prj file or, in LandXML, by
-/// itself. Empty when it says nothing.
-QByteArray statedSystem(const QString &path);
+/// The coordinate system in which a file says that it is, in its own words, for the surveyor to compare: of a LandXML
+/// file, or of the .prj file beside another one. Empty where nothing says it.
+QString statedSystem(const QString &path);

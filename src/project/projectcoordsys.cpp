@@ -7,7 +7,6 @@
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
-#include "kit/geodesy/projectionfile.h"
 #include "project/baserecords.h"
 #include "project/basischange.h"
 #include "text_answers.h"
@@ -312,28 +311,6 @@ bool ProjectCoordSys::convertsPoints() const
 {
     const JobState &job = m_project.job();
     return convertHeights && job.localizationPoints.empty() && IsIdentity(job.station.localization);
-}
-
-QString ProjectCoordSys::remarkOnSystem(const scene::Box &area, const QByteArray &stated) const
-{
-    constexpr double closeMetres = 0.05, tenth = 10;
-    const auto present = converter();
-    const auto system = geodesy::SystemTable::predefined().find(GetProjectSystem().systemKey);
-    if (stated.isEmpty() || area.isEmpty() || !present || !system || present->system().isSouthOriented())
-        return {};
-    const auto inMetres = [this](double low, double high) {
-        return m_project.job().units.ConvertDistance((low + high) / 2, unit::Display, unit::Metre);
-    };
-    const geodesy::GridPoint middle{inMetres(area.low.x, area.high.x), inMetres(area.low.y, area.high.y)};
-    const auto place = present->system().toWgs84(middle); // a building site may have small numbers of its own
-    const auto other = place && present->system().isInUsefulRange(*place)
-        ? geodesy::compareSystems(stated, system->epsg, middle)
-        : std::nullopt;
-    if (!other || other->metresAway < closeMetres)
-        return {};
-    const QString away = other->metresAway < tenth ? QString::number(other->metresAway, 'f', 1)
-                                                   : withThousands(std::llround(other->metresAway));
-    return CLoadStr(text::AreaInOtherSystem).arg(other->name, systemNumbers(*system), away);
 }
 
 const LocalTransformation &ProjectCoordSys::localTransformation() const { return m_project.job().station.localization; }

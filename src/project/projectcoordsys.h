@@ -46,9 +46,6 @@ public:
     /// What a length on the ground counts where the project lies, as an example for the surveyor; empty when
     /// nothing tells.
     QString scaleExample() const;
-    /// What lies there is from a file that names a coordinate system: what the surveyor reads when that is not the
-    /// project's. See geodesy::compareSystems.
-    QString remarkOnSystem(const scene::Box &area, const QByteArray &stated) const;
     /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
     bool hasEllipsoidalHeights() const;
 

@@ -203,39 +203,3 @@ TEST_P(Exchange, FilesAreSoughtWhereTheLastOneWasUnlessThatIsAProject)
 }
 
 INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
-
-// On NAD27 a place has other numbers than on NAD83, some 200 m off: too near for anybody to see on the map.
-TEST(ForeignFiles, AFileThatNamesAnotherCoordinateSystemIsToldOf)
-{
-    QTemporaryDir office;
-    Program program;
-    Workbench &bench = program.bench();
-    const auto given = [&office](const QString &name, const QByteArray &bytes) {
-        QFile file(office.filePath(name));
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(bytes);
-        return file.fileName();
-    };
-    program.newProject("Site");
-    ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-    program.addPoint("1", {500'000, 5'650'000, 10});
-    const auto road = [&](const QString &name, const QByteArray &system) {
-        return given(name,
-            "<LandXML><Units><Metric linearUnit='meter'/></Units>" + system + "<Alignments><Alignment name='"
-                + name.toLatin1()
-                + "'><CoordGeom><Line><Start>5650010 500010</Start><End>5650090 500010</End></Line>"
-                  "</CoordGeom></Alignment></Alignments></LandXML>");
-    };
-    const auto import = [&](const QString &path) -> SurveyorHand & {
-        program.hand.at({}).menu(exchangePage, "Import LandXML").at("Import LandXML");
-        return program.hand.then([&program, path] { program.chooseFile(path); }).tap("Open").at("Map layers");
-    };
-    import(road("road.xml", "<CoordinateSystem desc='NAD27' epsgCode='26711'/>"))
-        .see("in NAD27 / UTM zone 11N")
-        .tap("Continue")
-        .at("Map layers")
-        .tap("Done");
-    program.hand.backToMap();
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(bench.project.design().alignments().size(), 1);
-}

@@ -9,6 +9,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
+#include "exchange/statedsystem.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -185,7 +186,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     if (!outcome.isDone())
         return outcome;
     m_layers.push_back(std::move(*layer));
-    outcome.remark(remarkOnSystem(LayerExtents(m_layers.back()), m_layers.back().file));
+    outcome.tellBeside(statedSystem(path));
     apply();
     return outcome;
 }

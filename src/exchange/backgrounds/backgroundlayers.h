@@ -47,9 +47,6 @@ public:
 
     /// Whether a drawing or a design may be read. Only of a new one is the surveyor told here.
     std::function<bool(qint64 kilobytes, bool asks)> hasMemoryFor = [](qint64, bool) { return true; };
-    /// What the surveyor reads when the file names another coordinate system than the project has.
-    std::function<QString(const scene::Box &area, const QString &file)> remarkOnSystem
-        = [](auto &, auto &) { return QString(); };
 
 signals:
     /// The map is to be drawn anew.

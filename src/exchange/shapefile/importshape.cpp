@@ -2,6 +2,7 @@
 
 #include "exchange/companionfile.h"
 #include "exchange/contents.h"
+#include "exchange/statedsystem.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
@@ -51,6 +52,8 @@ ExchangeOutcome CImportShape::Import(
         return ExchangeOutcome::failed(*failure);
     m_factors = std::get<NumberFactors>(factors);
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
+    if (outcome.isDone())
+        outcome.tellBeside(statedSystem(path));
     if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
     AutomapCollectionQM &codes = m_coding.codes().automap();
@@ -95,7 +98,6 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
         outcome.remark(CLoadStr(text::ShapesWithoutPlace).arg(withoutPlace));
     if (!m_factors.unit.isEmpty())
         outcome.remark(CLoadStr(text::ShapeConvertedFrom).arg(m_factors.unit));
-    outcome.remark(remarkOnSystem(m_area));
     return outcome;
 }
 
@@ -120,7 +122,6 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
     auto figure = CFigures::AllocFigure();
     for (const PntXYZ &place : places) {
         Pnt point(m_factors.plan * place.x, m_factors.plan * place.y, m_factors.height * place.z);
-        m_area.add(scene::Point{point.x, point.y, 0});
         point.code = code;
         CFigures::NewVertex(
             *figure, m_new.add(point, PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint)), Straight);

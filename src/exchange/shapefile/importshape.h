@@ -4,7 +4,6 @@
 #include "exchange/newpoints.h"
 #include "exchange/outcome.h"
 #include "exchange/shapefile/shapereader.h"
-#include "kit/scene/geometry3d.h"
 
 /// Reads a shapefile into the open project as one step: every vertex becomes a point, every part of a line or polygon
 /// a figure. One object reads one file.
@@ -22,9 +21,6 @@ public:
     /// then are imported.
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
-    /// What the surveyor reads when the file names another coordinate system than the project has.
-    std::function<QString(const scene::Box &area)> remarkOnSystem = [](auto &) { return QString(); };
-
 private:
     ExchangeOutcome readShapes(const ShapeReader &reader, int field, const ExchangeProgress &progress);
     void addCode(const QString &name);
@@ -33,7 +29,6 @@ private:
     CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
     NewPoints m_new;
-    scene::Box m_area;
     QStringList m_newCodes;
     NumberFactors m_factors;
 };

@@ -101,9 +101,10 @@ TEST_F(Layers, ADrawingInAnotherUnitIsConvertedAgainWheneverItIsRead)
 
 TEST_F(Layers, AFileComesOnceAndSoDoDesignsAndPictures)
 {
-    const QByteArray design = "<LandXML><Units><Metric linearUnit='meter'/></Units></LandXML>";
+    const QByteArray design = "<LandXML><Units><Metric linearUnit='meter'/></Units>"
+                              "<CoordinateSystem desc='NAD27' epsgCode='26711'/></LandXML>";
     added("plan.dxf", twoLayers);
-    added("design.xml", design);
+    EXPECT_THAT(layers.add(given("design.xml", design)).text().toStdString(), HasSubstr("names the system: NAD27."));
     given("air.jgw", "1 0 0 -1 1000 2000");
     added("air.jpg", sampleJpeg());
     EXPECT_THAT(refusal("plan.dxf", twoLayers), HasSubstr("plan.dxf is on the map already. Delete it first"));

@@ -128,7 +128,9 @@ TEST(ImportShapeUnit, IsThatOfTheProjectionFileElseTheProjects)
         job.writeShapes(SHPT_POINTZ, {{"MH", {2'000'000}, {700'000}}});
         if (!row.unit.isEmpty())
             job.write("given.prj", "LOCAL_CS[\"Site\",UNIT[\"" + row.unit + "]]");
-        ASSERT_TRUE(job.import().isDone());
+        const ExchangeOutcome outcome = job.import();
+        ASSERT_TRUE(outcome.isDone());
+        EXPECT_EQ(outcome.text().contains("names the system: Site."), !row.unit.isEmpty());
         EXPECT_TRUE(job.surveyor.asked.isEmpty());
         const double factor = row.metres / row.metresOfProject;
         EXPECT_TRUE(job.point("1").IsNearXYZ(2'000'000 * factor, 700'000 * factor, factor, 1e-6));

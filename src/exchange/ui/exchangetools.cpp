@@ -6,7 +6,6 @@
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/importshape.h"
 #include "exchange/shapefile/shapeexport.h"
-#include "exchange/statedsystem.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/exportdxfdlg.h"
 #include "exchange/ui/exportxyzpage.h"
@@ -16,7 +15,6 @@
 #include "kit/device/devicefolders.h"
 #include "project/cogohistory.h"
 #include "project/projectcoding.h"
-#include "project/projectcoordsys.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -124,10 +122,7 @@ void ImportShapefile(Workbench &bench)
         return dialog.DoModal() == CXGDialog::Ok ? std::optional(dialog.GetSelectedField()) : std::nullopt;
     };
     const auto import = [&](const ExchangeProgress &progress) {
-        CImportShape shapes(bench.project, bench.coding);
-        shapes.remarkOnSystem
-            = [&](const scene::Box &area) { return bench.coordSys.remarkOnSystem(area, statedSystem(path)); };
-        return shapes.Import(path, chooseField, progress);
+        return CImportShape(bench.project, bench.coding).Import(path, chooseField, progress);
     };
     if (runImport(title, path, import).isDone())
         bench.view.ZoomExtents();

@@ -5,12 +5,10 @@
 #include "exchange/backgrounds/designlines.h"
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxflinework.h"
-#include "exchange/statedsystem.h"
 #include "exchange/ui/backgndmgrdlg.h"
 #include "kit/device/devicefolders.h"
 #include "mapview/mapcamera.h"
 #include "mapview/ndcview.h"
-#include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
 #include "project/ui/memorycheck.h"
 #include "shell/keymap.h"
@@ -34,9 +32,6 @@ public:
           m_lastFolder(bench.folders.projects)
     {
         connect(&m_layers, &BackgroundLayers::changed, &bench.map, &NDCView::UpdateSafe);
-        m_layers.remarkOnSystem = [&bench](const scene::Box &area, const QString &file) {
-            return bench.coordSys.remarkOnSystem(area, statedSystem(file));
-        };
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 

@@ -2,8 +2,6 @@
 
 #include "kit/geodesy/threadproj.h"
 
-#include <cmath>
-
 namespace geodesy {
 
 namespace {
@@ -16,27 +14,6 @@ struct Axis {
 };
 
 bool isOfType(const Projection &system, PJ_TYPE type) { return system && proj_get_type(system.get()) == type; }
-
-/// Without its heights.
-Projection planOf(Projection system)
-{
-    return isOfType(system, PJ_TYPE_COMPOUND_CRS) ? Projection(proj_crs_get_sub_crs(threadContext(), system.get(), 0))
-                                                  : std::move(system);
-}
-
-Projection gridOf(int epsg)
-{
-    return planOf(Projection(
-        proj_create_from_database(threadContext(), "EPSG", std::to_string(epsg).c_str(), PJ_CATEGORY_CRS, 0, nullptr)));
-}
-
-Projection gridOf(const QByteArray &text)
-{
-    constexpr QByteArrayView prefix = "EPSG:";
-    return text.startsWith(prefix)
-        ? gridOf(text.mid(prefix.size()).toInt())
-        : planOf(Projection(proj_create_from_wkt(threadContext(), text.constData(), nullptr, nullptr, nullptr)));
-}
 
 std::optional<Axis> firstAxis(Projection system)
 {
@@ -69,28 +46,6 @@ std::optional<NumberUnits> readProjectionFile(const QByteArray &text)
     if (!plan)
         return std::nullopt;
     return NumberUnits{plan->unit, height.value_or(*plan).unit, plan->isAngle};
-}
-
-std::optional<OtherSystem> compareSystems(const QByteArray &stated, int epsg, GridPoint place)
-{
-    PJ_CONTEXT *context = threadContext();
-    const Projection theirs = gridOf(stated), ours = gridOf(epsg);
-    const auto unitOf = [context](const Projection &system) {
-        const auto axis = system ? firstAxis(Projection(proj_clone(context, system.get()))) : std::nullopt;
-        return axis && !axis->isAngle ? axis->unit : 0;
-    };
-    const double theirUnit = unitOf(theirs), ourUnit = unitOf(ours);
-    if (theirUnit == 0 || ourUnit == 0)
-        return std::nullopt;
-    const Projection asGiven(proj_create_crs_to_crs_from_pj(context, theirs.get(), ours.get(), nullptr, nullptr));
-    const Projection way(asGiven ? proj_normalize_for_visualization(context, asGiven.get()) : nullptr);
-    if (!way)
-        return std::nullopt;
-    const PJ_COORD found
-        = proj_trans(way.get(), PJ_FWD, proj_coord(place.x / theirUnit, place.y / theirUnit, 0, HUGE_VAL));
-    const double away = std::hypot(found.xy.x * ourUnit - place.x, found.xy.y * ourUnit - place.y);
-    return std::isfinite(away) ? std::optional(OtherSystem{QString::fromUtf8(proj_get_name(theirs.get())), away})
-                               : std::nullopt;
 }
 
 } // namespace geodesy

@@ -45,37 +45,3 @@ TEST(ProjectionFile, TellsTheUnitsOfPlanAndHeights)
              QByteArray("LOCAL_CS[\"Site\",UNIT[\"m\",1e300]]")})
         EXPECT_FALSE(readProjectionFile(text)) << text.toStdString();
 }
-
-// The distances are those of `cs2cs`, of the coordinates as they stand and from one system to the other.
-TEST(ProjectionFile, TellsHowFarOffACoordinateIsThatIsTakenForOneOfAnotherSystem)
-{
-    const auto utm = [](const char *datum, const char *ellipsoid, const char *falseNorthing, const char *meridian) {
-        return QByteArray("PROJCS[\"Grid\",GEOGCS[\"GCS\",DATUM[\"") + datum + "\",SPHEROID[" + ellipsoid
-            + "]],PRIMEM[\"Greenwich\",0.0],UNIT[\"Degree\",0.0174532925199433]],PROJECTION[\"Transverse_Mercator\"],"
-              "PARAMETER[\"False_Easting\",500000.0],PARAMETER[\"False_Northing\","
-            + falseNorthing + "],PARAMETER[\"Central_Meridian\"," + meridian
-            + "],PARAMETER[\"Scale_Factor\",0.9996],PARAMETER[\"Latitude_Of_Origin\",0.0],UNIT[\"Meter\",1.0]]";
-    };
-    const QByteArray gda94 = utm("D_GDA_1994", "\"GRS_1980\",6378137.0,298.257222101", "10000000.0", "147.0"),
-                     ed50 = utm("D_European_1950", "\"International_1924\",6378388.0,297.0", "0.0", "3.0");
-    const struct {
-        const char *name;
-        QByteArray stated;
-        int epsg;
-        GridPoint place;
-        double metresAway;
-    } rows[] = {{"GDA94 in GDA2020", gda94, 7855, {320020, 5812030}, 1.552},
-        {"the same", gda94, 28355, {320020, 5812030}, 0}, {"ED50 in ETRS89", ed50, 25831, {430000, 4580000}, 225.370},
-        {"by its number", "EPSG:26911", 26711, {500000, 5650000}, 218.081},
-        {"WGS 84 for ETRS89", "EPSG:32632", 25832, {500000, 5500000}, 0},
-        {"the same in feet", "EPSG:2264", 32119, {450000, 200000}, 0}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        const auto other = compareSystems(row.stated, row.epsg, row.place);
-        ASSERT_TRUE(other);
-        EXPECT_NEAR(other->metresAway, row.metresAway, 0.002);
-    }
-    for (const char *stated :
-        {"", "EPSG:", "EPSG:4326", "+proj=utm +zone=32", "LOCAL_CS[\"Site\",UNIT[\"foot\",0.3048]]"})
-        EXPECT_FALSE(compareSystems(stated, 25832, {500000, 5500000})) << stated;
-}
