@@ -145,6 +145,9 @@ static void expectRover(const Crew &base, double east, double north)
     EXPECT_NEAR(there.z, 90 + 2 * feet, 0.003);
 }
 
+// PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
+static constexpr double groundFactor = (1 + 1310 / 6383e3) / 0.99976217;
+
 TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
 {
     Crew base(InstrumentKind::GnssReference);
@@ -161,7 +164,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.expectPoint("7", baseOnSite);
 
     base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
-    base.hand.at({}).tap("Measure").at(page).see("is shifted").see("is sending").tap("Go on");
+    base.hand.at({}).tap("Measure").at(page).see("is shifted").tap("Go on");
     base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
     base.hand.see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
     base.startBase();
@@ -169,13 +172,13 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.program.reopenProject();
     base.expectPoint("8", {700, 800, 90});
     // Its east is the grid's north, as before.
-    expectRover(base, 700 + (roverGrid.y - baseGrid.y) * feet, 800 - (roverGrid.x - baseGrid.x) * feet);
+    const double toSite = feet * groundFactor;
+    expectRover(base, 700 + (roverGrid.y - baseGrid.y) * toSite, 800 - (roverGrid.x - baseGrid.x) * toSite);
 }
 
-// PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
-TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheGroundUnlessTheProjectHasAScale)
+TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheGround)
 {
-    for (const auto &[scale, factor] : {std::pair(1., (1 + 1310 / 6383e3) / 0.99976217), {0.9996, 1.}}) {
+    for (const double scale : {1., 0.9996}) {
         Crew base(InstrumentKind::GnssReference);
         UnitChoice units = base.bench.project.units();
         units.scaleFactor = scale;
@@ -189,7 +192,7 @@ TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheGroundUnlessTheProjectHasAScale)
         base.startBase();
         ASSERT_TRUE(base.program.run());
         base.program.reopenProject();
-        const double toSite = feet * factor;
+        const double toSite = feet * groundFactor;
         expectRover(base, 700 + (roverGrid.x - baseGrid.x) * toSite, 800 + (roverGrid.y - baseGrid.y) * toSite);
     }
 }
@@ -207,7 +210,6 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
         base.startBase();
         base.hand.then([&] { base.receiver.with([](ReceiverWorld &world) { world.mark = roverMark; }); });
         base.hand.tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
-        base.hand.at(page).see("is sending").tap("Go on");
         base.hand.at(page).see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
         base.hand.at("Base point").enter("Name", "7").tap("Store");
         base.startBase();
@@ -277,6 +279,7 @@ TEST(Base, IsCorrectedInTheRawData)
 {
     KnownBase base;
     SurveyorHand &hand = base.hand;
+    double height = 0;
     base.start();
     base.seeBar("Base").menu("Survey", "Raw data file").at("Raw data file").then([&] {
         auto *grid = base.bench.frame.pages().top()->findChild<GridView *>();
@@ -285,10 +288,20 @@ TEST(Base, IsCorrectedInTheRawData)
     hand.tap("Edit").then([&] {
         auto *record = qobject_cast<QLineEdit *>(QApplication::focusWidget());
         QStringList fields = record->text().split(',');
-        fields[4] = "HT" + QString::number(fields[4].mid(2).toDouble() + 1, 'f', 4);
+        height = fields[4].mid(2).toDouble() + 1;
+        fields[4] = "HT" + QString::number(height, 'f', 4);
         record->setText(fields.join(','));
     });
     hand.tap("Apply").see("backup").picture("base-raw").tap("Change").tap("Done").at("Menu").tap("Map").at({});
+    base.hand.tap("Measure").at("Base on a known position").then([&] {
+        const auto fields = base.bench.frame.pages().top()->findChildren<QLineEdit *>();
+        EXPECT_TRUE(std::ranges::any_of(fields, [&](const QLineEdit *field) {
+            return std::abs(
+                       base.bench.units.RecallDistance(field->text(), 0, unit::Display, false).value_or(0) - height)
+                < 0.001;
+        })) << height;
+    });
+    base.hand.tap("Cancel");
     ASSERT_TRUE(base.program.run());
     EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
 }
@@ -336,7 +349,7 @@ TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
     KnownBase base;
     base.start();
     base.hand.at({}).tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
-    base.hand.at("Base on an averaged position").see("is sending").tap("Go on").see("Epochs: ").tap("Cancel");
+    base.hand.at("Base on an averaged position").see("Epochs: ").tap("Cancel");
     base.seeBar("Not sending").picture("base-silent").then([&] { EXPECT_FALSE(base.receiver.world().broadcast); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
     base.startBase();
@@ -354,22 +367,6 @@ TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
     base.seeBar("Not sending").tap("Tasks").at("GNSS tasks").tap("Correction link");
     base.startBase();
     base.seeBar("Base").then([&] { base.expectTrueAntenna(); });
-    ASSERT_TRUE(base.program.run());
-}
-
-TEST(Base, IsNotSilencedUnaskedAfterItsConnectionEnded)
-{
-    KnownBase base(oem4);
-    base.start();
-    base.seeBar("Base").then([&] { base.gnss.Disconnect(); });
-    base.connect();
-    base.seeBar("Base").tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
-    base.hand.at("Base on an averaged position").see("is sending").tap("Cancel");
-    base.hand.at({}).then([&] { base.expectTrueAntenna(); });
-    base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").tap("Disconnect");
-    base.hand.tap("Connect").at({});
-    base.seeMarkRaised(0);
-    base.seeBar("Base");
     ASSERT_TRUE(base.program.run());
 }
 

@@ -44,7 +44,8 @@ void BaseCourse::takeAnswer(int request, G2Verdict verdict)
 
 BaseCheck BaseCourse::check() const
 {
-    return {m_desk.gnss.Config, m_desk.gnss.DriverState(), m_desk.gnss.GetDataCopy(), m_mark};
+    return {m_desk.gnss.Config, m_desk.gnss.DriverState(), m_desk.gnss.GetDataCopy(),
+        m_mark ? std::optional(corrected(*m_mark)) : std::nullopt};
 }
 
 void BaseCourse::update()
@@ -127,6 +128,13 @@ std::optional<Failure> BaseCourse::record(BasePlace &place)
             return Failure{CLoadStr(text::BaseAverageNeedsPoint)};
     }
     return BaseRecords(m_desk.project).record(word);
+}
+
+GeodeticPosition BaseCourse::corrected(const GeodeticPosition &mark) const
+{
+    BaseSites bases = m_desk.project.points().ellipsoidal().bases();
+    const int said = bases.heard(mark);
+    return said < 0 ? mark : bases.now(said).mark;
 }
 
 GeodeticPosition BaseCourse::whereNow(const GnssPointRecord &measured, const GeodeticPosition &there) const

@@ -62,6 +62,8 @@ public:
     /// By the windows for known and averaged places. The surveyor starts it afterwards. False: nothing has changed.
     bool setUp(BasePlace place);
 
+    /// Where the records have this mark of a base now.
+    GeodeticPosition corrected(const GeodeticPosition &mark) const;
     /// Where what a rover has measured there lies: its base may send a place that was corrected since.
     GeodeticPosition whereNow(const GnssPointRecord &measured, const GeodeticPosition &there) const;
 

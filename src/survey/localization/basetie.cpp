@@ -7,25 +7,6 @@
 #include "project/projectsession.h"
 #include "survey/localization/sitefit.h"
 
-#include <algorithm>
-
-namespace {
-
-/// One pair tells only where the site lies. How it is turned, scaled and tilted was known before.
-LocalTransformation shiftedTo(const SiteFit &fit, LocalTransformation solved, const LocalTransformation &before)
-{
-    solved.scale = before.scale;
-    const auto isUsed = [](const structPntPairs &pair) { return pair.usage != PairNotUsed && isValid(pair); };
-    if (std::ranges::count_if(fit.pairs(), isUsed) > 1)
-        return solved;
-    solved.rotation = before.rotation;
-    solved.eastSlope = before.eastSlope;
-    solved.northSlope = before.northSlope;
-    return solved;
-}
-
-} // namespace
-
 std::optional<Failure> tieBaseToPoint(
     CQuillmarkDoc &project, const CGPSPosition &positions, const QString &point, const GeodeticPosition &base)
 {
@@ -46,9 +27,12 @@ std::optional<Failure> tieBaseToPoint(
         return failure;
     if (auto failure = fit.transformation().SolveFromPairs({}))
         return failure;
-    if (!IsIdentity(before))
-        fit.transformation().SetParameters(shiftedTo(fit, fit.transformation().parameters(), before));
-    else if (project.job().scale.cogoCalc_getScaleFactor() == 1) // else that brings the site's lengths onto the map
-        fit.scaleAt(positions, base.latitude, base.longitude, base.height);
+    // One pair tells only where the site lies. How it is turned and tilted was known before.
+    LocalTransformation tied = fit.transformation().parameters();
+    tied.rotation = before.rotation;
+    tied.eastSlope = before.eastSlope;
+    tied.northSlope = before.northSlope;
+    fit.transformation().SetParameters(tied);
+    fit.scaleAt(positions, base.latitude, base.longitude, base.height);
     return fit.recordParameters();
 }

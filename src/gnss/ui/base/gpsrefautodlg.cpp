@@ -10,6 +10,7 @@
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
@@ -52,15 +53,9 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
     form()->setShown(m_point, withKnownPoint);
     form()->setShown(m_pointPlace, withKnownPoint);
     const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
-    const bool isRunning = m_setup.desk.base.isRunning();
-    QStringList effects;
-    if (!IsIdentity(m_setup.desk.host.Localization()))
-        effects << CLoadStr(question);
-    if (isRunning)
-        effects << CLoadStr(text::BaseAverageEndsSending);
-    if (!effects.isEmpty()
+    if (!IsIdentity(m_setup.desk.host.Localization())
         && !CPrompt(title()).AskYesNo(
-            effects.join(u' '), !isRunning, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
+            CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
         return false;
     if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
         return false; // it would go on telling the position that it was given
@@ -124,6 +119,9 @@ void CGPSDlgRefAuto::OnOK()
     if ((m_hasKnownPoint && !takeKnownPoint(place)) || !m_setup.setUp(place, title()))
         return;
     m_status->setText(CLoadStr(text::BaseAverageDone));
+    if (m_hasKnownPoint)
+        PassingNotice::say(
+            CLoadStr(text::BaseTied).arg(place.tiedTo).arg(m_setup.desk.host.Localization().scale, 0, 'f', 6));
     ShowLinkPage(m_setup.desk);
     CXGDialog::OnOK();
 }

@@ -50,7 +50,8 @@ void CGPSDlgRefKnown::LoadConfiguredPosition()
     if (!m_setup.desk.base.isRunning() && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
-    const GeodeticPosition mark = geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight);
+    const GeodeticPosition mark = m_setup.desk.base.corrected(
+        geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight));
     const bool hasNone = mark.latitude == 0 && mark.longitude == 0;
     m_fields.setPosition(hasNone
             ? KnownPosition()
