@@ -25,15 +25,12 @@ struct InstrumentState {
     bool prismOffsetApplied = true; // by the program
     bool constantInInstrument = false;
     std::optional<Target> target;
-    int targetHeights = 0; // so many has the surveyor given
 };
 
-/// A point of the traverse being measured, and the leg that led to it.
+/// A point of the traverse being measured.
 struct TraverseStation {
     enum Kind { StartBacksight, StartStation, Station };
     Pnt point = {};
-    double legAzimuth = undefined;
-    double legLength = undefined; // horizontal
     Kind kind = Station;
 };
 

@@ -29,7 +29,6 @@ TotalStationInstrument::TotalStationInstrument(T2 &station, JobState &job, QObje
       m_job(job)
 {
     connect(&station, &T2::changed, this, &TotalStationInstrument::followStation);
-    connect(this, &Instrument::targetHeightChanged, this, [this] { ++m_job.instrument.targetHeights; });
     followStation();
 }
 

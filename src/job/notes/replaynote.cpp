@@ -17,7 +17,7 @@ const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Traits",
     "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation",
-    "Benchmark", "SameTarget", "InPlan", "OtherMark", "InHeight"};
+    "Benchmark", "InPlan", "InHeight"};
 
 /// Files of earlier versions call the step of a move so, and its way back.
 QStringView wordOf(QStringView written)
@@ -32,12 +32,12 @@ constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured,
 bool namesPoint(ReplayNote::Kind kind)
 {
     return kind != ReplayNote::EndSetup && kind != ReplayNote::BacksightZero && kind != ReplayNote::DatumShift
-        && kind != ReplayNote::SameSetup && kind != ReplayNote::SameTarget;
+        && kind != ReplayNote::SameSetup;
 }
 bool hasText(ReplayNote::Kind kind)
 {
     return kind == ReplayNote::Rename || kind == ReplayNote::Code || kind == ReplayNote::Traits
-        || kind == ReplayNote::DatumShift || kind == ReplayNote::OtherMark;
+        || kind == ReplayNote::DatumShift;
 }
 
 /// What stands before the first comma; the rest stays.
@@ -100,6 +100,13 @@ bool isOwnComment(QByteArrayView record)
         "--Stored,PN", "--Staked,PN", "--Staked:", "--Adjusted,PN", "--Former,", "--Joined,", "--Prism,", "--Mark,AR",
         "--InAllFiles", "--SiteOfProject", reprocessedNote};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
+}
+
+bool ReplayNote::isNote(QByteArrayView record)
+{
+    constexpr QByteArrayView former[] = {"--QM:Traverse", "--QM:Sight", "--QM:SameTarget", "--QM:OtherMark"};
+    return record.startsWith("--QM:")
+        && std::ranges::none_of(former, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 
 std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)

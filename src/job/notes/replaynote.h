@@ -42,11 +42,8 @@ struct ReplayNote {
         Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
         Benchmark, ///< as Elevation, and the point has had that elevation from the beginning; either has a text once
                    ///< the surveyor or the office has given it, and not the sight to a benchmark above
-        SameTarget, ///< nobody has given the target another height since the last point: the next record tells it again
         InPlan, ///< the next record places the point by its position, but only in plan: it was levelled since, and an
                 ///< adjustment leaves it the elevation that it has by then
-        OtherMark, ///< the point is not the mark that had its name before, on the ground; the text is what that is
-                   ///< called from now on
         InHeight, ///< the next record places the point by its position, but only in height: it was given another place
                   ///< in plan since, and an adjustment leaves it that; with a text as above, not even in height
     };
@@ -68,11 +65,8 @@ struct ReplayNote {
     bool isOfPosition() const { return kind == InPlan || kind == InHeight; }
 
     QString line() const;
-    /// Earlier versions had others, which carried a traverse into a new file.
-    static bool isNote(QByteArrayView record)
-    {
-        return record.startsWith("--QM:") && !record.startsWith("--QM:Traverse") && !record.startsWith("--QM:Sight");
-    }
+    /// Those that only earlier versions read are none.
+    static bool isNote(QByteArrayView record);
     /// Nothing when the record is no note or is spoiled.
     static std::optional<ReplayNote> read(QByteArrayView record);
 };

@@ -13,8 +13,6 @@ struct RawMemory {
     Pnt backsight;
     double instrumentHeight = undefined;
     double targetHeight = undefined;
-    double pole = undefined; // of the last point
-    int targetHeights = 0; // that the surveyor had given by then
     double antennaHeight = undefined;
     QString antenna;
     QStringList toleranceNotes;

@@ -206,16 +206,7 @@ void RawWriter::WriteHeights(double instrumentHeight, double targetHeight, bool 
     m_memory.targetHeight = targetHeight;
 }
 
-void RawWriter::heightsOf(const Shot &shot)
-{
-    const int given = m_job.instrument.targetHeights;
-    if (shot.targetHeight == m_memory.pole && given == m_memory.targetHeights
-        && changed(shot.targetHeight, m_memory.targetHeight))
-        WriteNote({ReplayNote::SameTarget});
-    WriteHeights(m_job.orientation.instrumentHeight, shot.targetHeight);
-    m_memory.pole = shot.targetHeight;
-    m_memory.targetHeights = given;
-}
+void RawWriter::heightsOf(const Shot &shot) { WriteHeights(m_job.orientation.instrumentHeight, shot.targetHeight); }
 
 void RawWriter::WriteStorePoint(const Pnt &point)
 {

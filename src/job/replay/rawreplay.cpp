@@ -90,7 +90,6 @@ void RawReplay::beginPass()
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isOnOtherMark = false;
     m_baseNote.reset();
-    m_reportedCheck.reset();
     m_heardBase = {};
     m_reference.clear();
     forgetTraverse();
@@ -634,12 +633,9 @@ void RawReplay::continueTraverse(const Observed &observed)
     m_legs.push_back({observed.point.name, m_result.lines, traverse, m_state.traverse});
     const QString from = nameOf(observed.from);
     if (!from.isEmpty() && from == traverse.travForesight.name) {
-        const double length = hdist(traverse.travShot);
         ++traverse.travLegs;
-        traverse.travLength += length;
-        m_state.traverse.push_back({.point = traverse.travForesight,
-            .legAzimuth = azm(traverse.travStation, traverse.travForesight),
-            .legLength = length});
+        traverse.travLength += hdist(traverse.travShot);
+        m_state.traverse.push_back({.point = traverse.travForesight});
     } else if (from != traverse.travStation.name) {
         restartTraverse();
     }

@@ -69,14 +69,6 @@ struct ReplayedStake {
     std::optional<GnssPosition> position = std::nullopt;
 };
 
-/// A known point that a receiver has measured to check it.
-struct ReplayedCheck {
-    QString point;
-    PntXYZ reported; ///< where it was measured
-    GnssPosition position = {};
-    PntXYZ place = {}; ///< where that is now
-};
-
 /// A GNSS point with its new coordinates.
 struct ReprocessedPoint : Pnt {
     bool isLevelled = false; ///< it keeps its elevation, whatever that is by then
@@ -112,7 +104,6 @@ struct ReplayResult {
     std::vector<ReprocessedPoint> reprocessed = {};
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
-    std::vector<ReplayedCheck> checks = {}; ///< with the places of reprocessed positions
     QHash<QString, BaseTie> basesOfPairs = {}; ///< what those of the local transformation were measured from
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
     std::vector<Pnt> newestPoints = {};
@@ -162,7 +153,6 @@ private:
     void readBenchmark(Fields fields);
     void followSights(Pnt &station) const;
     void followBenchmark(Pnt &station) const;
-    void readCheck(QByteArrayView line);
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     QString codeOf(QByteArrayView recorded);
@@ -179,7 +169,6 @@ private:
     void readAntenna(Fields fields);
     void readBaseline(Fields fields);
     BaseTie findBase();
-    GnssPosition nextPosition();
     std::optional<GeodeticPosition> heardBase() const;
     void carryPositions();
     void notePair(const QString &name, bool isToldAgain);
@@ -272,7 +261,6 @@ private:
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isMeanLeg = false; // the next leg
-    std::optional<PntXYZ> m_reportedCheck; // of the next one, before it was corrected the first time
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
     BaseTie m_heardBase; // of the next position

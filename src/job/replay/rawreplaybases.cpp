@@ -86,14 +86,6 @@ BaseTie RawReplay::findBase()
     return BaseTie{m_lastReference.second};
 }
 
-GnssPosition RawReplay::nextPosition()
-{
-    if (!m_hasPosition)
-        return {};
-    m_state.position.base = findBase();
-    return positionOfPoint().value_or(GnssPosition());
-}
-
 /// To where they lie by all that was said of their bases since. Offsets are short enough to go along as they are.
 void RawReplay::carryPositions()
 {

@@ -1,5 +1,4 @@
 // What a replay takes from comments.
-#include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/notes/nextnamenote.h"
 #include "job/notes/recordwords.h"
@@ -35,11 +34,6 @@ void RawReplay::readComment(QByteArrayView line)
     if (isComment(line, reciprocalLeg))
         m_isMeanLeg = true;
     readUseOfSight(line);
-    if (CheckNote::isNote(line))
-        readCheck(line);
-    else if (beginsComment(line, editedWas) && !m_reportedCheck)
-        if (const auto before = CheckNote::read(line.sliced(2 + editedWas.size())))
-            m_reportedCheck = before->place;
 }
 
 /// The next record of the point only has its place. That of a station is computed anew where a benchmark gives it.
@@ -55,20 +49,6 @@ void RawReplay::readComputed(const ComputedNote &note)
         m_result.computedFrom[point] += bases;
         m_computedNext.insert(point);
     }
-}
-
-/// The position above it belongs to no point.
-void RawReplay::readCheck(QByteArrayView line)
-{
-    const auto check = CheckNote::read(line);
-    if (!check)
-        return;
-    const QString name = nameOf(check->point.toUtf8());
-    const PntXYZ reported = std::exchange(m_reportedCheck, std::nullopt).value_or(check->place);
-    std::erase_if(m_result.checks, [&name](const ReplayedCheck &before) { return before.point == name; });
-    if (m_mode == ReplayMode::ReprocessPositions && m_hasPosition && !check->isShot)
-        m_result.checks.push_back({name, reported, nextPosition()});
-    m_hasPosition = m_hasPosition && check->isShot;
 }
 
 void RawReplay::readWall(Fields fields)

@@ -65,8 +65,6 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     if (recomputes())
         m_points->rename(oldName, newName);
     forgetPosition(newName);
-    for (ReplayedCheck &check : m_result.checks)
-        check.point = check.point == oldName ? newName : check.point;
     if (m_result.positions.contains(oldName))
         m_result.positions.insert(newName, m_result.positions.take(oldName));
     if (m_result.positionsInHeight.contains(oldName))
@@ -449,12 +447,6 @@ void ReprocessedPoint::write(RawWriter &records) const
 
 void RawReplay::finishReprocessing()
 {
-    std::erase_if(m_result.checks, [this](ReplayedCheck &check) {
-        const GnssPosition position = m_result.bases.carried(check.position, m_state.units);
-        const auto place = m_positions ? placeOf(position, *m_positions) : std::nullopt;
-        check.place = place.value_or(PntXYZ());
-        return !place;
-    });
     std::vector<std::pair<qint64, QString>> byLine;
     for (const auto &[name, measured] : m_reprocessed.asKeyValueRange())
         byLine.emplace_back(measured.line, name);

@@ -441,11 +441,7 @@ TEST_F(Session, ATraverseGoesOnInANewRawDataFile)
         const TscStat::Traverse &last = project.job().station.traverse;
         QStringList texts;
         for (const TraverseStation &each : project.job().traverse)
-            texts << QStringLiteral("%1 %2 %3 %4")
-                         .arg(each.point.name)
-                         .arg(each.kind)
-                         .arg(each.legAzimuth, 0, 'f', 3)
-                         .arg(each.legLength, 0, 'f', 3);
+            texts << each.point.name + QString::number(each.kind);
         texts << last.occupied.name << last.backsight.name << last.previousBacksight.name << last.travStation.name
               << last.travForesight.name;
         for (const double value : {last.previousInstrumentHeight, last.previousAzimuth, last.travLength,

@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/notes/checknote.h"
 #include "job/notes/computednote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfile.h"
@@ -127,24 +126,6 @@ void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtilit
     writeValue(records, text::CheckShotReportDistance, units.FormatDistance(check.distance()));
     if (check.shot)
         writeValue(records, text::CheckReportObserved, shotText(*check.shot, units));
-}
-
-void writeMeasured(RawWriter &records, const ShotCheck &check, const JobState &job)
-{
-    if (check.shot)
-        records.WriteHeights(job.orientation.instrumentHeight, check.shot->targetHeight);
-    else if (check.gnss)
-        records.WriteGnssOccupation({}, records.fromMetres(check.gnss->antennaHeight), check.gnss->record);
-    writeCheckNote(records, check.known.name, check.measured, check.shot);
-}
-
-void writeMeasured(RawWriter &records, const BacksightCheck &check, const JobState &job)
-{
-    const auto backsight = job.orientation.GetBacksightPoint();
-    COrientate setup = job.orientation;
-    const auto measured = reduceObservation(check.check, setup, reductionRules(job));
-    if (backsight && measured && check.check.slope > 0)
-        writeMeasured(records, ShotCheck{*backsight, *measured, check.check}, job);
 }
 
 // ---- A benchmark

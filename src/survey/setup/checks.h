@@ -48,10 +48,6 @@ struct ShotCheck {
 
 void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtility &units);
 
-/// What was measured, to stand above the report: a correction finds by it which checks are no longer right.
-void writeMeasured(RawWriter &records, const ShotCheck &check, const JobState &job);
-void writeMeasured(RawWriter &records, const BacksightCheck &check, const JobState &job);
-
 /// A shot to a mark of known elevation, which gives the station's.
 struct Benchmark {
     Shot shot;

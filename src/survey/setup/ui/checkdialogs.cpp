@@ -33,13 +33,11 @@ template <class Check, class... Arguments>
 void report(Workbench &bench, const Check &check, const Arguments &...arguments)
 {
     RawRecords records = bench.project.rawFile().records();
-    writeMeasured(records, check, bench.job);
-    const qsizetype begin = records.lines().size();
     writeReport(records, check, arguments...);
     if (const auto failure = bench.project.rawFile().Append(records))
         bench.questions.tell(bench.project.place().name, failure->text);
     QStringList lines;
-    for (const QByteArray &line : records.lines().sliced(begin).trimmed().split('\n'))
+    for (const QByteArray &line : records.lines().trimmed().split('\n'))
         lines << recordText(line).sliced(2); // each is a comment
     lines.first() += QStringLiteral("  ") + QLocale().toString(bench.job.now(), QLocale::ShortFormat);
     AppendCogoHistory(bench, lines.join(u'\n'));
