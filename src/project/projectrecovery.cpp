@@ -5,7 +5,6 @@
 #include "foundation/files/freename.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
-#include "job/notes/nextnamenote.h"
 #include "job/points/pointwording.h"
 #include "job/replay/rawreplay.h"
 #include "project/basischange.h"
@@ -242,8 +241,6 @@ void CQuillmarkDoc::recordPresentState()
             .traits = traitsOf(point)});
     }
     completeRecords(records, records.lines().size(), points);
-    if (const QString next = m_nextPointId.GetNextPointIdString(); !next.isEmpty())
-        records.putLine(nextNameNote(next));
     if (const auto failure = rawFile().Append(records))
         m_report.notes << failure->text;
 }

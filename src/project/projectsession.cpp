@@ -24,7 +24,6 @@
 #include "project/baserecords.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
-#include "project/nextnamerecord.h"
 #include "project/programbanner.h"
 #include "project/projectdesign.h"
 #include "project/projectfolder.h"
@@ -103,7 +102,6 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
         else if (done < 1 || !atRest->isActive()) // short work may follow the long one
             tellProgress(done);
     };
-    new NextNameRecord(*this);
 }
 
 CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
@@ -624,8 +622,6 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
     m_newestPoints = result.newestPoints;
     takeState(result);
     m_nextPointId.SetNextPointIdAfterReplay(result.state.lastPointName);
-    if (!result.nextPointName.isEmpty())
-        m_nextPointId.SetNextPointIdText(result.nextPointName);
     if (m_isOpen)
         emit m_points.orientationLost();
     return std::nullopt;

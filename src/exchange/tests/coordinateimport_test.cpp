@@ -3,7 +3,6 @@
 
 #include "exchange/points/exportxyz.h"
 #include "job/notes/computednote.h"
-#include "job/notes/nextnamenote.h"
 #include "job/replay/rawreplay.h"
 #include "job/tests/pointproject.h"
 

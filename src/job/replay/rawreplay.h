@@ -107,7 +107,6 @@ struct ReplayResult {
     QHash<QString, BaseTie> basesOfPairs = {}; ///< what those of the local transformation were measured from
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
     std::vector<Pnt> newestPoints = {};
-    QString nextPointName = {}; ///< where it does not go on from the last point
 };
 
 /// Degrees from an angle as records carry it in the project's angle unit.
@@ -254,8 +253,7 @@ private:
     std::optional<Benchmark> m_benchmark;
     QString m_raisedBy; // the point under it
     QSet<QString> m_computedNext; // by their next records
-    QString m_nameBefore; // the last one
-    QString m_nextBefore; // and the next one, both before the latest point
+    QString m_nameBefore; // the last one before the latest point
     std::optional<SightNote> m_sight; // of the next point
     std::optional<DepthNote> m_depth; // of the next point
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets

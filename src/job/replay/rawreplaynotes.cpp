@@ -1,6 +1,5 @@
 // What a replay takes from comments.
 #include "job/notes/computednote.h"
-#include "job/notes/nextnamenote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/storednote.h"
 #include "job/replay/rawreplay.h"
@@ -22,8 +21,6 @@ void RawReplay::readComment(QByteArrayView line)
         m_heardBase = *base;
     if (const auto deleted = recomputes() ? StoredNote::read(line) : std::nullopt)
         m_result.deletedPlaces.insert(m_project.nameInRecords(deleted->point), deleted->place);
-    if (const auto next = readNextName(line))
-        m_result.nextPointName = *next;
     if (const auto computed = ComputedNote::read(line); computed && !computed->point.isEmpty())
         readComputed(*computed);
     if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {

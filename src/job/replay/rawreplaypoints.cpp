@@ -28,10 +28,8 @@ bool RawReplay::readNote(QByteArrayView line)
         return false;
     m_note->name = m_project.nameInRecords(m_note->name);
     if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
-        && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName()) {
+        && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName())
         m_state.lastPointName = m_nameBefore;
-        m_result.nextPointName = m_nextBefore;
-    }
     if (m_note->kind == ReplayNote::Rename)
         rename(m_note->name, m_note->text);
     else if (m_note->kind == ReplayNote::Code && recomputes())
@@ -54,7 +52,6 @@ bool RawReplay::readNote(QByteArrayView line)
 QString RawReplay::takeLastName(QByteArrayView recorded)
 {
     const QString name = nameOf(recorded);
-    m_nextBefore = std::exchange(m_result.nextPointName, {});
     if (name != m_state.lastPointName)
         m_nameBefore = std::exchange(m_state.lastPointName, name);
     return name;

@@ -61,39 +61,17 @@ TEST_F(Session, AProjectIsCreatedWorkedInAndReopened)
     EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
 }
 
-TEST_F(Session, TheNextNameIsTheSameAfterARestart)
+TEST_F(Session, TheNextNameGoesOnFromTheLastPointAfterARestart)
 {
-    CSvPnts &points = project.points();
-    NextPointId &next = project.nextPointId();
-    const std::pair<const char *, std::function<void()>> cases[] = {
-        {"5", [] {}},
-        {"K1", [&] { next.SetNextPointIdText("K1"); }},
-        {"5", [&] { EXPECT_TRUE(points.DeletePoint("4", false)); }},
-        {"5", [&] { EXPECT_FALSE(points.RenamePoint("4", "S7")); }},
-        {"5",
-            [&] {
-                EXPECT_FALSE(points.RenamePoint("1", "S7"));
-                EXPECT_FALSE(points.EditPoint("S7", [](CgPointQM &point) { point.setEasting(9); }));
-            }},
-        {"4", [&] { points.UndoLastPoint(); }},
-    };
-    for (const auto &[name, act] : cases) {
-        ASSERT_TRUE(project.CreateProject(folderOfProject()));
-        for (const char *stored : {"1", "2", "3", "4"}) {
-            add(stored);
-            next.SetNextPointIdText(stored);
-        }
-        QCoreApplication::processEvents();
-        const QByteArray before = read("Job7.raw");
-        EXPECT_FALSE(before.contains("--Next,")) << "the points tell it";
-        act();
-        EXPECT_EQ(next.GetNextPointIdString(), name);
-        QCoreApplication::processEvents();
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    for (const char *stored : {"1", "2", "3", "4"})
+        add(stored);
+    for (int day = 0; day < 2; ++day) {
         project.OnCloseDocument();
         ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
-        EXPECT_EQ(next.GetNextPointIdString(), name) << read("Job7.raw").sliced(before.size()).constData();
-        project.OnCloseDocument();
-        QDir(folderOfProject()).removeRecursively();
+        EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "5");
+        add("5");
+        project.points().UndoLastPoint(); // which the records tell, too
     }
 }
 
