@@ -58,7 +58,6 @@ struct ReplayedPoint {
     int dtmAttribute = 0;
     int surveyKind = 0;
     int zone = 0;
-    bool wasMeasured = false; ///< also where an adjustment has made it a calculated point
     std::int8_t toldRole = 0; ///< by its record, whatever the surveyor has marked it as since
 };
 

@@ -97,8 +97,6 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
     else if (isAdjustment && !m_isSecondPass && isFirst && m_project.pointRecord(point.record.name))
         m_adjustedWithoutRecord[point.record.name] = point.record;
     m_isInPlan = false;
-    entry.wasMeasured = point.role == EnumSurveyRoleType::measured
-        || (entry.exists && point.origin == ReplayedPoint::Added && entry.wasMeasured);
     if (!entry.exists || point.origin != ReplayedPoint::Added)
         entry.liftedAt = 0;
     if (!entry.exists)
@@ -122,7 +120,7 @@ void ReplayPoints::remove(const QString &name)
 void ReplayPoints::replace(const QString &name)
 {
     const Entry *own = find(name);
-    const Role role = own ? Role{own->role, own->traits.role, own->wasMeasured} : Role();
+    const Role role = own ? Role{own->role, own->traits.role} : Role();
     remove(name);
     if (own)
         m_replaced[name] = role;
@@ -187,10 +185,8 @@ void ReplayPoints::setCode(const QString &name, const QString &code)
 
 void ReplayPoints::setRole(const QString &name, int role)
 {
-    if (!find(name))
-        return;
-    m_own[name].role = static_cast<std::int8_t>(role);
-    m_own[name].wasMeasured = role == EnumSurveyRoleType::measured;
+    if (find(name))
+        m_own[name].role = static_cast<std::int8_t>(role);
 }
 
 void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
@@ -204,7 +200,6 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
     entry.traits.role = marked;
     if (const auto replaced = m_replaced.find(name); replaced != m_replaced.end()) {
         entry.role = static_cast<std::int8_t>(replaced->second.told);
-        entry.wasMeasured = replaced->second.wasMeasured;
         entry.traits.role = replaced->second.marked;
     }
 }
@@ -272,7 +267,6 @@ ReplayedPoint ReplayPoints::Entry::take(const QString &name)
         .dtmAttribute = traits.dtmAttribute,
         .surveyKind = traits.surveyKind,
         .zone = traits.zone,
-        .wasMeasured = wasMeasured,
         .toldRole = role};
     taken.record.note = traits.note;
     return taken;

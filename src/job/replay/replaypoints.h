@@ -83,7 +83,6 @@ private:
         qint64 firstLine = 0; // tells this point from others of its name
         PointTraits traits;
         std::int8_t role = 0;
-        bool wasMeasured = false; // also where an adjustment has made it a calculated point
         bool exists = false;
         ReplayedPoint::Origin origin = ReplayedPoint::Stored;
         qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
@@ -103,7 +102,6 @@ private:
     struct Role {
         int told = 0; // by the record
         int marked = 0; // by the traits
-        bool wasMeasured = false;
     };
     std::unordered_map<QString, Role> m_replaced; // by the last record of the point
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
