@@ -124,14 +124,12 @@ void Guide::setSlopes(double cutSlope, double fillSlope)
         const double chosen = isDefined(own) ? own : usual;
         return chosen == 0 ? 1 : std::abs(chosen);
     };
-    const double cut = ratio(m_target.slope->cutSlope, cutSlope), fill = ratio(m_target.slope->fillSlope, fillSlope);
-    if (cut == m_cutSlope && fill == m_fillSlope)
-        return;
-    m_cutSlope = cut;
-    m_fillSlope = fill;
+    m_cutSlope = ratio(m_target.slope->cutSlope, cutSlope);
+    m_fillSlope = ratio(m_target.slope->fillSlope, fillSlope);
     const int side = m_target.offset < 0 ? -1 : 1;
     const double outwards = normang(m_target.line->forwardAt(m_target.station) + side * 90);
-    m_slope.slopestk_activate(side, m_target.slope->hinge, outwards, 1 / cut, 1 / fill, m_target.line->scale());
+    m_slope.slopestk_activate(
+        side, m_target.slope->hinge, outwards, 1 / m_cutSlope, 1 / m_fillSlope, m_target.line->scale());
 }
 
 PntXYZ Guide::ComputeSlopeStakeTarget(const PntXYZ &position)

@@ -22,19 +22,6 @@ double poleHeight(const Reading &reading)
     return isDefined(height) ? height : 0;
 }
 
-bool isSameSlope(const StakeTarget &a, const StakeTarget &b)
-{
-    if (!a.slope || !b.slope)
-        return false;
-    const auto numbers = [](const StakeTarget &target) {
-        const SlopeDesign &slope = *target.slope;
-        return std::array{slope.hinge.x, slope.hinge.y, slope.hinge.z, slope.cutSlope, slope.fillSlope, slope.hubOffset,
-            slope.centreElevation, target.offset, target.line->forwardAt(target.station)};
-    };
-    return std::ranges::equal(numbers(a), numbers(b),
-        [](double one, double other) { return one == other || (!isDefined(one) && !isDefined(other)); });
-}
-
 } // namespace
 
 StakeCourse::StakeCourse(const Desk &desk) : m_desk(desk), m_ellipsoidal(desk.project.points().ellipsoidal())
@@ -90,16 +77,11 @@ void StakeCourse::start(StakeTarget target, WhenStakeEnds ended, StakeMethod met
     const bool hasPoint = target.kind == StakeTarget::Point && method == StakeMethod::Points;
     if (hasPoint && !isFollowingPole() && !m_desk.questions.turnTo(target))
         return breakOff();
-    lead(std::move(target));
+    m_guide = Guide(std::move(target), m_desk.project.job().units.ConvertDistance(1, unit::Metre, unit::Display));
     m_ended = std::move(ended);
     m_others = std::move(others);
     m_method = method;
     BeginStaking();
-}
-
-void StakeCourse::lead(StakeTarget target)
-{
-    m_guide = Guide(std::move(target), m_desk.project.job().units.ConvertDistance(1, unit::Metre, unit::Display));
 }
 
 void StakeCourse::BeginStaking()
@@ -194,12 +176,7 @@ bool StakeCourse::renewTarget()
         return present.has_value();
     present->renewed = renew;
     present->roadAt = target().roadAt;
-    // Where a slope is as it was, the guide goes on with the ground that it has learnt. Its station may have another
-    // number.
-    if (isSameSlope(*present, target()))
-        m_guide.target() = std::move(*present);
-    else
-        lead(std::move(*present));
+    m_guide.target() = std::move(*present);
     completeTarget();
     return true;
 }

@@ -116,7 +116,6 @@ private:
     Instrument &instrument() const { return m_desk.instruments.current(); }
     void BeginStaking();
     void end(StakeEnd how);
-    void lead(StakeTarget target);
     void ApplySettings();
     void completeTarget();
     bool renewTarget();
