@@ -223,9 +223,6 @@ void Framer::setTerminators(QByteArrayView terminators)
 {
     const qsizetype zero = terminators.indexOf('\0');
     m_terminators = terminators.first(std::min<qsizetype>(4, zero < 0 ? terminators.size() : zero)).toByteArray();
-    m_ends.reset();
-    for (const char end : m_terminators)
-        m_ends.set(quint8(end));
 }
 
 void Framer::dropAll()
@@ -246,26 +243,14 @@ std::optional<Framer::Message> Framer::next()
 {
     if (m_mode == FRAMING_CHUNK && m_readUpTo < m_unread.size())
         return Message{m_unread.sliced(std::exchange(m_readUpTo, m_unread.size()))};
-    const char *const end = m_unread.cend();
-    for (const char *at = m_unread.cbegin() + m_readUpTo; at != end;) {
-        if (m_mode == FRAMING_TEXT_LINE) {
-            // Most bytes only lengthen a line, and go over together.
-            const char *run = at;
-            while (at != end && isPrintable(*at) && !m_ends[quint8(*at)])
-                ++at;
-            m_frame.append(run, at - run);
-            if (at == end)
-                break;
-        }
-        if (!FrameByte(m_mode, m_terminators, *at++, m_frame) || m_frame.isEmpty())
+    while (m_readUpTo < m_unread.size()) {
+        if (!FrameByte(m_mode, m_terminators, m_unread.at(m_readUpTo++), m_frame) || m_frame.isEmpty())
             continue;
-        m_readUpTo = at - m_unread.cbegin();
         const bool isTooLong = m_frame.size() > longestFrame;
         Message message{isTooLong ? QByteArray() : QByteArray(m_frame.constData(), m_frame.size()), isTooLong};
         dropUnfinished();
         return message;
     }
-    m_readUpTo = m_unread.size();
     return std::nullopt;
 }
 

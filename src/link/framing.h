@@ -2,7 +2,6 @@
 
 #include <QByteArray>
 #include <QByteArrayView>
-#include <bitset>
 #include <optional>
 #include <vector>
 
@@ -58,7 +57,6 @@ public:
 private:
     int m_mode = FRAMING_TEXT_LINE;
     QByteArray m_terminators = "\r";
-    std::bitset<256> m_ends{1 << '\r'}; // the terminators, to look up
     QByteArray m_frame;
     QByteArray m_unread;
     qsizetype m_readUpTo = 0; // in m_unread
