@@ -1,8 +1,8 @@
 #include "job/raw/gnssrecords.h"
 
+#include "job/notes/replaynote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
-#include "job/replay/recordedpoints.h"
 
 #include <algorithm>
 
@@ -67,27 +67,46 @@ public:
     void read(QByteArrayView line)
     {
         const RawFields fields(line);
-        const auto told = m_points.read(fields, line);
-        if (fields.isComment() && isStatistics(fields.comment()))
+        if (const auto note = ReplayNote::read(line))
+            readNote(*note);
+        else if (fields.isComment() && isStatistics(fields.comment()))
             m_current = readStatistics(fields.comment());
         else if (fields.is("EP"))
             readEpoch(fields);
-        const bool isMeasured = fields.is("GS") || fields.is("GK");
-        if (told && told->beginning != RecordedPoints::SamePoint && isMeasured)
-            readMeasured(fields, *told);
-        if (isMeasured)
-            m_current.reset(); // the next point has measurements of its own
+        else if (!fields.isComment())
+            readPoint(fields);
     }
-    /// Of the present points, by name.
-    void take(QHash<QString, GnssStatistics> &points) const
+
+    QHash<QString, GnssStatistics> points; ///< by their present names
+
+private:
+    void readNote(const ReplayNote &note)
     {
-        for (const auto &[name, point] : m_points.named().present().asKeyValueRange()) {
-            if (const auto measured = m_statistics.constFind(m_points.origin(point)); measured != m_statistics.cend())
-                points.insert(name, *measured);
+        using enum ReplayNote::Kind;
+        const QString &name = note.name;
+        m_given.clear();
+        m_kept.clear();
+        if (note.kind == Step) {
+            const auto present = points.constFind(name);
+            m_steps[name] << (present == points.cend() ? std::nullopt : std::optional(*present));
+        } else if (note.kind == Rename) {
+            m_kept = inRecord(note.text);
+            points.remove(m_kept);
+            if (points.contains(name))
+                points.insert(m_kept, points.take(name));
+            m_steps.insert(m_kept, m_steps.take(name));
+        } else if (note.kind == TakeBack && !m_steps.value(name).isEmpty()) {
+            points.remove(name);
+            if (const auto before = m_steps[name].takeLast())
+                points.insert(name, *before);
+            m_kept = name;
+        } else if (note.kind == Keep || note.kind == Move || note.kind == Elevation) {
+            m_kept = name;
+        } else if (note.kind == Replace || note.kind == TakeBack) {
+            m_given = name;
         }
     }
 
-private:
     void readEpoch(const RawFields &fields)
     {
         m_position = pairOf(fields, "LA", "LN");
@@ -95,24 +114,49 @@ private:
             readDeviations(fields, *m_current);
     }
 
+    void readPoint(const RawFields &fields)
+    {
+        const bool isShot = fields.is("SS") || fields.is("TR") || fields.is("OB") || fields.is("SK"),
+                   isReceived = fields.is("GS") || fields.is("GK"), isDeleted = fields.is("DP");
+        QString name;
+        if (!(isShot                                                                ? fields.text(2, "FP", name)
+                    : isReceived || isDeleted || fields.is("SP") || fields.is("AP") ? fields.text(1, "PN", name)
+                                                                                    : false))
+            return;
+        name = name.trimmed();
+        if (isDeleted) {
+            points.remove(name);
+            m_steps.remove(name);
+            return; // the next record may tell it again under another name
+        }
+        const bool isGiven = std::exchange(m_given, {}) == name, isKept = std::exchange(m_kept, {}) == name,
+                   isOnlyTold = fields.is("AP") || fields.is("GK") || fields.is("SK"); // unless a note says more
+        if (!isKept && (isGiven || !isOnlyTold)) {
+            points.remove(name);
+            if (isReceived)
+                readMeasured(fields, name, isGiven);
+        }
+        if (isReceived)
+            m_current.reset(); // the next point has measurements of its own
+    }
+
     // Undo brings an earlier measurement back without its statistics. Its position tells which it was, or, after an
     // offset, its coordinates.
-    void readMeasured(const RawFields &fields, const RecordedPoints::Told &told)
+    void readMeasured(const RawFields &fields, const QString &name, bool isReplaced)
     {
-        const bool isReplaced = told.beginning == RecordedPoints::OtherPoint;
         for (const QString &place : {m_position, pairOf(fields, "N ", "E ")}) {
             if (m_current)
                 m_byPlace.insert(place, *m_current);
             if (m_current || (isReplaced && m_byPlace.contains(place)))
-                m_statistics.insert(told.point, m_byPlace.value(place));
+                points.insert(name, m_byPlace.value(place));
         }
     }
 
-    RecordedPoints m_points;
-    QHash<RecordedPoints::Value, GnssStatistics> m_statistics;
+    QHash<QString, QList<std::optional<GnssStatistics>>> m_steps; // before each that was not taken back
     QHash<QString, GnssStatistics> m_byPlace;
     std::optional<GnssStatistics> m_current;
     QString m_position; // of the last epoch
+    QString m_given, m_kept; // by the next record: another point, or the same one
 };
 
 } // namespace
@@ -124,6 +168,6 @@ std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, Gns
         if (!isDamaged)
             reader.read(line);
     });
-    reader.take(points);
+    points = std::move(reader.points);
     return failure;
 }
