@@ -453,30 +453,6 @@ TEST_P(Cogo, ADeedShowsItsMisclosure)
     ASSERT_TRUE(program.run());
 }
 
-TEST_P(Cogo, ADeedGoesOnAfterAPowerCut)
-{
-    const auto course = [this](double azimuth, double distance) {
-        hand.enter("Direction", direction(azimuth)).enter("Distance", ground(distance)).tap("Store");
-    };
-    int &drawnLine = bench.project.settings().drawnLine;
-    int interrupted = 0;
-    hand.menu("Calculations", "Deed, misclosure").tapMap(a);
-    course(90, 70);
-    course(180, 50);
-    hand.then([&] { interrupted = drawnLine; });
-    leaveTool();
-    hand.then([&] {
-        EXPECT_EQ(drawnLine, 0);
-        drawnLine = interrupted; // nobody had left the tool
-    });
-    hand.menu("Calculations", "Deed, misclosure");
-    course(270, 69.9);
-    course(0, 50);
-    hand.see("Misclosure at A: ").see("(1:2399)");
-    leaveTool();
-    ASSERT_TRUE(program.run());
-}
-
 TEST_P(Cogo, UndoingAnArcToAReusedEndLeavesNoChord)
 {
     hand.menu("Survey", "Draw lines").tapMap(b).tapMap(a);

@@ -177,7 +177,6 @@ std::optional<Failure> loadProjectSettings(
     reader.field("FixesSiteScale", settings.fixesSiteScale);
     reader.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     reader.field("CoordinatesOriented", settings.mapRotation);
-    reader.field("DrawnLine", settings.drawnLine);
     reader.field("NextCode", settings.nextCode);
     reader.field("LineButton", settings.lineButton);
     reader.field("ActiveLine", settings.activeLine);
@@ -202,7 +201,6 @@ static void write(IniStore &store, const ProjectPlace &place, const ProjectSetti
     writer.field("ShiftsSiteHeightsOnly", settings.shiftsSiteHeightsOnly);
     if (isDefined(settings.mapRotation))
         writer.field("CoordinatesOriented", settings.mapRotation);
-    writer.field("DrawnLine", settings.drawnLine);
     writer.field("NextCode", settings.nextCode);
     writer.field("LineButton", settings.lineButton);
     writer.field("ActiveLine", settings.activeLine);

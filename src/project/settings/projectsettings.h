@@ -60,7 +60,6 @@ struct ProjectSettings {
     QString datumShift; // how the project's old datum is tied to WGS 84; empty for most coordinate systems
     bool fixesSiteScale = false; // when the local transformation is fitted to point pairs, as the next one
     bool shiftsSiteHeightsOnly = false;
-    int drawnLine = 0; // the number of the one that is being drawn by directions, distances and points; 0 for none
     QString nextCode; // these three stand in the bar: what the next point gets, with the number of its line, 0 for none
     int lineButton = 0;
     int activeLine = 0;

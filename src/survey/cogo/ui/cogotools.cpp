@@ -79,7 +79,7 @@ void bindMenuAndKeys(Workbench &bench)
     bench.menu.bind(MenuId::Deed, [&bench] { ToolBar::of<CDrawToolbar>(bench).TypeCourses(); });
     bench.menu.bind(MenuId::Average, [&bench] { bench.pointDesk.chooseFor(text::DatabaseAverage); });
     bench.menu.bind(MenuId::OffsetByMeasure, [&bench] { ToolBar::of<COffsetX>(bench).open(); });
-    bench.menu.bind(MenuId::Draw, [&bench] { ToolBar::of<CDrawToolbar>(bench).goOn(); });
+    bench.menu.bind(MenuId::Draw, [&bench] { ToolBar::of<CDrawToolbar>(bench).Open(); });
 
     Triangle &triangle = bench.subjects.make<Triangle>();
     QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&triangle] { triangle = {}; });

@@ -68,22 +68,7 @@ void CDrawToolbar::AddCorner(const figure_rec *figure)
 void CDrawToolbar::TypeCourses()
 {
     m_mode->SelectData(Line);
-    goOn();
-}
-
-void CDrawToolbar::goOn()
-{
-    // The bar forgets its line when it ends.
-    const int interrupted = m_bench.frame.isOpen(DrawMode) ? 0 : m_bench.project.settings().drawnLine;
-    Open({}, m_bench.coding.figures().FindFigureById(interrupted));
-}
-
-void CDrawToolbar::rememberLine()
-{
-    const figure_rec *drawn = m_steps.figure();
-    const int line = drawn ? drawn->id : 0;
-    if (std::exchange(m_bench.project.settings().drawnLine, line) != line)
-        m_bench.project.SaveProjectIni();
+    Open();
 }
 
 void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
@@ -311,7 +296,6 @@ bool CDrawToolbar::commit(const DrawStep &step)
         m_bench.questions.tell(CLoadStr(text::CogoDraw), failure->text);
         return false;
     }
-    rememberLine();
     if (step.end.id == 0)
         m_bench.project.nextPointId().SetNextPointIdText(step.end.name);
     m_start->showName(step.end.name);
@@ -328,7 +312,6 @@ void CDrawToolbar::undo()
             m_bench.questions.tell(CLoadStr(text::DrawUndoStep), failure->text);
         return;
     }
-    rememberLine();
     m_start->showName(undone.startName);
     arrive(undone.startName, undone.turnedFrom, undone.direction);
     askForNextPoint();
@@ -349,7 +332,6 @@ void CDrawToolbar::ended()
                 .text());
     }
     m_steps.clear();
-    rememberLine();
 }
 
 void CDrawToolbar::takeMeterReading(const T2DistoReading &reading, bool isDirection)

@@ -14,8 +14,6 @@ public:
 
     /// From a point, from the end of a figure, or from where the bar stood last.
     void Open(const QString &start = {}, const figure_rec *figure = nullptr);
-    /// With the line at which a power cut ended the work, else from where the bar stood last.
-    void goOn();
     /// Between stored points, as a new line where there is no figure.
     void JoinPoints(const figure_rec *figure);
     /// That cannot be measured.
@@ -63,7 +61,6 @@ private:
     bool settlePoint(DrawStep &step, bool isCentre, bool throughDialog);
     bool commit(const DrawStep &step);
     void undo();
-    void rememberLine();
     /// A distance meter has sent a reading by itself. A distance stores the step at once.
     void takeMeterReading(const T2DistoReading &reading, bool isDirection);
 
