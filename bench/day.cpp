@@ -395,12 +395,7 @@ public:
         QStringList some;
         for (int i = 1; i <= m_count / 10; i += 2)
             some << QString::number(i);
-        time("delete every other point of it").then([&] {
-            RawRecords records = bench.project.rawFile().records();
-            for (const QString &name : some)
-                records.WriteDeletePoint(name);
-            mustWork(bench.points.DeletePoints(some, records));
-        });
+        time("delete every other point of it").then([&] { mustWork(bench.points.DeletePoints(some)); });
         passMessages();
         rest();
     }
@@ -509,7 +504,7 @@ private:
     }
     void takeBack(const QString &what, const QString &button = "Take back")
     {
-        const QString title = "Last stored point";
+        const QString title = "Undo";
         time("ask to take back " + what).then([this] {
             m_program.bench().keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode);
         });

@@ -275,6 +275,7 @@ bool CFigures::finish()
     if (m_isCollecting || (m_step.empty() && !m_isFull))
         return true;
     const auto failure = commit();
+    forgetFormer(m_step);
     m_step.clear();
     if (failure)
         m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
@@ -379,30 +380,16 @@ const figure_rec *CFigures::AddPointToFigure(
     return finish() ? joined : figure;
 }
 
-/// The side from its last point to the first.
-static bool closesSmoothly(const figure_rec &line, int command, JobQuestions &questions)
-{
-    const PathVertex &last = line.vertices.back();
-    if (command != NoLineCommand)
-        return command == DrawSpline && !isArcKind(last.kind);
-    // The front of a terrace may be smooth, and its back straight.
-    return line.vertices[1].kind == SplineCurve && last.kind == SplineCurve
-        && questions.askToDo(CLoadStr(text::CloseFigureTitle),
-            CLoadStr(text::ClosingSideQuestion).arg(last.point.name, line.first()->point.name),
-            {text::ClosingSideSmooth, text::ClosingSideStraight});
-}
-
-bool CFigures::CloseFigure(const figure_rec &figure, int command)
+bool CFigures::CloseFigure(const figure_rec &figure)
 {
     if (figure.vertices.size() == 2)
         m_questions.tell(CLoadStr(text::CloseFigureTitle), CLoadStr(text::TooFewToClose));
     if (figure.vertices.size() < 3)
         return false;
     figure_rec &closed = own(figure);
-    const bool isSmooth = !closed.isClosed() && closesSmoothly(closed, command, m_questions);
     touch(closed);
     if (!closed.isClosed())
-        append(closed, Pnt(closed.vertices.front().point), isSmooth ? SplineCurve : Straight);
+        append(closed, Pnt(closed.vertices.front().point), Straight);
     closed.status = 1;
     return finish();
 }
@@ -629,14 +616,6 @@ void CFigures::movePoint(const QString &name)
     }
 }
 
-void CFigures::recode(figure_rec &line, const QString &code, const QString &name, int index)
-{
-    touch(line);
-    line.code = code;
-    line.name = name;
-    line.index = index;
-}
-
 /// A line has the code of its points: when all of them get another one, it gets that, too.
 void CFigures::followCodes(const std::vector<PointNews> &news)
 {
@@ -657,8 +636,10 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
             continue;
         int &index = lastIndex[codeKey(code)];
         index = index ? index + 1 : NextIndexForCode(code);
-        m_recoded[news.front().step].push_back({line->id, line->code, line->name, line->index});
-        recode(*line, code, line->name == line->code ? code : line->name, index);
+        touch(*line);
+        line->name = line->name == line->code ? code : line->name;
+        line->code = code;
+        line->index = index;
     }
 }
 
@@ -726,18 +707,13 @@ void CFigures::joinStored(const PointNews &point)
     figure_rec *line = m_byId.value(point.line.figure);
     if (!stored || (line && line->hasPoint(point.name))) // measured again, it keeps its place in the line
         return;
-    figure_rec *joined = joinPoint(stored->NewPnt(), point.line.command, stored->getCode(), line);
-    if (!joined)
-        return;
-    m_active = joined;
-    if (point.step != 0 && !joined->vertices.empty())
-        m_joined.insert(point.step, joined->vertices.back().id);
+    if (figure_rec *joined = joinPoint(stored->NewPnt(), point.line.command, stored->getCode(), line))
+        m_active = joined;
 }
 
-std::optional<Failure> CFigures::addWaiting(std::uint16_t step)
+std::optional<Failure> CFigures::addWaiting()
 {
     QHash<QString, int> lastIndex; // by code: an import brings thousands, and each search goes through all figures
-    QList<int> drawn;
     for (auto &figure : std::exchange(m_waiting, {})) {
         for (PathVertex &vertex : figure->vertices) {
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
@@ -757,11 +733,8 @@ std::optional<Failure> CFigures::addWaiting(std::uint16_t step)
         }
         int &index = lastIndex[codeKey(figure->code)];
         index = index ? index + 1 : NextIndexForCode(figure->code);
-        if (const figure_rec *added = add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id, index))
-            drawn << added->id;
+        add(std::move(figure), m_figures.empty() ? 1 : m_figures.back()->id, index);
     }
-    if (step != 0 && !drawn.isEmpty())
-        m_drawn.insert(step, drawn);
     return std::nullopt;
 }
 
@@ -829,7 +802,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     const Progress::Part work(m_points.raw().progress(), 0.5);
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
     if (!news.empty() && news.front().isUndo)
-        takeBackLines(news);
+        takeBackStep(news);
     QSet<QString> gone; // from each line at once
     std::vector<figure_rec *> shorter;
     for (const PointNews &point : news) {
@@ -862,7 +835,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
     }
     following.reset();
     followCodes(news);
-    auto failure = addWaiting(news.empty() ? 0 : news.front().step);
+    auto failure = addWaiting();
     m_activeBefore = active;
     if (!m_step.empty() || m_isFull || failure) {
         if (!failure)
@@ -874,6 +847,10 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         m_followed = std::exchange(m_step, {});
         if (failure)
             return failure;
+        if (news.empty() || news.front().step == 0)
+            forgetFormer(m_followed);
+        else if (!news.front().isUndo)
+            rememberStep(news.front().step);
     }
     for (figure_rec *figure : eachOnce(m_movedFigures)) {
         if (m_byId.value(figure->id) == figure)

@@ -13,6 +13,7 @@
 #include <QObject>
 
 #include <algorithm>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -146,9 +147,8 @@ public:
     /// it refuses the point: an arc needs a start and an end, and no segment is too short to have a direction.
     const figure_rec *AddPointToFigure(const Pnt &point, int command, const FEATURE_CONTROL *feature,
         const figure_rec *figure = nullptr, bool isLongWay = false);
-    /// Back to the first point, and finished. The surveyor hears when two points are too few. Where a line is smooth at
-    /// both ends, he says whether its last side is so, too, unless the line command in force tells.
-    bool CloseFigure(const figure_rec &figure, int command = NoLineCommand);
+    /// Straight back to the first point, and finished. The surveyor hears when two points are too few.
+    bool CloseFigure(const figure_rec &figure);
     bool SetFigureClosed(const figure_rec &figure, bool reopen);
     /// Turns the line round, under a new id. Answers where the segment now starts that ends at the vertex.
     FigureVertex ReverseFigure(const figure_rec &figure, FigureVertex vertex = {});
@@ -274,14 +274,15 @@ private:
     // Following the points
     using VertexTest = std::function<bool(const PathVertex &)>;
     void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
-    void withdraw(figure_rec &line, const QString &point);
-    void takeBackLines(const std::vector<PointNews> &news);
+    void rememberStep(std::uint16_t step);
+    void forgetFormer(const Step &edited);
+    void takeBackStep(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
     void recode(figure_rec &line, const QString &code, const QString &name, int index);
     void followCodes(const std::vector<PointNews> &news);
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
-    [[nodiscard]] std::optional<Failure> addWaiting(std::uint16_t step);
+    [[nodiscard]] std::optional<Failure> addWaiting();
     void joinStored(const PointNews &point);
     void remember(const figure_rec &figure, std::size_t from);
     std::vector<figure_rec *> usersOf(const QString &name) const;
@@ -331,15 +332,15 @@ private:
     figure_rec *m_active = nullptr;
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
-    // By the steps that can be taken back
-    QHash<std::uint16_t, VertexId> m_joined;
-    QHash<std::uint16_t, QList<int>> m_drawn; // lines that came with their points
-    struct Recoded {
-        int line;
-        QString code, name;
-        int index;
+    /// A line before a step that can be taken back.
+    struct Former {
+        std::uint16_t step;
+        int line; // its id
+        int status;
+        std::size_t kept; // so many vertices stood before, none of a new one
+        std::unique_ptr<figure_rec> whole; // unless it has only grown
     };
-    QHash<std::uint16_t, std::vector<Recoded>> m_recoded; // as they were
+    std::deque<Former> m_former; // newest first; since then the line has only grown
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
     Step m_step; // under way
     Step m_followed; // the one that takeBack() would take back

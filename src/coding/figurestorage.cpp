@@ -191,9 +191,7 @@ void CFigures::RemoveAll()
     const bool hadFigures = !m_figures.empty();
     m_active = nullptr;
     m_picked = 0;
-    m_joined.clear();
-    m_drawn.clear();
-    m_recoded.clear();
+    m_former.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();

@@ -1,6 +1,6 @@
 // The points of a line: into it where they belong, and out of it.
 #include "coding/figures.h"
-#include "job/points/pointstore.h"
+#include "job/points/laststeps.h"
 
 #include <algorithm>
 
@@ -114,35 +114,52 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
     return finish();
 }
 
-/// The point is taken back, and the line runs as before it joined: open again where it was closed since, and half an
-/// arc waits for its end.
-void CFigures::withdraw(figure_rec &line, const QString &point)
+void CFigures::rememberStep(std::uint16_t step)
 {
-    const auto joined = std::ranges::find(line.vertices, point, [](const PathVertex &each) { return each.point.name; });
-    // One that divides the closing side has come later than the end of the loop.
-    const bool isLoop = line.isClosed(), hasClosed = isLoop && line.vertices.back().id > joined->id;
-    const bool isLast = line.vertices.end() - joined <= (hasClosed ? 2 : 1);
-    changeVertices(line, isLast ? Vertices(line.vertices.begin(), joined) : without(line, point));
-    if (isLoop && isLast)
-        line.status = 0;
+    for (const auto &[line, change] : m_followed)
+        m_former.push_front({step, change.before ? change.before->id : line->id, line->status, change.kept,
+            change.before ? std::make_unique<figure_rec>(*change.before) : nullptr});
+    keepLastSteps(m_former);
 }
 
-/// A stored point goes again, or is what it was before it was stored anew and joined a line.
-void CFigures::takeBackLines(const std::vector<PointNews> &news)
+void CFigures::forgetFormer(const Step &edited)
 {
-    const std::uint16_t step = news.front().step;
-    for (const int id : m_drawn.take(step))
-        if (figure_rec *line = m_byId.value(id))
+    const auto isSame
+        = [](const PathVertex &a, const PathVertex &b) { return a.id == b.id && a.point.name == b.point.name; };
+    for (const auto &[line, change] : edited) {
+        const Vertices before = change.before ? change.before->vertices : Vertices();
+        const bool hasOnlyGrown = !change.removed && before.size() <= line->vertices.size()
+            && std::equal(before.begin(), before.end(), line->vertices.begin(), isSame);
+        if (!hasOnlyGrown)
+            std::erase_if(m_former, [id = change.before->id](const Former &former) { return former.line == id; });
+    }
+}
+
+/// The lines run as they did before. One that was changed since only goes past the points that are gone.
+void CFigures::takeBackStep(const std::vector<PointNews> &news)
+{
+    std::vector<std::unique_ptr<figure_rec>> returning;
+    for (; !m_former.empty() && m_former.front().step == news.front().step; m_former.pop_front()) {
+        Former &former = m_former.front();
+        figure_rec *line = m_byId.value(former.line);
+        if (line && former.whole) {
             drop(*line);
-    for (const Recoded &before : m_recoded.take(step))
-        if (figure_rec *line = m_byId.value(before.line))
-            recode(*line, before.code, before.name, before.index);
-    const VertexId joined = m_joined.take(step);
-    for (const PointNews &point : news) {
-        for (figure_rec *line : usersOf(point.name)) {
-            const FigureVertex again = vertex(joined);
-            if (line->hasPoint(point.name) && (point.kind == PointNews::Deleted || (again && again.figure == line)))
-                withdraw(*line, point.name);
+        } else if (line) {
+            changeVertices(*line, {line->vertices.begin(), line->vertices.begin() + std::ptrdiff_t(former.kept)});
+            line->status = former.status;
         }
+        if (former.whole)
+            returning.push_back(std::move(former.whole));
+    }
+    for (auto &line : returning) {
+        for (PathVertex &vertex : line->vertices)
+            m_points.GetPointRecord(vertex.point, vertex.point.name);
+        const int id = line->id, index = line->index;
+        add(std::move(line), id, index);
+    }
+    for (const PointNews &point : news) {
+        for (figure_rec *line : point.kind == PointNews::Deleted ? usersOf(point.name) : std::vector<figure_rec *>())
+            if (line->hasPoint(point.name))
+                changeVertices(*line, without(*line, point.name));
     }
 }

@@ -59,8 +59,6 @@ void TopoState::goOnWith(const QString &code, int mode, int figure)
 void TopoState::reset()
 {
     m_description.clear();
-    m_otherCodes = {};
-    m_takenName.clear();
     m_entered.reset();
     m_before.clear();
     SetSelectionMode(NoLineCommand);
@@ -71,8 +69,6 @@ QString TopoState::pointId() const { return m_nextPoint.GetNextPointIdString(); 
 void TopoState::SetPointId(const QString &text)
 {
     m_nextPoint.SetNextPointIdText(text);
-    m_takenName = m_points.PointExists(text) ? text : QString();
-    m_nameInstead = pointId();
     emit changed(); // also when the name stayed, and the field has to show it again
 }
 
@@ -92,18 +88,11 @@ QString TopoState::GetDescription() const
     return m_description.isEmpty() ? CLoadStr(text::NoDescriptionCode) : m_description;
 }
 
-QString TopoState::codeFor(const PointOrigin &origin) const
-{
-    if (origin.purpose() != PointOrigin::Detail)
-        return m_otherCodes[origin.purpose()];
-    return m_mode == NoLineCommand || origin.joinsLine() ? m_description : QString();
-}
-
-Pnt TopoState::nextPoint(const PntXYZ &place, const PointOrigin &origin) const
+Pnt TopoState::nextPoint(const PntXYZ &place) const
 {
     Pnt point(place);
     point.name = pointId();
-    point.code = codeFor(origin);
+    point.code = m_description;
     return point;
 }
 
@@ -111,15 +100,9 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
 {
     m_entered = present();
     const LineJoin join = chosen.value_or(origin.joinsLine() ? joinWith(code) : LineJoin());
-    if (origin.purpose() != PointOrigin::Detail) {
-        m_otherCodes[origin.purpose()] = code;
-        return join;
-    }
-    const bool isAside = join.command == NoLineCommand && (chosen || !origin.joinsLine());
-    if (isAside && m_mode != NoLineCommand) // the line goes on with the next one
-        return join;
     m_description = code;
-    SetSelectionMode(join.command);
+    const bool isAside = join.command == NoLineCommand && (chosen || !origin.joinsLine());
+    SetSelectionMode(isAside ? m_mode : join.command); // the line goes on with the next one
     return join;
 }
 
@@ -203,14 +186,6 @@ void TopoState::followFigures()
         SetSelectionMode(DrawLine);
     m_figures.ShowActiveFigure(currentVertex());
     emit changed();
-}
-
-QString TopoState::storedNotice(const QString &name) const
-{
-    const bool beginsArc = !canDrawArc() && currentVertex()->point.name == name;
-    if (hasOtherName(name))
-        return CLoadStr(text::StoredInstead).arg(m_takenName, name);
-    return CLoadStr(beginsArc ? text::StoredOnArc : text::PointStoredNotice).arg(name);
 }
 
 bool TopoState::canDrawArc() const

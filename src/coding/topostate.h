@@ -5,7 +5,6 @@
 
 #include <QObject>
 
-#include <array>
 #include <deque>
 #include <optional>
 
@@ -36,10 +35,8 @@ public:
     QString code() const { return m_description; }
     /// As points get it.
     QString GetDescription() const;
-    /// Empty when a new point gets none: one that does not join the line being drawn does not take its code either.
-    QString codeFor(const PointOrigin &origin) const;
-    /// A point with the next name, and with the code that it gets by itself.
-    Pnt nextPoint(const PntXYZ &place, const PointOrigin &origin) const;
+    /// A point with the next name and code.
+    Pnt nextPoint(const PntXYZ &place) const;
     /// The surveyor has chosen it. A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
     /// The one without code when the list does not have the code.
@@ -73,10 +70,6 @@ public:
     void goOnWith(const QString &code, int mode, int figure);
     /// An arc that has only its middle point must be ended first.
     bool canDrawArc() const;
-    /// To be said of the point that has just been stored.
-    QString storedNotice(const QString &name) const;
-    /// It was to have another name, which is taken.
-    bool hasOtherName(const QString &name) const { return !m_takenName.isEmpty() && name == m_nameInstead; }
 
 signals:
     /// Any of it; to be shown anew.
@@ -101,8 +94,6 @@ private:
     CEdFcfDoc &m_codes;
     CFigures &m_figures;
     QString m_description; // empty for none
-    std::array<QString, PointOrigin::PurposeCount> m_otherCodes; // last ones, but of details
-    QString m_takenName, m_nameInstead; // what was typed for the next point, and what it got
     int m_mode = NoLineCommand;
     std::optional<Before> m_entered; // with the point that is about to be stored
     std::deque<Before> m_before; // the steps that can be taken back, newest first

@@ -1,12 +1,10 @@
 #include "project/storecourse.h"
 
-#include "datamodel/samecode.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
-#include "text_coding.h"
 #include "text_datamodel.h"
 #include "text_job_ui.h"
 
@@ -33,22 +31,13 @@ CFigures &StoreCourse::figures() const { return m_desk.coding.figures(); }
 void StoreCourse::begin(const Pnt &given, const PointOrigin &origin, int flags)
 {
     m_origin = origin;
-    m_desk.habits.code = topo().codeFor(origin);
+    m_desk.habits.code = topo().code();
     m_isLineChosen = origin.isTyped() && (flags & PointEntry::KeepsNameAndCode); // it is wanted for something else
     m_line = m_isLineChosen ? LineJoin() : joinWith(topo().code());
     entry.begin(given, origin, flags, m_desk.habits, m_line.command);
     m_begun = entry.toStore();
     m_name = entry.point.name;
     enterCode(entry.point.code);
-}
-
-/// A computed point that takes the place of a stored one has its code.
-void StoreCourse::enterName(const QString &name)
-{
-    m_name = name;
-    const CgPointQM *stored = isNewPoint && !m_origin.joinsLine() ? m_desk.points.FindPoint(name.trimmed()) : nullptr;
-    if (std::exchange(m_hasCodeOfStored, stored != nullptr) || stored)
-        enterCode(stored ? stored->getCode() : m_begun.record.code);
 }
 
 void StoreCourse::enterCode(const QString &typed)
@@ -94,18 +83,6 @@ bool StoreCourse::isNameSettled()
     return true;
 }
 
-/// How far the new point lies from the one that has its name.
-static QString comparisonWith(const std::optional<Pnt> &stored, const Pnt &point, const JobState &job)
-{
-    if (!stored || !crds_xyDefined(*stored) || !crds_xyDefined(point))
-        return {};
-    const double away = dist(*stored, point, job.scale.cogoCalc_getScaleFactor()), rise = point.z - stored->z;
-    const QString apart = job.units.FormatDistance(away);
-    return "\n\n"
-        + (isDefined(rise) ? CLoadStr(text::EntryNameApartInHeight).arg(apart, job.units.FormatDistance(std::abs(rise)))
-                           : CLoadStr(text::EntryNameApart).arg(apart));
-}
-
 /// A new point may take the place of another, unless it was measured from there.
 bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
 {
@@ -115,10 +92,7 @@ bool StoreCourse::isTakenNameSettled(const PointEntry::NameVerdict &verdict)
     if (!isNewPoint || isInSetup)
         return refuse(StoreQuestions::OfName,
             CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(m_name));
-    QString question = verdict.text + comparisonWith(m_desk.points.pointRecord(m_name), entry.point, m_desk.job);
-    if (const QString lost = m_desk.coding.attributes().remarkOnReplacement(m_name, entry.point.code); !lost.isEmpty())
-        question += QStringLiteral("\n\n") + lost;
-    switch (m_questions.settleTakenName(question, verdict.freeName)) {
+    switch (m_questions.settleTakenName(verdict.text, verdict.freeName)) {
     case StoreQuestions::Replace:
         return true;
     case StoreQuestions::FreeName:
@@ -145,20 +119,6 @@ void StoreCourse::toggleLine(int command)
 
 bool StoreCourse::canDrawArc() const { return !m_desk.points.PointExists(entry.point.name) && topo().canDrawArc(); }
 
-QString StoreCourse::wayOfLine() const
-{
-    if (!m_line.command || entry.has(PointEntry::IsBrief))
-        return {};
-    const figure_rec *line = figures().FindFigureById(m_line.figure);
-    const FigureVertex last = CFigures::GetLastVertex(line);
-    if (last && isArcKind(last->kind))
-        return CLoadStr(text::EndsArc).arg(last->point.name);
-    if (m_line.command == DrawArcThrough)
-        return last ? CLoadStr(text::LiesOnArc).arg(last->point.name) : CLoadStr(text::BeginsArc);
-    return line && !isSameCode(line->code, m_code) ? CLoadStr(text::JoinsOtherLine).arg(figures().GetFigureLabel(line))
-                                                   : QString();
-}
-
 // ---- Storing
 
 bool StoreCourse::store(bool isNextStation)
@@ -166,8 +126,6 @@ bool StoreCourse::store(bool isNextStation)
     partCode();
     // Only the button tells that a point is a traverse leg. It stays beside the line.
     entry.origin = isNextStation ? m_origin.asNextStation() : m_origin;
-    if (isNextStation && !isCodeTyped && m_code == m_begun.record.code) // proposed for a thing like the last one
-        enterCode(topo().codeFor(entry.origin));
     entry.point.code = m_code;
     if (const auto failure = entry.check()) {
         const bool lacksPlace = !crds_xyDefined(entry.point) && !entry.has(PointEntry::NeedsNoPlace);
@@ -186,7 +144,6 @@ bool StoreCourse::store(bool isNextStation)
 
 bool StoreCourse::storeNew()
 {
-    m_questions.settleAttributes(m_name, entry.point.code);
     PointToStore point = entry.toStore();
     point.line = chosenLine();
     const auto failure = m_desk.coding.store(std::move(point), writeRecords);
@@ -219,10 +176,9 @@ bool StoreCourse::correct()
     }
     CFeatureDB &attributes = m_desk.coding.attributes();
     const bool hasChanged = attributes.hasOtherValues(point) || isOtherThan(m_begun, entry.toStore());
-    m_questions.settleAttributes(point, entry.point.code);
     attributes.PrepareAttributes(point);
     if (hasChanged)
-        failure = entry.replace();
+        failure = m_desk.points.AddOrReplacePoint(entry.toStore());
     if (!failure && mayRename && m_name != point) {
         failure = m_desk.points.RenamePoint(point, m_name);
         entry.point.name = failure ? point : m_name;

@@ -24,8 +24,6 @@ public:
     virtual TakenName settleTakenName(const QString & /*question*/, const QString & /*freeName*/) { return OtherName; }
     /// The list of codes may lack it.
     virtual bool isCodeMeant(const QString & /*code*/) { return true; }
-    /// The point has attributes of another code.
-    virtual void settleAttributes(const QString & /*point*/, const QString & /*code*/) { }
     /// The project knows what became of the points that were measured from this one.
     virtual void tellCorrected(const std::optional<Failure> &) { }
 };
@@ -72,12 +70,11 @@ public:
     /// Place, note and attributes are entered here, name and code below.
     PointEntry entry;
     const QString &name() const { return m_name; }
-    void enterName(const QString &name);
+    void enterName(const QString &name) { m_name = name; }
     /// Without the note that may stand behind it.
     const QString &code() const { return m_code; }
     const QString &typedCode() const { return m_typedCode; }
     void enterCode(const QString &typed);
-    bool isCodeTyped = false; ///< it is meant, also where it is the proposed one
     /// What was typed behind the code becomes a note.
     void partCode();
     /// The stored point has been moved meanwhile, and that was no entry of this course.
@@ -88,9 +85,6 @@ public:
     /// A line button: its command for this point alone, or none when that is on already.
     void toggleLine(int command);
     bool canDrawArc() const;
-    /// What is not plain from the buttons: where an arc begins and ends, and which line runs through a point of another
-    /// code.
-    QString wayOfLine() const;
 
     /// Asks what must be asked, and stores the point, or by its flags only takes what was entered. As a next station it
     /// is a traverse leg and leaves the line. False: nothing has changed, and the surveyor knows why.
@@ -114,5 +108,4 @@ private:
     QString m_name, m_typedCode, m_code;
     LineJoin m_line;
     bool m_isLineChosen = false; // else it follows from the code
-    bool m_hasCodeOfStored = false;
 };

@@ -28,7 +28,7 @@ std::span<const MenuEntry> menuTable()
 
         {KeyInPoints, SurveyPage, text::MenuStorePoints, "plus-circle", MenuThen::Stays},
         {Draw, SurveyPage, text::MenuDraw, "vector-pen", MenuThen::ClosesForTool},
-        {UndoLastPoint, SurveyPage, text::MenuUndoPoint, "trash", MenuThen::Stays},
+        {UndoLastPoint, SurveyPage, text::MenuUndoPoint, "arrow-counterclockwise", MenuThen::Stays},
         {RawFile, SurveyPage, text::MenuRawFile, "journal-text", MenuThen::ClosesForTool},
         {History, SurveyPage, text::MenuHistory, "clock-history", MenuThen::Stays},
         {Traverse, SurveyPage, text::MenuTraverse, "diagram-2", MenuThen::ClosesForTool},

@@ -2,6 +2,7 @@
 #include "program.h"
 
 #include "coding/older/olderfigurefile.h"
+#include "job/points/codechange.h"
 #include "mapview/ndcview.h"
 #include "mapview/ui/mapwidget.h"
 #include "shell/ui/quillmarkview.h"
@@ -92,7 +93,7 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     hand.at("Codes").picture("codes").tap("Use").at({}).then([this] {
         for (int i = 0; i < 3; ++i)
             EXPECT_FALSE(bench.coding.store(
-                {.record = topo.nextPoint({1000.0 + 10 * i, 2000.0 + 5 * i * i}, measured), .origin = measured}));
+                {.record = topo.nextPoint({1000.0 + 10 * i, 2000.0 + 5 * i * i}), .origin = measured}));
         program.addPoint("T", {1005, 2012}, "TREE");
         bench.view.ZoomExtents();
         EXPECT_EQ(pixelsOnMap(Qt::blue), 0);
@@ -155,7 +156,7 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
             topo.SetSelectionMode(DrawLine);
             topo.BeginNextFigure();
         }
-        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}, measured), .origin = measured}));
+        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}), .origin = measured}));
     }
     ASSERT_EQ(joined(), "LB 1-2-3-4-5 RB 6-7");
 
@@ -210,23 +211,15 @@ TEST_P(Codes, AreFoundByTyping)
     EXPECT_TRUE(bench.coding.codes().hasFeature("AB"));
 }
 
-TEST_P(Codes, OneThatWasOnlyCompletedIsNotStoredUnasked)
+TEST_P(Codes, TheOneThatTheFieldShowsCounts)
 {
     ASSERT_FALSE(bench.coding.codes().addToList("STUD"));
-    hand.at({}).press(Qt::Key_W);
-    const auto store = [this](const char *letters) {
-        hand.at("Key in points").enter("Easting", "10").enter("Northing", "20").enter("Code", letters).tap("Store");
-    };
-    store("st");
-    hand.see("ST is the beginning of STUD").tap("ST").see("not in the list").tap("Only store");
-    store("stu");
-    hand.see("STU is the beginning of STUD").tap("STUD");
-    store("stu");
-    hand.at("Key in points").tap("Done").at({}).tap("Code").at("Codes").type("stu").tap("Use").at({});
+    hand.at({}).press(Qt::Key_W).at("Key in points").enter("Easting", "10").enter("Northing", "20");
+    hand.enter("Code", "st").tap("Store").at("Key in points").tap("Done");
+    hand.at({}).tap("Code").at("Codes").type("stu").tap("Use").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(topo.code(), "STUD");
-    for (const auto &[name, code] : {std::pair("1", "ST"), {"2", "STUD"}, {"3", "STUD"}})
-        EXPECT_EQ(bench.points.pointRecord(name).value_or(Pnt()).code, code);
+    EXPECT_EQ(bench.points.pointRecord("1").value_or(Pnt()).code, "STUD");
 }
 
 TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
@@ -234,7 +227,7 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
     ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
     const auto measure = [this](double east, double north) {
         hand.at({}).then([=, this] {
-            EXPECT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}, measured), .origin = measured}));
+            EXPECT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}), .origin = measured}));
         });
     };
     hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Code of the line");
@@ -326,7 +319,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     EXPECT_EQ(table.read(1)->text(0).toStdString(), "T1");
 }
 
-TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQuestion)
+TEST_P(Codes, AttributesStayUntilAnotherFeatureIsChosen)
 {
     write("library.txt", "$F1\nTREE,,1,,,,,\n2,Depth,2,10,0,1.5,\n$F2\nPOLE,\n1,Owner,9,\n100,OWNER,2,Council,\n");
     bench.project.settings().featureLibrary = file("library.txt");
@@ -339,79 +332,19 @@ TEST_P(Codes, APointWhoseCodeIsCorrectedGivesUpTheAttributesOfTheOldOneAfterAQue
         const auto values = library.FindRecord("1");
         return values ? (library.GetFeature(values->feature).code + ' ' + values->values.join('|')).toStdString() : "";
     };
-    const auto correct = [&](const QString &code) { hand.at({}).tap("Edit").at("Edit point").enter("Code", code); };
-
     hand.menu("Survey", "Key in points");
-    keyIn("OAK", 1000, 2000); // the surveyor's own choice of a feature stays while the code has none
+    keyIn("OAK", 1000, 2000);
     hand.tap("Attributes").at(title).select("Feature", "TREE").enter("Depth", "2").tap("Use");
     hand.at("Key in points").enter("Code", "TREE").tap("Store").at("Key in points").tap("Done").at("Menu").tap("Map");
-    hand.at({}).tapMap({1000, 2000});
+    hand.at({}).tapMap({1000, 2000}).tap("Edit").at("Edit point").enter("Code", "POLE").tap("Store").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "TREE 2.00");
-    correct("POLE");
-    hand.tap("Store").at(title).see("TREE: Depth 2.00").picture("attributes-of-other-code").tap("Keep");
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(held(), "TREE 2.00");
-    correct("TREE");
-    hand.tap("Store");
-    correct("OAK");
-    hand.tap("Store").at(title).tap("Remove");
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(held(), "");
-    correct("POLE");
-    hand.tap("Attributes").at(title).see("Owner").tap("Use").at("Edit point").tap("Store").at({}).tap("Done");
+    hand.tap("Edit").at("Edit point").tap("Attributes").at(title).select("Feature", "POLE").see("Owner").tap("Use");
+    hand.at("Edit point").tap("Store").at({}).tap("Done");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), "POLE Council");
-
-    const struct {
-        const char *line, *answer, *held;
-    } files[] = {{"1,2000,1000,5", nullptr, "POLE Council"}, {"1,2000,1000,5,TREE", "Keep", "POLE Council"},
-        {"1,2000,1000,5,POLE", nullptr, "POLE Council"}, {"1,2000,1000,5,TREE", "Remove", ""}};
-    for (const auto &[line, answer, left] : files) {
-        SCOPED_TRACE(line);
-        write("office.csv", line);
-        hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-        hand.at("Import points").then([&] { program.chooseFile(file("office.csv")); }).tap("Open");
-        hand.at("Import points").tap("Replace points of the same name").tap("Import");
-        if (answer)
-            hand.at("Attributes").see("another code: point 1").tap(answer);
-        hand.backToMap();
-        ASSERT_TRUE(program.run());
-        EXPECT_EQ(held(), left);
-    }
-
-    program.addPoint("S", {950, 1980, 5});
-    hand.at({}).tapMap({1000, 2000}).tap("Edit").at("Edit point").tap("Attributes").at(title).tap("Use");
-    hand.at("Edit point").tap("Store").at({}).tap("Done").menu("Survey", "Draw lines").select("Draw", "Line points");
-    hand.tapMap({950, 1980}).enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0");
-    hand.enter("Distance", "9").tap("Store as");
-    hand.at("End point").enter("Name", "1").enter("Code", "POLE").tap("Use").see("1").tap("Replace");
-    hand.at("Attributes").see("another code: point 1").tap("Remove").at({});
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(held(), "");
-    EXPECT_EQ(bench.points.pointRecord("1")->code, "POLE");
-
-    hand.tap("Done").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point").tap("Attributes");
-    hand.at(title)
-        .tap("Use")
-        .at("Edit point")
-        .tap("Store")
-        .at("Points")
-        .tap("Several")
-        .row("1")
-        .row("S")
-        .tap("Code")
-        .at("Code of 2 points")
-        .type("TREE")
-        .tap("Change 2");
-    hand.at("Attributes").see("another code: point 1").tap("Remove").at("Points").tap("Done").at("Menu").tap("Map");
-    ASSERT_TRUE(program.run());
-    EXPECT_EQ(held(), "");
-    hand.at({}).then([this] { bench.points.UndoLastPoint(); }).at("Last stored point").tap("Take back").at({});
-    ASSERT_TRUE(program.run());
+    ASSERT_FALSE(changeCodes(bench.points, {"1"}, "TREE"));
     EXPECT_EQ(held(), "POLE Council");
-    ASSERT_FALSE(bench.points.EditPoint("1", [](CgPointQM &point) { point.setNote("leans"); }));
-    EXPECT_EQ(held(), "POLE Council") << "they were to go with the other code only";
 }
 
 TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)

@@ -427,7 +427,7 @@ TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
     hand.enter("Distance", ground(100)).tap("Store as").at("End point").enter("Name", "B").tap("Use").see("exists");
     hand.tap("Replace").at({});
     seeLines("AB");
-    hand.tap("Undo").at("Last stored point").see("point B").tap("Take back").at({});
+    hand.tap("Undo").at("Undo").see("point B").tap("Take back").at({});
     seeLines("");
     leaveTool();
     ASSERT_TRUE(program.run());

@@ -152,8 +152,8 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
 
 TEST_F(Doors, APromptOpensItsHelp)
 {
-    hand.menu("Survey", "Delete last stored point").at("*").tap("Help").picture("prompt-help");
-    hand.at("Last stored point").tap("Back").at("*").picture("prompt-with-help").tap("Keep");
+    hand.menu("Survey", "Undo").at("*").tap("Help").picture("prompt-help");
+    hand.at("Undo").tap("Back").at("*").picture("prompt-with-help").tap("Keep");
     hand.at("Menu").press(Qt::Key_F1).at("Menu").tap("Back").tap("Map");
     hand.at({}).then([this] { bench.units.RecallDistance("far"); });
     hand.at("*").tap("Help").at("Typing a distance").tap("Back").at("*").tap("Continue");

@@ -119,7 +119,7 @@ TEST_F(Keys, ChooseAModeAndMeasureInIt)
     expectAt("4", standardShot);
     expectAt("5", standardShot);
 
-    press(KeyId::UndoLastPoint).at("Last stored point").tap("Delete");
+    press(KeyId::UndoLastPoint).at("Undo").tap("Delete");
     ASSERT_TRUE(run());
     EXPECT_FALSE(bench.points.PointExists("5"));
 }

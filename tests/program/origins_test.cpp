@@ -62,8 +62,8 @@ public:
         topo.SetDescription("KERB");
         const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
         for (const double east : {1001, 1002})
-            ASSERT_FALSE(m_bench.coding.store(
-                {.record = topo.nextPoint({east, 1990.0 + m_kerbs, 100}, measured), .origin = measured}));
+            ASSERT_FALSE(
+                m_bench.coding.store({.record = topo.nextPoint({east, 1990.0 + m_kerbs, 100}), .origin = measured}));
         ++m_kerbs;
         m_figure = m_bench.coding.figures().activeFigure()->id;
     }
@@ -151,7 +151,7 @@ const struct Door {
         [](Origins &o) {
             o.shoot({1020, 2020, 100}), o.hand.tap("Store");
         }},
-    {"a traverse leg", "measured, ground, beside it, no code",
+    {"a traverse leg", "measured, ground, beside it, KERB",
         [](Origins &o) {
             o.shoot({1030, 2020, 100}), o.hand.tap("Traverse");
         }},
@@ -159,7 +159,7 @@ const struct Door {
         [](Origins &o) {
             o.shoot({1035, 2020, 100}), o.hand.enter("Code", "TREE").tap("Traverse");
         }},
-    {"a check shot", "measured, ground, beside it, no code",
+    {"a check shot", "measured, ground, beside it, KERB",
         [](Origins &o) {
             o.chooseMode("Check a point").type("2").press(Qt::Key_Return);
             o.shot(backsightMark);
@@ -168,7 +168,7 @@ const struct Door {
             o.hand.at({}).press(Qt::Key_Escape);
             o.hand.until("the end", [&o] { return o.instruments().mode() == MeasureMode::StorePoint; });
         }},
-    {"a target of sets", "measured, ground, beside it, no code",
+    {"a target of sets", "measured, ground, beside it, KERB",
         [](Origins &o) {
             o.chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
             o.hand.enter("New target", "60").tap("Add").tap("Observe");
@@ -177,9 +177,9 @@ const struct Door {
             o.store();
             o.hand.at("Multiple sets").tap("Done");
         }},
-    {"a free station", "measured, not ground, beside it, no code", [](Origins &o) { o.findStation("1.5 m"); }},
-    {"a free station's axis", "measured, not ground, beside it, no code", [](Origins &o) { o.findStation("0"); }},
-    {"a station in a room", "measured, not ground, beside it, no code", [](Origins &o) { o.occupyRoom(); }},
+    {"a free station", "measured, not ground, beside it, KERB", [](Origins &o) { o.findStation("1.5 m"); }},
+    {"a free station's axis", "measured, not ground, beside it, KERB", [](Origins &o) { o.findStation("0"); }},
+    {"a station in a room", "measured, not ground, beside it, KERB", [](Origins &o) { o.occupyRoom(); }},
     {"a reference line",
         "calculated, ground, beside it, no code, from the mark\n"
         "calculated, ground, beside it, no code\n"
@@ -192,13 +192,13 @@ const struct Door {
             o.hand.at({}).then([&o] { EnterNewPoint(o.bench, {}); }).at("New point");
             o.hand.enter("Northing", "2100").enter("Easting", "1100").enter("Elevation", "101").tap("Store");
         }},
-    {"of a design", "user entered point, not ground, beside it, no code",
+    {"of a design", "user entered point, not ground, beside it, KERB",
         [](Origins &o) {
             const MapPick pick{.origin = MapPick::Design, .point = Pnt(1060, 2060, 98.5)};
             o.hand.at({}).then([&o, pick] { projectPointOf(o.bench, pick, "Design"); }).at("Design").tap("Store");
             o.store();
         }},
-    {"computed", "calculated, not ground, beside it, no code, from 1 2",
+    {"computed", "calculated, not ground, beside it, KERB, from 1 2",
         [](Origins &o) {
             o.hand.at({}).then([&o] { storeComputedPoint(o.bench, {1070, 2070, 100}, {"1", "2"}); });
             o.store();
@@ -245,7 +245,7 @@ const struct Door {
         [](Origins &o) { o.import(EnumSurveyRoleType::toStakeOut); }},
     {"a list of stakes", "staked out, ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::storedDuringStakeOut); }},
-    {"a mean", "calculated, ground, beside it, no code, from 2 3",
+    {"a mean", "calculated, ground, beside it, KERB, from 2 3",
         [](Origins &o) {
             o.average({"2", "3"});
         }},
@@ -313,7 +313,7 @@ TEST_P(Origins, AControlPairIsMeasuredForItself)
     hand.at("Point pair").tap("Store").at("New point").enter("Name", "60").tap("Store");
     hand.at("Point pair").enter("Control point", "1").tap("Store").at("Point pairs").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(kept("60").toStdString(), "measured, ground, beside it, no code");
+    EXPECT_EQ(kept("60").toStdString(), "measured, ground, beside it, KERB");
 }
 
 TEST(Origin, ABaseStandsBesideTheLine)
@@ -330,5 +330,5 @@ TEST(Origin, ABaseStandsBesideTheLine)
     base.hand.see("Store the base position").tap("Store").at("Base point").enter("Name", "7").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
-    EXPECT_EQ(line.kept("7").toStdString(), "measured, ground, beside it, no code");
+    EXPECT_EQ(line.kept("7").toStdString(), "measured, ground, beside it, KERB");
 }

@@ -43,7 +43,7 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
     {
         hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
         hand.then([this] { bench.keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode); });
-        return hand.at("Last stored point");
+        return hand.at("Undo");
     }
     std::string lines() const
     {
@@ -257,7 +257,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
         EXPECT_FALSE(changeCodes(bench.points, {"60", "61"}, "WALL"));
         bench.points.UndoLastPoint();
     });
-    hand.at("Last stored point").tap("Take back").at("Multiple sets").tap("Done").at({});
+    hand.at("Undo").tap("Take back").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
     expectForGood({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
 }

@@ -82,7 +82,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
 
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25");
     stakeTarget().at("Stake points").enter("Point", "25"); // once more, as the peg stood crooked
-    stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Store as 103").at("Stake points");
+    stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Replace").at("Stake points");
     hand.enter("Point", "26")
         .enter("Offset direction", GetParam() == Trial::Bearings ? "N90E" : "90")
         .enter("Offset distance", "1 m");
@@ -100,7 +100,6 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
     hand.enter("Name", "107").tap("Store").at({});
     ASSERT_TRUE(run());
 
-    EXPECT_EQ(bench.points.FindPoint("1025")->getCode(), "") << "the kerb keeps its code to itself";
     EXPECT_EQ(bench.points.FindPoint("107")->getCode(), "KERB");
     const double withStakes = ground();
     for (const char *stage : {"live", "reopened", "recomputed"}) {

@@ -77,7 +77,7 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
             EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,"));
             bench.keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode);
         });
-        hand.at("Last stored point").tap("Delete").at({});
+        hand.at("Undo").tap("Delete").at({});
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.FindPoint("25")->getRole(), EnumSurveyRoleType::toStakeOut);
         EXPECT_EQ(report(StakeReportType::Deltas), "");

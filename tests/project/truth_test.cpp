@@ -210,15 +210,19 @@ void deletePoint(TruthDay &day)
     const QString name = day.storedName();
     if (name.isEmpty())
         return;
+    day.deleted = {name, day.points[name]};
     EXPECT_TRUE(day.project.points().DeletePoint(name, true));
     day.remove(name);
 }
 
 void undo(TruthDay &day)
 {
+    if (!day.project.points().UndoLastPoint().isEmpty()) {
+        day.points.insert(day.deleted);
+        return;
+    }
     if (day.undoable.empty())
         return;
-    day.project.points().UndoLastPoint();
     const auto [name, before, isPast] = day.undoable.front();
     day.undoable.pop_front();
     if (isPast)

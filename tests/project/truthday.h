@@ -45,6 +45,7 @@ struct TruthDay {
     double scale = 1;
 
     std::map<QString, TruePoint> points;
+    std::pair<QString, TruePoint> deleted; // last
     struct Stored {
         QString name;
         std::optional<TruePoint> before = std::nullopt;

@@ -62,16 +62,26 @@ struct SiteDay : TruthDay {
 
 // ---- What there is
 
-enum Part { Points = 1, Lines = 2, StakingList = 4, Stakes = 8, Surface = 16, NextPoint = 32, Roads = 64, All = 127 };
+enum Part {
+    Points = 1,
+    Lines = 2,
+    StakingList = 4,
+    Stakes = 8,
+    Surface = 16,
+    NextPoint = 32,
+    Roads = 64,
+    Attributes = 128,
+    All = 255
+};
 
-QStringList describePoints(SiteDay &day, bool hasList)
+QStringList describePoints(SiteDay &day, bool hasList, bool hasAttributes)
 {
     QStringList texts;
     for (const CgPoint *point : day.project.points().collection()->points()) {
         const int role = point->getRole();
         const bool isRecorded
             = hasList || role == EnumSurveyRoleType::storedDuringStakeOut || role == EnumSurveyRoleType::controlPoint;
-        const auto attributes = day.coding.attributes().FindRecord(point->getName());
+        const auto attributes = hasAttributes ? day.coding.attributes().FindRecord(point->getName()) : std::nullopt;
         texts
             << (attributes
                        ? QStringLiteral("feature %1 %2 of ").arg(attributes->feature).arg(attributes->values.join(u' '))
@@ -155,7 +165,7 @@ QString describeNextPoint(SiteDay &day)
 
 QString describe(SiteDay &day, int parts)
 {
-    QStringList texts = describePoints(day, parts & StakingList);
+    QStringList texts = describePoints(day, parts & StakingList, parts & Attributes);
     if (parts & Lines)
         texts += describeLines(day);
     if (parts & Stakes)
@@ -349,23 +359,9 @@ void stake(SiteDay &day)
         {.record = staked, .origin = PointOrigin::staked(design->name), .replace = true}, records));
 }
 
-/// On the point's page.
-void typeElevation(SiteDay &day)
-{
-    const auto point = day.project.points().pointRecord(day.anyStored());
-    if (!point)
-        return;
-    PointEntry entry(day.project.points(), day.project.nextPointId());
-    entry.begin(*point, PointOrigin::asBefore());
-    entry.point.z = day.pointAt().z;
-    if (!entry.isElevationFixed())
-        EXPECT_FALSE(entry.replace());
-}
-
 void storeOne(SiteDay &day)
 {
-    constexpr void (*ways[])(SiteDay &)
-        = {measure, measure, shoot, shoot, shootInSets, type, typeElevation, editTexts, stake};
+    constexpr void (*ways[])(SiteDay &) = {measure, measure, shoot, shoot, shootInSets, type, editTexts, stake};
     ways[day.pick(std::size(ways))](day);
 }
 
@@ -482,9 +478,10 @@ void lineTool(SiteDay &day) { useLineTool(day); }
 
 void expectEachStepBack(SiteDay &day)
 {
+    constexpr int parts = All & ~Attributes; // which return with the last step only
     std::vector<QString> states;
     for (int i = 0; i <= day.pick(9); ++i) {
-        const QString before = describe(day, All);
+        const QString before = describe(day, parts);
         const qint64 records = day.project.rawFile().size();
         if (day.pick(2))
             useLineTool(day);
@@ -494,9 +491,9 @@ void expectEachStepBack(SiteDay &day)
             states.push_back(before);
     }
     for (; !states.empty() && !testing::Test::HasFailure(); states.pop_back()) {
-        const QString after = describe(day, All);
+        const QString after = describe(day, parts);
         day.project.points().UndoLastPoint();
-        EXPECT_EQ(describeBeside(states.back(), day, All), states.back().toStdString())
+        EXPECT_EQ(describeBeside(states.back(), day, parts), states.back().toStdString())
             << "after " << qPrintable(after);
     }
 }
@@ -526,6 +523,9 @@ void expectEditOutlivesStepBack(SiteDay &day)
     if (!useLineTool(day))
         return;
     const figure_rec &line = *figures.figures()[std::size_t(day.pick(int(figures.GetFigureCount())))];
+    // A line that the step has changed only goes past the points that are taken back.
+    if (!std::ranges::all_of(line.vertices, [&](const auto &each) { return wasThere.contains(each.point.name); }))
+        return;
     const FigureVertex vertex = line.at(std::size_t(day.pick(int(line.vertices.size()))));
     const int edit = day.pick(day.hasAllTools ? 6 : 5);
     if (edit == 0) {
@@ -655,10 +655,7 @@ void deleteSome(SiteDay &day)
         names << day.anyStored();
     names.removeDuplicates();
     names.removeAll(QString());
-    RawRecords records = day.records();
-    for (const QString &name : names)
-        records.WriteDeletePoint(name);
-    EXPECT_FALSE(day.project.points().DeletePoints(names, records));
+    EXPECT_FALSE(day.project.points().DeletePoints(names));
 }
 
 void rename(SiteDay &day)

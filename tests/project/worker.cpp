@@ -74,6 +74,7 @@ private:
     void announce(const Effect &effect, const LineWork &lines)
     {
         m_nextLines = lines;
+        m_deleted.reset();
         std::printf("b");
         for (const auto &[name, place] : effect) {
             if (place)
@@ -247,13 +248,22 @@ private:
     {
         const QString name = anyName();
         const Effect effect{{name, std::nullopt}};
+        const Deleted deleted{{{name, m_points[name]}}, m_lines, m_tip};
         announce(effect, without(name));
+        m_deleted = deleted;
+        std::erase_if(m_undo, [&name](const auto &step) { return step.first == name; });
         return done(
             m_project.points().DeletePoint(name, false) ? std::nullopt : std::optional(Failure{"not deleted"}), effect);
     }
 
     bool undo()
     {
+        if (const auto deleted = m_deleted) {
+            announce(deleted->back, deleted->lines);
+            m_tip = deleted->tip;
+            m_project.points().UndoLastPoint();
+            return done(std::nullopt, deleted->back);
+        }
         if (m_undo.empty())
             return store();
         const auto [name, before] = m_undo.front();
@@ -271,6 +281,12 @@ private:
     std::mt19937 m_random;
     LineWork m_lines;
     LineWork m_nextLines; // when the change under way is done
+    struct Deleted {
+        Effect back;
+        LineWork lines;
+        QString tip;
+    };
+    std::optional<Deleted> m_deleted; // by the last change
     std::string m_end; // of the line being measured
     std::string m_middle; // of its last arc, as long as that has no end
     QString m_tip; // its last point, also while other things are done

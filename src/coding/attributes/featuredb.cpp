@@ -5,9 +5,7 @@
 #include "foundation/files/smallfile.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
-#include "job/points/laststeps.h"
 #include "job/points/pointstore.h"
-#include "job/renamedpoint.h"
 #include "text_coding_files.h"
 
 #include <QFile>
@@ -114,8 +112,9 @@ void CFeatureDB::settle()
 void CFeatureDB::close()
 {
     ResetSelection();
-    forgetStep();
-    m_history.clear();
+    m_coming.clear();
+    m_former.clear();
+    m_lastStep = 0;
     m_features.clear();
     m_tableOfFeature.clear();
     m_tables.clear();
@@ -127,9 +126,9 @@ CFeatureDB::Holding CFeatureDB::holdingOf(const QString &point) const
 {
     for (const auto &table : m_tables) {
         if (auto record = table->FindRecord(point))
-            return {point, table.get(), std::move(record)};
+            return {table.get(), std::move(record)};
     }
-    return {point};
+    return {};
 }
 
 std::optional<FeatureValues> CFeatureDB::FindRecord(const QString &point) const
@@ -192,20 +191,12 @@ QString CFeatureDB::warningOfDeletion(const QStringList &points) const
     return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(namedPoints(names));
 }
 
-QString CFeatureDB::remarkOnReplacement(const QString &point, const QString &code) const
-{
-    const bool isSettled = m_selection || valuesOfOtherCode(point, code);
-    const QString words = isSettled ? QString() : inWords(point).value_or(QString());
-    return words.isEmpty() ? QString() : CLoadStr(text::AttributesOfReplaced).arg(words);
-}
-
 // The point that is being entered
 
 void CFeatureDB::ResetSelection()
 {
     m_selection.reset();
     m_preparedPoint.clear();
-    m_dropped.clear();
 }
 
 FeatureValues CFeatureDB::defaultsOf(int feature) const
@@ -226,7 +217,7 @@ FeatureValues CFeatureDB::proposal(const QString &point, const QString &code) co
 
 QStringList CFeatureDB::missingValues(const QString &point, const QString &code) const
 {
-    const FeatureValues held = valuesOfOtherCode(point, code) ? defaultsOf(featureOfCode(code)) : proposal(point, code);
+    const FeatureValues held = proposal(point, code);
     return GetFeature(held.feature).missing(held.values);
 }
 
@@ -237,50 +228,24 @@ int CFeatureDB::featureOfCode(const QString &code) const
     return found == m_features.rend() ? FeatureValues::noFeature : int(m_features.rend() - found) - 1;
 }
 
-std::optional<FeatureValues> CFeatureDB::valuesOfOtherCode(const QString &point, const QString &code) const
-{
-    const auto held = m_selection ? m_selection : FindRecord(point); // first, since few points have values
-    if (!held || held->feature == FeatureValues::noFeature)
-        return std::nullopt;
-    const auto stored = m_points.pointRecord(point);
-    const QString before = m_selection ? m_codeOfSelection : stored.value_or(Pnt()).code;
-    if ((!m_selection && !stored) || isSameCode(before, code))
-        return std::nullopt;
-    const int own = featureOfCode(code);
-    const bool isOfCodeBefore = isSameCode(GetFeature(held->feature).code, before);
-    return held->feature != own && (own != FeatureValues::noFeature || isOfCodeBefore) ? held : std::nullopt;
-}
-
 // Following the points
 
 std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
 {
-    forgetStep();
+    m_coming.clear();
     if (!hasTables())
         return std::nullopt;
     auto failure = makeReadyForSelection(news);
-    gatherReturning(news);
-    for (auto point = news.begin(); point != news.end() && !failure; ++point)
+    const bool isLastUndone = !news.empty() && news.front().isUndo && news.front().step == m_lastStep;
+    if (isLastUndone)
+        m_coming = m_former;
+    for (auto point = news.begin(); point != news.end() && !isLastUndone && !failure; ++point)
         failure = followPoint(*point);
     if (!failure && !m_coming.empty())
         failure = writeJournal(news);
     if (failure)
         takeBack();
     return failure;
-}
-
-/// Of the history, which may have all points, only the newest steps are searched.
-void CFeatureDB::gatherReturning(const std::vector<PointNews> &news)
-{
-    QSet<QString> undone;
-    for (const PointNews &point : news) {
-        if (point.isUndo && point.kind == PointNews::Changed)
-            undone << point.name;
-    }
-    for (auto holding = m_history.begin(); holding != m_history.end() && !undone.isEmpty(); ++holding) {
-        if (undone.remove(holding->point))
-            m_returning.insert(holding->point, &*holding);
-    }
 }
 
 /// The library may have changed since the table was made. This comes first, as the step's records have its fields.
@@ -340,32 +305,23 @@ std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
     case PointNews::Changed:
         break;
     }
-    if (point.isUndo) {
-        const Holding *before = m_returning.value(point.name);
-        return before ? give(point.name, *before) : std::nullopt;
-    }
-    if (point.kind == PointNews::Changed && point.canBeUndone()) {
-        m_replaced.push_front(holdingOf(point.name));
-        m_replaced.front().step = point.step;
-    }
     if (m_selection && point.name == m_preparedPoint)
-        return storeSelection(point.name);
-    const bool isEmptied = point.kind == PointNews::Added || m_dropped.contains(point.name);
-    return isEmptied ? give(point.name, {}) : std::nullopt;
+        return storeSelection(point);
+    return point.kind == PointNews::Added ? give(point.name, {}) : std::nullopt;
 }
 
-std::optional<Failure> CFeatureDB::storeSelection(const QString &point)
+std::optional<Failure> CFeatureDB::storeSelection(const PointNews &point)
 {
     if (m_selection->feature == FeatureValues::noFeature)
-        return give(point, {});
+        return give(point.name, {});
     const structFEAT feature = GetFeature(m_selection->feature);
     FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
     // What the office has added to the record stays with a point that is changed.
-    const bool isChanged = std::ranges::count(m_replaced, point, &Holding::point) > 0;
-    TableRecord record = (isChanged ? table.FindRecord(point) : std::nullopt).value_or(table.newRecord());
+    const bool isChanged = point.kind == PointNews::Changed;
+    TableRecord record = (isChanged ? table.FindRecord(point.name) : std::nullopt).value_or(table.newRecord());
     if (auto failure = table.FillRecord(record, feature, m_selection->values))
         return failure;
-    return give(point, {point, &table, record});
+    return give(point.name, {&table, record});
 }
 
 /// Once the step is complete, the point has this record and no other.
@@ -377,7 +333,7 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
     }
     if (!holding.table)
         return std::nullopt;
-    TableRecord record = holding.table->brought(*holding.record);
+    TableRecord record = *holding.record;
     if (auto failure = holding.table->setPoint(record, point))
         return failure;
     m_coming.push_back({holding.table->name(), point, record.bytes()});
@@ -387,16 +343,19 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
 // The step has failed and is told, so a disk that refuses this too needs no word of its own.
 void CFeatureDB::takeBack()
 {
-    forgetStep();
+    m_coming.clear();
     if (commitTables())
         std::ignore = writeJournal({});
 }
 
-void CFeatureDB::forgetStep()
+std::vector<AttributeChange> CFeatureDB::presentOf(std::vector<AttributeChange> changes) const
 {
-    m_coming.clear();
-    m_replaced.clear();
-    m_returning.clear();
+    for (AttributeChange &change : changes) {
+        const FeatureTable *table = tableNamed(change.table);
+        const auto present = table ? table->FindRecord(change.point) : std::nullopt;
+        change.record = present ? present->bytes() : QByteArray();
+    }
+    return changes;
 }
 
 void CFeatureDB::takeOver(const std::vector<AttributeChange> &changes)
@@ -425,31 +384,10 @@ void CFeatureDB::finishStep(const std::vector<PointNews> &news)
         return;
     if (std::ranges::count(news, m_preparedPoint, &PointNews::name) > 0)
         ResetSelection();
-    keepHistory(news);
-    m_history.insert(m_history.begin(), m_replaced.begin(), m_replaced.end());
-    keepLastSteps(m_history);
     const bool isChanged = !m_coming.empty();
-    takeOver(m_coming);
-    forgetStep();
+    m_former = presentOf(m_coming);
+    m_lastStep = news.empty() || news.front().isUndo ? 0 : news.front().step;
+    takeOver(std::exchange(m_coming, {}));
     if (const auto failure = commitTables(); failure && isChanged)
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
-}
-
-/// A step may have as many points as the history.
-void CFeatureDB::keepHistory(const std::vector<PointNews> &news)
-{
-    QSet<QString> deleted, undone;
-    for (const PointNews &point : news) {
-        if (point.kind == PointNews::Deleted)
-            deleted << point.name;
-        else if (point.isUndo)
-            undone << point.name;
-    }
-    eachRenamed(news, [this](const QString &from, const QString &to) {
-        for (Holding &holding : m_history)
-            holding.point = holding.point == from ? to : holding.point;
-    });
-    std::erase_if(m_history, [&](const Holding &holding) { // of what was taken back, only the newest
-        return deleted.contains(holding.point) || undone.remove(holding.point);
-    });
 }

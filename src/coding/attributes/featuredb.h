@@ -4,8 +4,6 @@
 #include "coding/attributes/featuretable.h"
 #include "job/points/pointnews.h"
 
-#include <deque>
-
 class CSvPnts;
 class JobQuestions;
 
@@ -18,9 +16,10 @@ struct FeatureValues {
 };
 
 /// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
-/// of its feature. The record follows the point when that is stored, renamed, deleted or taken back.
-/// Tables that the library does not name, or all when there is none, are exported, but not shown. Their records go with
-/// a point that is deleted or renamed, so that they are right when their library is back.
+/// of its feature. The record goes with the point when that is renamed or deleted; else it stays as it was entered
+/// last. When the last step is taken back, so are the records. Tables that the library does not name, or all when there
+/// is none, are exported, but not shown. Their records go with a point that is deleted or renamed, so that they are
+/// right when their library is back.
 ///
 /// What a step changes goes into a journal before the points take it, and into the tables afterwards. Wherever the
 /// program ends, a point is found with the values that it had or with those that it got, as its own table has it.
@@ -48,9 +47,6 @@ public:
     QStringList incompletePoints() const;
     /// What is stored for that point in any table, for the surveyor; nothing without a record.
     std::optional<QString> inWords(const QString &point) const;
-    /// What another thing with this code gets when it replaces the point. Empty where its own values were entered, and
-    /// where those of the old code are asked about.
-    QString remarkOnReplacement(const QString &point, const QString &code) const;
     /// What goes with these points; empty when nothing does.
     QString warningOfDeletion(const QStringList &points) const;
 
@@ -61,25 +57,15 @@ public:
     FeatureValues defaultsOf(int feature) const;
     /// The one with that code; the last, if there are several.
     int featureOfCode(const QString &code) const;
-    /// What was entered or stored for the point while it had another code, and does not belong to this one. A feature
-    /// that the surveyor chose for a code without one stays until the code has its own.
-    std::optional<FeatureValues> valuesOfOtherCode(const QString &point, const QString &code) const;
     /// The attributes that need a value, and would get none if the point were stored now.
     QStringList missingValues(const QString &point, const QString &code) const;
-    /// The values have passed their checks, and belong to the point for as long as it has this code. With noFeature the
-    /// point loses its record.
-    void SetSelectedFeature(const FeatureValues &entered, const QString &code = {})
-    {
-        m_selection = entered;
-        m_codeOfSelection = code;
-    }
+    /// The values have passed their checks. With noFeature the point loses its record.
+    void SetSelectedFeature(const FeatureValues &entered) { m_selection = entered; }
     /// Whether it would have others than are stored for it.
     bool hasOtherValues(const QString &point) const
     {
         return m_selection && *m_selection != FindRecord(point).value_or(FeatureValues());
     }
-    /// The next step that stores these points takes their values away.
-    void dropValuesOf(const QSet<QString> &points) { m_dropped = points; }
     /// The selection goes with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
@@ -90,27 +76,23 @@ public:
 private:
     /// What a point has in the tables.
     struct Holding {
-        QString point = {};
         FeatureTable *table = nullptr;
         std::optional<TableRecord> record = std::nullopt;
-        std::uint16_t step = 0; // that changed it
     };
 
     void addFeature(structFEAT feature, const QString &projectFolder);
     bool hasTables() const { return !m_tables.empty() || !m_unlistedTables.empty(); }
     Holding holdingOf(const QString &point) const;
     std::vector<TableField> fieldsOf(const FeatureTable &table) const;
-    void gatherReturning(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> makeReadyForSelection(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> followPoint(const PointNews &point);
     [[nodiscard]] std::optional<Failure> followInUnlistedTables(const PointNews &point);
-    [[nodiscard]] std::optional<Failure> storeSelection(const QString &point);
+    [[nodiscard]] std::optional<Failure> storeSelection(const PointNews &point);
     [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
     void finishStep(const std::vector<PointNews> &news);
-    void keepHistory(const std::vector<PointNews> &news);
-    void forgetStep();
     FeatureTable *tableNamed(const QString &name) const;
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
+    std::vector<AttributeChange> presentOf(std::vector<AttributeChange> changes) const;
     void takeOver(const std::vector<AttributeChange> &changes);
     /// The journal goes once the tables have everything.
     [[nodiscard]] std::optional<Failure> commitTables();
@@ -126,13 +108,8 @@ private:
     std::vector<std::unique_ptr<FeatureTable>> m_unlistedTables; // in the folder, but not in the library
 
     std::optional<FeatureValues> m_selection;
-    QString m_codeOfSelection;
     QString m_preparedPoint;
-    QSet<QString> m_dropped; // points that lose their values when they are stored
-    std::deque<Holding> m_history; // of replaced points, for undo; newest first
-    QHash<QString, const Holding *> m_returning; // by the undo under way
-
-    // The step under way
-    std::vector<AttributeChange> m_coming;
-    std::deque<Holding> m_replaced; // joins the history
+    std::vector<AttributeChange> m_coming; // with the step under way
+    std::vector<AttributeChange> m_former; // what the last one has changed, as it was before
+    std::uint16_t m_lastStep = 0;
 };

@@ -43,8 +43,6 @@ public:
     QString valueOf(const TableRecord &record, int field) const;
 
     TableRecord newRecord() const { return m_table.newRecord(); }
-    /// A record that was read before the table got further fields.
-    TableRecord brought(const TableRecord &record) const { return record.inLayout(newRecord().layout()); }
     [[nodiscard]] std::optional<Failure> FillRecord(
         TableRecord &record, const structFEAT &feature, const QStringList &values) const;
     [[nodiscard]] std::optional<Failure> setPoint(TableRecord &record, const QString &point) const;

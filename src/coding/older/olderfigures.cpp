@@ -3,7 +3,6 @@
 #include "coding/older/olderfigurefile.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
-#include "text_answers.h"
 #include "text_coding_files.h"
 
 #include <QDir>
@@ -137,11 +136,8 @@ std::optional<Failure> OlderFigureReader::read(const QString &path, std::vector<
     const OlderFigureFile older
         = path.endsWith(QLatin1String(".fig"), Qt::CaseInsensitive) ? figfile_read(bytes) : binfig_read(bytes);
     const QString title = CLoadStr(text::OlderFiguresTitle);
-    if (!older.isSound
-        && !m_questions.askToDo(title,
-            CLoadStr(text::OlderFiguresDamaged).arg(path, QString::number(older.figures.size())),
-            {text::AnswerGoOn, text::AnswerCancel}))
-        return Failure{CLoadStr(text::OlderFiguresRefused).arg(path)};
+    if (!older.isSound)
+        m_questions.tell(title, CLoadStr(text::OlderFiguresDamaged).arg(path, QString::number(older.figures.size())));
     std::size_t elements = 0;
     for (const OlderFigure &record : older.figures)
         elements += record.elements.size();

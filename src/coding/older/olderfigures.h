@@ -35,8 +35,7 @@ public:
     /// All borrowed.
     OlderFigureReader(const CSvPnts &points, JobQuestions &questions, const FigureProgress &progress);
 
-    /// The surveyor is asked before a damaged file is taken for what it still holds. The vertices have their names
-    /// only.
+    /// Of a damaged file what can still be read, and the surveyor is told. The vertices have their names only.
     [[nodiscard]] std::optional<Failure> read(const QString &path, std::vector<std::unique_ptr<figure_rec>> &figures);
     /// The first names of points that the figures need and the project lacks.
     QStringList missing() const;

@@ -128,31 +128,15 @@ TEST_F(Attributes, FollowTheirPoint)
     EXPECT_EQ(held("1"), "");
     ASSERT_FALSE(store("9", {}));
     EXPECT_EQ(held("9"), "");
-    for (const char *before : {"POLE:Wood", "POLE:Wood", "TREE:2.50|Ольх|T"}) {
+    for (int i = 0; i < 3; ++i) {
         points.UndoLastPoint();
-        EXPECT_EQ(held("9"), before);
+        EXPECT_EQ(held("9"), "POLE:Wood") << "the last step is taken back whole, and what was entered earlier stays";
     }
     EXPECT_TRUE(points.DeletePoint("9", false));
     EXPECT_EQ(held("9"), "");
+    points.UndoLastPoint();
+    EXPECT_EQ(held("9"), "POLE:Wood");
     EXPECT_EQ(answers.told, QStringList());
-}
-
-TEST_F(Attributes, OfManyPointsReturnWithTheirCodes)
-{
-    QStringList names;
-    for (int i = 1; i <= 12; ++i) {
-        names << QString::number(i);
-        ASSERT_FALSE(store(names.back(), {tree, {"2.50", names.back(), "T"}}));
-    }
-    db.dropValuesOf({names.begin(), names.end()});
-    ASSERT_FALSE(changeCodes(points, names, "POLE"));
-    put("20", 5, 5);
-    put("20", 6, 6);
-    EXPECT_EQ(held("1"), "");
-    for (int i = 0; i < 3; ++i)
-        points.UndoLastPoint();
-    for (const QString &name : names)
-        EXPECT_EQ(held(name), "TREE:2.50|" + name.toStdString() + "|T");
 }
 
 TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)
@@ -177,17 +161,6 @@ TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)
     EXPECT_FALSE(points.DeletePoint("1", false));
     EXPECT_EQ(held("1"), "TREE:1.00|Oak|T");
     EXPECT_EQ(held("2"), "");
-}
-
-TEST_F(Attributes, OfAReplacedPointAreNamedWhereNobodyIsAskedAboutThem)
-{
-    ASSERT_FALSE(store("1", {tree, {"1", "Oak", "T"}}));
-    put("2", 0, 0);
-    EXPECT_TRUE(db.remarkOnReplacement("1", {}).contains("Species Oak"));
-    EXPECT_EQ(db.remarkOnReplacement("2", {}), QString());
-    EXPECT_EQ(db.remarkOnReplacement("1", "POLE"), QString()) << "asked about with the code";
-    db.SetSelectedFeature({tree, {"2", "Elm", "T"}});
-    EXPECT_EQ(db.remarkOnReplacement("1", {}), QString()) << "the new one has its own";
 }
 
 TEST_F(Attributes, AreNotInheritedFromAPointThatIsGone)
@@ -306,10 +279,6 @@ TEST_F(Attributes, ATableGrowsWithItsLibrary)
     ASSERT_FALSE(store("2", {pole, {"Steel"}}));
     ASSERT_TRUE(points.DeletePoint("2", false));
     load("$F1\nPOLE,,1,,,,POLES,\n3,Kind,2,2,Wood,0,,Aluminium,0,,\n2,Height,1,9,0,0,\n");
-    put("1", 3, 3); // remembered with the fields of before
-    ASSERT_FALSE(store("3", {0, {"Aluminium", "8.5"}}));
-    points.UndoLastPoint();
-    points.UndoLastPoint();
     EXPECT_EQ(held("1"), "POLE:Wood|");
     ASSERT_FALSE(store("3", {0, {"Aluminium", "8.5"}}));
     EXPECT_EQ(held("2"), "");

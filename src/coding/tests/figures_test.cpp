@@ -66,35 +66,13 @@ TEST_F(Figures, CloseAndReopen)
     EXPECT_EQ(three->status, 0);
 }
 
-// A pond is round, and a terrace may have a smooth front and a straight back.
-TEST_F(Figures, ASmoothLineClosesAsTheSurveyorSays)
+TEST_F(Figures, ALineClosesStraight)
 {
-    const struct {
-        const char *line, *smooth, *straight;
-        int command = NoLineCommand;
-    } rows[] = {
-        {"1~2~3", "1~2~3~1", "1~2~3-1"},
-        {"1~2-3~4", "1~2-3~4~1", "1~2-3~4-1"},
-        {"1~2~3~1", "1~2~3~1", ""},
-        {"1-2~3", "1-2~3-1", ""},
-        {"1~2-3", "1~2-3-1", ""},
-        {"1~2-(3-4", "1~2-(3-4-1", ""},
-        {"1~2~3", "1~2~3~1", "", DrawSpline},
-        {"1~2~3", "1~2~3-1", "", DrawLine},
-        {"1~2-(3", "1~2-(3-1", "", DrawSpline},
-    };
-    for (const auto &[line, smooth, straight, command] : rows) {
-        const bool isAsked = *straight;
-        for (const char *closed : {smooth, straight}) {
-            if (!*closed)
-                continue;
-            SCOPED_TRACE(closed);
-            answers.yes = closed == smooth;
-            ASSERT_TRUE(figures.CloseFigure(*draw(line), command));
-            EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + closed));
-            EXPECT_EQ(std::exchange(answers.asked, {}).size(), isAsked);
-            figures.DeleteFigure(*figures.figures().front());
-        }
+    for (const auto &[line, closed] : {std::pair("1~2~3", "1~2~3-1"), {"1-2~3", "1-2~3-1"}, {"1~2~3~1", "1~2~3~1"},
+             {"1~2-(3-4", "1~2-(3-4-1"}, {"1~2-(3", "1~2-(3-1"}}) {
+        ASSERT_TRUE(figures.CloseFigure(*draw(line)));
+        EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + closed));
+        figures.DeleteFigure(*figures.figures().front());
     }
 }
 
@@ -162,17 +140,17 @@ TEST_F(Figures, LoseSeveralPointsAtOnce)
     EXPECT_TRUE(figures.warningOfDeletion({"8"}).contains("KERB:2. To measure")) << "the whole line goes";
     EXPECT_EQ(figures.warningOfDeletion({"7", "8"}), "") << "as the surveyor wants it";
     figures.DeleteFigure(*figures.figures().back());
-    ASSERT_FALSE(points.DeletePoints({"2", "5"}, points.raw().records()));
+    ASSERT_FALSE(points.DeletePoints({"2", "5"}));
     const QStringList left("KERB:2 3-4");
     EXPECT_EQ(drawn(), left);
     put("5", 500, 500);
     EXPECT_EQ(drawn(), left) << "another point of that name";
     // What a step has cut off also follows the rest of the step.
     draw("A-B-C-D");
-    ASSERT_FALSE(points.DeletePoints({"B", "C", "D"}, points.raw().records()));
+    ASSERT_FALSE(points.DeletePoints({"B", "C", "D"}));
     EXPECT_EQ(drawn(), left);
     draw("E-F-G-H-I-J-K-L");
-    ASSERT_FALSE(points.DeletePoints({"G", "J"}, points.raw().records()));
+    ASSERT_FALSE(points.DeletePoints({"G", "J"}));
     QStringList pieces = drawn();
     pieces.sort();
     EXPECT_EQ(pieces, QStringList({"KERB:2 3-4", "KERB:3 E-F", "KERB:4 H-I", "KERB:5 K-L"})) << "numbered as it ran";
@@ -278,10 +256,11 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     figures.SetActiveFigure(draw("6-7")->id);
     for (const char *name : {"8", "9"})
         put(name, 70, QString(name).toInt(), undefined, {DrawLine, figures.activeFigure()->id});
-    ASSERT_FALSE(points.DeletePoints({"6", "7"}, points.raw().records()));
+    ASSERT_FALSE(points.DeletePoints({"6", "7"}));
     points.UndoLastPoint();
     points.UndoLastPoint();
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1"));
+    EXPECT_EQ(drawn(), QStringList({"KERB:1 1", "KERB:2 6-7-8"}));
+    figures.DeleteFigure(*figures.FindFigureById(2));
     // Out of the middle of the line being measured: its end goes on.
     draw("1-2-3-4-5");
     figures.SetActiveFigure(2);
@@ -307,7 +286,7 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
         void takeBack() override { }
     } refusal(figures);
     points.setFollower(&refusal);
-    EXPECT_TRUE(points.DeletePoints({"3", "1"}, points.raw().records()));
+    EXPECT_TRUE(points.DeletePoints({"3", "1"}));
     EXPECT_EQ(drawn(), before);
     EXPECT_TRUE(points.RenamePoint("3", "7"));
     EXPECT_EQ(drawn(), before);
@@ -349,7 +328,7 @@ TEST_F(Figures, LinesOutliveARefusedDeletionThatTheTableCouldNotTakeBack)
         void takeBack() override { }
     } medium(figures);
     points.setFollower(&medium);
-    EXPECT_TRUE(points.DeletePoints({"3"}, points.raw().records()));
+    EXPECT_TRUE(points.DeletePoints({"3"}));
     EXPECT_EQ(answers.told.size(), 1);
     ASSERT_TRUE(QFile::exists(table() + ".undo"));
     for (const char *ending : {".dbf", ".cpg", ".dbf.undo"})
@@ -405,7 +384,7 @@ TEST_F(Figures, LinesOutliveAnInterruptedStep)
     };
     for (const char *name : {"3", "9", "11"}) {
         SCOPED_TRACE(name);
-        EXPECT_TRUE(points.DeletePoints({name}, points.raw().records()));
+        EXPECT_TRUE(points.DeletePoints({name}));
         EXPECT_EQ(afterwards(), before);
         EXPECT_TRUE(points.RenamePoint(name, "7"));
         EXPECT_EQ(afterwards(), before);

@@ -131,16 +131,14 @@ TEST_F(OlderFigures, AStoredNameIsFoundAndOneThatCannotBeStoredIsExplained)
     EXPECT_TRUE(answers.told.back().endsWith(points.CheckPointName("B")->text + "\n\"B\""));
 }
 
-TEST_F(OlderFigures, ADamagedFileLeavesNoTableUnlessTheSurveyorTakesWhatIsLeft)
+TEST_F(OlderFigures, OfADamagedFileWhatIsLeftIsTakenAndTold)
 {
     for (const auto &[ending, format] : {std::pair{".fig", Fig}, {".qm2", Qm2}, {".qm2", OlderQm2}}) {
         SCOPED_TRACE(format);
-        answers.yes = false;
-        EXPECT_TRUE(convert(ending, sample(format).chopped(30)));
-        EXPECT_FALSE(QFile::exists(table()));
-        answers.yes = true;
-        ASSERT_FALSE(figures.Open(table(), figuresKey));
+        answers.told.clear();
+        ASSERT_FALSE(convert(ending, sample(format).chopped(30)));
         EXPECT_EQ(drawn(), sampleFigures.first(1));
+        EXPECT_TRUE(answers.told.value(0).contains("damaged. 1 lines")) << answers.told.value(0).toStdString();
     }
 }
 

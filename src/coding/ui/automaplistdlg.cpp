@@ -62,9 +62,9 @@ AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code)
 }
 
 bool isNewCodeSettled(
-    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, CodeLetters &known)
+    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, QStringList &leftOut)
 {
-    if (code.isEmpty() || codes.hasFeature(code) || known.contains(code))
+    if (code.isEmpty() || codes.hasFeature(code) || leftOut.contains(code))
         return true;
     CPrompt question(title);
     question.SetOkButton(CLoadStr(text::UnknownCodeAdd));
@@ -72,7 +72,7 @@ bool isNewCodeSettled(
     question.SetCancelButton(CLoadStr(text::AnswerCorrect));
     const int answer = question.PromptWithExtraButton(newCodeQuestion(code, codes, points));
     if (answer == CPrompt::Extra)
-        known.insert(code, code);
+        leftOut << code;
     return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
 }
 
@@ -82,7 +82,6 @@ CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const 
       m_points(points),
       m_rows(new CodeRows(codes.automap(), this)),
       m_field(new CEditEx),
-      m_completion(*m_field),
       m_grid(new GridView(m_rows))
 {
     SetTitle(CLoadStr(text::CodeListTitle));
@@ -226,11 +225,9 @@ void CDlgAutomapList::AutoComplete(const QString &text)
 
 bool CDlgAutomapList::CheckTypedCode()
 {
-    if (!asksForNewCodes)
-        return true;
-    m_completion.settle(title(), knownLetters);
-    return isNewCodeSettled(
-        m_codes, m_points, CLoadStr(text::UnknownCodeTitle), code(), text::UnknownCodeUse, knownLetters);
+    return !asksForNewCodes
+        || isNewCodeSettled(
+            m_codes, m_points, CLoadStr(text::UnknownCodeTitle), code(), text::UnknownCodeUse, codesLeftOut);
 }
 
 void CDlgAutomapList::OnOK()

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "coding/ui/codecompletion.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <optional>
@@ -21,7 +20,7 @@ AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code);
 /// Whether to add a code that the list lacks is asked once. `use` is the text for leaving it out. False: the surveyor
 /// wants another code.
 bool isNewCodeSettled(
-    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, CodeLetters &known);
+    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, QStringList &leftOut);
 
 /// The project's codes: one is typed, with completion, or tapped. Codes are made, changed and deleted here too.
 class CDlgAutomapList : public CXGDialog {
@@ -34,7 +33,7 @@ public:
     QString code() const;
 
     bool asksForNewCodes = true;
-    CodeLetters knownLetters; // grows with the answers
+    QStringList codesLeftOut; // grows with the answers
     bool showsUsedOnly = false; // the surveyor may change it
 
 protected:
@@ -64,7 +63,6 @@ private:
     bool m_isSelecting = false; // it is not the surveyor who selects a row
     CodeRows *m_rows;
     CEditEx *m_field;
-    CodeCompletion m_completion;
     GridView *m_grid;
     CBtn *m_edit = nullptr;
     CBtn *m_delete = nullptr;

@@ -1,7 +1,5 @@
 #include "coding/ui/featuredlg.h"
 
-#include "foundation/somenames.h"
-#include "text_answers.h"
 #include "text_coding_files.h"
 #include "text_coding_ui.h"
 #include "uikit/ui/controls/comboex.h"
@@ -12,81 +10,21 @@
 
 #include <algorithm>
 
-namespace {
-
-/// True when the surveyor gives up values that belong to a code which the point had before.
-bool dropsValuesOfOtherCode(CFeatureDB &library, const QString &point, const QString &code)
-{
-    const auto values = library.valuesOfOtherCode(point, code);
-    if (!values)
-        return false;
-    const structFEAT feature = library.GetFeature(values->feature);
-    const QString question = CLoadStr(text::AttributesOfOtherCode).arg(feature.code, feature.inWords(values->values));
-    const bool isDropped = CPrompt(CLoadStr(text::AttributesOfPoint) + point)
-                               .AskYesNo(question, 0, {}, CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
-        == 1;
-    library.SetSelectedFeature(isDropped ? FeatureValues() : *values, code);
-    return isDropped;
-}
-
-void offerToDropValuesOf(CFeatureDB &library, QStringList points)
-{
-    sortNames(points);
-    if (!points.isEmpty()
-        && CPrompt(CLoadStr(text::AttributesTitle))
-                .AskYesNo(CLoadStr(text::AttributesOfOtherCodes).arg(namedPoints(points)), 0, {},
-                    CLoadStr(text::AnswerRemove), CLoadStr(text::AnswerKeep))
-            == 1)
-        library.dropValuesOf({points.begin(), points.end()});
-}
-
-} // namespace
-
 void EditAttributes(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent)
 {
     if (!library.isLoaded() || point.isEmpty())
         return;
-    const bool isAnew = dropsValuesOfOtherCode(library, point, code);
-    const FeatureValues shown
-        = isAnew ? library.defaultsOf(library.featureOfCode(code)) : library.proposal(point, code);
-    CFeatureDlg(library, point, code, shown, parent).DoModal();
+    CFeatureDlg(library, point, code, parent).DoModal();
 }
 
-void PrepareAttributes(CFeatureDB &library, const QString &point, const QString &code)
-{
-    dropsValuesOfOtherCode(library, point, code);
-    library.PrepareAttributes(point);
-}
-
-void PrepareAttributes(CFeatureDB &library, const QHash<QString, QString> &codes)
-{
-    library.ResetSelection();
-    QStringList points;
-    for (const auto &[point, code] : codes.asKeyValueRange())
-        if (library.valuesOfOtherCode(point, code))
-            points << point;
-    offerToDropValuesOf(library, points);
-}
-
-void PrepareAttributes(CFeatureDB &library, const QStringList &points, const QString &code)
-{
-    library.ResetSelection();
-    QStringList holders;
-    std::ranges::copy_if(points, std::back_inserter(holders),
-        [&](const QString &point) { return library.valuesOfOtherCode(point, code).has_value(); });
-    offerToDropValuesOf(library, holders);
-}
-
-CFeatureDlg::CFeatureDlg(
-    CFeatureDB &library, const QString &point, const QString &code, const FeatureValues &shown, QWidget *parent)
+CFeatureDlg::CFeatureDlg(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent)
     : CXGDialog(parent),
-      m_library(library),
-      m_code(code)
+      m_library(library)
 {
     SetTitle(CLoadStr(text::AttributesOfPoint) + point);
     SetHelpPage(QStringLiteral("feature_attributes.htm"));
     SetOkButton(CLoadStr(text::CodeListUse));
-    fill(shown);
+    fill(library.proposal(point, code));
 }
 
 void CFeatureDlg::FillCodeCombo(int selected)
@@ -162,6 +100,6 @@ void CFeatureDlg::OnOK()
         }
         entered.values << cell.value();
     }
-    m_library.SetSelectedFeature(entered, m_code);
+    m_library.SetSelectedFeature(entered);
     CXGDialog::OnOK();
 }

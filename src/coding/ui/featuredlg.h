@@ -8,20 +8,11 @@ class CComboEx;
 /// Lets the surveyor fill in the attributes of a point. They are stored with the point (PrepareAttributes).
 void EditAttributes(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent);
 
-/// Before the point is stored with this code: its values go with it. Those of another code only go after a question.
-void PrepareAttributes(CFeatureDB &library, const QString &point, const QString &code);
-
-/// Before many points are stored at once, by their names with their codes. Afterwards with none.
-void PrepareAttributes(CFeatureDB &library, const QHash<QString, QString> &codes);
-/// Before many points are stored that all get this code.
-void PrepareAttributes(CFeatureDB &library, const QStringList &points, const QString &code);
-
 /// The feature of a point, and a field for each of its attributes. Cancel leaves what was entered before.
 class CFeatureDlg : public CXGDialog {
 public:
     /// The library is borrowed.
-    CFeatureDlg(
-        CFeatureDB &library, const QString &point, const QString &code, const FeatureValues &shown, QWidget *parent);
+    CFeatureDlg(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent);
 
     bool hasOpenEdit() const override;
 
@@ -40,7 +31,6 @@ private:
     Cell addCell(const structATTR &attribute, const QString &value);
 
     CFeatureDB &m_library;
-    QString m_code;
     CComboEx *m_feature = nullptr;
     CForm *m_form = nullptr;
     std::vector<Cell> m_cells;

@@ -57,34 +57,9 @@ int PointOrigin::surfaceUse() const
     return isGround ? EnumDTMAttributeType::determinebyfeature : EnumDTMAttributeType::donotinclude;
 }
 
-PointOrigin::Elevation PointOrigin::elevationOf(int role, int surfaceUse)
-{
-    const bool isOfOther = role == Role::calculated && surfaceUse == EnumDTMAttributeType::donotinclude;
-    return isOfOther ? OfOther : OfGround;
-}
-
 bool PointOrigin::isOfTheField(int role)
 {
     return role == Role::measured || role == Role::calculated || role == Role::storedDuringStakeOut;
-}
-
-PointOrigin::Purpose PointOrigin::purpose() const
-{
-    switch (m_kind) {
-    case Aside:
-        return ForAnother;
-    case Leg:
-        return NextStation;
-    case Staked:
-        return Stake;
-    case Station:
-        return FreeStation;
-    case Designed:
-    case Computed:
-        return PlanPoint;
-    default:
-        return Detail;
-    }
 }
 
 bool PointOrigin::joinsLine() const { return rule().joinsLine; }

@@ -9,9 +9,8 @@
 /// for a single point.
 class PointOrigin {
 public:
-    /// OfOther: borrowed from another point, aloft, or at the instrument's axis. OffGround: computed, as the place is,
-    /// but between points that are no ground.
-    enum Elevation : std::uint8_t { OfGround, OfOther, OffGround };
+    /// OfOther: borrowed from another point, aloft, or at the instrument's axis.
+    enum Elevation : std::uint8_t { OfGround, OfOther };
 
     /// For its own sake: the line that is being drawn takes it.
     static PointOrigin measured(Elevation elevation) { return {Measured, elevation}; }
@@ -44,13 +43,6 @@ public:
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
 
-    /// The surveyor has typed the elevation.
-    PointOrigin withOwnElevation() const
-    {
-        PointOrigin origin = *this;
-        origin.m_elevation = OfGround;
-        return origin;
-    }
     /// The instrument will stand there next.
     PointOrigin asNextStation() const { return {Leg, m_elevation}; }
 
@@ -60,19 +52,11 @@ public:
     /// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides. 0 leaves a stored point its
     /// own.
     int surfaceUse() const;
-    /// Whose elevation a stored point has, as far as its role and its surface use tell: one that was only computed in
-    /// the plan is left out of surfaces.
-    static Elevation elevationOf(int role, int surfaceUse);
     /// Points of this role were measured, or computed from what was: a mean of double measurements is as good as each
     /// of them.
     static bool isOfTheField(int role);
-    /// Whether it joins the line that is being drawn, and takes the line's code. The line goes on after any other
-    /// point.
+    /// Whether it joins the line that is being drawn. The line goes on after any other point.
     bool joinsLine() const;
-    /// A code is handed on to the next point of the same purpose: neither a stake nor a station nor a check nor a
-    /// corner of a plan is another tree.
-    enum Purpose { Detail, ForAnother, NextStation, Stake, FreeStation, PlanPoint, PurposeCount };
-    Purpose purpose() const;
     /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
     /// points.
     bool movesNextName() const;
@@ -87,8 +71,6 @@ public:
     bool isAdjusted() const { return m_kind == Adjusted; }
     /// With a whole file.
     bool isImported() const { return m_kind == Imported; }
-    /// By the surveyor, who has typed what is another now.
-    bool isEdited() const { return m_kind == Edited; }
     /// The points that it was computed from.
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
     /// The point that it stakes out; empty for none.

@@ -158,10 +158,6 @@ bool CoordinateImport::convert(CoordinateLine &line) const
 /// The last line of a name holds.
 void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, ImportPlan &plan) const
 {
-    if (before.getCode() == point.code)
-        plan.newCodes.remove(before.getName());
-    else
-        plan.newCodes.insert(before.getName(), point.code);
     const Pnt known = before.NewPnt();
     const bool wasMoved = plan.moved.remove(known.name), isMoved = !isAtPlace(known, point);
     if (isOfTheField(before))

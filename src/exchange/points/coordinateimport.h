@@ -40,7 +40,6 @@ struct ImportPlan {
     std::optional<Pnt> firstPoint = {};
     QHash<QString, Moved> moved = {}; // by their names; only where points are replaced do they get the new places
     qint64 measured = 0; // those of them that were measured here
-    QHash<QString, QString> newCodes = {}; // by the names of replaced points that have another one so far
     bool isCancelled = false;
 };
 

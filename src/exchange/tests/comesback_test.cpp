@@ -48,7 +48,7 @@ struct Day : OpenProject {
         project.settings().featureLibrary = file("library.txt");
         project.SaveProjectIni();
         reopen();
-        coding.attributes().SetSelectedFeature({0, {"2.25"}}, "TREE");
+        coding.attributes().SetSelectedFeature({0, {"2.25"}});
         coding.attributes().PrepareAttributes("9");
         EXPECT_FALSE(coding.codes().addToList("TREE"));
         point("9", 5, 5, 95.75, "TREE", "oak");

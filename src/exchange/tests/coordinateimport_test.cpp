@@ -174,14 +174,6 @@ TEST_F(CoordinateExchange, AListWithLevelledHeightsLeavesMeasuredPointsWhereThey
     open("shot,10.02,0.01,\n"); // a registry's, without heights
     EXPECT_EQ(run({.replaces = true}), 1);
     EXPECT_TRUE(project.read("site.raw").contains("--KeptElevation,PNshot\n--QM:Replace,PNshot\nSP,PNshot,N 10.0200"));
-    Pnt edited = *points.pointRecord("shot");
-    edited.y = 10.03;
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = edited, .origin = PointOrigin::asBefore(), .replace = true}));
-    EXPECT_TRUE(project.read("site.raw").contains("--KeptElevation,PNshot\n--QM:Replace,PNshot\nSP,PNshot,N 10.0300"));
-    edited.z += 0.02;
-    edited.y = 10.04;
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = edited, .origin = PointOrigin::asBefore(), .replace = true}));
-    EXPECT_EQ(project.read("site.raw").count("--KeptElevation,PNshot"), 2) << "typed, too";
 }
 
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
@@ -189,7 +181,6 @@ TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
     project.add("1", 1, 1, 9, "TREE", "oak");
     project.add("2", 1, 1, 9, "TREE", "elm");
     open("1,5,6,7\n2,5,6,7,POLE\n3,5,6,7,POST\n");
-    EXPECT_EQ(import.plan({.replaces = true}).newCodes, (QHash<QString, QString>{{"2", "POLE"}}));
     EXPECT_EQ(run({.replaces = true}), 3);
     const Pnt moved = points.pointRecord("1").value();
     EXPECT_EQ(moved.code + moved.note, "TREEoak");

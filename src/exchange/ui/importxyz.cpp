@@ -1,6 +1,5 @@
 #include "exchange/ui/importxyz.h"
 
-#include "coding/ui/featuredlg.h"
 #include "exchange/fileunit.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/pointlayouts.h"
@@ -254,13 +253,10 @@ void CDlgImportXYZ::ImportFile(qint64 upToLine, const QString &news)
 {
     CoordinateImport::Result result;
     std::optional<Failure> failure;
-    CFeatureDB &attributes = m_desk.coding.attributes();
-    PrepareAttributes(attributes, m_plan.newCodes);
     {
         PatientProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
         failure = m_import.run(options(), result, upToLine, std::ref(progress));
     }
-    PrepareAttributes(attributes, {});
     m_stored = result.stored;
     if (failure) {
         CPrompt(title()).ShowMessage(failure->text);

@@ -41,7 +41,6 @@ public:
         return OtherName;
     }
     bool isCodeMeant(const QString &) override { return true; }
-    void settleAttributes(const QString &, const QString &) override { }
 };
 
 /// False: it is left to the page. A series has none.
@@ -111,9 +110,9 @@ Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const Top
     const auto firstOf = [](const QString &wanted, const QString &own, const QString &usual) {
         return !wanted.isEmpty() ? wanted : !own.isEmpty() ? own : usual;
     };
-    Pnt point(reading.place);
-    point.name = firstOf(options.name, reading.name, topo.pointId());
-    point.code = firstOf(options.code, reading.code, topo.codeFor(options.origin));
+    Pnt point = topo.nextPoint(reading.place);
+    point.name = firstOf(options.name, reading.name, point.name);
+    point.code = firstOf(options.code, reading.code, point.code);
     return point;
 }
 
@@ -130,7 +129,7 @@ std::optional<StoredReading> storeReading(
     if (!isQuick && (options.isInSeries || !storeByDialog(desk, instrument, stored, options)))
         return std::nullopt;
     if (isQuick)
-        sayStored(topo, stored.point.name);
+        PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(stored.point.name));
     // A method's own height is not the pole's, and the pole may have another one since its shot was taken.
     const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)
         || (reading.shot && stored.reading.shot->targetHeight == reading.shot->targetHeight);

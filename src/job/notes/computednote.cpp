@@ -15,8 +15,6 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
         // Earlier versions told in how far the point rests on each.
         if (const QString key = field.left(2); key.endsWith(u'P') || key.endsWith(u'M'))
             note.bases << field.sliced(2).trimmed();
-        note.borrowsElevation |= field == u"BE1";
-        note.isOffGround |= field == u"OG1";
     }
     return note;
 }
@@ -30,10 +28,6 @@ void writeComputedNote(RawWriter &records, const ComputedNote &note)
             fields << "FP" + inRecord(base);
     }
     fields.removeDuplicates();
-    if (note.borrowsElevation && !fields.isEmpty())
-        fields << QStringLiteral("BE1");
-    if (note.isOffGround && !fields.isEmpty())
-        fields << QStringLiteral("OG1");
     for (qsizetype first = 0; first < fields.size(); first += mostInLine)
         records.WriteComment("Computed,PN" + inRecord(note.point.trimmed()) + u','
             + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));

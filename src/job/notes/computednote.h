@@ -13,8 +13,6 @@ class RawWriter;
 struct ComputedNote {
     QString point;
     QStringList bases;
-    bool borrowsElevation = false; ///< that of another point, as only the plan was computed: "BE1"
-    bool isOffGround = false; ///< its elevation was computed, too, but between points that are no ground: "OG1"
 
     /// Nothing for another record.
     static std::optional<ComputedNote> read(QByteArrayView record);

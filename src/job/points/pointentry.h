@@ -55,11 +55,8 @@ public:
         int figureCommand = 0);
     bool has(int flag) const { return m_flags & flag; }
     bool isStored() const { return point.id != 0; }
-    /// Measured and computed coordinates are not typed over.
+    /// Only typed coordinates are typed over.
     bool isPlaceFixed() const;
-    /// Nor are their elevations. But a point that was computed in the plan has none, or that of another point, and may
-    /// get the one of a design.
-    bool isElevationFixed() const;
 
     Pnt point;
     PointOrigin origin = PointOrigin::typed();
@@ -69,8 +66,6 @@ public:
 
     /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
     std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
-
-    bool keepsElevation = false; // of the point that it replaces, with its part in surfaces
 
     /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
     [[nodiscard]] std::optional<Failure> check() const;
@@ -83,23 +78,16 @@ public:
     NameVerdict ValidateName(const QString &name, const PointNameRules &rules, bool isNew) const;
 
     PointToStore toStore() const;
-    /// Stores what was corrected of a stored point.
-    [[nodiscard]] std::optional<Failure> replace() const;
     /// Words the records that tell how a point came to be.
     using Records = std::function<void(RawWriter &records, const Pnt &point)>;
 
 private:
     bool isTyped() const;
-    int roleBeforeMarks() const;
-    Pnt placed() const;
     void takeStored(const CgPointQM *stored);
-    bool isElevationOpen(int role) const;
 
     CSvPnts &m_points;
     const NextPointId &m_nextName;
     int m_flags = 0;
     int m_proposedGeometry = 0; // another one is the surveyor's choice
     bool m_wasTyped = true; // before he chose another role
-    bool m_isElevationKept = true;
-    double m_givenElevation = undefined;
 };

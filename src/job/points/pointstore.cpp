@@ -34,12 +34,6 @@ bool isSamePlace(const CgPointQM &a, const CgPointQM &b)
         .IsNear({b.getEasting(), b.getNorthing(), b.getElevation()}, tablePrecision);
 }
 
-bool isOnlyLifted(const CgPointQM &before, const CgPointQM &after)
-{
-    const Pnt was(before.getEasting(), before.getNorthing(), 0);
-    return was.IsNear({after.getEasting(), after.getNorthing(), 0}, tablePrecision) && !isSamePlace(before, after);
-}
-
 /// By a list, or by whoever types the point again.
 bool isGivenOver(const PointToStore &point, const CgPointQM &before)
 {
@@ -54,11 +48,10 @@ bool isLevelled(const PointToStore &point, const CgPointQM &before)
         && !isAtElevation(before.NewPnt(), point.record);
 }
 
-/// It still tells the elevation, as of a boundary stone with official coordinates. So it does once these are corrected.
+/// It still tells the elevation, as of a boundary stone with official coordinates.
 bool isPlacedInPlan(const PointToStore &point, const CgPointQM &before)
 {
-    const bool isCorrected = point.origin.isEdited() && !before.hasGeodetic();
-    return (point.keepsElevation || isGivenOver(point, before) || isCorrected) && isDefined(point.record.z)
+    return (point.keepsElevation || isGivenOver(point, before)) && isDefined(point.record.z)
         && isAtElevation(before.NewPnt(), point.record) && !isAtPlaceInPlan(before.NewPnt(), point.record);
 }
 
@@ -265,7 +258,7 @@ bool CSvPnts::MakeUniqueName(QString &name) const
 // Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
 // the next opening takes the records back.
 std::optional<Failure> CSvPnts::change(
-    const Change &change, const RawRecords *records, const std::function<void()> &whenWritten)
+    const Change &change, const RawRecords *records, const std::function<void()> &whenWritten, bool isReturn)
 {
     if (!m_points || !m_points->isProjectSet())
         return Failure{CLoadStr(text::PointTableClosed)};
@@ -279,13 +272,14 @@ std::optional<Failure> CSvPnts::change(
     m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;
     m_stepRecent.clear();
+    m_deletion = {};
     m_outlived.clear();
     m_lastListed = -1;
     m_points->beginStep();
     auto failure = change(news);
-    const bool writesRecords = !failure && records && !records->isEmpty();
+    const bool writesRecords = !failure && (isReturn || (records && !records->isEmpty()));
     if (writesRecords)
-        failure = m_raw.beginStep(*records, witnessOf(news));
+        failure = isReturn ? m_raw.reopenStep() : m_raw.beginStep(*records, witnessOf(news));
     const bool hasRecords = writesRecords && !failure;
     if (whenWritten)
         whenWritten();
@@ -301,7 +295,7 @@ std::optional<Failure> CSvPnts::change(
         if (isFollowed)
             m_follower->takeBack();
     }
-    if (hasRecords && failure)
+    if (hasRecords && failure.has_value() != isReturn)
         m_raw.TakeBack();
     else if (hasRecords)
         m_raw.endStep();
@@ -420,25 +414,14 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
-    // Whoever types a control point or a stake again, or imports it, tells no more than its place, and so does who
-    // measures a stake again. A metre off it is another mark.
-    const bool isSameMark = existing && !isCorrected
-        && dist(existing->NewPnt(), after->NewPnt()) < m_job.units.ConvertDistance(1, unit::Metre, unit::Display);
-    const auto isStill
-        = [&](int role, int givenRole) { return isSameMark && existing->getRole() == role && given.role == givenRole; };
-    const bool isStillStake = isStill(EnumSurveyRoleType::storedDuringStakeOut, EnumSurveyRoleType::measured);
-    if ((given.role || isWhole) && !isStillStake && !(isLevelled && given.role == EnumSurveyRoleType::userEnteredPoint)
-        && !isStill(EnumSurveyRoleType::controlPoint, EnumSurveyRoleType::userEnteredPoint))
+    // Whoever types or imports a point again says where it is, and nothing against what was said of it before.
+    const bool tellsPlace = existing && !isCorrected
+        && (given.role == EnumSurveyRoleType::null || given.role == EnumSurveyRoleType::userEnteredPoint);
+    const bool keepsRole = tellsPlace && (isLevelled || existing->getRole() == EnumSurveyRoleType::controlPoint);
+    if ((given.role || isWhole) && !keepsRole)
         after->setRole(given.role);
-    // Nor does a corrected place change what the surveyor has said of the ground. Only a computed height was none.
-    const auto isStillSaid = [&](int surfaceUse) {
-        return existing && !isCorrected && existing->getDTMAttribute() == surfaceUse
-            && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature
-            && given.role != EnumSurveyRoleType::measured;
-    };
-    const bool isStillOut = isSameMark && isStillSaid(EnumDTMAttributeType::donotinclude)
-        && existing->getRole() != EnumSurveyRoleType::calculated;
-    if ((given.dtmAttribute || isWhole) && !isStillSaid(EnumDTMAttributeType::ground) && !isStillOut && !isStillStake)
+    const bool keepsSurfaceUse = tellsPlace && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature;
+    if ((given.dtmAttribute || isWhole) && !keepsSurfaceUse)
         after->setDTMAttribute(given.dtmAttribute);
     if (given.zone > 0 || (isWhole && given.zone != after->getZoneNumber()))
         after->setZoneNumber(given.zone);
@@ -520,8 +503,7 @@ std::optional<Failure> CSvPnts::store(
     if (changes) { // the staking list is in no record
         changes->push_back(changeOf(existing, *after));
         changes->back().keepsElevation = existing && isPlacedInPlan(point, *existing);
-        changes->back().isLifted = existing
-            && (isLevelled(point, *existing) || (point.origin.isEdited() && isOnlyLifted(*existing, *after)));
+        changes->back().isLifted = existing && isLevelled(point, *existing);
     }
     // The page of a stored point offers its role.
     const bool isRoleChosen
@@ -552,13 +534,8 @@ std::optional<Failure> CSvPnts::store(
 static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords records)
 {
     const QList<QByteArray> given = records.takeLines(0);
-    for (const PointToStore &point : points) {
-        writeComputedNote(records,
-            {.point = point.record.name,
-                .bases = point.origin.bases(),
-                .borrowsElevation = point.origin.elevation() == PointOrigin::OfOther,
-                .isOffGround = point.origin.elevation() == PointOrigin::OffGround});
-    }
+    for (const PointToStore &point : points)
+        writeComputedNote(records, {.point = point.record.name, .bases = point.origin.bases()});
     for (const QByteArray &line : given)
         records.putLine(line);
     return records;
@@ -800,24 +777,29 @@ std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNew
     CgPointQM *point = FindPoint(name);
     if (!point)
         return problem(text::PointUnknown, name);
-    news.push_back({.name = name, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Deleted});
+    news.push_back({.name = name,
+        .before = stateOf(*point),
+        .role = point->getRole(),
+        .kind = PointNews::Deleted,
+        .step = m_lastStep});
+    m_deletion.points.push_back(std::make_unique<CgPointQM>(m_points.get()));
+    m_deletion.points.back()->Assign(*point);
     return m_points->RemovePoint(*point);
 }
 
-std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names, const RawRecords &deletions)
+std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
 {
-    RawRecords records = deletions;
-    const QList<QByteArray> lines = records.takeLines(0);
+    RawRecords records = m_raw.records();
     for (const QString &name : names) {
         if (const CgPointQM *point = FindPoint(name))
             records.putLine(StoredNote::of(*point).line());
+        records.WriteDeletePoint(name);
     }
-    for (const QByteArray &line : lines)
-        records.putLine(line);
     const auto failure = change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
             storing.expect(recordsOfEdit * std::size_t(names.size()));
+            m_deletion.step = nextStep();
             for (const QString &name : names) {
                 storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
                 if (auto failure = remove(name, news))
@@ -850,9 +832,7 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
 {
     if (warn && !maySetUpGo(name, CLoadStr(text::DeletePointTitle)).value_or(true))
         return false;
-    RawRecords records = m_raw.records();
-    records.WriteDeletePoint(name);
-    const auto failure = DeletePoints({name}, records);
+    const auto failure = DeletePoints({name});
     if (failure)
         m_questions.tell(CLoadStr(text::DeletePointTitle), failure->text);
     return !failure;

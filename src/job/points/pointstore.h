@@ -114,7 +114,8 @@ public:
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.
     bool DeletePoint(const QString &name, bool warn);
-    [[nodiscard]] std::optional<Failure> DeletePoints(const QStringList &names, const RawRecords &records);
+    /// As one step. Nothing is asked.
+    [[nodiscard]] std::optional<Failure> DeletePoints(const QStringList &names);
     /// Other attributes than place and code: `change` gets the point as it is.
     [[nodiscard]] std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change)
     {
@@ -149,14 +150,18 @@ public:
     /// The voice note that was recorded while the point just stored was entered becomes its own.
     [[nodiscard]] std::optional<Failure> takeNewVoiceNote(const QString &name);
 
-    /// Asks, then takes back the last stored point with all that came with it. What was there before returns as the
-    /// records tell it now, corrections and adjustments since then included. What was deleted is not among them.
-    void UndoLastPoint();
-    void ClearRecent() { m_recent.clear(); }
+    /// Brings back what was just deleted, and returns the names. Else it asks, then takes back the last stored point
+    /// with all that came with it. What was there before returns as the records tell it now, corrections and
+    /// adjustments since then included.
+    QStringList UndoLastPoint();
+    void ClearRecent();
     /// Whoever remembers something for a step's being taken back may forget it by then.
-    bool canBeTakenBack(std::uint16_t step) const { return std::ranges::count(m_recent, step, &Recent::step) > 0; }
+    bool canBeTakenBack(std::uint16_t step) const;
     /// The name that undo would take back, empty for none.
-    QString lastStored() const { return m_recent.empty() ? QString() : m_recent.front().name; }
+    QString lastStored() const
+    {
+        return m_recent.empty() || !m_deletion.points.empty() ? QString() : m_recent.front().name;
+    }
 
 signals:
     /// The change is on the medium.
@@ -180,11 +185,17 @@ private:
         int stakedRole = 0; // of that point before
         std::optional<QByteArray> voiceNote = {}; // of the point before, where this one brought its own; empty for none
     };
+    /// The last step, if it was one.
+    struct Deletion {
+        std::vector<std::unique_ptr<CgPointQM>> points = {};
+        std::uint16_t step = 0;
+    };
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
     bool step(Pnt &record, bool forward) const;
-    [[nodiscard]] std::optional<Failure> change(
-        const Change &change, const RawRecords *records, const std::function<void()> &whenWritten = {});
+    /// With `isReturn` the last step's records go, as if it had not been.
+    [[nodiscard]] std::optional<Failure> change(const Change &change, const RawRecords *records,
+        const std::function<void()> &whenWritten = {}, bool isReturn = false);
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
@@ -195,6 +206,7 @@ private:
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
+    std::uint16_t nextStep();
     std::uint16_t remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after);
     void joinStakingList(CgPointQM &point);
     [[nodiscard]] std::optional<Failure> markStaked(
@@ -205,6 +217,7 @@ private:
     void followStepInRecent(const QSet<QString> &changed);
     void afterwards(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> undo(const Recent &last);
+    [[nodiscard]] std::optional<Failure> bringBack(Deletion deletion);
     void assignBefore(const Recent &last, CgPointQM &before) const;
     void correctRecent(const ReplayResult &replayed);
     void takeBackVoiceNote(const Recent &last) const;
@@ -228,6 +241,7 @@ private:
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Recent> m_recent; // newest first
+    Deletion m_deletion;
     std::vector<Recent> m_stepRecent;
     // What the step under way means for those that can be taken back. Both may have a million points, so it is gathered
     // by name, and followed once at the step's end.

@@ -32,6 +32,22 @@ void CSvPnts::followStepInRecent(const QSet<QString> &changed)
         recent.isPast |= outlived.contains(recent.step) && changed.contains(recent.name);
 }
 
+void CSvPnts::ClearRecent()
+{
+    m_recent.clear();
+    m_deletion = {};
+}
+
+bool CSvPnts::canBeTakenBack(std::uint16_t step) const
+{
+    return step == m_deletion.step || std::ranges::count(m_recent, step, &Recent::step) > 0;
+}
+
+std::uint16_t CSvPnts::nextStep()
+{
+    return m_lastStep = m_lastStep == std::numeric_limits<std::uint16_t>::max() ? 1 : m_lastStep + 1;
+}
+
 /// Answers the number by which the step can be taken back; 0 for none.
 std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after)
 {
@@ -39,7 +55,7 @@ std::uint16_t CSvPnts::remember(const PointToStore &point, const CgPointQM *befo
         return 0;
     // What was stored at once is taken back at once: half a division is a line that nobody drew.
     if (m_stepRecent.empty())
-        m_lastStep = m_lastStep == std::numeric_limits<std::uint16_t>::max() ? 1 : m_lastStep + 1;
+        nextStep();
     Recent recent{.name = point.record.name.trimmed(),
         .step = m_lastStep,
         .role = after.getRole(),
@@ -196,21 +212,47 @@ bool CSvPnts::mayTakeBack(const Recent &last) const
         {areNew ? text::AnswerDelete : text::AnswerTakeBack, text::AnswerKeep, true});
 }
 
-void CSvPnts::UndoLastPoint()
+/// Of what was deleted, with the lines. The records are again those from before.
+std::optional<Failure> CSvPnts::bringBack(Deletion deletion)
+{
+    return change(
+        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+            for (auto &point : deletion.points) {
+                news.push_back(
+                    {.name = point->getName(), .role = point->getRole(), .isUndo = true, .step = deletion.step});
+                if (auto failure = m_points->AddPoint(std::move(point)))
+                    return failure;
+            }
+            return std::nullopt;
+        },
+        nullptr, {}, true);
+}
+
+QStringList CSvPnts::UndoLastPoint()
 {
     const QString title = CLoadStr(text::UndoPointTitle);
+    if (!m_deletion.points.empty() && m_raw.endsWithStep()) {
+        QStringList names;
+        for (const auto &point : m_deletion.points)
+            names << point->getName();
+        const auto failure = bringBack(std::exchange(m_deletion, {}));
+        if (failure)
+            m_questions.tell(title, failure->text);
+        return failure ? QStringList() : names;
+    }
     if (m_recent.empty()) {
         m_questions.tell(title, CLoadStr(text::NothingToUndo));
-        return;
+        return {};
     }
     if (!mayTakeBack(m_recent.front()))
-        return;
+        return {};
     Recent last = std::move(m_recent.front());
     m_recent.pop_front();
     if (const auto failure = undo(last)) {
         m_questions.tell(title, failure->text);
         m_recent.push_front(std::move(last));
-        return;
+        return {};
     }
     std::erase_if(m_recent, [&last](const Recent &other) { return other.step == last.step; });
+    return {};
 }

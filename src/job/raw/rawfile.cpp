@@ -145,8 +145,9 @@ std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt
 {
     const QByteArray bytes = encode(records);
     m_memoryBefore = m_memory;
-    step.begin = m_sizeBefore = m_file.size();
-    step.end = m_stepEnd = step.begin + bytes.size();
+    step.begin = m_file.size();
+    step.end = step.begin + bytes.size();
+    m_step = step;
     const QString mark = step.witness.isEmpty() ? QString() : step.mark();
     const QByteArray marked = mark.isEmpty() ? bytes : bytes + m_lines.encode(mark);
     m_isLargeStep = step.begin / writtenAtOnce != (step.begin + marked.size() - 1) / writtenAtOnce;
@@ -166,14 +167,24 @@ void CTDSRaw::endStep()
     if (m_isLargeStep)
         QFile::remove(stepPath());
     else
-        m_file.shorten(m_stepEnd, false);
+        m_file.shorten(m_step.end, false);
+}
+
+std::optional<Failure> CTDSRaw::reopenStep()
+{
+    if (!m_isLargeStep)
+        return append(m_lines.encode(m_step.mark()));
+    QFile records(m_path);
+    if (!records.open(QIODevice::ReadOnly) || !records.seek(m_step.begin))
+        return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, records.errorString())};
+    return writeWholeFile(stepPath(), m_step.mark().toUtf8() + '\n' + records.read(knownBeginning));
 }
 
 // Until the records are gone nothing is appended. They keep their mark, also for the next session.
 void CTDSRaw::TakeBack()
 {
     m_memory = m_memoryBefore;
-    if (m_file.shorten(m_sizeBefore) && std::exchange(m_isLargeStep, false))
+    if (m_file.shorten(m_step.begin) && std::exchange(m_isLargeStep, false))
         QFile::remove(stepPath());
 }
 
@@ -236,7 +247,7 @@ std::optional<QString> CTDSRaw::settleInterruptedStep()
     }
     m_interrupted.reset();
     m_isLargeStep = true; // if it had a file, that goes, too
-    m_sizeBefore = step->begin;
+    m_step.begin = step->begin;
     m_memoryBefore = m_memory;
     TakeBack();
     RawRecords comments = records();

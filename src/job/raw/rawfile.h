@@ -86,6 +86,10 @@ public:
     void endStep();
     /// Takes the records of the step back, because what they tell of did not happen.
     void TakeBack();
+    /// Nothing was recorded since.
+    bool endsWithStep() const { return m_file.size() == m_step.end; }
+    /// The last step is taken back: its records are in doubt again.
+    [[nodiscard]] std::optional<Failure> reopenStep();
 
     /// Off: records wait for flush(), once for a batch.
     void SetFlushEachLine(bool on);
@@ -142,8 +146,7 @@ private:
     RawLines m_lines;
     bool m_flushEachLine = true;
     std::optional<StepInDoubt> m_interrupted; // in the last session
-    qint64 m_sizeBefore = 0; // the last step
-    qint64 m_stepEnd = 0;
+    StepInDoubt m_step; // the last one
     bool m_isLargeStep = false;
     RawMemory m_memoryBefore;
 };

@@ -61,151 +61,44 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_FALSE(entry.isPlaceFixed()) << "or it could not be typed";
 }
 
-TEST_F(PointEntries, TheStakingListFixesNoPlaceThatWasTyped)
+TEST_F(PointEntries, OnlyTypedPlacesAreOpen)
 {
     using Role = EnumSurveyRoleType;
-    Pnt shot(50, 60, 30);
-    shot.name = "shot";
-    ASSERT_FALSE(project.points.AddOrReplacePoint({.record = shot,
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .position = GnssPosition{51, 7, 80, 0.01, 0.01, 0.02}}));
-    for (const auto &[name, isFixed] : {std::pair("7", false), {"shot", true}}) {
-        for (const int role : {Role::toStakeOut, Role::stakedOut}) {
-            SCOPED_TRACE(testing::Message() << name << " is now " << role);
-            ASSERT_FALSE(project.points.EditPoint(name, [role](CgPointQM &point) { point.setRole(role); }));
-            entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore());
-            EXPECT_EQ(entry.isPlaceFixed(), isFixed);
-            entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore(), PointEntry::HasFixedPlace);
-            EXPECT_TRUE(entry.isPlaceFixed());
-        }
-    }
-}
-
-TEST_F(PointEntries, AControlPointIsOpenAsItsRecordTells)
-{
-    using Role = EnumSurveyRoleType;
-    const auto namedPoint = [](const char *name, double east, double north, double elevation) {
-        Pnt point(east, north, elevation);
-        point.name = name;
-        return point;
-    };
-    const auto mark = [this](const char *name) {
-        ASSERT_FALSE(project.points.EditPoint(name, [](CgPointQM &point) { point.setRole(Role::controlPoint); }));
-        entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore());
-    };
-    for (const auto &[name, origin] : {std::pair("shot", PointOrigin::measured(PointOrigin::OfGround)),
-             {"mean", PointOrigin::computed({"7"}, PointOrigin::OfGround)}}) {
-        PointToStore point{.record = namedPoint(name, 50, 60, 30), .origin = origin};
-        if (origin.role() == Role::measured)
-            point.position = GnssPosition{51, 7, 80, 0.01, 0.01, 0.02};
-        ASSERT_FALSE(project.points.AddOrReplacePoint(point));
-        mark(name);
-        EXPECT_TRUE(entry.isPlaceFixed()) << name;
-    }
-    mark("7");
-    ASSERT_FALSE(entry.isPlaceFixed()) << "it was typed";
-    entry.point.x = 11;
-    ASSERT_FALSE(entry.replace());
-    EXPECT_EQ(project.points.FindPoint("7")->getRole(), Role::controlPoint);
-
-    // Typed again under its name
-    const auto typeAgain = [&](double north) {
-        EXPECT_FALSE(project.points.AddOrReplacePoint(
-            {.record = namedPoint("7", 11, north, 30), .origin = PointOrigin::typed(), .replace = true}));
-        return project.points.FindPoint("7")->getRole();
-    };
-    EXPECT_EQ(typeAgain(20), Role::controlPoint);
-    ReplayResult replayed;
-    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed));
-    const auto nameOf = [](const ReplayedPoint &point) { return point.record.name; };
-    EXPECT_EQ(std::ranges::find(replayed.points, QString("7"), nameOf)->role, Role::controlPoint);
-    EXPECT_EQ(typeAgain(20.03), Role::controlPoint) << "its place is better known";
-    EXPECT_EQ(typeAgain(25), Role::userEnteredPoint) << "another mark";
-}
-
-TEST_F(PointEntries, APointComputedInThePlanMayGetTheElevationOfADesign)
-{
-    const auto begin = [this](const char *name, double elevation, const PointOrigin &origin) {
-        Pnt point(50, 60, elevation);
-        point.name = name;
-        EXPECT_FALSE(project.points.AddOrReplacePoint({.record = point, .origin = origin}));
-        entry.begin(*project.points.pointRecord(name), PointOrigin::asBefore());
+    for (const int role : {Role::null, Role::userEnteredPoint, Role::measured, Role::calculated, Role::controlPoint,
+             Role::toStakeOut, Role::stakedOut}) {
+        SCOPED_TRACE(role);
+        ASSERT_FALSE(project.points.EditPoint("7", [role](CgPointQM &point) { point.setRole(role); }));
+        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
+        EXPECT_EQ(entry.isPlaceFixed(), role != Role::null && role != Role::userEnteredPoint);
+        entry.attributes.role = Role::userEnteredPoint;
+        EXPECT_FALSE(entry.isPlaceFixed()) << "the surveyor has chosen so";
+        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore(), PointEntry::HasFixedPlace);
         EXPECT_TRUE(entry.isPlaceFixed());
-    };
-    begin("mean", 30, PointOrigin::computed({"7"}, PointOrigin::OfGround));
-    EXPECT_TRUE(entry.isElevationFixed());
-    begin("design", 30, PointOrigin::computed({"7"}, PointOrigin::OffGround));
-    EXPECT_TRUE(entry.isElevationFixed()) << "no ground, but as much its own";
-    begin("shot", undefined, PointOrigin::measured(PointOrigin::OfGround));
-    EXPECT_TRUE(entry.isElevationFixed()) << "its records may give one yet";
-    begin("borrowed", 30, PointOrigin::computed({"7"}, PointOrigin::OfOther));
-    EXPECT_FALSE(entry.isElevationFixed());
-    begin("manhole", undefined, PointOrigin::computed({"7"}, PointOrigin::OfOther));
-    Pnt next(70, 60);
-    next.name = "next";
-    EXPECT_FALSE(project.points.AddOrReplacePoint(
-        {.record = next, .origin = PointOrigin::computed({"manhole"}, PointOrigin::OfOther)}));
-    for (const double typed : {125.0, 12.5}) { // a slip is corrected
-        ASSERT_FALSE(entry.isElevationFixed());
-        entry.point.z = typed;
-        ASSERT_FALSE(entry.replace());
-        entry.begin(*project.points.pointRecord("manhole"), PointOrigin::asBefore());
     }
-    ReplayResult replayed;
-    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed));
-    const auto manhole = std::ranges::find(
-        replayed.points, QStringLiteral("manhole"), [](const ReplayedPoint &point) { return point.record.name; });
-    ASSERT_NE(manhole, replayed.points.end());
-    EXPECT_EQ(manhole->record.z, 12.5);
-    EXPECT_EQ(manhole->role, EnumSurveyRoleType::calculated);
 }
 
-TEST_F(PointEntries, ATypedElevationLeavesThePointWhereItWasDrawn)
+TEST_F(PointEntries, WhatWasSaidOfAPointStaysWhenItsPlaceIsTypedAgain)
 {
-    CTDSRaw &raw = project.points.raw();
-    const auto draw = [&](const char *name, const char *from, double azimuth, const PntXYZ &place) {
-        const Pnt start = *project.points.pointRecord(from);
-        Pnt point(place);
-        point.name = name;
-        RawRecords records = raw.records();
-        records.WriteAzimuthShot(start, point, {azimuth, 90, dist(start, point)});
-        ASSERT_FALSE(project.points.AddOrReplacePoint(
-            {.record = point, .origin = PointOrigin::computed({}, PointOrigin::OfOther)}, records));
-    };
-    const auto recompute = [&] {
+    using Role = EnumSurveyRoleType;
+    ASSERT_FALSE(project.points.EditPoint("7", [](CgPointQM &point) {
+        point.setRole(Role::controlPoint);
+        point.setDTMAttribute(EnumDTMAttributeType::donotinclude);
+    }));
+    const auto storeAgain = [&](const PointOrigin &origin) {
+        Pnt point(11, 25, 30);
+        point.name = "7";
+        EXPECT_FALSE(project.points.AddOrReplacePoint({.record = point, .origin = origin, .replace = true}));
         ReplayResult replayed;
-        ASSERT_FALSE(raw.Replay(ReplayMode::RecomputeAll, replayed));
-        ASSERT_FALSE(project.points.takeOver(replayed));
+        EXPECT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed));
+        const CgPointQM *stored = project.points.FindPoint("7");
+        EXPECT_EQ(replayed.points.front().role, stored->getRole());
+        return std::pair(stored->getRole(), stored->getDTMAttribute());
     };
-    const auto expectAt = [this](const char *name, const PntXYZ &place) {
-        const auto point = project.points.pointRecord(name);
-        EXPECT_TRUE(point && point->IsNear(place, 0.001))
-            << name << ' ' << point->x << ' ' << point->y << ' ' << point->z;
-    };
-    draw("corner", "7", 90, {60, 20, 30});
-    draw("before", "corner", 0, {60, 30, 30});
-    entry.begin(*project.points.pointRecord("corner"), PointOrigin::asBefore());
-    entry.point.z = 12.5;
-    ASSERT_FALSE(entry.replace());
-    EXPECT_TRUE(project.read("site.raw").contains("\nAP,PNcorner,N 20.0000,E 60.0000,EL12.5000,--\n")) << "for others";
-    draw("after", "corner", 0, {60, 40, 12.5});
-    ASSERT_FALSE(project.points.EditPoint(
-        "corner", [](CgPointQM &point) { point.setDTMAttribute(EnumDTMAttributeType::ground); }));
-    entry.begin(*project.points.pointRecord("corner"), PointOrigin::asBefore());
-    EXPECT_FALSE(entry.isElevationFixed()) << "a slip can be corrected";
-
-    QStringList lines = QString::fromUtf8(project.read("site.raw")).split('\n', Qt::SkipEmptyParts);
-    lines.replaceInStrings("SP,PN7,N 20.0000,E 10.0000", "SP,PN7,N 20.0000,E 11.0000");
-    ASSERT_FALSE(raw.BackupFile(lines));
-    recompute();
-    expectAt("corner", {61, 20, 12.5});
-    expectAt("before", {61, 30, 30});
-    expectAt("after", {61, 40, 12.5});
-
-    project.points.UndoLastPoint();
-    project.points.UndoLastPoint();
-    for (int pass = 0; pass < 2; ++pass, recompute())
-        expectAt("corner", {61, 20, 30});
+    const std::pair<int, int> control(Role::controlPoint, EnumDTMAttributeType::donotinclude),
+        measured(Role::measured, EnumDTMAttributeType::determinebyfeature);
+    EXPECT_EQ(storeAgain(PointOrigin::typed()), control);
+    EXPECT_EQ(storeAgain(PointOrigin::imported(Role::userEnteredPoint)), control);
+    EXPECT_EQ(storeAgain(PointOrigin::measured(PointOrigin::OfGround)), measured) << "that says something else";
 }
 
 TEST(TypedCode, MayHaveANoteBehindAColon)
@@ -259,8 +152,6 @@ TEST_F(PointEntries, JudgeNames)
     EXPECT_EQ(verdict("1001").kind, Verdict::Valid);
     EXPECT_EQ(verdict("7").kind, Verdict::Taken);
     EXPECT_EQ(verdict("7").freeName, "8");
-    entry.begin(Pnt(1, 2), PointOrigin::staked({}), 0, habits);
-    EXPECT_EQ(verdict("7").freeName, "101") << "8 would be the stake of another point";
     entry.begin(project.points.FindPoint("7")->NewPnt(), PointOrigin::asBefore(), 0, habits);
     EXPECT_EQ(verdict("7", false).kind, Verdict::Valid);
 }

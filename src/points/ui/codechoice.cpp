@@ -22,7 +22,6 @@ constexpr int hideAfterMs = 250;
 CodeChoice::CodeChoice(CEditEx *edit, QWidget *page)
     : QObject(edit),
       m_edit(edit),
-      m_completion(*edit),
       m_page(page),
       m_codes({QString(), QString()}),
       m_list(new GridView(&m_codes, page))

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "coding/ui/codecompletion.h"
 #include "uikit/rowmodel.h"
 
 #include <QPointer>
@@ -22,7 +21,6 @@ public:
     void setCodes(const QStringList &codes);
     bool isListShown() const;
     void hideList();
-    CodeCompletion &completion() { return m_completion; }
     /// True when the key was for the list.
     bool take(QKeyEvent *key);
 
@@ -39,7 +37,6 @@ private:
     void showList();
 
     CEditEx *m_edit;
-    CodeCompletion m_completion;
     QWidget *m_page;
     RowModel m_codes;
     QPointer<GridView> m_list;

@@ -19,6 +19,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/fullfield.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
@@ -83,22 +84,19 @@ void CDlgEditPnts::makeForm()
     setRoom(*m_name, pointroom::name);
     connect(m_name, &QLineEdit::textEdited, this, [this](const QString &name) {
         m_course.enterName(name);
-        showTexts();
+        showMissingAttributes();
     });
     m_code = form()->addText(CLoadStr(text::FieldCode));
     setRoom(*m_code, pointroom::code - pointroom::blank);
-    const auto addCoordinate = [this](int which) {
+    const CSurveyUtility &units = m_desk.job.units;
+    for (int which = 0; which < 3; ++which)
         m_coordinates[std::size_t(which)]
-            = form()->addNumber(m_desk.job.units.GetCoordinateLabel(which), {}, shownLength(0, m_desk.job.units).unit);
-    };
-    addCoordinate(0);
-    addCoordinate(1);
+            = form()->addNumber(units.GetCoordinateLabel(which), {}, shownLength(0, units).unit);
     m_place = new ValueCard;
     m_place->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_place, true);
     m_placeNote = form()->addNote(CLoadStr(text::PlaceNotTyped));
-    addCoordinate(elevation); // which may be missing below a computed place
-    m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, m_desk.job.units).unit);
+    m_height = form()->addNumber(CLoadStr(text::FieldTargetHeight), {}, shownLength(0, units).unit);
     connect(m_height, &QLineEdit::textEdited, this, &CDlgEditPnts::heightTyped);
     m_measuredHeight = new CBtn({}, "arrow-down-up");
     form()->addWidget(m_measuredHeight, true);
@@ -122,7 +120,6 @@ void CDlgEditPnts::makeButtons()
     }
     m_figures->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_figures, true);
-    m_joined = form()->addWarning({});
 
     m_more = new ButtonGrid(2);
     m_more->setLowScreenColumns(5);
@@ -257,8 +254,8 @@ void CDlgEditPnts::setControls()
     m_name->SetReadOnly(hasFixedName || (!isNewPoint && !mayRename));
     m_code->SetReadOnly(hasFixedName);
     const bool isPlaceFixed = m_course.entry.isPlaceFixed();
-    for (int which = 0; which < 3; ++which)
-        form()->setShown(m_coordinates[std::size_t(which)], !isFixed(which));
+    for (CEditEx *coordinate : m_coordinates)
+        form()->setShown(coordinate, !isPlaceFixed);
     form()->setShown(m_place, isPlaceFixed);
     form()->setShown(m_placeNote,
         isPlaceFixed && m_course.entry.isStored() && !isView && !m_course.entry.has(PointEntry::HasFixedPlace));
@@ -326,11 +323,6 @@ bool CDlgEditPnts::hasEllipsoidalHeight() const
                       : stored && m_desk.points.ellipsoidal().containsMeasured(*stored);
 }
 
-bool CDlgEditPnts::isFixed(int coordinate) const
-{
-    return coordinate == elevation ? m_course.entry.isElevationFixed() : m_course.entry.isPlaceFixed();
-}
-
 void CDlgEditPnts::showPlace()
 {
     const CSurveyUtility &units = m_desk.job.units;
@@ -342,8 +334,7 @@ void CDlgEditPnts::showPlace()
         m_coordinates[std::size_t(which)]->setText(shown.number);
         const QString label
             = which == elevation && isEllipsoidal ? CLoadStr(text::EllipsoidalHeight) : units.GetCoordinateLabel(which);
-        if (isFixed(which))
-            fixed.push_back({label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
+        fixed.push_back({label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
     }
     m_place->setRows(fixed);
 }
@@ -354,9 +345,6 @@ void CDlgEditPnts::showFigureCommand()
     for (std::size_t i = 0; i < 3; ++i)
         m_commands[i]->setChecked(m_course.lineCommand() == commands[i]);
     m_commands[2]->setEnabled(m_course.canDrawArc());
-    const QString way = m_course.wayOfLine();
-    m_joined->setText(way);
-    form()->setShown(m_joined, !way.isEmpty());
 }
 
 // ---- Reading the fields
@@ -366,7 +354,7 @@ bool CDlgEditPnts::readCoordinates()
 {
     for (int which = 0; which < 3; ++which) {
         CEditEx *edit = m_coordinates[std::size_t(which)];
-        if (isFixed(which) || !edit->isModified())
+        if (m_course.entry.isPlaceFixed() || !edit->isModified())
             continue;
         QString error;
         const QString typed = edit->text().trimmed();
@@ -461,11 +449,8 @@ void CDlgEditPnts::accept()
 {
     if (!readCoordinates() || !readHeight())
         return;
-    if (m_desk.asksForNewCodes && !m_course.entry.has(PointEntry::AcceptsAnyCode))
-        m_choice->completion().settle(title(), m_desk.codeLetters);
     if (m_position)
         m_course.entry.position = positionInProject();
-    m_course.isCodeTyped = m_code->isModified();
     const bool isDone = m_course.store(!hasContinued);
     showTexts();
     if (!isDone)
@@ -474,7 +459,7 @@ void CDlgEditPnts::accept()
         m_storedName = m_lastStored = m_course.entry.point.name;
         ++storedCount;
         if (isNewPoint) // else the notice is about what has moved along
-            sayStored(m_desk.coding.topo(), m_storedName);
+            PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
     }
     CXGDialog::OnOK();
 }

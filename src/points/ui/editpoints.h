@@ -69,7 +69,6 @@ private:
     void setControls();
     void showPoint();
     bool hasEllipsoidalHeight() const;
-    bool isFixed(int coordinate) const;
     void showPlace();
     void showTexts();
     QString nameOfAttributes() const;
@@ -111,7 +110,6 @@ private:
     CBtn *m_measuredHeight; // of a stored point
     ButtonGrid *m_figures;
     std::array<CBtn *, 3> m_commands;
-    QLabel *m_joined;
     ButtonGrid *m_more;
     CBtn *m_codeList;
     CBtn *m_note;

@@ -1,6 +1,5 @@
 #include "points/ui/pointcodes.h"
 
-#include "coding/ui/featuredlg.h"
 #include "foundation/somenames.h"
 #include "foundation/writtennumbers.h"
 #include "job/points/codechange.h"
@@ -56,8 +55,6 @@ void PointCodesDlg::chooseCode()
 /// typed and taken back must not cost all of them theirs.
 void PointCodesDlg::OnOK()
 {
-    if (m_desk.asksForNewCodes)
-        m_choice->completion().settle(title(), m_desk.codeLetters);
     const QString typed = m_code->text().trimmed();
     if (typed == m_before)
         return CXGDialog::OnOK();
@@ -71,11 +68,7 @@ void PointCodesDlg::OnOK()
     StoreDialogs questions(m_desk, title());
     if (!questions.isCodeMeant(code))
         return form()->refuse(m_code);
-    PrepareAttributes(m_desk.coding.attributes(), m_names, code);
-    const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone);
-    // What was to go with the old codes is no matter of later changes.
-    PrepareAttributes(m_desk.coding.attributes(), {});
-    if (failure)
+    if (const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone))
         return CPrompt(title()).ShowMessage(failure->text);
     const QString count = withThousands(m_names.size());
     PassingNotice::say(

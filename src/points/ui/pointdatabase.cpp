@@ -18,7 +18,6 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
-#include "uikit/ui/dialogs/patientprogress.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textdlg.h"
 #include "uikit/ui/lists/gridview.h"
@@ -389,40 +388,16 @@ void CCgPointDBFDlg::deleteChosen()
     QString question = names.size() == 1
         ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
         : CLoadStr(text::DeleteQuestion).arg(withThousands(names.size()), someNames(names));
+    for (const auto &point : {m_desk.job.orientation.GetOccupiedPoint(), m_desk.job.orientation.GetBacksightPoint()})
+        if (point && names.contains(point->name))
+            question += "\n\n" + CLoadStr(text::SetupGoesWithPoint).arg(point->name);
     if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     work.reset();
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) == 1)
-        DeleteSelectedPoints(names);
-}
-
-/// The points that the instrument's set-up rests on one by one, each with its question; the others in a few steps.
-void CCgPointDBFDlg::DeleteSelectedPoints(const QStringList &names)
-{
-    QStringList plain, ofSetup;
-    const auto station = m_desk.job.orientation.GetOccupiedPoint(),
-               backsight = m_desk.job.orientation.GetBacksightPoint();
-    for (const QString &name : names)
-        ((station && station->name == name) || (backsight && backsight->name == name) ? ofSetup : plain) << name;
-    PatientProgress progress(
-        CLoadStr(text::DeletingTitle), CLoadStr(text::DeletingPoints), int(names.size()), this, names.size());
-    const qsizetype part = std::max<qsizetype>(plain.size() / 20, 1000);
-    for (qsizetype i = 0; i < plain.size(); i += part) {
-        const QStringList some = plain.mid(i, part);
-        RawRecords records = m_desk.points.raw().records();
-        for (const QString &name : some)
-            records.WriteDeletePoint(name);
-        if (const auto failure = m_desk.points.DeletePoints(some, records)) {
-            progress.hide();
-            CPrompt(title()).ShowMessage(failure->text);
-            return;
-        }
-        if (!progress(int(i + some.size())))
-            return;
-    }
-    progress.hide();
-    for (const QString &name : ofSetup)
-        m_desk.points.DeletePoint(name, true);
+    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) != 1)
+        return;
+    if (const auto failure = m_desk.points.DeletePoints(names))
+        CPrompt(title()).ShowMessage(failure->text);
 }
 
 void CCgPointDBFDlg::storeByHand()

@@ -56,7 +56,6 @@ private:
     void EditSelectedPoint();
     void changeCodes();
     void deleteChosen();
-    void DeleteSelectedPoints(const QStringList &names);
     void storeByHand();
     void transform();
     void describe();

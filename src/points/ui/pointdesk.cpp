@@ -44,9 +44,9 @@ std::optional<QString> PointDesk::ShowAutomapListDlg(const QString &present, QWi
     CDlgAutomapList list(coding.codes(), points, project.settings().automapSource, parent);
     list.asksForNewCodes = asksForNewCodes;
     list.showsUsedOnly = listsUsedCodesOnly;
-    list.knownLetters = codeLetters;
+    list.codesLeftOut = codesLeftOut;
     const bool isChosen = list.DoModalWithCode(present) == CXGDialog::Ok;
-    codeLetters = list.knownLetters;
+    codesLeftOut = list.codesLeftOut;
     listsUsedCodesOnly = list.showsUsedOnly;
     return isChosen ? std::optional(list.code()) : std::nullopt;
 }

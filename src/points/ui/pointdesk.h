@@ -1,6 +1,5 @@
 #pragma once
 
-#include "coding/ui/codecompletion.h"
 #include "project/storecourse.h"
 
 #include <QStringList>
@@ -37,7 +36,7 @@ public:
 
     bool asksForNewCodes = true;
     bool listsUsedCodesOnly = false; // the surveyor's last choice in the list of codes
-    CodeLetters codeLetters; // until the project closes
+    QStringList codesLeftOut; // of the list, as the surveyor wants it until the project closes
     QString folder; // where files are looked for at first
 
     std::vector<PointCommand> commands;
@@ -54,6 +53,4 @@ public:
     std::unique_ptr<PositionConverter> positions() const;
     /// Shows the list of codes; none when the surveyor leaves it without a choice.
     std::optional<QString> ShowAutomapListDlg(const QString &present, QWidget *parent = nullptr);
-
-signals:
 };

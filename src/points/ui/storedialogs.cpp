@@ -1,7 +1,6 @@
 #include "points/ui/storedialogs.h"
 
 #include "coding/ui/automaplistdlg.h"
-#include "coding/ui/featuredlg.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "project/ui/recomputednotice.h"
@@ -35,20 +34,10 @@ bool StoreDialogs::isCodeMeant(const QString &code)
 {
     return !m_desk.asksForNewCodes
         || isNewCodeSettled(
-            m_desk.coding.codes(), m_desk.points, m_title, code, text::StoreWithout, m_desk.codeLetters);
-}
-
-void StoreDialogs::settleAttributes(const QString &point, const QString &code)
-{
-    PrepareAttributes(m_desk.coding.attributes(), point, code);
+            m_desk.coding.codes(), m_desk.points, m_title, code, text::StoreWithout, m_desk.codesLeftOut);
 }
 
 void StoreDialogs::tellCorrected(const std::optional<Failure> &failure)
 {
     tellRecomputed(m_desk.project, m_title, failure);
-}
-
-void sayStored(const TopoState &topo, const QString &name)
-{
-    PassingNotice::say(topo.storedNotice(name), topo.hasOtherName(name) ? PassingNotice::Caution : PassingNotice::Done);
 }

@@ -17,13 +17,9 @@ public:
     TakenName settleTakenName(const QString &question, const QString &freeName) override;
     /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list.
     bool isCodeMeant(const QString &code) override;
-    void settleAttributes(const QString &point, const QString &code) override;
     void tellCorrected(const std::optional<Failure> &failure) override;
 
 private:
     PointDesk &m_desk;
     QString m_title;
 };
-
-/// Without a page that shows it: the point was stored, and under which name if the surveyor wanted another.
-void sayStored(const TopoState &topo, const QString &name);

@@ -26,8 +26,7 @@ struct CodedProject : testing::Test, Office {
         for (int i = 0; i < count; ++i) {
             const double at = project.points().GetCount();
             const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
-            const auto failure
-                = coding.store({.record = coding.topo().nextPoint({at, at * at}, measured), .origin = measured});
+            const auto failure = coding.store({.record = coding.topo().nextPoint({at, at * at}), .origin = measured});
             ASSERT_FALSE(failure) << qPrintable(failure->text);
         }
     }

@@ -116,7 +116,7 @@ TEST_F(StoreCourses, PointsJoinTheActiveLineUnlessTheirPageSaysOtherwise)
     const auto beside = [](StoreCourse &course) { course.toggleLine(DrawLine); };
     ASSERT_TRUE(measure() && measure("TREE", beside) && measure() && enter(PointOrigin::typed()) && measure("WALL"));
     EXPECT_EQ(lines(), "KERB:1 1-3-4-5");
-    EXPECT_EQ(desk.points.FindPoint("3")->getCode(), "KERB");
+    EXPECT_EQ(desk.points.FindPoint("3")->getCode(), "TREE") << "as the field has shown it";
     Pnt station(50, 50, 5);
     station.name = "STN"; // typed for a set-up
     StoreCourse course(desk, answers);
@@ -130,7 +130,7 @@ TEST_F(StoreCourses, ATakenNameIsSettledBeforeAnythingIsStored)
     ASSERT_TRUE(measure("TREE"));
     const auto nameIt = [](StoreCourse &course) { course.enterName("1"); };
     EXPECT_FALSE(measure({}, nameIt));
-    EXPECT_THAT(asked(), testing::HasSubstr("The new one lies 1.000m from it, and 0.000m in height. [2] | name"));
+    EXPECT_THAT(asked(), testing::HasSubstr("store the new one as 2? [2] | name"));
     EXPECT_EQ(desk.points.GetCount(), 1);
     answers.taken = StoreQuestions::FreeName;
     EXPECT_TRUE(measure({}, nameIt));

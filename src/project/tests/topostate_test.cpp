@@ -22,8 +22,8 @@ struct Topo : testing::Test, OpenProject {
     }
     void measure(const std::optional<LineJoin> &line = {})
     {
-        const auto failure = coding.store(
-            {.record = topo.nextPoint({10, double(++north)}, measured), .origin = measured, .line = line});
+        const auto failure
+            = coding.store({.record = topo.nextPoint({10, double(++north)}), .origin = measured, .line = line});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
     void put(const QString &name, double east, double up)
@@ -49,8 +49,6 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     topo.ToggleSelectionMode(DrawArcThrough);
     measure();
     EXPECT_FALSE(topo.canDrawArc());
-    EXPECT_TRUE(topo.storedNotice("4").contains("on the arc"));
-    EXPECT_FALSE(topo.storedNotice("1").contains("on the arc")) << "an old point was corrected meanwhile";
     EXPECT_EQ(topo.selectionMode(), DrawLine) << "the next point ends the arc";
     measure();
     EXPECT_TRUE(topo.canDrawArc());
@@ -76,38 +74,26 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     topo.SetPointId("3");
     EXPECT_EQ(topo.pointId(), "11");
     EXPECT_EQ(topo.refusalOf("3"), "Point 3 exists and stays. A new shot to it has its own name: 11 is next.");
-    measure();
-    EXPECT_EQ(topo.storedNotice("11"), "Point 3 exists and stays. The new one is stored as 11.");
-    measure();
-    EXPECT_EQ(topo.storedNotice("12"), "Point 12 stored");
 }
 
-TEST_F(Topo, ACodeIsHandedOnToPointsOfTheSamePurpose)
+TEST_F(Topo, TheLastDescriptionIsThatOfTheNextPoint)
 {
-    const PointOrigin aside = PointOrigin::measuredAside(PointOrigin::OfGround);
-    topo.SetDescription("TREE");
-    PointToStore check{.record = topo.nextPoint({10, 10}, aside), .origin = aside};
-    EXPECT_EQ(check.record.code, "") << "a station is no tree";
+    topo.SetDescription("KERB");
+    measure();
+    PointToStore check{.record = topo.nextPoint({10, 10}), .origin = PointOrigin::measuredAside(PointOrigin::OfGround)};
+    EXPECT_EQ(check.record.code, "KERB");
     check.record.code = "CONTROL";
     ASSERT_FALSE(coding.store(check));
-    EXPECT_EQ(topo.codeFor(aside), "CONTROL");
-    EXPECT_EQ(topo.codeFor(PointOrigin::nextStation()), "");
-    EXPECT_EQ(topo.codeFor(measured), "TREE");
-    EXPECT_EQ(topo.codeFor(PointOrigin::scanned()), "TREE");
-    const PointOrigin computed = PointOrigin::computed({}, PointOrigin::OfOther);
-    EXPECT_EQ(topo.codeFor(PointOrigin::typed()), "TREE");
-    EXPECT_EQ(topo.codeFor(computed), "") << "a corner of a plan is none";
-    PointToStore corner{.record = topo.nextPoint({10, 10}, computed), .origin = computed};
-    corner.record.code = "CORNER";
-    ASSERT_FALSE(coding.store(corner));
-    EXPECT_EQ(topo.codeFor(computed), "CORNER");
-    EXPECT_EQ(topo.codeFor(measured), "TREE");
+    EXPECT_EQ(topo.code(), "CONTROL");
+    EXPECT_EQ(topo.selectionMode(), DrawLine) << "the line goes on";
+    measure();
+    EXPECT_EQ(drawn(), QStringList("KERB:1 1-3"));
 }
 
 TEST_F(Topo, APointOfAnotherCodeBeginsThatLine)
 {
     topo.SetDescription("KERB");
-    PointToStore curve{.record = topo.nextPoint({10, 10}, measured), .origin = measured};
+    PointToStore curve{.record = topo.nextPoint({10, 10}), .origin = measured};
     curve.record.code = "CURVE";
     ASSERT_FALSE(coding.store(curve));
     measure();
@@ -132,7 +118,7 @@ TEST_F(Topo, AChosenLineOutlastsTheCodeThatIsEnteredWithItsPoint)
             topo.ToggleSelectionMode(chosen);
         topo.SetPointId("1");
         const int shown = topo.joinWith(entered).command;
-        PointToStore first{.record = topo.nextPoint({10, 10}, measured), .origin = measured};
+        PointToStore first{.record = topo.nextPoint({10, 10}), .origin = measured};
         first.record.code = entered;
         ASSERT_FALSE(coding.store(first));
         EXPECT_EQ(topo.selectionMode(), shown);
@@ -154,6 +140,32 @@ TEST_F(Topo, ALineWithoutPointsMayBeginWithAnyCommand)
         measure(), measure();
         EXPECT_EQ(begun->vertices.size(), 2u) << command;
     }
+}
+
+TEST_F(Topo, WhatWasJustDeletedComesBackWithItsLines)
+{
+    topo.SetDescription("KERB");
+    for (int i = 0; i < 5; ++i)
+        measure();
+    const QByteArray records = read("Job7.raw");
+    const auto recompute = [&] { ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll)); };
+    for (const QStringList &names : {QStringList{"3"}, {"2", "3", "4"}, {"1", "2", "3", "4", "5"}}) {
+        SCOPED_TRACE(names.join(' ').toStdString());
+        const Pnt before = *points.pointRecord(names.front());
+        ASSERT_FALSE(points.DeletePoints(names));
+        EXPECT_NE(drawn(), QStringList("KERB:1 1-2-3-4-5"));
+        EXPECT_EQ(points.UndoLastPoint(), names);
+        EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4-5"));
+        EXPECT_EQ(read("Job7.raw"), records) << "as if it had not been";
+        EXPECT_TRUE(points.pointRecord(names.front())->IsNear(before, 1e-9));
+        recompute();
+        EXPECT_EQ(points.GetCount(), 5);
+    }
+    ASSERT_FALSE(points.DeletePoints({"2"}));
+    measure(); // something else was done
+    EXPECT_EQ(points.lastStored(), "6");
+    EXPECT_EQ(points.UndoLastPoint(), QStringList());
+    EXPECT_FALSE(points.PointExists("6") || points.PointExists("2"));
 }
 
 TEST_F(Topo, APointTakenBackLeavesItsLineAsItWasBefore)
@@ -181,7 +193,7 @@ TEST_F(Topo, TakingBackAPointThatReplacedAnotherTakesItOutOfTheLine)
     put("X", 50, 50);
     topo.SetDescription("KERB");
     measure(), measure();
-    PointToStore again{.record = topo.nextPoint({10, 9}, measured), .origin = measured, .replace = true};
+    PointToStore again{.record = topo.nextPoint({10, 9}), .origin = measured, .replace = true};
     again.record.name = "X";
     ASSERT_FALSE(coding.store(again));
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-X"));

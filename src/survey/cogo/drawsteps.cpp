@@ -130,26 +130,22 @@ std::optional<Failure> DrawSteps::undo()
 {
     if (m_undo.empty())
         return std::nullopt;
+    const QStringList replaced = m_undo.back().replaced;
     QStringList created = m_undo.back().created;
     created.removeIf([this](const QString &name) { return !m_points.PointExists(name); });
     const FigureVertex vertex = m_figures.vertex(m_undo.back().vertex);
     const bool isShort = vertex && vertex.figure->vertices.size() < fewestVerticesToGoOn;
-    if (!created.isEmpty()) {
-        // The segment goes with its points.
-        RawRecords records = m_points.raw().records();
-        for (const QString &name : std::as_const(created))
-            records.WriteDeletePoint(name);
-        if (auto failure = m_points.DeletePoints(created, records))
+    if (!replaced.isEmpty() && (created + replaced).contains(m_points.lastStored())) {
+        m_points.UndoLastPoint(); // asks
+    } else if (!created.isEmpty()) {
+        if (auto failure = m_points.DeletePoints(created)) // the segment goes with its points
             return failure;
     } else if (vertex && !m_figures.DeleteVertex(vertex)) {
         return Failure{};
     }
     if (isShort)
         m_figure = 0;
-    const QStringList replaced = std::exchange(m_undo.back().replaced, {});
     m_undo.pop_back();
-    if (!replaced.isEmpty() && m_points.lastStored() == replaced.back())
-        m_points.UndoLastPoint(); // asks
     return std::nullopt;
 }
 

@@ -159,7 +159,6 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
             type("Code", "c");
             pressOk();
         },
-        [&] { pressOk(); }, // CL is meant, and no new code C
         [&] {
             EXPECT_EQ(field("Name")->text(), "4");
             EXPECT_EQ(field("Code")->text(), "CL");
@@ -233,26 +232,6 @@ TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
     EXPECT_EQ(desk.points.GetCount(), 2);
 }
 
-TEST_F(PointWindows, TheMeanOfAPointKeepsTheCodeOfThatPoint)
-{
-    coding.topo().SetDescription("TREE"); // measured last
-    whileShown({
-        [] {
-            type("Name", "12"); // by way of 1
-            EXPECT_EQ(field("Code")->text(), "");
-            type("Name", "1");
-            EXPECT_EQ(field("Code")->text(), "CURB");
-            pressOk();
-        },
-        [] { pressOk(); }, // Replace
-    });
-    Pnt mean(21987, 48213, 12);
-    ASSERT_EQ(
-        CDlgEditPnts(desk).DoModal(mean, PointOrigin::computed({"1", "2"}, PointOrigin::OfGround)), CXGDialog::Ok);
-    EXPECT_EQ(desk.points.FindPoint("1")->getCode(), "CURB");
-    EXPECT_EQ(coding.topo().code(), "TREE") << "the next point is another tree";
-}
-
 TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
 {
     add("9", 1.23456, 2.34567, 3.45678);
@@ -269,22 +248,6 @@ TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
     ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
     EXPECT_EQ(desk.points.FindPoint("9")->getEasting(), 1.23456);
     EXPECT_EQ(desk.points.FindPoint("9")->getElevation(), 4);
-}
-
-TEST_F(PointWindows, AComputedPointGetsItsElevationWhereItIsMissing)
-{
-    const PointOrigin origin = PointOrigin::computed({"1"}, PointOrigin::OfOther);
-    whileShown({
-        [] {
-            EXPECT_FALSE(field("Northing")->isVisible());
-            type("Elevation", "12.5");
-            pressOk();
-        },
-    });
-    Pnt point(50, 60);
-    CDlgEditPnts dialog(desk);
-    ASSERT_EQ(dialog.DoModal(point, origin), CXGDialog::Ok);
-    EXPECT_EQ(dialog.storedPoint()->getElevation(), 12.5);
 }
 
 TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
@@ -320,7 +283,7 @@ TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKe
     CFeatureDB &library = coding.attributes();
     write("library.txt", "$F1\nTREE,\n1,Kind,8,\n");
     ASSERT_TRUE(library.Load(file("library.txt"), folderOfProject() + '/', "Job7"));
-    library.SetSelectedFeature({0, {"Oak"}}, "TREE");
+    library.SetSelectedFeature({0, {"Oak"}});
     library.PrepareAttributes("9");
     add("9", 1, 2, 3, "TREE");
     const auto rename = [&](const QString &from, const QString &to, const QString &kind) {
@@ -350,16 +313,11 @@ TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKe
     add("10", 4, 5, 6);
     rename("11", "12", "Elm");
     EXPECT_TRUE(desk.points.PointExists("10"));
-    EXPECT_EQ(library.FindRecord("12").value_or(FeatureValues()).values, QStringList("Oak"));
 }
 
 TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
 {
     const auto isLineOn = [] { return button("Line")->isChecked(); };
-    const auto says = [](const QString &words) {
-        return std::ranges::any_of(page()->findChildren<QLabel *>(),
-            [&](const QLabel *label) { return label->isVisible() && label->text().contains(words); });
-    };
     const auto measure = [&](const QList<std::function<void()>> &onPages) {
         whileShown(onPages);
         Pnt point(10 + desk.points.GetCount(), 2, 3);
@@ -374,20 +332,19 @@ TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
         pressOk();
     }});
     measure({[&] {
-        EXPECT_TRUE(isLineOn() && !says("CURB:1"));
+        EXPECT_TRUE(isLineOn());
         pressOk();
     }});
     measure({[&] {
         type("Code", "CL");
-        EXPECT_TRUE(isLineOn() && says("Joins the line CURB:1"));
+        EXPECT_TRUE(isLineOn());
         button("Line")->click();
-        EXPECT_FALSE(isLineOn() || says("CURB:1"));
+        EXPECT_FALSE(isLineOn());
         pressOk();
     }});
-    EXPECT_EQ(desk.coding.topo().code(), "CURB") << "the line goes on with the next point";
     measure({[&] {
+        EXPECT_TRUE(isLineOn()) << "the line goes on with the next point";
         button("Arc")->click();
-        EXPECT_TRUE(says("on the arc from"));
         pressOk();
     }});
     EXPECT_EQ(desk.coding.figures().activeFigure()->vertices.size(), 3u);

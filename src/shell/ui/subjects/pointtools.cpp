@@ -1,5 +1,6 @@
 #include "shell/ui/subjects/pointtools.h"
 
+#include "foundation/somenames.h"
 #include "mapview/ndcview.h"
 #include "points/ui/editpoints.h"
 #include "points/ui/pointdatabase.h"
@@ -19,6 +20,7 @@
 #include "text_app.h"
 #include "text_app_ui.h"
 #include "text_job_ui.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "units/surveyutility.h"
 
 namespace {
@@ -146,7 +148,7 @@ void installPointTools(Workbench &bench)
 {
     QObject::connect(&bench.project, &CQuillmarkDoc::closing, &bench.frame, [&bench] {
         bench.pointDesk.habits = {};
-        bench.pointDesk.codeLetters.clear();
+        bench.pointDesk.codesLeftOut.clear();
     });
     followSettings(bench);
     bench.pointDesk.commands.push_back({.caption = text::DatabaseMap,
@@ -164,8 +166,12 @@ void installPointTools(Workbench &bench)
         bench.keys.bindAtRest(key, run);
     };
     offer(MenuId::KeyInPoints, KeyId::KeyInPoints, [&bench] { KeyInPoints(bench); });
-    offer(MenuId::UndoLastPoint, KeyId::UndoLastPoint,
-        [&bench] { bench.questions.withHelp("Undo_Point.htm", [&bench] { bench.points.UndoLastPoint(); }); });
+    offer(MenuId::UndoLastPoint, KeyId::UndoLastPoint, [&bench] {
+        QStringList returned;
+        bench.questions.withHelp("Undo_Point.htm", [&] { returned = bench.points.UndoLastPoint(); });
+        if (!returned.isEmpty())
+            PassingNotice::say(CLoadStr(text::DeletionUndone).arg(namedPoints(returned)));
+    });
     bench.menu.bindDeciding(MenuId::History, [&bench] { return showHistoryAndCheck(bench); });
     bench.keys.bind(KeyId::History, [&bench](int barMode, int key) {
         if (!opensHistory(barMode, key))

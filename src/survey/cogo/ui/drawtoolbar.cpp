@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/drawtoolbar.h"
 
-#include "coding/ui/featuredlg.h"
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/pointnames.h"
 #include "job/jobstate.h"
@@ -285,14 +284,7 @@ bool CDrawToolbar::settlePoint(DrawStep &step, bool isCentre, bool throughDialog
 
 bool CDrawToolbar::commit(const DrawStep &step)
 {
-    QHash<QString, QString> codes;
-    for (const Pnt &point : {step.middle, step.end})
-        if (step.replaced.contains(point.name))
-            codes.insert(point.name, point.code);
-    PrepareAttributes(m_bench.coding.attributes(), codes);
-    const auto failure = m_steps.store(step);
-    PrepareAttributes(m_bench.coding.attributes(), {});
-    if (failure) {
+    if (const auto failure = m_steps.store(step)) {
         m_bench.questions.tell(CLoadStr(text::CogoDraw), failure->text);
         return false;
     }

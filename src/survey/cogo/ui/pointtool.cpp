@@ -156,7 +156,7 @@ void CPointTool::storeForeign(const MapPick &pick)
 {
     Pnt point(static_cast<const PntXYZ &>(pick.point));
     const auto origin = PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint);
-    point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().codeFor(origin) : pick.point.code; // no layer
+    point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().code() : pick.point.code; // no layer
     point.name = pick.origin == MapPick::Drawing ? QStringLiteral("1") : pick.point.name;
     point.note = pick.point.note;
     if (pick.origin == MapPick::Drawing)
