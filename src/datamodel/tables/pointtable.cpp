@@ -1,6 +1,7 @@
 #include "datamodel/tables/pointtable.h"
 
 #include "datamodel/tables/longtext.h"
+#include "datamodel/xml/enumerations.h"
 #include "foundation/files/tablefailure.h"
 #include "kit/table/inshares.h"
 #include "kit/table/tableengine.h"
@@ -56,7 +57,10 @@ std::optional<Failure> CCgPointDB::DBOpen(const QString &path, Table::Access acc
     }
     if (m_places[StakeOrder] < 0 && access == Table::Access::ReadWrite) {
         // A table without them still works, only long texts are refused then.
-        if (m_table.addFields(furtherFields) != TableError::None && !m_table.isOpen())
+        TableError error = takeStakesOffGround();
+        if (error == TableError::None)
+            error = m_table.addFields(furtherFields);
+        if (error != TableError::None && !m_table.isOpen())
             m_table.open(path, byName());
         m_fieldMode = BindFields();
     }
@@ -68,6 +72,26 @@ std::optional<Failure> CCgPointDB::DBOpen(const QString &path, Table::Access acc
     if (m_engine)
         m_engine->setAlias(alias, m_table);
     return std::nullopt;
+}
+
+/// Earlier versions said only by its role that a point to be staked out is no ground.
+TableError CCgPointDB::takeStakesOffGround()
+{
+    m_table.beginBatch();
+    for (int number = 1; number <= m_table.recordCount(); ++number) {
+        auto record = m_table.read(number);
+        const int role = record && !record->isDeleted() ? record->integer(m_places[Role]) : 0;
+        const bool isMarked
+            = role != 0 && record->integer(m_places[DtmAttrib]) > EnumDTMAttributeType::determinebyfeature;
+        if ((role != EnumSurveyRoleType::toStakeOut && role != EnumSurveyRoleType::stakedOut) || isMarked)
+            continue;
+        record->setInteger(m_places[DtmAttrib], EnumDTMAttributeType::donotinclude);
+        if (const TableError error = m_table.update(number, *record); error != TableError::None) {
+            m_table.dropBatch();
+            return error;
+        }
+    }
+    return m_table.commitBatch();
 }
 
 std::optional<Failure> CCgPointDB::DBCreate(const QString &path)

@@ -128,6 +128,7 @@ protected:
 
 private:
     int BindFields();
+    [[nodiscard]] TableError takeStakesOffGround();
     QString columnText(const TableRecord &record, int column) const;
     bool stand(int number);
     bool step(int direction);

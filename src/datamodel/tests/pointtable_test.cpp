@@ -184,6 +184,7 @@ TEST_F(PointTableTest, ReadsTablesOfOlderPrograms)
     ASSERT_TRUE(table.RecFind("12"));
     CgPoint listed;
     table.ReadRecord(listed);
+    EXPECT_EQ(listed.getDTMAttribute(), EnumDTMAttributeType::donotinclude) << "said by its role alone";
     EXPECT_EQ(listed.GetStakeOrder(), 3) << "they kept the place in the staking list as the vertical order";
     EXPECT_FALSE(listed.hasValue_SurveyVerticalOrder());
     EXPECT_DOUBLE_EQ(listed.getLatitude(), 48.1234567891);
