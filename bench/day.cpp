@@ -416,7 +416,7 @@ public:
 
     void surveyOnSurface()
     {
-        const QString name = "Point Database";
+        const QString name = "Points";
         time("switch the surface on").then([this, name] { surfacesOf(m_program.bench())->toggle(name); });
         passMessages();
         rest();

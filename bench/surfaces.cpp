@@ -100,7 +100,7 @@ void elevationNearTheLast(benchmark::State &state)
 {
     SurfaceHost host;
     SurfaceModule module(host);
-    const QString name = QStringLiteral("Point Database");
+    const QString name = QStringLiteral("Points");
     module.nvAddListStart(name);
     for (const PntXYZ &point : ground().points)
         module.nvAddListPnt(point.x, point.y, point.z);

@@ -62,14 +62,14 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
     double ground() const
     {
         const PntXYZ place = station.inProject({1047, 1990, 0});
-        return surfacesOf(program.bench())->elevationAt("Point Database", place.x, place.y);
+        return surfacesOf(program.bench())->elevationAt("Points", place.x, place.y);
     }
 };
 
 TEST_P(SiteDay, EverythingStaysWhereItBelongs)
 {
     hand.at({}).then([this] {
-        surfacesOf(bench)->toggle("Point Database");
+        surfacesOf(bench)->toggle("Points");
         std::ignore = bench.coding.codes().addToList("KERB");
         bench.coding.topo().SetDescription("KERB");
         bench.coding.topo().SetSelectionMode(DrawLine);

@@ -254,7 +254,7 @@ TEST_P(StakeDoors, AVolumeMeanwhileLeavesTheSurfaceThatIsStaked)
     program.addPoint("S", station.inProject({1050, 1900, 101}));
     bench.points.DeletePoint("25", false);
     ProjectSurfaces &surfaces = *surfacesOf(bench);
-    const QString ground = "Point Database", file = program.projectFolder("Yard") + "/pad.nvb";
+    const QString ground = "Points", file = program.projectFolder("Yard") + "/pad.nvb";
     surfaces.toggle(ground);
     ASSERT_FALSE(surfaces.write(ground, file, "PAD"));
     ASSERT_FALSE(surfaces.AddSurfaceSet(file));

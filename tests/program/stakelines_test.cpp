@@ -170,14 +170,14 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
     reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
     hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); }).at("Stake points").tap("Stake");
     reads("South 14.000! | East 12.000! | No design height").tap("Settings").at("Settings");
-    selectInTree(program, "Stake to surface", "Point Database").at("Settings").tap("Save");
+    selectInTree(program, "Stake to surface", "Points").at("Settings").tap("Save");
     reads("South 14.000! | East 12.000! | Cut to surface 0.500!").tap("Stop").at({});
     chooseLine().at("Stake line").tap("To the line").tap("Stake line");
     walk({1050, 2000, 101.5}).tap("Measure").at("Staked line").tap("Results only").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(report(StakeReportType::Stations).toStdString(),
         "-90.000,Right,2.000,-0.050,100.250,100.200,1-2\n-50.000,Right,10.000,1.200,99.800,101.000,1-2\n"
-        "-50.000,Centre,0.000,-0.500,101.500,101.000,1-2; height of surface Point Database\n");
+        "-50.000,Centre,0.000,-0.500,101.500,101.000,1-2; height of surface Points\n");
 }
 
 TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)

@@ -110,7 +110,7 @@ TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
 {
     beginWithPyramid("Posts", Trial::Plain);
     program.addPoint("POST", onSite(10, 4, 30));
-    hand.then([this] { surfacesOf(bench)->toggle("Point Database"); }).at("Surfaces").tap("Continue").at({});
+    hand.then([this] { surfacesOf(bench)->toggle("Points"); }).at("Surfaces").tap("Continue").at({});
     hand.menu("Data", "Points").at("Points").row("POST").tap("More").tap("More").tap("In surfaces").at("In surfaces");
     hand.see("point POST").picture("surface-use").tap("Keep out").at("Points").tap("Done").at({});
     hand.menu("Calculations", "Volume").at("Volume").select("Compute to", "The foot of a heap");
@@ -143,7 +143,7 @@ TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
         .at("Surfaces");
     hand.then([&] { program.addPoint("10", onSite(30, 10, 3)); }).tap("Open file");
     hand.at("Open surface file").then([&] { program.chooseFile(file); }).tap("Open");
-    tick(6).tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
+    tick(6).tap("Volume").at("Volume").select("Top surface", "Points").select("Compute to", "A second surface");
     hand.tap("Compute");
     read("Computed volume", "To the surface: MAY").tap("Back").at("Volume").tap("Done");
     hand.at("Surfaces").row("May.nvb").picture("surface-file").tap("Remove").tap("Done");
@@ -163,7 +163,7 @@ TEST_F(SurfaceTools, TheChoiceLeadsThroughTheListAndTheSettingsReachTheContours)
     tick(2).see("left out").tap("Continue").tap("Done").at("Choose a surface").picture("surface-choice").tap("Use");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(isChosen);
-    EXPECT_EQ(surfacesOf(bench)->selected(), "Point Database");
+    EXPECT_EQ(surfacesOf(bench)->selected(), "Points");
     EXPECT_EQ(bench.project.settings().surfaces.maximumSide, 25);
 
     hand.menu("Import and export", "Export DXF").at("Export DXF").tap("Export").tap("Save").see("was written");
@@ -187,9 +187,8 @@ TEST_F(SurfaceTools, CrossingBreakLinesGiveTheSameSurfaceWhenTheProjectIsOpenedA
     program.addFigure({{"3", Straight}, {"4", Straight}});
     EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(first)));
     EXPECT_EQ(program.addFigure({{"1", Straight}, {"2", Straight}}), first) << "the second line, and the first again";
-    const auto height
-        = [this] { return surfacesOf(bench)->elevationAt("Point Database", onSite(10, 10).x, onSite(10, 10).y); };
-    hand.at({}).then([this] { surfacesOf(bench)->setDisplay("Point Database", SurfaceQM::Edges); });
+    const auto height = [this] { return surfacesOf(bench)->elevationAt("Points", onSite(10, 10).x, onSite(10, 10).y); };
+    hand.at({}).then([this] { surfacesOf(bench)->setDisplay("Points", SurfaceQM::Edges); });
     hand.at("Surfaces").tap("Continue").at({});
     ASSERT_TRUE(program.run());
     const double before = height();

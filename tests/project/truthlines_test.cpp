@@ -30,7 +30,7 @@
 
 namespace {
 
-const QString surface = QStringLiteral("Point Database");
+const QString surface = QStringLiteral("Points");
 
 struct SiteDay : TruthDay {
     using TruthDay::TruthDay;

@@ -24,7 +24,8 @@
 namespace {
 
 const QString pointSetName = QStringLiteral("User Surfaces");
-const QString pointSurfaceName = QStringLiteral("Point Database");
+const QString pointSurfaceName = QStringLiteral("Points");
+const QString formerPointSurfaceName = QStringLiteral("Point Database"); // in settings of earlier versions
 /// As fine as the map can draw: the chords of a half circle leave out a twenty-thousandth of its area.
 constexpr int boundaryPieces = 96;
 
@@ -248,7 +249,8 @@ std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const
 SurfaceQM *ProjectSurfaces::surface(const QString &name) const
 {
     const std::vector<SurfaceQM *> all = surfaces();
-    const auto found = std::ranges::find(all, name, &SurfaceQM::name);
+    const auto found
+        = std::ranges::find(all, name == formerPointSurfaceName ? pointSurfaceName : name, &SurfaceQM::name);
     return found == all.end() ? nullptr : *found;
 }
 

@@ -28,8 +28,8 @@ void switchSurfaceOff(Crew &crew, const QString &name)
 void computeVolume(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
-    hand.menu("Data", "Surfaces").at("Surfaces").row("Point Database").row("Old ground");
-    hand.tap("Volume").at("Volume").select("Top surface", "Point Database").select("Compute to", "A second surface");
+    hand.menu("Data", "Surfaces").at("Surfaces").row("Points").row("Old ground");
+    hand.tap("Volume").at("Volume").select("Top surface", "Points").select("Compute to", "A second surface");
     hand.tap("Inside a boundary").tap("Define Volume Area").at({});
     hand.then([&crew] {
         crew.program.bench().map.ZoomToStakeTarget(
@@ -43,7 +43,7 @@ void computeVolume(Crew &crew)
     crew.expectFigure("Net", 600 / cubicUnit, 0.2 / cubicUnit).tap("Back");
     hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("week-surface");
     hand.menu("Data", "Surfaces"); // Friday's drawing is to be without contours
-    switchSurfaceOff(crew, "Point Database");
+    switchSurfaceOff(crew, "Points");
     switchSurfaceOff(crew, "Old ground");
     hand.tap("Done").at({});
 }

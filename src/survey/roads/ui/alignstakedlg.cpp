@@ -298,13 +298,14 @@ QString CAlignStakeDlg::note() const
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
     sentences << skewText(m_staking) << elevationText(m_staking, m_bench.units);
     const auto &usual = m_bench.settings->staking;
-    if (m_staking.slopeTarget())
+    const bool hasSlopes = stakesSlopes && m_staking.slopeTarget();
+    if (hasSlopes)
         sentences << CLoadStr(text::RoadStakeSlopes)
                          .arg(slopeText(m_staking.cutSlope(), usual.cutSlope),
                              slopeText(m_staking.fillSlope(), usual.fillSlope),
                              besideText(m_staking.choice().side,
                                  m_bench.units.FormatDistance(std::abs(m_staking.hinge().offset))));
-    if (m_staking.slopeTarget() && !(isDefined(m_staking.cutSlope()) && isDefined(m_staking.fillSlope())))
+    if (hasSlopes && !(isDefined(m_staking.cutSlope()) && isDefined(m_staking.fillSlope())))
         sentences << CLoadStr(m_staking.source() == ElevationSource::Template ? text::RoadStakeSetTemplateSlopes
                                                                               : text::RoadStakeSetSlopes);
     return sentences.join(u' ').simplified();

@@ -21,6 +21,8 @@ public:
     /// All borrowed. What the surveyor chooses goes into `staking` at once.
     CAlignStakeDlg(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices, RoadStaking &staking);
 
+    bool stakesSlopes = false; // then their ratios are shown
+
 private:
     void addStationRow();
     void addOffsetRows();

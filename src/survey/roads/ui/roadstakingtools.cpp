@@ -181,6 +181,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         switchSurfaceOn(bench, choices);
         RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
         CAlignStakeDlg dialog(bench, *road, choices, staking);
+        dialog.stakesSlopes = last->isSlope;
         fillOneOf(*dialog.extraButton(), *dialog.okButton(), last->isSlope);
         wish = dialog.DoModal();
         // Who has only looked at the start of the road goes on later where he staked last.

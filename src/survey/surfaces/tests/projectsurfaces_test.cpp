@@ -15,7 +15,7 @@ namespace {
 
 using testing::HasSubstr;
 constexpr double east = 500'000, north = 5'400'000;
-const QString ofPoints = QStringLiteral("Point Database");
+const QString ofPoints = QStringLiteral("Points");
 
 Pnt named(const QString &name, double x, double y, double z, const QString &code = {})
 {
@@ -77,7 +77,7 @@ TEST_F(ProjectSurfacesTest, AReportTellsWhatItsSurfacesWereMadeFrom)
     surfaces->toggle("MAY");
     store(named("7", 30, 10, undefined));
     EXPECT_THAT(report({ofPoints, "MAY"}),
-        testing::AllOf(HasSubstr("Point Database: 6 of 7 points. By code: none 5, KERB 1. By origin: "),
+        testing::AllOf(HasSubstr("Points: 6 of 7 points. By code: none 5, KERB 1. By origin: "),
             HasSubstr("Stored from 2026-03-05 to "), HasSubstr("MAY: as it was saved on "),
             HasSubstr("Points without elevation, left out: 1")));
     surfaces->applySettings({.maximumSide = 25});
