@@ -219,13 +219,7 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
     hand.at("Name").see("has a profile named").tap("Continue").at("New profile").type("Raised").press(Qt::Key_Return);
     addProfileRow("Profile: Raised", "PVI", "1000", "45");
     addProfileRow("Profile: Raised", "PVI", "1460", "45");
-    hand.tap("Save").at(settings).select("Elevations", "Profile only").enter("Start station", "0").tap("Save");
-    hand.at("Start station")
-        .see("keep their stations")
-        .tap("Cancel")
-        .at(settings)
-        .enter("Start station", "1000")
-        .tap("Save");
+    hand.tap("Save").at(settings).select("Elevations", "Profile only").tap("Save");
     hand.at("Roads").tap("New").at("New road").type("Road 1").press(Qt::Key_Return).at("Name").tap("Continue");
     hand.at("New road").tap("Cancel").at("Roads").tap("Done");
     ASSERT_TRUE(program.run());

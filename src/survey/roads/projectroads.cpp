@@ -78,10 +78,10 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
         m_choices = *choices;
     else
         m_untoldFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
-    keepShapes();
+    settleDesign();
     takeChoices();
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
-        keepShapes();
+        settleDesign();
         takeChoices();
         emit changed();
     });
@@ -91,11 +91,6 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
 QString ProjectRoads::choicesFile() const { return m_project.place().file(QStringLiteral("_roads.json")); }
 
 AlignmentQM *ProjectRoads::find(const QString &name) const { return m_design.FindAlignment(name); }
-
-bool ProjectRoads::isAmbiguous(const QString &name) const
-{
-    return std::ranges::count(allRoads(m_design), name, &AlignmentQM::getName) > 1;
-}
 
 ProjectRoads::Templates ProjectRoads::templatesOf(const AlignmentQM &road) const
 {
@@ -238,16 +233,6 @@ std::optional<Failure> ProjectRoads::create(Alignments *set, const QString &name
     return std::nullopt;
 }
 
-std::optional<Failure> ProjectRoads::rename(AlignmentQM &road, const QString &name)
-{
-    if (auto failure = checkRoadName(name))
-        return failure;
-    Change change(m_design);
-    QString other = name;
-    change.toggle([&] { road.setName(std::exchange(other, road.getName())); });
-    return change.save();
-}
-
 std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
 {
     const QString name = road.getName();
@@ -295,12 +280,18 @@ static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news, cons
     return isMeant;
 }
 
-/// The chains of other programs leave it to their points which of them lie on an arc. Here that changes with the line
-/// work, and a road must not change with it.
-void ProjectRoads::keepShapes()
+/// Of two roads that files brought under one name the second gets another, as templates and choices find theirs by
+/// that. And the chains of other programs leave it to their points which of them lie on an arc. Here that changes with
+/// the line work, and a road must not change with it.
+void ProjectRoads::settleDesign()
 {
     bool hasKept = false;
-    for (AlignmentQM *road : allRoads(m_design))
+    QSet<QString> names;
+    for (AlignmentQM *road : allRoads(m_design)) {
+        const QString name = road->getName();
+        for (int number = 2; names.contains(road->getName()); ++number, hasKept = true)
+            road->setName(name + u'-' + QString::number(number));
+        names << road->getName();
         for (int i = 0; CoordGeomType *element = road->ElementAt(i); ++i) {
             auto *chain = dynamic_cast<Chain *>(element);
             if (!chain || chain->hasValue_Shape() || !chain->CheckPoints())
@@ -308,6 +299,7 @@ void ProjectRoads::keepShapes()
             chain->changePointRefs(chain->pointRefs());
             hasKept = true;
         }
+    }
     if (auto failure = hasKept ? m_design.SaveDesign() : std::nullopt)
         m_untoldFailure = std::move(failure);
 }

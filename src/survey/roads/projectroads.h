@@ -25,8 +25,6 @@ public:
     LXDocQM &design() const { return m_design; }
     /// Null when it is gone. Keep the name, not the pointer.
     AlignmentQM *find(const QString &name) const;
-    /// Files have brought several roads of this name.
-    bool isAmbiguous(const QString &name) const;
     /// With the names by which they are chosen.
     Templates templatesOf(const AlignmentQM &road) const;
 
@@ -49,8 +47,6 @@ public:
     [[nodiscard]] std::optional<Failure> checkRoadName(const QString &name) const;
     /// Without a set it goes into one that is named after the project.
     [[nodiscard]] std::optional<Failure> create(Alignments *set, const QString &name);
-    /// For the second of two roads that files brought under one name.
-    [[nodiscard]] std::optional<Failure> rename(AlignmentQM &road, const QString &name);
     /// Its templates go with it.
     [[nodiscard]] std::optional<Failure> remove(AlignmentQM &road);
 
@@ -70,7 +66,7 @@ private:
     void takeChoices();
     void draw(AlignmentQM &road);
     void followPoints(const std::vector<PointNews> &news);
-    void keepShapes();
+    void settleDesign();
 
     CQuillmarkDoc &m_project;
     LXDocQM &m_design;

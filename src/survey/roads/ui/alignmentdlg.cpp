@@ -108,12 +108,6 @@ void CAlignmentDlg::openSelected()
     AlignmentQM *road = selectedItem().road;
     if (!road)
         return;
-    if (m_roads.find(road->getName()) != road) {
-        const auto name = askForName(CLoadStr(text::RoadNameTitle), CLoadStr(text::RoadNameTwice).arg(road->getName()),
-            road->getName(), [this](const QString &typed) { return m_roads.checkRoadName(typed); });
-        if (!name || !succeeds(m_roads.rename(*road, *name)))
-            return;
-    }
     if (CAlignSettings(m_bench, m_roads, *road, m_offersStaking).Open() != Extra)
         return fill(road);
     m_toStake = road->getName();

@@ -206,13 +206,6 @@ bool CAlignSettings::apply()
 {
     if (!isUsable())
         return false;
-    const bool hasStations = !m_road.profile().isEmpty() || !m_choices.roadTemplate.isEmpty()
-        || !m_choices.sectionSurface.isEmpty() || !m_road.staequation().isEmpty();
-    if (hasStations && m_draft->road().getStaStart() != m_road.stations().distanceToInternal(0)
-        && !CPrompt(CLoadStr(text::RoadStartStation))
-                .AskYesNo(
-                    CLoadStr(text::RoadStationsStay), 0, {}, CLoadStr(text::RoadChangeButton), CLoadStr(text::Cancel)))
-        return false;
     if (m_draft->isChanged() && !succeeds(m_roads.store(m_road, *m_draft)))
         return false;
     const bool isChosen = m_choices == m_storedChoices || succeeds(m_roads.choose(m_road, m_choices));

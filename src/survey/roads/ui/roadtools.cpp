@@ -84,9 +84,6 @@ void installRoadTools(Workbench &bench)
     bench.subjects.make<RoadSubject>(bench);
     bench.menu.bind(MenuId::Roads, [&bench] { ChooseAlignment(bench); });
     bench.menu.bind(MenuId::CurveCalculator, [&bench] { ShowCurveCalculator(bench); });
-    bench.commands.bind(MapCommand::OpenAlignment, [&bench](const MapPick &pick) {
-        // A pick tells only the name, and the first road of that name may not be the one that was tapped.
-        const bool isAmbiguous = roadsOf(bench) && roadsOf(bench)->isAmbiguous(pick.name);
-        isAmbiguous ? ChooseAlignment(bench) : OpenRoadSettings(bench, pick.name);
-    });
+    bench.commands.bind(
+        MapCommand::OpenAlignment, [&bench](const MapPick &pick) { OpenRoadSettings(bench, pick.name); });
 }
