@@ -69,8 +69,7 @@ void measureALine(benchmark::State &state)
     double north = 0;
     const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
     for (auto _ : state)
-        mustWork(project.coding.store(
-            {.record = project.coding.topo().nextPoint({0, ++north}, measured), .origin = measured}));
+        mustWork(project.coding.store({.record = project.coding.topo().nextPoint({0, ++north}), .origin = measured}));
 }
 BENCHMARK(measureALine)->Arg(100)->Arg(50000)->Unit(benchmark::kMicrosecond)->Iterations(200);
 

@@ -222,6 +222,25 @@ TEST_P(Codes, TheOneThatTheFieldShowsCounts)
     EXPECT_EQ(bench.points.pointRecord("1").value_or(Pnt()).code, "STUD");
 }
 
+TEST_P(Codes, UndoBringsBackWhatWasJustDeletedWithItsLine)
+{
+    topo.ToggleSelectionMode(DrawLine);
+    for (const double east : {0, 10, 20, 30})
+        ASSERT_FALSE(bench.coding.store({.record = topo.nextPoint({east, 0}), .origin = measured}));
+    hand.menu("Data", "Points")
+        .at("Points")
+        .tap("Several")
+        .row("2")
+        .row("3")
+        .tap("Delete")
+        .see("Undo brings them back");
+    hand.tap("Delete").at("Points").tap("Done").at("Menu").tap("Survey").at("Survey").tap("Undo").backToMap();
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(bench.points.GetCount(), 4);
+    ASSERT_EQ(figures.GetFigureCount(), 1);
+    EXPECT_EQ(figures.figures().front()->vertices.size(), 4u);
+}
+
 TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
 {
     ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
