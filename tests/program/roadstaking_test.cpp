@@ -384,7 +384,7 @@ TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
     reads("South 0.453 | East 0.939 | Fill 0.521");
     const auto start = [this](const char *station) -> SurveyorHand & {
         hand.at({}).then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).enter("Start station", station);
-        return hand.tap("Save").at("Start station").tap("Change").at({});
+        return hand.tap("Save").at({});
     };
     start("2000").until("no design there", [this] { return ToolBar::of<CStakeBar>(bench).course().isGone(); });
     start("1000");
@@ -392,18 +392,14 @@ TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
     ASSERT_TRUE(run());
 }
 
-TEST_F(RoadStakes, ATapOnTheSecondRoadOfANameDoesNotOpenTheFirst)
+TEST_F(RoadStakes, TheSecondRoadOfANameGetsANumber)
 {
     program.newProject("Yard");
     load(referenceRoad());
     load(referenceRoad({}, {1500, 5000, 10}).replace("<Alignments>", R"(<Alignments name="B">)"));
     program.reopenProject();
     bench.map.FitWorld();
-    hand.at({}).tapMap({1500, 5050}).at("Roads").then([this] {
-        bench.frame.pages().top()->findChild<QTableView *>()->selectRow(3);
-    });
-    hand.tap("Open").at("Name").type("Side").press(Qt::Key_Return).at("Road: Side").tap("Save").at("Roads").tap("Done");
-    hand.at({}).tapMap({1500, 5050}).at("Road: Side").tap("Stake").at("Stake Side");
+    hand.at({}).tapMap({1500, 5050}).at("Road: Main-2").tap("Stake").at("Stake Main-2");
     fieldHas("Design elevation", "10.000").tap("Done");
     ASSERT_TRUE(run());
 }
