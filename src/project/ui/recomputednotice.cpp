@@ -7,6 +7,9 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
+#include <QApplication>
+#include <QTimer>
+
 bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure)
 {
     const Recomputed &points = project.recomputed();
@@ -30,6 +33,9 @@ void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news)
     }
     QStringList left = moved.isEmpty() ? QStringList() : measuredFrom(points.raw(), moved);
     left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });
-    if (!left.isEmpty())
-        PassingNotice::say(CLoadStr(text::MeasuredFromStays).arg(shortList(left)), PassingNotice::Caution);
+    if (left.isEmpty())
+        return;
+    const QString text = CLoadStr(text::MeasuredFromStays).arg(shortList(left));
+    // Whoever has stored the point says so first.
+    QTimer::singleShot(0, qApp, [text] { PassingNotice::say(text, PassingNotice::Caution); });
 }
