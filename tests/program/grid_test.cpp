@@ -133,7 +133,7 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     hand.tap("Continue").enter("Control point", "1").picture("pair").tap("Store");
     hand.at("Point pairs").tap("New").at("Point pair").tap("From a measured point");
     hand.at({}).tapMap({900, 2100, 0}).tap("Take").at("Point pair").enter("Control point", "1").tap("Store");
-    hand.see("has a pair already").tap("Keep").enter("Control point", "2").tap("Store");
+    hand.see("has a pair already").tap("Continue").enter("Control point", "2").tap("Store");
     hand.at("Point pairs").picture("pairs-invalid").tap("Keep the scale at 1").row("1").tap("Edit");
     hand.at("Point pair").enter("Elevation", "60").tap("Store");
     hand.at("Point pairs").tap("Compute").see("Fewer than three").tap("Continue").row("1").tap("Edit");

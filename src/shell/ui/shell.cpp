@@ -138,12 +138,9 @@ void Shell::connectMap()
     connect(&m_bench.settings, &LiveSettings::changed, &m_map, &NDCView::UpdateSafe);
 }
 
-/// The tools before the fields that name points, since a bar compares both as soon as such a field changes.
 void Shell::followRenamed(const std::vector<PointNews> &news)
 {
     eachRenamed(news, [this](const QString &oldName, const QString &newName) {
-        for (ToolBar *tool : m_frame.findChildren<ToolBar *>())
-            tool->pointRenamed(oldName, newName);
         for (PointField *field : m_frame.findChildren<PointField *>())
             field->pointRenamed(oldName, newName);
     });

@@ -6,7 +6,6 @@
 #include "foundation/text.h"
 #include "job/jobstate.h"
 #include "job/raw/rawfile.h"
-#include "job/renamedpoint.h"
 #include "project/cogohistory.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -192,11 +191,6 @@ ProjectSurfaces::ProjectSurfaces(
     m_catchUpTimer.setSingleShot(true);
     m_catchUpTimer.callOnTimeout(this, &ProjectSurfaces::catchUpBeside);
     connect(&project.points(), &CSvPnts::pointsChanged, &m_catchUpTimer, qOverload<>(&QTimer::start));
-    connect(&project.points(), &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-        eachRenamed(news, [this](const QString &oldName, const QString &newName) {
-            followRenamed(m_lastVolume.boundary, oldName, newName);
-        });
-    });
     connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);

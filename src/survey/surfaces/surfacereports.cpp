@@ -55,13 +55,6 @@ void TappedBoundary::takePoint(const Pnt &point)
         corners.push_back({point});
 }
 
-void TappedBoundary::pointRenamed(const QString &oldName, const QString &newName)
-{
-    followRenamed(m_corners, oldName, newName);
-    for (Path &corners : m_before)
-        followRenamed(corners, oldName, newName);
-}
-
 void TappedBoundary::takeLine(const Path &line)
 {
     m_before.push_back(std::exchange(m_corners, line));

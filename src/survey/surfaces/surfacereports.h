@@ -37,7 +37,6 @@ public:
     /// Takes the last tap back, and after the first one corner by corner. The next point goes on from there.
     void remove();
     const Path &corners() const { return m_corners; }
-    void pointRenamed(const QString &oldName, const QString &newName);
 
 private:
     Path m_corners;

@@ -12,10 +12,6 @@ public:
     explicit CTemplateSaveToolbar(Workbench &bench);
 
     void Activate();
-    void pointRenamed(const QString &oldName, const QString &newName) override
-    {
-        std::ranges::replace(m_points, oldName, newName);
-    }
 
 protected:
     Outcome recompute(scene::Key sketch) override;

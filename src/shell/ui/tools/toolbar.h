@@ -45,8 +45,6 @@ public:
     void end();
     /// Open, and no other tool lies over it.
     bool isInFront() const { return m_bench.frame.isShown(m_mode); }
-    /// For what the tool remembers by a point's name. Its fields follow by themselves.
-    virtual void pointRenamed(const QString & /*oldName*/, const QString & /*newName*/) { }
 
 protected:
     ToolBar(Workbench &bench, BarMode mode);

@@ -84,8 +84,3 @@ void AreaFigure::ReverseLastSegment()
     const std::size_t start = lastSegmentStart();
     std::ranges::copy(m_path.segment(start).reversed().vertices, m_path.vertices.begin() + std::ptrdiff_t(start));
 }
-
-void AreaFigure::pointRenamed(const QString &oldName, const QString &newName)
-{
-    followRenamed(m_path, oldName, newName);
-}

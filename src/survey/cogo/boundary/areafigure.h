@@ -19,7 +19,6 @@ public:
     bool CanReverse() const;
     void ReverseLastSegment();
     void clear() { m_path = {}; }
-    void pointRenamed(const QString &oldName, const QString &newName);
 
 private:
     std::size_t lastSegmentStart() const;

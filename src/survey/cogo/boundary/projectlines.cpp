@@ -27,13 +27,6 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
     return path;
 }
 
-void followRenamed(Path &path, const QString &oldName, const QString &newName)
-{
-    for (PathVertex &vertex : path.vertices)
-        if (vertex.point.name == oldName)
-            vertex.point.name = newName;
-}
-
 std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines,
     const LineStoring &how, QStringList &stored)
 {

@@ -18,8 +18,6 @@ Path withoutNames(Path path);
 /// With its points where they are now; nothing when one of them is gone.
 std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 
-void followRenamed(Path &path, const QString &oldName, const QString &newName);
-
 struct LineStoring {
     bool hasFigures = true;
     /// Of the figures and their new points. Without one the figures get that of the next measured point.

@@ -41,13 +41,6 @@ void EnteredPointField::ModeReturn(const QString &text, double value)
     tellSoon();
 }
 
-void EnteredPointField::pointRenamed(const QString &oldName, const QString &newName)
-{
-    if (m_told == oldName)
-        m_told = newName;
-    PointField::pointRenamed(oldName, newName);
-}
-
 void EnteredPointField::focusOutEvent(QFocusEvent *event)
 {
     PointField::focusOutEvent(event);

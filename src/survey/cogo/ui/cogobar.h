@@ -16,7 +16,6 @@ public:
     /// A name that the surveyor did not enter.
     void showName(const QString &name);
     void ModeReturn(const QString &text, double value) override;
-    void pointRenamed(const QString &oldName, const QString &newName) override;
 
 protected:
     void focusOutEvent(QFocusEvent *event) override;

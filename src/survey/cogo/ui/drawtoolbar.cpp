@@ -100,13 +100,6 @@ void CDrawToolbar::renewArrival()
         arrive(m_arrival.at, m_arrival.from, normang(m_arrival.direction + turned), m_arrival.givers);
 }
 
-void CDrawToolbar::pointRenamed(const QString &oldName, const QString &newName)
-{
-    for (QString *name : {&m_arrival.at, &m_arrival.from})
-        *name = *name == oldName ? newName : *name;
-    std::ranges::replace(m_arrival.givers, oldName, newName);
-}
-
 bool CDrawToolbar::keepsDirection() const
 {
     const double now = m_direction->value().value_or(undefined);

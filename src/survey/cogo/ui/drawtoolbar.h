@@ -20,7 +20,6 @@ public:
     void AddCorner(const figure_rec *figure);
     /// Those of a deed, whose misclosure the bar shows.
     void TypeCourses();
-    void pointRenamed(const QString &oldName, const QString &newName) override;
 
 protected:
     Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }

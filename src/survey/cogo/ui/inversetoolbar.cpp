@@ -159,14 +159,6 @@ std::vector<Path> CInverseToolbar::segments() const
     return legs;
 }
 
-void CInverseToolbar::pointRenamed(const QString &oldName, const QString &newName)
-{
-    for (InverseSelect &leg : m_selection)
-        for (QString *name : {&leg.point, &leg.third})
-            if (*name == oldName)
-                *name = newName;
-}
-
 ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 {
     const std::vector<Path> legs = segments();

@@ -14,7 +14,6 @@ public:
     void Activate(const std::optional<Pnt> &start = std::nullopt);
     /// When the bar ends, the field gets what the mode, one of CEditEx::Mode, asks of the last straight leg.
     void fetchFor(CEditEx &field, int mode);
-    void pointRenamed(const QString &oldName, const QString &newName) override;
 
 protected:
     Outcome recompute(scene::Key sketch) override;

@@ -93,11 +93,6 @@ void CTravIntersect::ResetInputs(const QString &a, const QString &b)
     m_b->setText(b);
 }
 
-void CTravIntersect::pointRenamed(const QString &oldName, const QString &newName)
-{
-    followRenamed(m_courses, oldName, newName);
-}
-
 /// Empty unless the traverse leads back to its first point.
 QString CTravIntersect::closureText() const
 {

@@ -10,7 +10,6 @@ public:
     explicit CTravIntersect(Workbench &bench);
 
     void Show();
-    void pointRenamed(const QString &oldName, const QString &newName) override;
 
 protected:
     Outcome recompute(scene::Key sketch) override;

@@ -6,7 +6,6 @@
 #include "document/roads/roadpoints.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
-#include "job/renamedpoint.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
@@ -20,16 +19,6 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
-
-CPageRotTrans::Memory::Memory(CQuillmarkDoc &project) : mover(project)
-{
-    QObject::connect(&project.points(), &CSvPnts::pointsChanged, &listener, [this](const std::vector<PointNews> &news) {
-        eachRenamed(news, [this](const QString &from, const QString &to) {
-            for (QString *name : {&move.pivot, &move.from, &move.to, &move.base})
-                *name = *name == from ? to : *name;
-        });
-    });
-}
 
 CPageRotTrans::CPageRotTrans(Workbench &bench, Memory &memory)
     : CXGDialog(&bench.frame),

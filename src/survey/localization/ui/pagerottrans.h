@@ -14,11 +14,10 @@ class CPageRotTrans : public CXGDialog {
 public:
     /// What is kept from one opening to the next, as long as the project is open.
     struct Memory {
-        explicit Memory(CQuillmarkDoc &project);
+        explicit Memory(CQuillmarkDoc &project) : mover(project) { }
         PointMover mover;
         PointMove move;
         QString pointList;
-        QObject listener;
     };
 
     CPageRotTrans(Workbench &bench, Memory &memory);

@@ -121,19 +121,18 @@ TEST(TappedBoundaryTest, RemoveTakesTheLastTapBackAndLetsTheSurveyorGoOn)
     TappedBoundary tapped(Path{{{corner("p")}, {corner("q")}, {corner("r")}}});
     tapped.takePoint(corner("x"));
     EXPECT_EQ(names(tapped), "x");
-    tapped.pointRenamed("p", "P");
     tapped.remove();
-    EXPECT_EQ(names(tapped), "Pqr") << "twenty corners are long work";
+    EXPECT_EQ(names(tapped), "pqr") << "twenty corners are long work";
     tapped.takePoint(corner("q"));
     tapped.takePoint(corner("s"));
-    EXPECT_EQ(names(tapped), "Prs");
+    EXPECT_EQ(names(tapped), "prs");
     tapped.takeLine(line);
     tapped.remove();
     tapped.remove();
     tapped.remove();
-    EXPECT_EQ(names(tapped), "Pqr");
+    EXPECT_EQ(names(tapped), "pqr");
     tapped.remove();
-    EXPECT_EQ(names(tapped), "Pq") << "as it was kept, corner by corner";
+    EXPECT_EQ(names(tapped), "pq") << "as it was kept, corner by corner";
 
     TappedBoundary kept(line);
     kept.remove();
@@ -161,10 +160,7 @@ TEST_F(ProjectSurfacesTest, TheBoundaryFollowsItsCornersUntilOneIsDeleted)
     question = {.top = ofPoints,
         .isBounded = true,
         .boundary = Path{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 6)}}}};
-    const std::string before = report(question);
-    EXPECT_THAT(before, HasSubstr("200.0 m³ cut"));
-    ASSERT_FALSE(project.points().RenamePoint("5", "TOP 2:1"));
-    EXPECT_EQ(report(question), before);
+    EXPECT_THAT(report(question), HasSubstr("200.0 m³ cut"));
     ASSERT_TRUE(project.points().DeletePoint("2", false));
     EXPECT_THAT(report(question), HasSubstr("Gone from the boundary: point 2."));
 }

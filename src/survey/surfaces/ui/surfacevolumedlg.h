@@ -52,10 +52,6 @@ public:
     explicit CSurfaceToolbar(Workbench &bench);
     /// With the present boundary; `done` gets the new one.
     void start(const Path &boundary, std::function<void(const Path &boundary)> done);
-    void pointRenamed(const QString &oldName, const QString &newName) override
-    {
-        m_boundary.pointRenamed(oldName, newName);
-    }
 
 protected:
     Outcome recompute(scene::Key sketch) override;

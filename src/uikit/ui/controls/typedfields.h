@@ -122,7 +122,7 @@ public:
     /// Without the point the surveyor is told, and the field is marked.
     std::optional<Pnt> require();
     /// The point that it holds may have a new name.
-    virtual void pointRenamed(const QString &oldName, const QString &newName);
+    void pointRenamed(const QString &oldName, const QString &newName);
     /// For a bar, which has no button that would tell: Enter does it.
     void setTellsOnEnter() { m_tellsOnEnter = true; }
     /// What there is to say or to ask of the name is open.

@@ -62,13 +62,6 @@ void CAreaToolbar::beginWith(const MapPick &line)
     refresh();
 }
 
-void CAreaToolbar::pointRenamed(const QString &oldName, const QString &newName)
-{
-    m_figure.pointRenamed(oldName, newName);
-    if (m_pending && m_pending->point.name == oldName)
-        m_pending->point.name = newName;
-}
-
 bool CAreaToolbar::isLineMode() const { return m_mode->currentIndex() == 1; }
 
 std::optional<Path> CAreaToolbar::presentFigure() const { return withPresentPoints(m_figure.path(), m_bench.points); }

@@ -16,7 +16,6 @@ public:
     void openForOutline();
     /// With all of it.
     void beginWith(const MapPick &line);
-    void pointRenamed(const QString &oldName, const QString &newName) override;
 
     AreaFigure &figure() { return m_figure; }
     /// With its points where they are now; nothing when one of them is gone.

@@ -18,10 +18,6 @@ public:
     void chooseLine(const std::optional<MapPick> &point = std::nullopt);
     /// It opens with that, whatever it found last.
     void findParallel();
-    void pointRenamed(const QString &oldName, const QString &newName) override
-    {
-        followRenamed(m_line, oldName, newName);
-    }
 
 protected:
     Outcome recompute(scene::Key sketch) override;
