@@ -32,7 +32,6 @@ public:
     bool IsHidden() const { return m_isHidden; }
     void SetHidden(bool isHidden);
 
-    COptionTreeItem *GetParent() const { return m_parent; }
     COptionTreeItem *GetFirstChild() const { return m_children.empty() ? nullptr : m_children.front().get(); }
     COptionTreeItem *GetNextSibling() const;
     const std::vector<std::unique_ptr<COptionTreeItem>> &children() const { return m_children; }

@@ -42,7 +42,6 @@ public:
     int GetAngleDecimals(int selector = 0) const { return of(selector).angleDecimals; }
     void SetAreaUnit(int unit) { m_areaUnit = unit; }
     int GetAreaUnit() const { return m_areaUnit; }
-    void SetVolumeUnit(int unit) { m_volumeUnit = unit; }
     int GetVolumeUnit() const { return m_volumeUnit; }
 
     int DefaultDistanceDecimals(int unit = 0) const;

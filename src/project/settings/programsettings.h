@@ -106,7 +106,6 @@ struct ProgramSettings {
 
         bool operator==(const Display &) const = default;
         int backgroundLevel() const { return mapColour == 1 ? 0 : 255; }
-        int foregroundLevel() const { return mapColour == 1 ? 255 : 0; }
     } display;
 
     struct Defaults { // what a new project begins with

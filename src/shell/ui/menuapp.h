@@ -31,7 +31,6 @@ public:
     void cameToRest();
     /// The tool that is open does not bring the menu back, since it leaves something to see on the map.
     void SetSuppressReturn(bool isSuppressed) { m_isReturnSuppressed = isSuppressed; }
-    bool IsReturnSuppressed() const { return m_isReturnSuppressed; }
     /// Whether the window closes: what was open in it is cancelled, and no page comes back.
     void setClosing(std::function<bool()> isClosing) { m_isClosing = std::move(isClosing); }
 

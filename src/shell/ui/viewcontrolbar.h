@@ -35,8 +35,6 @@ public:
     /// 1: objects in their own colours, 0: muted, so that a tool's own graphics stand out.
     void SetViewMode(int colourMode);
     int colourMode() const { return m_colourMode; }
-    /// 0 none, 1 zoom, 2 zoom window, 6 move, 12 orbit.
-    int navigationMode() const { return m_navigation; }
     void setNavigationMode(int mode);
     void setOrbitOn(bool isOn) { m_isOrbitOn = isOn; }
     bool isOrbitOn() const { return m_isOrbitOn; }

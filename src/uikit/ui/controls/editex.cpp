@@ -245,9 +245,8 @@ void CEditEx::RunMode(int mode)
         if (stack)
             stack->stepAside();
         CQMBaseMainFrame &frame = services.GetMainFrame();
-        const bool started = mode == FromPointList
-            ? frame.ShowPointList(CLoadStr(text::ChoosePoint), m_listText.isEmpty() ? text() : m_listText, this)
-            : frame.PickFromMap(this, mode);
+        const bool started = mode == FromPointList ? frame.ShowPointList(CLoadStr(text::ChoosePoint), text(), this)
+                                                   : frame.PickFromMap(this, mode);
         if (!started && stack)
             stack->comeBack();
     } else if (mode == FromDatabase) {

@@ -43,8 +43,6 @@ public:
     QString unit() const { return m_unit; }
 
     void SetSeedPnt(const QString &name) { m_seedPoint = name; }
-    /// The point list starts with this text instead of the edit's own.
-    void setListText(const QString &text) { m_listText = text; }
     void SetPassword(bool on) { setEchoMode(on ? Password : Normal); }
     void SetReadOnly(bool on);
     bool SetFontName(const QString &face);
@@ -92,7 +90,6 @@ private:
     QString m_unit;
     QPointer<QWidget> m_parent;
     QString m_seedPoint;
-    QString m_listText;
     QString m_chosenPoint;
     double m_returnedValue = 0;
     QPoint m_pressedAt; // on the screen: the form may scroll under the finger

@@ -300,14 +300,12 @@ void OptionTreeList::toggle(const QModelIndex &index)
 void OptionTreeList::startEditing(const QModelIndex &index)
 {
     COptionTreeItem *item = index.isValid() ? itemOf(index) : nullptr;
-    if (!item || item->IsReadOnly() || (m_tree.m_mayEdit && !m_tree.m_mayEdit(item)))
+    if (!item || item->IsReadOnly())
         return;
     if (auto *check = dynamic_cast<COptionTreeItemCheckBox *>(item))
         m_tree.model().enter(item, !check->GetCheck());
     else if (item->GetItemType() == COptionTreeItem::ComboBox || item->GetItemType() == COptionTreeItem::Edit)
         edit(index);
-    else if (item->GetItemType() == COptionTreeItem::Static)
-        emit m_tree.textTapped(item);
 }
 
 void OptionTreeList::finishEditing()

@@ -52,7 +52,6 @@ public:
 
     /// Asked before a heading opens or closes, and before a value is edited; false keeps things as they are.
     void setExpandQuestion(std::function<bool(COptionTreeItem *)> question) { m_mayExpand = std::move(question); }
-    void setEditQuestion(std::function<bool(COptionTreeItem *)> question) { m_mayEdit = std::move(question); }
 
     /// Takes over what is being typed into a row; call it before the values are read.
     void finishEditing();
@@ -61,8 +60,6 @@ public:
     bool wasEdited() const { return m_wasEdited; }
 
 signals:
-    /// A row with a text that is not edited in its place was tapped, or Enter was pressed on it.
-    void textTapped(COptionTreeItem *item);
     /// The surveyor has changed the value of a row.
     void committed(COptionTreeItem *item);
     void selectionChanged(COptionTreeItem *item);
@@ -85,7 +82,6 @@ private:
     QRect m_infoPlace;
     bool m_wasEdited = false;
     std::function<bool(COptionTreeItem *)> m_mayExpand;
-    std::function<bool(COptionTreeItem *)> m_mayEdit;
 };
 
 /// The list inside COptionTree.
