@@ -58,7 +58,6 @@ struct ReplayedPoint {
     int dtmAttribute = 0;
     int surveyKind = 0;
     int zone = 0;
-    std::int8_t toldRole = 0; ///< by its record, whatever the surveyor has marked it as since
 };
 
 /// Where the record of a stake leads, whether it is a point or was only recorded. No later move of the site is in it.

@@ -266,8 +266,7 @@ ReplayedPoint ReplayPoints::Entry::take(const QString &name)
         .origin = origin,
         .dtmAttribute = traits.dtmAttribute,
         .surveyKind = traits.surveyKind,
-        .zone = traits.zone,
-        .toldRole = role};
+        .zone = traits.zone};
     taken.record.note = traits.note;
     return taken;
 }
