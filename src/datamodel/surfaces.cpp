@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <numeric>
 
 namespace {
 
@@ -33,44 +32,6 @@ NumberCheck readId(QByteArrayView text, quint32 &id)
 
 } // namespace
 
-void LXPnts::setPoints(QList<P> points)
-{
-    m_points = std::move(points);
-    m_details.clear();
-    sortIds();
-}
-
-void LXPnts::sortIds()
-{
-    m_byId.clear();
-    const auto before = [](const P &a, const P &b) { return a.id < b.id; };
-    if (std::is_sorted(m_points.cbegin(), m_points.cend(), before))
-        return;
-    m_byId.resize(m_points.size());
-    std::iota(m_byId.begin(), m_byId.end(), 0u);
-    const P *points = m_points.constData();
-    std::stable_sort(m_byId.begin(), m_byId.end(), [&](quint32 a, quint32 b) { return before(points[a], points[b]); });
-}
-
-const LXPnts::P *LXPnts::find(quint32 id) const
-{
-    const P *points = m_points.constData();
-    const auto match = [id](const P &point) { return point.id == id ? &point : nullptr; };
-    if (m_points.isEmpty())
-        return nullptr;
-    if (!m_byId.isEmpty()) {
-        const auto place = std::lower_bound(
-            m_byId.cbegin(), m_byId.cend(), id, [&](quint32 at, quint32 wanted) { return points[at].id < wanted; });
-        return place == m_byId.cend() ? nullptr : match(points[*place]);
-    }
-    // Most files count their points through.
-    if (const quint32 place = id - points->id; id >= points->id && place < m_points.size() && points[place].id == id)
-        return points + place;
-    const auto place = std::lower_bound(
-        m_points.cbegin(), m_points.cend(), id, [](const P &p, quint32 wanted) { return p.id < wanted; });
-    return place == m_points.cend() ? nullptr : match(*place);
-}
-
 const LXP *LXPnts::details(const P &point) const
 {
     const auto found = m_details.empty() ? m_details.end() : m_details.find(&point - m_points.constData());
@@ -95,7 +56,6 @@ void LXPnts::Copy(const Object &other)
     if (!list || list == this)
         return;
     m_points = list->m_points;
-    m_byId = list->m_byId;
     m_details.clear();
     for (const auto &[place, said] : list->m_details) {
         auto copy = std::make_unique<LXP>(this);
@@ -149,11 +109,7 @@ ReadCheck LXPnts::endRecord(QByteArrayView text)
     return ReadCheck::fine;
 }
 
-ReadCheck LXPnts::OnEndElement(QByteArrayView text)
-{
-    sortIds();
-    return Object::OnEndElement(text);
-}
+ReadCheck LXPnts::OnEndElement(QByteArrayView text) { return Object::OnEndElement(text); }
 
 void LXPnts::convertUnits(const UnitChange &change)
 {
@@ -195,13 +151,6 @@ void LXPnts::writeContent(FStream &out) const
         out.write("</P>");
     }
     Object::writeContent(out);
-}
-
-void Faces::setFaces(QList<F> faces)
-{
-    m_faces = std::move(faces);
-    m_details.clear();
-    m_detailTexts.clear();
 }
 
 const char *Faces::details(qsizetype face) const

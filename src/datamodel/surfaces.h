@@ -32,9 +32,6 @@ public:
     OBJECT_ELEMENT(LXPnts, "Pnts")
 
     const QList<P> &points() const { return m_points; }
-    void setPoints(QList<P> points);
-    /// By its id, or null. The coordinates of a point that refers to a survey point are those of `coordinates`.
-    const P *find(quint32 id) const;
     /// The point as faces need it: a survey point that it refers to is looked up.
     P coordinates(const P &point) const;
     /// What the point says besides its coordinates, or null.
@@ -50,10 +47,7 @@ protected:
     void writeContent(FStream &out) const override;
 
 private:
-    void sortIds();
-
     QList<P> m_points;
-    QList<quint32> m_byId; // places in order of the ids; empty while the points stand in that order themselves
     std::map<qsizetype, std::unique_ptr<LXP>> m_details;
     std::unique_ptr<LXP> m_reading;
 };
@@ -74,7 +68,6 @@ class Faces : public Element {
     OBJECT_ELEMENT(Faces, "Faces")
 
     const QList<F> &faces() const { return m_faces; }
-    void setFaces(QList<F> faces);
     /// A face can be part of the net without being part of the surface: a gap, or outside the boundary.
     bool isHidden(qsizetype face) const;
     FeatureCollection Feature() const { return childList<LXFeature>(); }

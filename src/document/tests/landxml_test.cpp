@@ -333,7 +333,7 @@ TEST(LandXML, BringsFilesToTheProjectsUnits)
     EXPECT_DOUBLE_EQ(zone->getEndVertValue(), 3.048);
     EXPECT_NEAR(project.parcels().first()->parcels().first()->getArea(), 0.40468564224, 1e-12) << "hectares";
     EXPECT_DOUBLE_EQ(
-        project.surfaces().first()->surfaces().first()->getDefinition()->getPnts()->find(1)->easting, 60.96);
+        project.surfaces().first()->surfaces().first()->getDefinition()->getPnts()->points().front().easting, 60.96);
     EXPECT_TRUE(xmlOf(*alignment).contains("<quillmark:Kept linearUnit=\"foot\""))
         << "a number that could not be changed names its unit";
 }
