@@ -109,8 +109,6 @@ ReadCheck LXPnts::endRecord(QByteArrayView text)
     return ReadCheck::fine;
 }
 
-ReadCheck LXPnts::OnEndElement(QByteArrayView text) { return Object::OnEndElement(text); }
-
 void LXPnts::convertUnits(const UnitChange &change)
 {
     Object::convertUnits(change);

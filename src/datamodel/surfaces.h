@@ -40,7 +40,6 @@ public:
     void Copy(const Object &other) override;
     bool startRecord(QByteArrayView name, const char **attributes, ReadCheck &check) override;
     ReadCheck endRecord(QByteArrayView text) override;
-    ReadCheck OnEndElement(QByteArrayView text) override;
     void convertUnits(const UnitChange &change) override;
 
 protected:

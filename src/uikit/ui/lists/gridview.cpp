@@ -456,6 +456,12 @@ void GridView::standCloser()
     const int spare = spareRoom(widths) / int(2 * widths.size()) - 1;
     m_cellMargin = qBound(narrowMargin, margin + spare, margin);
     fitSideBySide(widthsOfColumns());
+    // A column that the edge would cut begins behind it.
+    int column = 0, room = viewport()->width();
+    while (column < model()->columnCount() && columnWidth(column) <= room)
+        room -= columnWidth(column++);
+    if (column > 0 && column < model()->columnCount())
+        setColumnWidth(column - 1, columnWidth(column - 1) + room);
 }
 
 /// Below 0 when the columns are wider than the room.
