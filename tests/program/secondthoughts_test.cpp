@@ -200,14 +200,15 @@ TEST_P(SecondThoughts, DeletedCornersAreGoneFromTheLine)
     EXPECT_EQ(lines(), "5-6, 8");
 }
 
-TEST_P(SecondThoughts, WhatWasDeletedIsNotOfferedForTakingBack)
+TEST_P(SecondThoughts, WhatWasJustDeletedComesBack)
 {
     shootCorners(3, 5);
     hand.at({}).menu("Data", "Points").at("Points").row("5").tap("Delete").at("*").tap("Delete").at("Points");
     hand.tap("Done").at("Menu").tap("Map").at({});
-    takeBack().see("Point 4 was stored last").tap("Delete");
     ASSERT_TRUE(run());
-    EXPECT_EQ(lines(), "3");
+    const std::string shorter = lines();
+    EXPECT_EQ(bench.points.UndoLastPoint(), QStringList("5"));
+    EXPECT_EQ(lines(), shorter + "-5");
 }
 
 TEST_P(SecondThoughts, ASideShotThatWasStoredAsALegLeavesTheTraverse)
