@@ -160,9 +160,8 @@ public:
     bool MakeFigureStraight(const figure_rec &figure) { return changeKinds(figure, SplineCurve, Straight); }
 
     // Points of a line
-    /// The point joins the line where that makes it the least longer, also when it was elsewhere in it. False when
-    /// there is no such place, as among arcs.
-    bool InsertPoint(const figure_rec &figure, const QString &point);
+    /// The line runs through the point behind that vertex. False on an arc, which has no room for another one.
+    bool InsertPoint(const figure_rec &figure, const QString &point, std::size_t after);
     /// The line goes past the point, which stays.
     bool TakePointOut(const figure_rec &figure, const QString &point);
     /// Tells the surveyor that a figure needs a point which is not there.

@@ -8,49 +8,6 @@ namespace {
 
 using Vertices = std::vector<PathVertex>;
 
-struct Place {
-    std::size_t index = 0;
-    double detour = 0; // what the line gets longer
-};
-
-/// Between straights or at the ends: an arc has no room for another point. One that lies beside it belongs nowhere
-/// else.
-std::optional<Place> placeIn(const Path &line, const Pnt &point)
-{
-    constexpr double clearly = 4; // arcs bend, so that the way along their points is a little longer for each
-    const Vertices &vertices = line.vertices;
-    std::optional<Place> best;
-    double besideArc = HUGE_VAL;
-    const auto consider = [&best](std::size_t index, double detour) {
-        if (!best || detour < best->detour)
-            best = Place{index, detour};
-    };
-    for (std::size_t i = 1; i < vertices.size(); ++i) {
-        const Pnt &before = vertices[i - 1].point, &after = vertices[i].point;
-        const double detour = dist(before, point) + dist(point, after) - dist(before, after);
-        if (isArcKind(vertices[i - 1].kind) || isArcKind(vertices[i].kind))
-            besideArc = std::min(besideArc, detour);
-        else
-            consider(i, detour);
-    }
-    if (!vertices.empty() && (vertices.size() == 1 || !line.isClosed())) {
-        if (!isArcKind(vertices.back().kind))
-            consider(vertices.size(), dist(vertices.back().point, point));
-        consider(0, dist(vertices.front().point, point));
-    }
-    return best && best->detour > clearly * besideArc ? std::nullopt : best;
-}
-
-Vertices with(Vertices vertices, const Pnt &point, std::size_t index)
-{
-    const std::size_t last = vertices.size() - 1;
-    const int there = vertices[std::clamp<std::size_t>(index, last > 0, last)].kind;
-    vertices.insert(vertices.begin() + std::ptrdiff_t(index), {point, isArcKind(there) ? int(Straight) : there});
-    if (index == 0)
-        std::swap(vertices[0].kind, vertices[1].kind);
-    return vertices;
-}
-
 /// Its neighbours are joined. An arc that begins or ends there is none any more.
 Vertices without(const Path &line, const QString &point)
 {
@@ -97,14 +54,16 @@ void CFigures::changeVertices(figure_rec &line, std::vector<PathVertex> vertices
     remember(line, 0);
 }
 
-bool CFigures::InsertPoint(const figure_rec &figure, const QString &point)
+bool CFigures::InsertPoint(const figure_rec &figure, const QString &point, std::size_t after)
 {
+    Vertices vertices = figure.vertices;
     const auto record = m_points.pointRecord(point);
-    const Path rest{figure.hasPoint(point) ? without(figure, point) : figure.vertices};
-    const auto place = record ? placeIn(rest, *record) : std::nullopt;
-    if (!place)
+    const auto next = vertices.begin() + std::ptrdiff_t(after) + 1;
+    const bool isOnArc = isArcKind(vertices[after].kind) || (next != vertices.end() && isArcKind(next->kind));
+    if (!record || isOnArc)
         return false;
-    changeVertices(own(figure), with(rest.vertices, *record, place->index));
+    vertices.insert(next, {*record, next == vertices.end() ? vertices[after].kind : next->kind});
+    changeVertices(own(figure), std::move(vertices));
     return finish();
 }
 

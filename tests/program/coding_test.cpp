@@ -161,7 +161,8 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     ASSERT_EQ(joined(), "LB 1-2-3-4-5 RB 6-7");
 
     hand.at({}).tap("Current line").at("Lines").row("LB").tap("Edit points").at("Points of LB:1");
-    hand.row("3").tap("Take out").tap("Insert point").at("Points").row("5").tap("Use").at("Points of LB:1");
+    hand.row("3").tap("Take out").row("5").tap("Take out");
+    hand.row("2").tap("Insert behind").at("Points").row("5").tap("Use").at("Points of LB:1");
     hand.picture("line-points").tap("Done");
     hand.at("Lines").picture("lines").tap("Done").at({});
     ASSERT_TRUE(program.run());

@@ -184,51 +184,40 @@ TEST_F(Figures, GetAnotherCodeWithTheLastOfTheirPoints)
     EXPECT_EQ(drawn().size(), 2);
 }
 
-TEST_F(Figures, TakePointsWhereTheyBelongAndPassThemBy)
+TEST_F(Figures, RunThroughAPointBehindAnotherOneAndPassItBy)
 {
-    put("7", 26, 1);
     const struct {
-        const char *name, *line, *with, *without;
+        const char *name, *line;
+        std::size_t after;
+        const char *with, *without;
     } rows[] = {
-        {"between", "1-2-3-4", "1-2-7-3-4", "1-2-3-4"},
-        {"hung on the end", "1-2-3-4-7", "1-2-7-3-4", "1-2-3-4"},
-        {"before the start", "3-4-5", "7-3-4-5", "3-4-5"},
-        {"behind the end", "0-1-2", "0-1-2-7", "0-1-2"},
-        {"a loop", "1-2-3-6-1", "1-2-7-3-6-1", "1-2-3-6-1"},
-        {"where the loop ends", "7-3-6-2-7", "3-6-2-7-3", "3-6-2-3"},
-        {"a smooth line", "1~2~3", "1~2~7~3", "1~2~3"},
-        {"before a smooth line", "3~4~5", "7~3~4~5", "3~4~5"},
-        {"before an arc", "3-(6-4", "7-3-(6-4", "3-(6-4"},
-        {"beside an arc", "1-2-(6-3-4", "1-2-(6-3-7-4", "1-2-(6-3-4"},
-        {"the end of an arc", "1-2-(6-7-4", "1-2-7-4", "1-2-4"},
+        {"between", "1-2-3-4", 1, "1-2-7-3-4", "1-2-3-4"},
+        {"behind the end", "0-1-2", 2, "0-1-2-7", "0-1-2"},
+        {"a loop", "1-2-3-6-1", 3, "1-2-3-6-7-1", "1-2-3-6-1"},
+        {"a smooth line", "1~2~3", 1, "1~2~7~3", "1~2~3"},
+        {"beside an arc", "1-2-(6-3-4", 3, "1-2-(6-3-7-4", "1-2-(6-3-4"},
+        {"on an arc", "1-2-(6-3-4", 1, "1-2-(6-3-4", "1-2-(6-3-4"},
+        {"the centre of an arc", "1-2-(6-3-4", 2, "1-2-(6-3-4", "1-2-(6-3-4"},
     };
-    for (int i = 0; i < 6; ++i)
-        put(QString::number(i), i * 10, 0);
-    put("6", 25, 100);
+    for (int i = 0; i < 8; ++i)
+        put(QString::number(i), i * 10, i == 6 ? 100 : 0);
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         const int id = draw(row.line)->id;
-        EXPECT_TRUE(figures.InsertPoint(*figures.FindFigureById(id), "7"));
+        EXPECT_EQ(figures.InsertPoint(*figures.FindFigureById(id), "7", row.after), QString(row.with) != row.line);
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.with));
         EXPECT_TRUE(figures.TakePointOut(*figures.FindFigureById(id), "7"));
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.without));
         figures.DeleteFigure(*figures.FindFigureById(id));
     }
-    // On a kerb of arcs, which would run back to its beginning.
-    put("8", 32, 1.5);
-    put("6", 35, 2);
-    const figure_rec *kerb = draw("1-2-3-(6-4");
-    EXPECT_FALSE(figures.InsertPoint(*kerb, "8"));
-    EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-(6-4"));
 }
 
 TEST_F(Figures, AreWholeWhenAnInsertedPointIsTakenBack)
 {
     const int id = draw("1-2-3-4")->id;
     figures.SetActiveFigure(id);
-    const Pnt second = *points.pointRecord("2");
-    put("5", second.x + 1, second.y, undefined, {DrawLine, id});
-    ASSERT_TRUE(figures.InsertPoint(*figures.FindFigureById(id), "5"));
+    put("5", 500, 500);
+    ASSERT_TRUE(figures.InsertPoint(*figures.FindFigureById(id), "5", 1));
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-5-3-4"));
     points.UndoLastPoint();
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));

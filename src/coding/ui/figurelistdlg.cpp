@@ -192,50 +192,53 @@ FigurePointsDlg::FigurePointsDlg(const FigureDesk &desk, const figure_rec &figur
     column->setSpacing(Theme::gap);
     column->addWidget(m_grid, 1);
     auto *buttons = new ButtonGrid(2);
-    connect(buttons->add(CLoadStr(text::FigureInsertPoint), "node-plus"), &CBtn::clicked, this,
-        &FigurePointsDlg::insertPoint);
+    m_insert = buttons->add(CLoadStr(text::FigureInsertPoint), "node-plus");
+    connect(m_insert, &CBtn::clicked, this, &FigurePointsDlg::insertPoint);
     m_takeOut = buttons->add(CLoadStr(text::FigureTakePointOut), "node-minus");
     connect(m_takeOut, &CBtn::clicked, this, &FigurePointsDlg::takeOut);
     column->addWidget(buttons);
     setContent(page);
     setFirstField(m_grid);
-    connect(m_grid, &GridView::rowSelected, this, [this](int row) {
-        m_takeOut->setEnabled(row >= 0 && m_rows->rowCount() > 2); // a single point is no line
-    });
-    fill({});
+    connect(m_grid, &GridView::rowSelected, this, &FigurePointsDlg::showButtons);
+    fill(-1);
 }
 
 const figure_rec *FigurePointsDlg::figure() const { return m_desk.figures.FindFigureById(m_figure); }
 
-void FigurePointsDlg::fill(const QString &pointToSelect)
+void FigurePointsDlg::fill(int row)
 {
     QList<RowModel::Row> rows;
     const figure_rec *line = figure();
-    for (std::size_t i = 0; line && i < line->pointCount(); ++i) {
-        const Pnt &point = line->vertices[i].point;
-        rows << RowModel::Row{.texts = {point.name, point.code}, .data = point.name};
-    }
+    for (std::size_t i = 0; line && i < line->pointCount(); ++i)
+        rows << RowModel::Row{.texts = {line->vertices[i].point.name, line->vertices[i].point.code}};
     m_rows->setRows(rows);
-    const int row = pointToSelect.isEmpty() ? -1 : m_rows->rowOf(pointToSelect);
     m_grid->selectRow(row);
-    m_takeOut->setEnabled(row >= 0 && rows.size() > 2);
+    showButtons(row);
+}
+
+void FigurePointsDlg::showButtons(int row)
+{
+    m_insert->setEnabled(row >= 0);
+    m_takeOut->setEnabled(row >= 0 && m_rows->rowCount() > 2); // a single point is no line
 }
 
 void FigurePointsDlg::insertPoint()
 {
+    const int row = m_grid->selectedRow();
     const auto point = m_desk.choosePoint ? m_desk.choosePoint() : std::nullopt;
     if (!point || !figure())
         return;
-    if (m_desk.figures.InsertPoint(*figure(), *point))
-        fill(*point);
+    if (m_desk.figures.InsertPoint(*figure(), *point, std::size_t(row)))
+        fill(row + 1);
     else
         CPrompt(title()).ShowMessage(CLoadStr(text::FigureHasNoRoom));
 }
 
 void FigurePointsDlg::takeOut()
 {
-    m_desk.figures.TakePointOut(*figure(), m_rows->rowData(m_grid->selectedRow()).toString());
-    fill({});
+    const int row = m_grid->selectedRow();
+    m_desk.figures.TakePointOut(*figure(), figure()->vertices[std::size_t(row)].point.name);
+    fill(row - 1);
 }
 
 // A new figure

@@ -56,14 +56,15 @@ private:
     QList<CBtn *> m_forSelected;
 };
 
-/// The points of a line in their order: others come between them, or the line passes one by.
+/// The points of a line in their order: another one comes behind one of them, or the line passes one by.
 class FigurePointsDlg : public CXGDialog {
 public:
     FigurePointsDlg(const FigureDesk &desk, const figure_rec &figure, QWidget *parent);
 
 private:
     const figure_rec *figure() const;
-    void fill(const QString &pointToSelect);
+    void fill(int row);
+    void showButtons(int row);
     void insertPoint();
     void takeOut();
 
@@ -71,6 +72,7 @@ private:
     int m_figure;
     RowModel *m_rows;
     GridView *m_grid;
+    CBtn *m_insert;
     CBtn *m_takeOut;
 };
 
