@@ -237,8 +237,10 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (!plan.problem)
             plan.problem = {line.number, problem};
     }
-    if (options.replaces && !plan.isCancelled)
+    if (options.replaces && !plan.isCancelled) {
         m_lastLines = std::move(lastLines);
+        m_moved = {plan.moved.keyBegin(), plan.moved.keyEnd()};
+    }
     return plan;
 }
 
@@ -251,14 +253,15 @@ PointToStore CoordinateImport::pointOf(
         point.position = line.position;
     if (!before)
         return point;
-    const bool isSame = isAtPlace(before->NewPnt(), line.point);
+    // Whoever runs the import may have corrected the places already.
+    const bool isSame = isAtPlace(before->NewPnt(), line.point), hasMoved = !isSame || m_moved.contains(line.point.name);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     int role = options.role;
     if (before->GetStakeOrder() > 0)
-        role = isSame ? int(EnumSurveyRoleType::null) : int(EnumSurveyRoleType::toStakeOut);
+        role = hasMoved ? int(EnumSurveyRoleType::toStakeOut) : int(EnumSurveyRoleType::null);
     // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake or of a
     // computed point.
-    if (isSame && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)
+    if (!hasMoved && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)
         role = EnumSurveyRoleType::null;
     if (isSame)
         point.chosen = PointAttributes{.role = role};

@@ -97,4 +97,5 @@ private:
     PositionConverter *m_positions;
     CoordinateFile m_file;
     std::optional<QHash<QString, qint64>> m_lastLines; // of repeated names; none before a plan that replaces
+    QSet<QString> m_moved; // by that plan
 };

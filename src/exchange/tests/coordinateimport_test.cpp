@@ -63,9 +63,16 @@ TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
         point.SetStakeOrder(point.getName().toInt());
         point.setRole(EnumSurveyRoleType::stakedOut);
     }));
-    open("1,5,6,7\n2,5,6.5,7\n3,5,6.5,7\n");
-    EXPECT_EQ(run({.replaces = true}), 3);
+    project.add("stake", 6, 5, 7);
+    EXPECT_FALSE(points.EditPoint(
+        "stake", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
+    open("1,5,6,7\n2,5,6.5,7\n3,5,6.5,7\nstake,5,6.5,7\n");
+    import.plan({.replaces = true});
+    // What was measured from there follows first.
+    EXPECT_FALSE(points.EditPoints({"2", "stake"}, [](CgPointQM &point) { point.setEasting(6.5); }));
+    EXPECT_EQ(run({.replaces = true}), 4);
     EXPECT_EQ(points.FindPoint("1")->getRole(), EnumSurveyRoleType::stakedOut);
+    EXPECT_EQ(points.FindPoint("stake")->getRole(), EnumSurveyRoleType::userEnteredPoint);
     EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::toStakeOut); // it has moved
     EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::userEnteredPoint);
 }
