@@ -254,7 +254,8 @@ PointToStore CoordinateImport::pointOf(
     if (!before)
         return point;
     // Whoever runs the import may have corrected the places already.
-    const bool isSame = isAtPlace(before->NewPnt(), line.point), hasMoved = !isSame || m_moved.contains(line.point.name);
+    const bool isSame = isAtPlace(before->NewPnt(), line.point),
+               hasMoved = !isSame || m_moved.contains(line.point.name);
     // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
     int role = options.role;
     if (before->GetStakeOrder() > 0)

@@ -64,8 +64,8 @@ TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
         point.setRole(EnumSurveyRoleType::stakedOut);
     }));
     project.add("stake", 6, 5, 7);
-    EXPECT_FALSE(points.EditPoint(
-        "stake", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
+    EXPECT_FALSE(
+        points.EditPoint("stake", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
     open("1,5,6,7\n2,5,6.5,7\n3,5,6.5,7\nstake,5,6.5,7\n");
     import.plan({.replaces = true});
     // What was measured from there follows first.
