@@ -43,8 +43,6 @@ public:
 
     /// The point of a collection that has this marker, or none.
     virtual Object *FindPointByMarker(Object & /*points*/, scene::Key /*marker*/) { return nullptr; }
-    /// Of a line of the project, by what draws it.
-    virtual QString GetLineName(scene::Key) const { return {}; }
     /// Lets the surveyor choose from a menu at a place of the window; -1 for none.
     virtual int ChooseFrom(const QStringList & /*titleAndEntries*/, const QPointF &) { return 0; }
 };

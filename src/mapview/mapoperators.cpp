@@ -271,17 +271,6 @@ int NDCOpSelectAperture::OnLButtonUp(const MapTouch &touch)
     return Done;
 }
 
-/// A finger on a line between points that lie so close that it reaches them, too, means the line.
-static void leaveLineBetweenPoints(std::vector<Hit> &hits)
-{
-    constexpr double pointPixels = 10, clearlyNearer = 6;
-    const auto isPoint = [](const Hit &hit) { return hit.kind == Markers; };
-    const auto point = std::ranges::find_if(hits, isPoint), line = std::ranges::find(hits, Lines, &Hit::kind);
-    if (line != hits.end() && std::ranges::count_if(hits, isPoint) > 1 && point->pixels > pointPixels
-        && line->pixels + clearlyNearer < point->pixels)
-        std::erase_if(hits, isPoint);
-}
-
 void NDCOpSelectAperture::pickAt(QPointF pixel)
 {
     const NDCUpdateLock lock(m_view.model().redrawSwitch());
@@ -293,7 +282,6 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
         std::erase_if(hits, [](const Hit &hit) { return hit.kind != Markers; });
     if (m_wantsKnown)
         putKnownFirst(hits);
-    leaveLineBetweenPoints(hits);
     if (m_pickType == 5) {
         m_view.picks().NotifyPointPicked(nullptr, hits.empty() ? 0 : hits.front().item);
         return;

@@ -533,80 +533,11 @@ static QString described(const Object &object)
     return what.isEmpty() ? point->getName() : point->getName() + " : " + what;
 }
 
-/// Several lines of a drawing end in one corner, which is one place to choose.
-static void addChoice(std::vector<NDCView::Picked> &points, const NDCView::Picked &picked)
-{
-    const bool isNameless = described(*picked.object).isEmpty();
-    const auto same = std::ranges::find_if(points, [&](const NDCView::Picked &other) {
-        constexpr double asNear = 0.001;
-        return isNameless && described(*other.object).isEmpty() && dist(other.place, picked.place) < asNear;
-    });
-    if (same == points.end())
-        points.push_back(picked);
-    else if (!isDefined(same->place.z) && isDefined(picked.place.z))
-        *same = picked;
-}
-
-/// A dense drawing has dozens of corners below a finger. Who means another one zooms in.
-static void leaveNearestNameless(std::vector<NDCView::Picked> &points)
-{
-    constexpr int most = 4;
-    int count = 0;
-    std::erase_if(points,
-        [&count](const NDCView::Picked &point) { return described(*point.object).isEmpty() && ++count > most; });
-}
-
-/// Corners of a drawing have no names. What tells them apart is their layer and how far from the finger they lie.
-static QString describedByPlace(const NDCView::Picked &corner, const PntXYZ &finger, const CSurveyUtility &units)
-{
-    constexpr int decimals = 2;
-    const QString away = units.FormatDistance(dist(corner.place, finger), false, 0, 0, decimals);
-    const auto *drawing = dynamic_cast<const DXFObject *>(corner.object);
-    return drawing ? CLoadStr(text::PointOnLayer).arg(drawing->getName(), away)
-                   : CLoadStr(text::CornerOfDrawing).arg(away);
-}
-
-/// That of a layer, or of the nearest thing in the design that has one.
-static QString nameOfLine(const Object &line)
-{
-    if (const auto *drawing = dynamic_cast<const DXFObject *>(&line))
-        return drawing->getName();
-    const Object *named = &line;
-    while (named->parent() && named->rawName().isEmpty())
-        named = named->parent();
-    return QString::fromUtf8(named->rawName());
-}
-
-NDCView::Picked NDCView::chooseLine(const std::vector<Picked> &lines, const QPointF &place)
-{
-    constexpr double apartMetres = 0.01, besideMetres = 0.05;
-    const auto inUnits = [this](double metres) { return m_units.ConvertDistance(metres, unit::Metre, unit::Display); };
-    const auto hasHeight = [](const Picked &line) { return isDefined(line.place.z) && line.place.z != 0; };
-    const Picked &nearest = lines.front();
-    std::vector<Picked> above;
-    for (const Picked &line : lines) {
-        const auto isAsHigh
-            = [&](const Picked &other) { return std::abs(other.place.z - line.place.z) < inUnits(apartMetres); };
-        if (hasHeight(line) && dist(line.place, nearest.place) < inUnits(besideMetres)
-            && std::ranges::none_of(above, isAsHigh))
-            above.push_back(line);
-    }
-    if (above.size() < 2)
-        return nearest;
-    std::ranges::sort(above, std::greater(), [](const Picked &line) { return line.place.z; });
-    QStringList entries{CLoadStr(text::LinesAbove)};
-    for (const Picked &line : above) {
-        const QString own = m_host.GetLineName(line.key);
-        entries << (own.isEmpty() ? nameOfLine(*line.object) : own) + " : " + m_units.FormatDistance(line.place.z);
-    }
-    const int chosen = m_host.ChooseFrom(entries, place);
-    return chosen >= 0 && chosen < int(above.size()) ? above[std::size_t(chosen)] : Picked();
-}
-
 NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::optional<QPointF> &place)
 {
-    std::vector<Picked> points, lines;
+    std::vector<Picked> points;
     Picked first;
+    bool hasCorner = false;
     for (const Hit &hit : hits) {
         Object *owner = ownerOf(m_model.scene(), hit.item);
         if (!owner)
@@ -615,22 +546,20 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
         if (!first.object)
             first = picked;
         const bool isPoint = picked.object->kind() == kindCgPoint || owner->kind() == kindDXFObject;
-        if (hit.kind == Markers && isPoint)
-            addChoice(points, picked);
-        if (hit.kind == Lines)
-            lines.push_back(picked);
+        if (hit.kind != Markers || !isPoint)
+            continue;
+        // Corners of a drawing have no names, so the nearest one counts. Who means another one zooms in.
+        if (!described(*picked.object).isEmpty() || !std::exchange(hasCorner, true))
+            points.push_back(picked);
     }
-    if (first.kind == Lines && place)
-        return chooseLine(lines, *place);
     if (points.empty() || first.kind != Markers)
         return first;
     if (points.size() == 1 || !place)
         return points.front();
-    leaveNearestNameless(points);
     QStringList entries{"Multiple Pts"};
     for (const Picked &point : points) {
         const QString name = described(*point.object);
-        entries << (name.isEmpty() ? describedByPlace(point, PlaceOf(*place), m_units) : name);
+        entries << (name.isEmpty() ? CLoadStr(text::CornerOfDrawing) : name);
     }
     const int chosen = m_host.ChooseFrom(entries, *place);
     return chosen >= 0 && chosen < int(points.size()) ? points[chosen] : Picked();

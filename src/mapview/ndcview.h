@@ -148,7 +148,7 @@ public:
     };
     std::vector<scene::Hit> Select(const QPointF &pixel) const;
     /// The survey object among what lies under the finger. With a place of the window the surveyor chooses among
-    /// points, and among lines that no finger can tell apart.
+    /// points.
     Picked PickObject(const std::vector<scene::Hit> &hits, const std::optional<QPointF> &place);
     Object *ObjectFromKey(scene::Key key) const;
     /// The place on the map below a pixel.
@@ -168,9 +168,6 @@ signals:
     void draggedByHand();
 
 private:
-    /// The nearest one, unless others run above or below it there.
-    Picked chooseLine(const std::vector<Picked> &lines, const QPointF &place);
-
     struct Position {
         PntXYZ place;
         double speed = 0;

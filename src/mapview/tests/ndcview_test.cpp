@@ -28,7 +28,6 @@ struct Program : MapHost, MapPicks {
     bool offersToolbar = false;
     int choice = 0;
     QHash<Key, Object *> points;
-    QHash<Key, QString> lines;
 
     QStringList asked, told;
     PntXYZ toolbarAt;
@@ -44,7 +43,6 @@ struct Program : MapHost, MapPicks {
     std::optional<PntXYZ> GetOccupiedPoint() const override { return station; }
     std::optional<Box> RefreshLayers() override { return layers; }
     Object *FindPointByMarker(Object &, Key marker) override { return points.value(marker); }
-    QString GetLineName(Key line) const override { return lines.value(line); }
     int ChooseFrom(const QStringList &entries, const QPointF &) override
     {
         asked = entries;
@@ -764,52 +762,6 @@ TEST_F(Map, LetsTheSurveyorChooseAmongPointsBelowTheFinger)
     EXPECT_EQ(Program::nameOf(view.PickObject(view.Select(at), std::nullopt).object), "1042");
 }
 
-TEST_F(Map, AFingerOnALineBetweenTwoNearPointsMeansTheLine)
-{
-    Object figures(nullptr, kindFigures);
-    const Key line = model.scene().segment(model.ModelKey(), "fence");
-    model.scene().setOwner(line, std::uintptr_t(&figures));
-    model.scene().insertPolyline(line, std::array{Point{10, 10, 10}, Point{14, 10, 10}});
-    store("1", 10, 10);
-    store("2", 14, 10);
-    view.FitBox(0, 80, 0, 50, 0, false); // 10 pixels to a metre
-    const auto told = [&](int type, double easting, double northing) {
-        program.told.clear();
-        program.asked.clear();
-        tap(NDCOpSelectAperture(view, type), view.view().toPixel(Point{easting, northing, 10}));
-        return (program.asked + program.told).join(',').toStdString();
-    };
-    program.choice = 0;
-    EXPECT_EQ(told(1, 12, 10), "figure");
-    EXPECT_EQ(told(4, 12, 10.3), "line");
-    EXPECT_EQ(told(4, 10.5, 10), "picked 1");
-    EXPECT_EQ(told(2, 12, 10), "Multiple Pts,1 : tree,2 : tree,picked 1") << "lines are not asked for";
-}
-
-TEST_F(Map, OfLinesAboveEachOtherTheSurveyorChooses)
-{
-    Object figures(nullptr, kindFigures);
-    const Key lines = model.scene().segment(model.ModelKey(), "kerbs");
-    model.scene().setOwner(lines, std::uintptr_t(&figures));
-    const auto draw = [&](double northing, double from, double to) {
-        program.lines.insert(
-            model.scene().insertPolyline(lines, std::array{Point{10, northing, from}, Point{30, northing, to}}),
-            QStringLiteral("KERB:%1").arg(program.lines.size() + 1));
-    };
-    draw(10, 99, 101), draw(10.02, 99.12, 101.12), draw(10, 99, 101), draw(10, 0, 0);
-    draw(14, 99, 99), draw(14.1, 99.12, 99.12);
-    view.FitBox(0, 80, 0, 50, 0, false);
-    program.choice = 1;
-    const auto asked = [&](double northing) {
-        program.asked.clear();
-        const QPointF at = view.view().toPixel(Point{20, northing, 100});
-        const NDCView::Picked picked = view.PickObject(view.Select(at), at);
-        return (program.asked << program.lines.value(picked.key)).join(',').toStdString();
-    };
-    EXPECT_EQ(asked(10), "Lines above each other,KERB:2 : 100.120m,KERB:3 : 100.000m,KERB:3");
-    EXPECT_EQ(asked(14), "KERB:5") << "who means the other one zooms in";
-}
-
 TEST_F(Map, AKnownPointIsFoundBesideItsStake)
 {
     using Role = EnumSurveyRoleType;
@@ -837,31 +789,16 @@ TEST_F(Map, AKnownPointIsFoundBesideItsStake)
     EXPECT_EQ(told(10, true), "Multiple Pts,design : tree,measured : tree,picked design");
 }
 
-TEST_F(Map, ACornerInWhichSeveralLinesOfADrawingEndIsOneChoice)
-{
-    store("1042", 10.01, 10);
-    store("", 10, 10, undefined);
-    const Key levelled = store("", 10, 10);
-    view.FitBox(0, 80, 0, 50, 0, false);
-    const QPointF at = view.view().toPixel(Point{10, 10, 10});
-    program.choice = -1;
-    view.PickObject(view.Select(at), at);
-    ASSERT_EQ(program.asked.size(), 3);
-    program.choice = int(program.asked.indexOf("Corner of the drawing, 0.00m away")) - 1;
-    EXPECT_EQ(view.PickObject(view.Select(at), at).key, levelled);
-}
-
-TEST_F(Map, OfACrowdOfCornersTheNearestAreOfferedByTheirDistance)
+TEST_F(Map, OfTheCornersOfADrawingTheNearestIsOffered)
 {
     for (int i = 9; i > 0; --i)
         store("", 10 + i * 0.1, 10);
     store("1042", 11, 10);
     view.FitBox(0, 80, 0, 50, 0, false);
     const QPointF at = view.view().toPixel(Point{10, 10, 10});
-    view.PickObject(view.Select(at), at);
-    EXPECT_EQ(program.asked.join(';').toStdString(),
-        "Multiple Pts;Corner of the drawing, 0.10m away;Corner of the drawing, 0.20m away;"
-        "Corner of the drawing, 0.30m away;Corner of the drawing, 0.40m away;1042 : tree");
+    program.choice = 0;
+    EXPECT_EQ(view.PickObject(view.Select(at), at).object, stored[8].get());
+    EXPECT_EQ(program.asked, (QStringList{"Multiple Pts", "Corner of the drawing", "1042 : tree"}));
 }
 
 TEST_F(Map, OffersTheMapToolbarWhereNothingLies)

@@ -18,7 +18,6 @@ public:
     InstrumentKind instrumentKind = InstrumentKind::None;
     QStringList markedPoints; // they keep their texts, like the station
     std::function<bool()> isSouthOriented = [] { return false; };
-    std::function<QString(scene::Key)> lineName = [](scene::Key) { return QString(); };
     /// Shows a menu at a place of the map.
     std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose
         = [](const QStringList &, const QPointF &) { return 0; };
@@ -27,7 +26,6 @@ public:
     bool SouthOriented() const override { return isSouthOriented(); }
     double GetMapRotation() const override { return m_settings.display.mapRotation; }
     std::optional<PntXYZ> GetOccupiedPoint() const override;
-    QString GetLineName(scene::Key key) const override { return lineName(key); }
     int ChooseFrom(const QStringList &titleAndEntries, const QPointF &at) override
     {
         return choose(titleAndEntries, at);

@@ -118,10 +118,6 @@ void Shell::connectMap()
     m_mapHost.setDocument(&m_project.design());
     m_mapHost.setJob(&m_project.job());
     m_mapHost.isSouthOriented = [this] { return m_coordSys.countsSouthwards(); };
-    m_mapHost.lineName = [this](scene::Key key) {
-        const FigureVertex vertex = m_coding.figures().FindVertexBySegmentKey(key);
-        return vertex ? m_coding.figures().GetFigureLabel(vertex.figure) : QString();
-    };
     m_mapHost.choose = [this](const QStringList &titleAndEntries, const QPointF &at) {
         const QPoint place = m_mapWidget->mapToGlobal(at.toPoint());
         CMenuPopup menu;
