@@ -16,6 +16,7 @@
 #include <QStackedLayout>
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 
 namespace {
@@ -25,63 +26,8 @@ struct Cell {
     int row;
 };
 
-struct Key {
-    char normal;
-    char shifted;
-    Cell wide; // 8 columns, 8 rows
-    Cell tall; // 5 columns, 12 rows
-};
-
-constexpr Key keys[48] = {
-    {'A', 'a', {0, 1}, {0, 1}},
-    {'B', 'b', {1, 1}, {1, 1}},
-    {'C', 'c', {2, 1}, {2, 1}},
-    {'D', 'd', {3, 1}, {3, 1}},
-    {'E', 'e', {4, 1}, {4, 1}},
-    {'F', 'f', {0, 2}, {0, 2}},
-    {'G', 'g', {1, 2}, {1, 2}},
-    {'H', 'h', {2, 2}, {2, 2}},
-    {'I', 'i', {3, 2}, {3, 2}},
-    {'J', 'j', {4, 2}, {4, 2}},
-    {'K', 'k', {0, 3}, {0, 3}},
-    {'L', 'l', {1, 3}, {1, 3}},
-    {'M', 'm', {2, 3}, {2, 3}},
-    {'N', 'n', {3, 3}, {3, 3}},
-    {'O', 'o', {4, 3}, {4, 3}},
-    {'P', 'p', {0, 4}, {0, 4}},
-    {'Q', 'q', {1, 4}, {1, 4}},
-    {'R', 'r', {2, 4}, {2, 4}},
-    {'S', 's', {3, 4}, {3, 4}},
-    {'T', 't', {4, 4}, {4, 4}},
-    {'U', 'u', {0, 5}, {0, 5}},
-    {'V', 'v', {1, 5}, {1, 5}},
-    {'W', 'w', {2, 5}, {2, 5}},
-    {'X', 'x', {3, 5}, {3, 5}},
-    {'Y', 'y', {4, 5}, {4, 5}},
-    {'Z', 'z', {0, 6}, {0, 6}},
-    {'1', '!', {5, 3}, {0, 9}},
-    {'2', '[', {6, 3}, {1, 9}},
-    {'3', ']', {7, 3}, {2, 9}},
-    {'4', '$', {5, 2}, {0, 8}},
-    {'5', '(', {6, 2}, {1, 8}},
-    {'6', ')', {7, 2}, {2, 8}},
-    {'7', '&', {5, 1}, {0, 7}},
-    {'8', '%', {6, 1}, {1, 7}},
-    {'9', '^', {7, 1}, {2, 7}},
-    {'0', '@', {5, 4}, {0, 10}},
-    {'.', '>', {6, 4}, {1, 10}},
-    {',', '<', {7, 4}, {2, 10}},
-    {'-', '_', {5, 5}, {3, 7}},
-    {'+', ';', {6, 5}, {4, 7}},
-    {'/', '\\', {7, 5}, {3, 8}},
-    {' ', ' ', {1, 6}, {1, 6}},
-    {'*', '{', {2, 6}, {3, 9}},
-    {'#', '}', {3, 6}, {4, 9}},
-    {'?', '|', {4, 6}, {3, 10}},
-    {'=', ':', {5, 6}, {4, 8}},
-    {'\'', '~', {6, 6}, {4, 10}},
-    {'"', '`', {7, 6}, {4, 11}},
-};
+constexpr std::string_view normal = "ABCDEFGHIJKLMNOPQRSTUVWXYZ1234567890.,-+/ *#?='\"";
+constexpr std::string_view shifted = "abcdefghijklmnopqrstuvwxyz![]$()&%^@><_;\\ {}|:~`";
 
 struct Span {
     Cell at;
@@ -92,17 +38,19 @@ struct Span {
 enum Shape { Wide, Tall, Low };
 constexpr Cell gridOf[] = {{8, 8}, {5, 12}, {13, 5}};
 
-constexpr std::string_view lowRows[] = {"ABCDEFGHI789", "JKLMNOPQR456+", "STUVWXYZ'123-", "*#?=\"    0.,/"};
+/// Which keys stand where. The other cells hold the typed line and the buttons around the keys.
+constexpr std::array<std::string_view, 12> rowsOf[]
+    = {{"", "ABCDE789", "FGHIJ456", "KLMNO123", "PQRST0.,", "UVWXY-+/", "Z *#?='\""},
+        {"", "ABCDE", "FGHIJ", "KLMNO", "PQRST", "UVWXY", "Z ", "789-+", "456/=", "123*#", "0.,?'", "____\""},
+        {"ABCDEFGHI789", "JKLMNOPQR456+", "STUVWXYZ'123-", "*#?=\"    0.,/"}};
 
-Span cellOf(const Key &key, Shape shape)
+Span cellOf(char key, Shape shape)
 {
-    if (shape != Low)
-        return {shape == Wide ? key.wide : key.tall, 1};
-    for (int row = 0; row < 4; ++row) {
-        if (const std::size_t column = lowRows[row].find(key.normal); column != std::string_view::npos)
-            return {{int(column), row}, int(std::ranges::count(lowRows[row], key.normal))};
-    }
-    return {{0, 0}, 1};
+    int row = 0;
+    while (rowsOf[shape][row].find(key) == std::string_view::npos)
+        ++row;
+    const std::string_view keys = rowsOf[shape][row];
+    return {{int(keys.find(key)), row}, int(std::ranges::count(keys, key))};
 }
 
 Span cellsOf(CharacterKeys::Place place, Shape shape)
@@ -184,11 +132,11 @@ bool canCalculateFor(const QWidget *widget)
 
 CharacterKeys::CharacterKeys(QWidget *parent) : QWidget(parent)
 {
-    for (const Key &key : keys) {
-        CBtn *button = makeKey(caption(key.normal), {}, this);
+    for (std::size_t i = 0; i < normal.size(); ++i) {
+        CBtn *button = makeKey(caption(normal[i]), {}, this);
         m_keys.append(button);
         connect(button, &CBtn::clicked, this,
-            [this, key] { emit typed(QString(QLatin1Char(m_isShifted ? key.shifted : key.normal))); });
+            [this, i] { emit typed(QString(QLatin1Char(m_isShifted ? shifted[i] : normal[i]))); });
     }
 }
 
@@ -202,7 +150,7 @@ void CharacterKeys::setShifted(bool isShifted)
 {
     m_isShifted = isShifted;
     for (int i = 0; i < m_keys.size(); ++i)
-        m_keys[i]->setText(caption(isShifted ? keys[i].shifted : keys[i].normal));
+        m_keys[i]->setText(caption(isShifted ? shifted[i] : normal[i]));
     setDigitsOnly(m_digitsOnly);
 }
 
@@ -210,18 +158,12 @@ void CharacterKeys::setDigitsOnly(bool digitsOnly)
 {
     m_digitsOnly = digitsOnly;
     for (int i = 0; i < m_keys.size(); ++i) {
-        const char character = m_isShifted ? keys[i].shifted : keys[i].normal;
+        const char character = m_isShifted ? shifted[i] : normal[i];
         m_keys[i]->setEnabled(!digitsOnly || (character >= '0' && character <= '9'));
     }
 }
 
-CBtn *CharacterKeys::key(QChar normal) const
-{
-    for (int i = 0; i < m_keys.size(); ++i)
-        if (QLatin1Char(keys[i].normal) == normal)
-            return m_keys[i];
-    return nullptr;
-}
+CBtn *CharacterKeys::key(QChar character) const { return m_keys.value(qsizetype(::normal.find(character.toLatin1()))); }
 
 void CharacterKeys::resizeEvent(QResizeEvent *)
 {
@@ -235,7 +177,7 @@ void CharacterKeys::resizeEvent(QResizeEvent *)
         widget->setGeometry(left, span.at.row * (tall + gap), right - left, tall);
     };
     for (int i = 0; i < m_keys.size(); ++i)
-        put(m_keys[i], cellOf(keys[i], shape));
+        put(m_keys[i], cellOf(normal[i], shape));
     for (const auto &[place, widget] : std::as_const(m_places)) {
         if (widget)
             put(widget, cellsOf(place, shape));

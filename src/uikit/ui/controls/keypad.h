@@ -22,7 +22,7 @@ public:
     bool isShifted() const { return m_isShifted; }
     /// Only the keys 0 to 9 can be used.
     void setDigitsOnly(bool digitsOnly);
-    CBtn *key(QChar normal) const;
+    CBtn *key(QChar character) const;
 
 signals:
     void typed(const QString &text);
