@@ -29,33 +29,6 @@ QRect contentOf(const CXGDialog &page)
     return header && !header->isHidden() && page.content() ? page.content()->geometry() : QRect();
 }
 
-/// What may be tapped next. Where a page is full of it, only its buttons and the field that is typed into.
-std::vector<QRect> placesInUse(const CXGDialog &page, bool hasAllFields)
-{
-    std::vector<QRect> places;
-    const QWidget *typed = FormField::of(QApplication::focusWidget());
-    for (const QWidget *widget : page.content()->findChildren<QWidget *>()) {
-        const bool isButton = qobject_cast<const QAbstractButton *>(widget) && !FormField::of(widget);
-        const bool isField = widget == typed || (hasAllFields && qobject_cast<const FormField *>(widget));
-        if (widget->isVisible() && (isButton || isField))
-            places.emplace_back(widget->mapTo(widget->window(), QPoint()), widget->size());
-    }
-    return places;
-}
-
-/// The lowest place in the room that covers nothing of the page that is in use, or else its foot.
-int freeTop(const QRect &room, int high, int foot, const CXGDialog &page)
-{
-    for (const bool hasAllFields : {true, false}) {
-        const std::vector<QRect> others = placesInUse(page, hasAllFields);
-        for (int top = foot; top >= room.top(); top -= Theme::gap) {
-            const QRect place(room.left(), top, room.width(), high);
-            if (std::ranges::none_of(others, [&](const QRect &other) { return other.intersects(place); }))
-                return top;
-        }
-    }
-    return foot;
-}
 } // namespace
 
 PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
@@ -119,7 +92,7 @@ void PassingNotice::pageChanged(const QWidget *window)
 }
 
 // Above the bottom buttons, where the surveyor has just tapped: titles, read-outs and buttons stay free. Over a page it
-// takes the whole width, since half a number would read as another, and stands above what may be needed next.
+// takes the whole width, since half a number would read as another.
 void PassingNotice::place()
 {
     const PageStack *stack = PageStack::existing(parentWidget());
@@ -134,8 +107,8 @@ void PassingNotice::place()
     const int wide = content.isEmpty() ? textLeft + text.width() + margin + 2 : room.width();
     const int high = (qMax(text.height(), iconSize) + 24 + 7) / 8 * 8;
     const int foot = qMax(0, room.bottom() + 1 - high);
-    const int top = isOverQuestion ? Theme::current().headerHeight() : page ? freeTop(room, high, foot, *page) : foot;
-    setGeometry(room.left() + (room.width() - wide) / 2, top, wide, high);
+    setGeometry(
+        room.left() + (room.width() - wide) / 2, isOverQuestion ? Theme::current().headerHeight() : foot, wide, high);
 }
 
 void PassingNotice::paintEvent(QPaintEvent *)

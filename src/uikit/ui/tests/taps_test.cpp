@@ -543,33 +543,6 @@ TEST_F(Taps, ANoticeGoesWithItsPage)
     EXPECT_FALSE(notice->isVisible());
 }
 
-TEST_F(Taps, ANoticeLeavesInSightWhatMayBeTappedNext)
-{
-    CXGDialog dialog;
-    auto *page = new QWidget;
-    auto *name = new CEditEx;
-    auto *field = new FormField("File name", name, {}, page);
-    auto *button = new CBtn("Next", {}, page);
-    auto *choice = new SwitchBtn("Go straight on", false, page);
-    auto *other = new FormField("Folder", new CEditEx, {}, page);
-    dialog.setContent(page);
-    dialog.ShowModeless();
-    for (const QSize size : {QSize(480, 800), QSize(800, 480)}) {
-        window.resize(size);
-        QApplication::processEvents();
-        field->setGeometry(0, page->height() - 64, page->width(), 64);
-        button->setGeometry(0, page->height() - 136, page->width(), 64);
-        choice->setGeometry(0, page->height() - 208, page->width(), 64);
-        other->setGeometry(0, page->height() - 280, page->width(), 64);
-        name->setFocus();
-        PassingNotice::say("1042 stored");
-        const QRect notice = window.findChild<PassingNotice *>()->geometry();
-        for (const QWidget *used : std::initializer_list<QWidget *>{field, button, choice, other})
-            EXPECT_FALSE(notice.intersects({used->mapTo(&window, QPoint()), used->size()})) << size.width();
-        EXPECT_TRUE(page->geometry().contains(notice)) << size.width();
-    }
-}
-
 TEST_F(Taps, ANoticeFollowsTheScreenWhenItIsTurned)
 {
     window.resize(1280, 800);
