@@ -31,7 +31,7 @@ CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
     panes->addLeft(m_progress, 1);
     panes->addLeft(m_logging);
     panes->addRight(m_limits);
-    panes->addLeftOrBelow(m_place);
+    panes->addLeft(m_place);
     setContent(panes);
     setFirstField(panes); // Enter presses nothing until there is something to store
     for (const int name :

@@ -2,6 +2,8 @@
 
 #include "uikit/ui/controls/touchscroll.h"
 
+#include <QBoxLayout>
+
 /// Two parts of a screen: side by side on a wide one, where they fill the height; elsewhere below each other,
 /// scrolling.
 ///     auto *panes = new Panes;
@@ -12,9 +14,13 @@ class Panes : public TouchScroll {
 public:
     explicit Panes(QWidget *parent = nullptr);
 
-    /// With a share above 0 the piece takes that part of the spare height on a wide screen.
-    void addLeft(QWidget *piece, int share = 0);
-    void addRight(QWidget *piece, int share = 1);
-    /// At the left on a wide screen, below everything on others.
-    void addLeftOrBelow(QWidget *piece);
+    /// With a share above 0 the piece takes that part of the spare height.
+    void addLeft(QWidget *piece, int share = 0) { m_left->addWidget(piece, share); }
+    void addRight(QWidget *piece, int share = 1) { m_right->addWidget(piece, share); }
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    QBoxLayout *m_parts, *m_left, *m_right;
 };
