@@ -121,19 +121,6 @@ void CXGHeader::placeZones()
     update();
 }
 
-/// A path names its folder or file at its end; the title keeps its size.
-static QString endOfPath(const QString &path, const QFontMetrics &metrics, int room)
-{
-    QString end = path;
-    for (qsizetype cut = 0; metrics.horizontalAdvance(end) > room;) {
-        cut = path.indexOf(u'/', cut + 1);
-        if (cut < 0 || cut + 1 >= path.size())
-            break;
-        end = u'…' + path.sliced(cut);
-    }
-    return end;
-}
-
 CXGHeader::Titles CXGHeader::titles() const
 {
     const Theme &theme = Theme::current();
@@ -208,10 +195,8 @@ void CXGHeader::paintEvent(QPaintEvent *)
         painter.drawText(line, Qt::AlignLeft | Qt::AlignVCenter | Qt::TextDontClip,
             metrics.elidedText(text, Qt::ElideMiddle, line.width()));
     };
-    if (place.subtitle.height() != 2 * tightLine) {
-        const bool isPath = m_subtitle.startsWith(u'/');
-        return draw(place.subtitle, isPath ? endOfPath(m_subtitle, metrics, place.subtitle.width()) : m_subtitle);
-    }
+    if (place.subtitle.height() != 2 * tightLine)
+        return draw(place.subtitle, m_subtitle);
     const auto [first, second] = brokenAt(m_subtitle, metrics, place.subtitle.width());
     const QRect line(place.subtitle.topLeft(), QSize(place.subtitle.width(), tightLine));
     draw(line, first);
