@@ -20,7 +20,6 @@ G2AntennaList::G2AntennaList()
         antenna.PhaseCentreL2 = table.text(row, "PhaseCentreL2").toDouble();
         antenna.UserDefined = table.number(row, "UserDefined");
         antenna.FromReceiver = table.number(row, "FromReceiver");
-        antenna.HasLateDimensions = table.number(row, "LateDimensions");
         antenna.NgsRecord = table.text(row, "NgsRecord").leftJustified(80);
         for (const QString &offset : table.texts(row, "Offsets")) {
             const QStringList parts = offset.split(u':');

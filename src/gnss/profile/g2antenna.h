@@ -21,7 +21,6 @@ struct G2Antenna {
     bool UserDefined = false;
     bool FromReceiver = false; // the receiver knows the calibration itself
     bool HasKnownDimensions = true; // false: the surveyor enters them, as for the user-defined antenna
-    bool HasLateDimensions = false; // the surveyor entered them before the catalogue had them
     QString NgsRecord; // 80 characters; the first 20 are the type and radome code
     std::vector<G2AntennaOffset> Offsets;
 

@@ -271,7 +271,6 @@ void CGPSConfig::NormaliseProfile(InstrumentKind instrumentType)
         p.Antenna.AntModel = Model.AntennaIds[0];
         p.Antenna.AntModelOffset = 0;
     }
-    p.Antenna.FollowAntenna(p.GNSSModel);
     if (!contains(Model.LinkModes, p.CorrectionMode)
         || (p.CorrectionMode == 4 && !contains(Model.RadioModels, p.Radio.RadioModel)))
         p.CorrectionMode = 1;

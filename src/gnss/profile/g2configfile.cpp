@@ -10,7 +10,6 @@ namespace {
 
 const QString instrumentGroup = QStringLiteral("INSTRUMENT");
 const QString servicesGroup = QStringLiteral("GNSSSERVICES");
-const QString otherDimensionsKey = QStringLiteral("AntUserOthers");
 const QString devicesKey = QStringLiteral("Devices");
 constexpr int mostProfiles = 999;
 constexpr InstrumentKind deletedMode{0};
@@ -34,38 +33,6 @@ template <class Services, class Visitor> void visitServices(Services &services, 
     visit("ServiceCasterPassword", services.ServiceCasterPassword);
     visit("DataSocketAddress", services.DataSocketAddress);
     visit("ReceiverUtility", services.ReceiverUtility);
-}
-
-/// Entries stand apart by "|", their values by commas.
-QString dimensionsText(const QList<OwnAntennaDimensions> &list)
-{
-    QStringList entries;
-    for (const OwnAntennaDimensions &own : list)
-        entries += QString::asprintf(
-                       "%u,%d,%.3f,%.3f,%.3f,", own.model, own.antenna, own.phaseCentre, own.horizontal, own.vertical)
-            + QString::fromLatin1(own.description.toUtf8().toPercentEncoding());
-    return entries.join(u'|');
-}
-
-QList<OwnAntennaDimensions> dimensionsOf(const QString &text)
-{
-    QList<OwnAntennaDimensions> list;
-    for (const QString &entry : text.split(u'|')) {
-        if (const QStringList v = entry.split(u','); v.size() >= 6)
-            list.append({v[0].toUInt(), v[1].toInt(), v[2].toDouble(), v[3].toDouble(), v[4].toDouble(),
-                QString::fromUtf8(QByteArray::fromPercentEncoding(v[5].toLatin1()))});
-    }
-    return list;
-}
-
-/// The surveyor's own dimensions of an antenna that the catalogue has learnt since: they and the point that he measures
-/// to stay in force, as a user-defined antenna.
-void keepOwnDimensions(const G2AntennaList &antennas, structAntennaSetupG2 &setup)
-{
-    const G2Antenna *antenna = antennas.FindById(setup.AntModel);
-    const bool hasOwn = setup.AntUser0APCL1 != 0 || setup.AntUser0OffsetHorz != 0 || setup.AntUser0OffsetVert != 0;
-    if (antenna && antenna->HasLateDimensions && hasOwn)
-        setup.AntModel = userDefinedAntenna;
 }
 
 /// Reads what the file has; a missing key leaves the value as it is.
@@ -126,25 +93,17 @@ void writeProfile(const Writer &write, const structProfileG2 &profile)
         if (write.settings.config_getItemValue(write.group, key) != value)
             write(key, value);
     };
-    replace(otherDimensionsKey, dimensionsText(profile.Antenna.OtherDimensions));
     replace(devicesKey, profile.Devices.text());
     // The access point of older files has moved to its new keys, and its password must not stay behind in the clear.
     for (const char *key : {"InternetAPN", "InternetUsername", "InternetPassword"})
         replace(QLatin1String(key), {});
 }
 
-void readProfile(const Reader &read, const G2AntennaList &antennas, structProfileG2 &profile)
+void readProfile(const Reader &read, structProfileG2 &profile)
 {
     visitProfileSettings(profile, read);
     if (profile.GNSSModel == 0)
         profile.GNSSModel = receiver::BasicNmea;
-    keepOwnDimensions(antennas, profile.Antenna);
-    profile.Antenna.FollowAntenna(profile.GNSSModel);
-    profile.Antenna.OtherDimensions = dimensionsOf(read.settings.config_getItemValue(read.group, otherDimensionsKey));
-    profile.Antenna.OtherDimensions.removeIf([&antennas](const OwnAntennaDimensions &own) {
-        const G2Antenna *antenna = antennas.FindById(own.antenna);
-        return antenna && antenna->HasLateDimensions; // or they would come into force when it is chosen again
-    });
     profile.Devices = DevicePorts::fromText(read.settings.config_getItemValue(read.group, devicesKey));
     // Older files have the access point under other keys.
     QString apn, username, password;
@@ -182,7 +141,7 @@ InstrumentKind CGPSConfig::LoadProfiles(IniStore &settings)
         if (!settings.config_loadGroupTest(groupOf(number)))
             continue;
         ResetProfile();
-        readProfile({settings, groupOf(number), Key}, Antennas, Profile);
+        readProfile({settings, groupOf(number), Key}, Profile);
         if (Profile.GNSSMode == deletedMode)
             continue;
         indexOfNumber[number] = GetCount();

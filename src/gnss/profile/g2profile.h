@@ -50,18 +50,6 @@ struct CorrectionServices {
     QString ReceiverUtility = {}; // the maker's program for the ProMark 100/200, on a handheld that has it
 };
 
-/// The dimensions that the surveyor entered for one antenna of one receiver model. Millimetres.
-struct OwnAntennaDimensions {
-    quint32 model = 0;
-    int antenna = 0;
-    double phaseCentre = 0;
-    double horizontal = 0;
-    double vertical = 0;
-    QString description = {};
-
-    bool operator==(const OwnAntennaDimensions &) const = default;
-};
-
 struct structAntennaSetupG2 {
     int AntModel = 0; // id in the antenna catalogue
     int AntModelOffset = 0; // index of its measuring point
@@ -71,13 +59,6 @@ struct structAntennaSetupG2 {
     double AntUser0OffsetHorz = 0;
     double AntUser0OffsetVert = 0;
 
-    // The surveyor's dimensions above belong to this model and antenna; 0 until the profile has both.
-    quint32 DimensionsModel = 0;
-    int DimensionsAntenna = 0;
-    QList<OwnAntennaDimensions> OtherDimensions;
-
-    /// After a change of antenna or receiver model: puts the old one's dimensions aside and takes the new one's.
-    void FollowAntenna(quint32 model);
     bool operator==(const structAntennaSetupG2 &) const = default;
 };
 

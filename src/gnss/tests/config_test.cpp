@@ -150,34 +150,6 @@ TEST(Antennas, AHeightOfZeroIsSeenOnceForEachProfile)
     EXPECT_TRUE(config.LacksAntenna());
 }
 
-// What the surveyor entered, and the point that he measures to, hold on when the catalogue learns his antenna.
-TEST(Antennas, OwnDimensionsOutliveNewOnesOfTheCatalogue)
-{
-    constexpr int gr3 = 165;
-    const struct {
-        double phaseCentre, vertical;
-        double toPhaseCentre;
-    } rows[] = {{240, -30, 2.21}, {0, 0, 2.2338}};
-    for (const auto &row : rows) {
-        CGPSConfig before;
-        before.Profile.GNSSModel = 0x4000001;
-        before.Profile.Antenna.AntModel = gr3;
-        before.Profile.Antenna.AntHeight = 2;
-        before.Profile.Antenna.AntUser0APCL1 = row.phaseCentre;
-        before.Profile.Antenna.AntUser0OffsetVert = row.vertical;
-        before.AddProfile("Rover", InstrumentKind::GnssRover);
-        IniStore settings;
-        before.SaveProfiles(settings, InstrumentKind::GnssRover);
-        QTemporaryDir folder;
-        IniStore stored = reopened(settings, folder.filePath("Tarvesta.ini"));
-        CGPSConfig now;
-        now.LoadProfiles(stored);
-        now.LoadCurrentModel();
-        now.NormaliseProfile(InstrumentKind::GnssRover);
-        EXPECT_NEAR(now.GetAntennaHeight(HeightToPhaseCentre), row.toPhaseCentre, 1e-9);
-    }
-}
-
 TEST(Profiles, SurviveTheSettingsFile)
 {
     QTemporaryDir folder;
@@ -461,36 +433,11 @@ TEST(Profiles, KeepNoSecretInTheClear)
     EXPECT_EQ(load("lost"), QStringList({"", "", "plain"}));
 }
 
-TEST(Profiles, KeepOwnDimensionsByAntenna)
+TEST(Antennas, ASlantHeightIsNoShorterThanTheRadius)
 {
     CGPSConfig config;
-    const auto useModel = [](CGPSConfig &of, quint32 model) {
-        of.Profile.GNSSModel = model;
-        of.LoadCurrentModel();
-        of.Profile.Antenna.AntModel = userDefinedAntenna;
-        of.NormaliseProfile(InstrumentKind::GnssRover);
-    };
-    config.AddProfile("Rover", InstrumentKind::GnssRover);
-    useModel(config, 0x400001);
-    config.Profile.Antenna.AntUser0APCL1 = 85.5;
+    config.Profile.Antenna.AntModel = userDefinedAntenna;
     config.Profile.Antenna.AntUser0OffsetHorz = 100;
-    config.Profile.Antenna.AntUser0OffsetDesc = "Rim, lower | outer";
-    const CSurveyUtility units;
-    EXPECT_TRUE(config.CheckAntennaHeight(0.09, units)); // shorter than the radius
-    EXPECT_FALSE(config.CheckAntennaHeight(1.8, units));
-    useModel(config, 0x10002);
-    EXPECT_EQ(config.Profile.Antenna.AntUser0APCL1, 0);
-
-    IniStore settings;
-    config.SaveProfiles(settings, InstrumentKind::GnssRover);
-    QTemporaryDir folder;
-    IniStore stored = reopened(settings, folder.filePath("settings.ini"));
-    CGPSConfig read;
-    read.LoadProfiles(stored);
-    useModel(read, 0x400001);
-    EXPECT_EQ(read.Profile.Antenna.AntUser0APCL1, 85.5);
-    EXPECT_EQ(read.Profile.Antenna.AntUser0OffsetDesc, "Rim, lower | outer");
-    read.ResetProfile();
-    useModel(read, 0x400001);
-    EXPECT_EQ(read.Profile.Antenna.AntUser0APCL1, 0);
+    EXPECT_TRUE(config.CheckAntennaHeight(0.09, CSurveyUtility()));
+    EXPECT_FALSE(config.CheckAntennaHeight(1.8, CSurveyUtility()));
 }

@@ -77,7 +77,6 @@ void ReceiverPage::SetModel(int code)
     m_gnss.Disconnect();
     if (!config.SetModel(quint32(code)))
         return;
-    config.Profile.Antenna.FollowAntenna(config.Profile.GNSSModel);
     config.Profile.GNSSModel = config.Model.ModelCode;
     config.Profile.Antenna.AntModel = config.Profile.Antenna.AntModelOffset = 0;
     config.NormaliseProfile(config.Profile.GNSSMode);
@@ -124,10 +123,8 @@ void AntennaPage::SetAntenna(int id)
     structAntennaSetupG2 &setup = m_gnss.Config.Profile.Antenna;
     if (id == setup.AntModel)
         return;
-    setup.FollowAntenna(m_gnss.Config.Profile.GNSSModel);
     setup.AntModel = id;
     setup.AntModelOffset = 0;
-    setup.FollowAntenna(m_gnss.Config.Profile.GNSSModel);
 }
 
 std::optional<Failure> AntennaPage::SetHeight(const QString &text)
