@@ -11,14 +11,7 @@ namespace {
 
 constexpr int completeSound = 2;
 
-constexpr double buildableMetres = 0.05; // a deviation that one can still set out from
-
 MeasureValue::Mark markOf(bool isGood) { return isGood ? MeasureValue::Good : MeasureValue::Bad; }
-
-MeasureValue::Mark markOf(bool isWithin, bool isGoodToBuildOn)
-{
-    return isWithin && !isGoodToBuildOn ? MeasureValue::Lax : markOf(isWithin);
-}
 
 QString duration(double seconds)
 {
@@ -26,12 +19,6 @@ QString duration(double seconds)
 }
 
 } // namespace
-
-bool GnssMeasure::View::isLax() const
-{
-    return std::ranges::any_of(std::array{&solution, &horizontalPrecision, &verticalPrecision},
-        [](const MeasureValue *value) { return value->mark == MeasureValue::Lax; });
-}
 
 GnssMeasure::GnssMeasure(G2 &gnss, GnssHost &host, bool isForStaking, QObject *parent)
     : QObject(parent),
@@ -129,10 +116,8 @@ void GnssMeasure::completeWhenDone()
 void GnssMeasure::showLimits()
 {
     const auto atMost = [](const QString &limit) { return CLoadStr(text::LargestValue).arg(limit); };
-    // Who reads "min Autonomous" beside a fixed solution wonders what that lets in.
-    m_view.solution.limit = m_tolerance.Solution == SOLUTION_AUTONOMOUS
-        ? CLoadStr(text::AlsoUncorrected)
-        : CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
+    m_view.solution.limit
+        = CLoadStr(text::SmallestValue).arg(GetSolutionText(m_tolerance.Solution, m_gnss.Config.Model));
     m_view.horizontalPrecision.limit = atMost(length(m_tolerance.StdDevHorz));
     m_view.verticalPrecision.limit = atMost(length(m_tolerance.StdDevVert));
     m_view.pdop.limit = atMost(QString::number(m_tolerance.PDOP, 'f', 2));
@@ -159,7 +144,7 @@ void GnssMeasure::show(const G2Data &data)
     m_view.pdop.text = QString::number(pdop, 'f', 2);
     m_view.satellites.text = QString::number(satellites);
     if (m_tolerance.RealTime) {
-        m_view.solution.mark = markOf(solution >= m_tolerance.Solution, solution >= SOLUTION_PRECISE1);
+        m_view.solution.mark = markOf(solution >= m_tolerance.Solution);
         m_view.pdop.mark = markOf(pdop > 0 && pdop <= m_tolerance.PDOP);
         m_view.satellites.mark = markOf(satellites >= m_tolerance.SVs);
         m_view.tolerance = {s.Message, s.RealTimeActive ? MeasureValue::Good : MeasureValue::Plain};
@@ -181,7 +166,7 @@ void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
     m_view.horizontalPrecision.text = isKnown ? length(horizontal) : QString();
     m_view.verticalPrecision.text = isKnown ? length(mean.SigmaHeight) : QString();
     const auto mark = [isMarked = isKnown && m_tolerance.RealTime](double deviation, double limit) {
-        return isMarked ? markOf(deviation <= limit, deviation <= buildableMetres) : MeasureValue::Plain;
+        return isMarked ? markOf(deviation <= limit) : MeasureValue::Plain;
     };
     m_view.horizontalPrecision.mark = mark(horizontal, m_tolerance.StdDevHorz);
     m_view.verticalPrecision.mark = mark(mean.SigmaHeight, m_tolerance.StdDevVert);

@@ -5,7 +5,7 @@
 
 /// One line of a read-out, how it is marked, and what it must keep to.
 struct MeasureValue {
-    enum Mark { Plain, Good, Bad, Lax }; // Lax: within a limit that itself is too wide to build on
+    enum Mark { Plain, Good, Bad };
     QString text = {};
     Mark mark = Plain;
     QString limit = {}; // "max 0.020"; may be empty
@@ -44,8 +44,6 @@ public:
         MeasureValue logging, loggingTime;
         PntXYZ place = {}; // the average so far: what will be stored
         double antennaHeight = undefined; // as measured, in the project's unit
-
-        bool isLax() const;
     };
     const View &GetView() const { return m_view; }
 

@@ -3,6 +3,7 @@
 #include "foundation/text.h"
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/receiverwait.h"
+#include "gnss/ui/services/gpslogdlg.h"
 #include "job/points/pointreport.h"
 #include "text_answers.h"
 #include "text_gnss.h"
@@ -77,8 +78,8 @@ void CGPSMeasureDlg::checkLogging()
         return;
     const bool isTimed = gnss.Config.Profile.activeTolerance().PostProcess;
     CPrompt(title()).ShowMessage(CLoadStr(isTimed ? text::LoggingNeeded : text::TaggingNeedsLogging));
-    if (gnss.Config.Model.RawFormats && m_desk.showRawLogging)
-        m_desk.showRawLogging();
+    if (gnss.Config.Model.RawFormats)
+        CGPSDlgLogCtrl(m_desk).DoModal();
 }
 
 void CGPSMeasureDlg::OnInitDialog()
@@ -109,8 +110,7 @@ void CGPSMeasureDlg::show()
     const MeasureValue *values[]
         = {&view.solution, &view.horizontalPrecision, &view.verticalPrecision, &view.pdop, &view.satellites};
     const int names[] = {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort};
-    constexpr LimitsList::State states[]
-        = {LimitsList::Waiting, LimitsList::Good, LimitsList::Bad, LimitsList::Caution};
+    constexpr LimitsList::State states[] = {LimitsList::Waiting, LimitsList::Good, LimitsList::Bad};
     for (int row = 0; row < 5; ++row)
         m_limits->setRow(row,
             {CLoadStr(names[row]), values[row]->limit, values[row]->text,
@@ -152,7 +152,7 @@ void CGPSMeasureDlg::showProgress(const GnssMeasure::View &view)
     const QString count = view.isComplete && view.isRough
         ? CLoadStr(text::RoughPosition)
         : CLoadStr(text::EpochsAveraged).arg(view.epochs).arg(view.epochsNeeded);
-    m_progress->setReady(view.isComplete, view.isLax());
+    m_progress->setReady(view.isComplete, view.isRough);
     m_progress->setProgress(view.epochs, view.epochsNeeded);
     m_progress->setTexts(view.isComplete ? CLoadStr(text::ReadyToStore)
             : isHeld                     ? reason

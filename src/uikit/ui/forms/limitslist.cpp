@@ -138,26 +138,14 @@ void LimitsList::mapTexts(const std::function<QString(const QString &)> &change)
 
 void LimitsList::paintIcon(QPainter &painter, const QRect &place, State state) const
 {
-    const Theme &theme = Theme::current();
-    const auto draw = [&](const char *icon, const QRect &at, Tone tone) {
-        painter.drawPixmap(
-            at.topLeft(), icons::pixmap(QLatin1String(icon), at.width(), theme.colour(tone), devicePixelRatioF()));
-    };
-    if (state == Caution) {
-        painter.setPen(Qt::NoPen);
-        painter.setBrush(theme.colour(Tone::Amber));
-        painter.drawRoundedRect(place, 6, 6);
-        const int inset = place.width() / 6;
-        draw("exclamation-triangle-fill", place.adjusted(inset, inset, -inset, -inset), Tone::OnAmber);
-    } else if (state != Unlimited) {
-        draw(state == Good     ? "check-circle-fill"
-                : state == Bad ? "exclamation-triangle-fill"
-                               : "hourglass-split",
-            place,
-            state == Good      ? Tone::Good
-                : state == Bad ? Tone::Bad
-                               : Tone::Soft);
-    }
+    if (state == Unlimited)
+        return;
+    const char *icon = state == Good ? "check-circle-fill"
+        : state == Bad               ? "exclamation-triangle-fill"
+                                     : "hourglass-split";
+    const Tone tone = state == Good ? Tone::Good : state == Bad ? Tone::Bad : Tone::Soft;
+    painter.drawPixmap(place.topLeft(),
+        icons::pixmap(QLatin1String(icon), place.width(), Theme::current().colour(tone), devicePixelRatioF()));
 }
 
 void LimitsList::paintEvent(QPaintEvent *)

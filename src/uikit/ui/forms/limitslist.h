@@ -9,7 +9,7 @@
 class LimitsList : public QWidget, public PaintsText {
     Q_OBJECT
 public:
-    enum State { Waiting, Good, Bad, Unlimited, Caution }; // Caution: within a limit that is lax
+    enum State { Waiting, Good, Bad, Unlimited };
     struct Row {
         QString name;
         QString limit = {}; ///< "max 0.020 m"; may be empty
