@@ -245,11 +245,6 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
     if (s.AverageCount < 5)
         s.AverageCount = 0;
-    if (hasOtherBase(data)) { // positions from two bases have neither a mean nor a baseline
-        m_realTimeEpochs.clear();
-        m_realTimeMean = {};
-        s.Obs = s.VectorValid = 0;
-    }
     std::vector<G2DataPosGeod> epochs = m_realTimeEpochs;
     const auto average = AverageEpochs(data, epochs);
     if (!average) {
@@ -273,21 +268,6 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     } else {
         s.Message = CLoadStr(text::PrecisionTooPoor);
     }
-}
-
-/// Another station, or the same one after its place was corrected.
-bool GnssOccupation::hasOtherBase(const G2Data &data) const
-{
-    constexpr double sameDegrees = 4e-8, sameMetres = 0.004;
-    const G2DataCorrection &before = m_statistics.Correction, &now = data.Correction;
-    const G2DataPosGeod &from = before.ReferencePosition, &to = now.ReferencePosition;
-    const auto isTold = [](const G2DataPosGeod &place) { return place.Latitude != 0 || place.Longitude != 0; };
-    const bool hasMoved = isTold(from) && isTold(to)
-        && (std::abs(to.Latitude - from.Latitude) > sameDegrees || std::abs(to.Longitude - from.Longitude) > sameDegrees
-            || std::abs(to.Height - from.Height) > sameMetres);
-    const bool isOther
-        = !before.ReferenceId.isEmpty() && !now.ReferenceId.isEmpty() && before.ReferenceId != now.ReferenceId;
-    return m_statistics.Obs > 0 && isDifferential(data.Position.SolutionType) && (isOther || hasMoved);
 }
 
 void GnssOccupation::takeEpoch(const G2Data &data)

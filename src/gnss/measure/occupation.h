@@ -60,7 +60,6 @@ public:
 
 private:
     void updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
-    bool hasOtherBase(const G2Data &data) const;
     void takeEpoch(const G2Data &data);
     void updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     void timeLogging(int satellites, const OccupationTerms &terms);

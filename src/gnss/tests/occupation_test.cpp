@@ -112,45 +112,6 @@ TEST(Occupation, RefusesPoorEpochs)
     EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, 48.1, 1e-12);
 }
 
-TEST(Occupation, BeginsAgainWithAnotherBase)
-{
-    GnssOccupation occupation;
-    occupation.SetAveragingParameters(fixedTolerance());
-    const auto take = [&](const char *station, double latitude, double baseline) {
-        G2Data data = epoch(latitude);
-        data.Correction.ReferenceId = station;
-        data.Position.Vector = {baseline, 0, 0};
-        return occupation.UpdateOccupation(data, {}, flatGrid);
-    };
-    const double withOtherBase = 48.1 + 0.04 / metresOfLatitude;
-    EXPECT_FALSE(take("0012", 48.1, 900));
-    EXPECT_FALSE(take("0012", 48.1, 900));
-    EXPECT_FALSE(take("0013", withOtherBase, 7000));
-    EXPECT_FALSE(take("", withOtherBase, 7000)); // not told in each epoch
-    EXPECT_TRUE(take("0013", withOtherBase, 7000));
-    EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, withOtherBase, 1e-10);
-    EXPECT_NEAR(occupation.Statistics().Vector[0], 7000, 1e-9);
-}
-
-TEST(Occupation, BeginsAgainWhenItsBaseIsCorrected)
-{
-    GnssOccupation occupation;
-    occupation.SetAveragingParameters(fixedTolerance());
-    const auto take = [&](double height, double latitude) {
-        G2Data data = epoch(latitude);
-        data.Correction.ReferenceId = "0012";
-        data.Correction.ReferencePosition = {48, 11, height};
-        return occupation.UpdateOccupation(data, {}, flatGrid);
-    };
-    const double corrected = 48.1 + 0.04 / metresOfLatitude;
-    EXPECT_FALSE(take(600, 48.1));
-    EXPECT_FALSE(take(600, 48.1));
-    EXPECT_FALSE(take(600.15, corrected));
-    EXPECT_FALSE(take(600.151, corrected)); // rounded
-    EXPECT_TRUE(take(600.15, corrected));
-    EXPECT_NEAR(occupation.Statistics().Geodetic.Latitude, corrected, 1e-10);
-}
-
 TEST(Occupation, ALongOneKeepsTheWeightOfEveryEpoch)
 {
     std::mt19937 random(3);
