@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int mostUnreadStreamed = 600; // half a minute at 20 Hz
 constexpr int longestFarewellMs = 3000;
 
 } // namespace
@@ -72,7 +71,7 @@ void WorkerThread::dropWaiting(const std::function<bool(const Request &)> &isDro
     std::erase_if(m_waiting, [&](const Request &request) {
         if (!isDropped(request))
             return false;
-        m_letters.push_back({request.job(request.number, true)});
+        m_news.push_back(request.job(request.number, true));
         announce();
         return true;
     });
@@ -124,7 +123,7 @@ void WorkerThread::run(const Request &request)
     const std::lock_guard lock(m_mutex);
     m_running = 0;
     m_isCancelled = false;
-    m_letters.push_back({std::move(result)});
+    m_news.push_back(std::move(result));
     announce();
 }
 
@@ -145,18 +144,7 @@ void WorkerThread::progress(const QString &text)
 void WorkerThread::tell(News news)
 {
     const std::lock_guard lock(m_mutex);
-    m_letters.push_back({std::move(news)});
-    announce();
-}
-
-void WorkerThread::tellStreamed(News news)
-{
-    const std::lock_guard lock(m_mutex);
-    m_letters.push_back({std::move(news), true});
-    if (++m_streamedLetters > mostUnreadStreamed) {
-        m_letters.erase(std::ranges::find_if(m_letters, &Letter::isStreamed));
-        --m_streamedLetters;
-    }
+    m_news.push_back(std::move(news));
     announce();
 }
 
@@ -172,7 +160,7 @@ void WorkerThread::deliver()
 {
     std::unique_lock lock(m_mutex);
     m_isAnnounced = false;
-    size_t unread = m_letters.size();
+    size_t unread = m_news.size();
     lock.unlock();
     const QPointer<QObject> alive(&m_mailbox); // a listener may disconnect the instrument and so end this object
     for (; unread > 0 && alive; --unread)
@@ -183,13 +171,12 @@ void WorkerThread::deliver()
 WorkerThread::News WorkerThread::takeNews()
 {
     const std::lock_guard lock(m_mutex);
-    if (m_letters.empty())
+    if (m_news.empty())
         return nullptr;
-    Letter letter = std::move(m_letters.front());
-    m_letters.pop_front();
-    m_streamedLetters -= letter.isStreamed;
+    News news = std::move(m_news.front());
+    m_news.pop_front();
     // A listener may open a dialog, whose event loop must then get the rest, still in order.
-    if (!m_letters.empty())
+    if (!m_news.empty())
         announce();
-    return std::move(letter.news);
+    return news;
 }

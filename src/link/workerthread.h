@@ -28,8 +28,6 @@ public:
     bool isCancelled() const;
     void progress(const QString &text);
     void tell(News news);
-    /// For what streams, such as positions: an owner that is busy for long gets only the newest 600.
-    void tellStreamed(News news);
 
 protected:
     struct Loop {
@@ -50,10 +48,6 @@ private:
     struct Request {
         int number = 0;
         Job job;
-    };
-    struct Letter {
-        News news;
-        bool isStreamed = false;
     };
 
     /// Gets an empty event, since the thread sanitizer cannot follow a function through Qt's queue.
@@ -84,7 +78,6 @@ private:
     bool m_isCancelled = false;
     bool m_isStopping = false;
     std::optional<QDeadlineTimer> m_farewellEnd;
-    std::deque<Letter> m_letters;
-    int m_streamedLetters = 0;
+    std::deque<News> m_news;
     bool m_isAnnounced = false;
 };

@@ -79,7 +79,7 @@ void Driver::publish()
         state.live.reset();
     WorkerThread::News news = [listener = m_listeners.stateChanged, now = state] { listener(now); };
     if (m_isPolling && !state.newSearchMode)
-        m_thread.tellStreamed(std::move(news));
+        m_thread.tell(std::move(news));
     else
         m_thread.tell(std::move(news));
     state.newSearchMode.reset();
