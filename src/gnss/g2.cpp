@@ -17,7 +17,6 @@ namespace {
 constexpr qint64 doublePressMs = 750;
 constexpr qint64 heldAgainMs = 1000;
 constexpr int warningSound = 4;
-constexpr int oldPositionMs = 2000;
 constexpr int measuresBetweenLinkQueries = 15;
 
 } // namespace
@@ -28,13 +27,6 @@ G2::G2(GnssHost &host, G2DriverFactory factory, QObject *parent)
       m_factory(std::move(factory))
 {
     m_clock.start();
-    m_silence.setInterval(oldPositionMs);
-    m_silence.setTimerType(Qt::PreciseTimer); // a coarse one may ring just before the position is old
-    connect(&m_silence, &QTimer::timeout, this, [this] {
-        if (GetSolutionStatus() <= SOLUTION_NONE)
-            m_silence.stop();
-        emit refreshed();
-    });
 }
 
 G2::~G2() = default;
@@ -137,7 +129,11 @@ void G2::CancelTask()
         m_receiver->Cancel(m_taskRequest);
 }
 
-int G2::Request(G2Receiver::Operation operation) { return m_receiver ? m_receiver->Request(std::move(operation)) : 0; }
+void G2::Request(G2Receiver::Operation operation)
+{
+    if (m_receiver)
+        m_receiver->Request(std::move(operation));
+}
 
 void G2::ProfileChanged()
 {
@@ -196,8 +192,8 @@ void G2::onReport(const G2Report &report)
 
 void G2::onFinished(const G2Result &result)
 {
-    if (result.Request != m_taskRequest)
-        return emit requestFinished(result.Request, result.Verdict);
+    if (result.Request != m_taskRequest) // nobody waits for it
+        return;
     m_taskRequest = 0;
     const G2Task task = *std::exchange(m_task, std::nullopt);
     const bool isDone = isAccepted(result.Verdict);
@@ -306,7 +302,6 @@ void G2::onNewData(G2Data data)
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
         completeTrack(data, place.point);
-    m_silence.start();
     emit newData(data);
     if (m_isRecording)
         recordWhenDue(data);
@@ -376,13 +371,6 @@ int G2::GetSolutionStatus() const
     data.ApplyCorrectionAgeLimit(
         Config.Profile.activeTolerance().Solution, Settings.GPSRealTimeMaxAge, isService, isService);
     return data.Position.SolutionType;
-}
-
-int G2::PositionAge() const
-{
-    const qint64 takenMs = m_receiver ? m_receiver->GetDataSnapshot().Position.TakenMs : 0;
-    const qint64 age = EpochClock::nowMs() - takenMs;
-    return takenMs && age >= oldPositionMs ? int(age / 1000) : 0;
 }
 
 QString G2::GetSolutionStatusText() const

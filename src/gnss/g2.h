@@ -7,7 +7,6 @@
 #include "gnss/profile/g2config.h"
 #include <QElapsedTimer>
 #include <QObject>
-#include <QTimer>
 
 /// The program's GNSS settings.
 struct GnssSettings {
@@ -31,7 +30,7 @@ struct G2ConnectionOffers {
 /// What a connected base does, as its course knows it.
 enum class BaseWork {
     Silent,
-    MaySend, // its receiver cannot be asked
+    MaySend, // nobody has told it since it was connected, or it did not answer
     SendsOldPlace, // or with an antenna that has changed since
     Sends
 };
@@ -66,8 +65,8 @@ public:
     /// One after the other; taskFinished() tells how it ended. False without a receiver.
     bool StartTask(G2Task task);
     void CancelTask();
-    /// Without anyone waiting; requestFinished() tells its number. 0 without a receiver.
-    int Request(G2Receiver::Operation operation);
+    /// Without anyone waiting.
+    void Request(G2Receiver::Operation operation);
     /// The driver works with the new one from now on. A changed antenna or height is sent to the receiver, and the
     /// surveyor is told when that fails.
     void ProfileChanged();
@@ -86,8 +85,6 @@ public:
     /// The solution type, with corrections that are too old taken into account.
     int GetSolutionStatus() const;
     QString GetSolutionStatusText() const;
-    /// The last position is still on show, but was measured so many seconds ago; 0 while it is new.
-    int PositionAge() const;
     bool IsMeasureAllowed() const;
     QString FormatSatelliteCount() const;
     QString GetDopText();
@@ -124,7 +121,6 @@ signals:
     void recordDue(const G2Data &data);
     void recordingHeld(const QString &reason); // once a second, while the position is not good enough
     void driverChanged(const G2DriverState &state); // also when the connection has ended
-    void requestFinished(int request, G2Verdict verdict);
     void panned(const PntXYZ &point);
     void trackCleared();
     void terminalLine(const QByteArray &bytes);
@@ -171,7 +167,6 @@ private:
     qint64 m_recordingSinceMs = 0; // by EpochClock
     std::optional<qint64> m_heldToldMs;
     QElapsedTimer m_clock;
-    QTimer m_silence; // since the last position
     BaseWork m_baseWork = BaseWork::Silent;
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;

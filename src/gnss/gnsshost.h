@@ -19,13 +19,6 @@ public:
     virtual const LocalTransformation &Localization() const = 0;
     virtual const CSurveyUtility &Units() const = 0;
     virtual const CogoScale &Scale() const = 0; // from lengths on the ground to those of coordinates
-    /// A stored point as it is by now, also under another name, and where it was measured.
-    struct StoredPoint {
-        Pnt record;
-        std::optional<GnssPosition> measured;
-    };
-    virtual std::optional<StoredPoint> FindPoint(const Pnt & /*asItWas*/) const { return std::nullopt; }
-    virtual QString ProjectFolder() const { return {}; } // empty while none is open
     virtual QString GetNextPointId() const = 0;
     virtual QString GetTopoDescription() const = 0;
     /// Before a position is relied on. False: nothing measured there may be stored.

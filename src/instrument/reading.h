@@ -26,7 +26,7 @@ struct Reading {
     double accuracy = undefined; // horizontal
     double speed = undefined; // metres a second
     double course = undefined;
-    bool isCoarse = false; // a receiver's solution is poorer than its tolerances ask for, or old
+    bool isCoarse = false; // a receiver's solution is poorer than its tolerances ask for
 
     // Where the surveyor named the point before it was measured
     QString name = {};

@@ -10,36 +10,11 @@
 
 BaseCourse::BaseCourse(const Desk &desk) : m_desk(desk)
 {
-    connect(&desk.gnss, &G2::connected, this, &BaseCourse::takeConnection);
+    connect(&desk.gnss, &G2::connected, this, [this] {
+        m_mark.reset();
+        update();
+    });
     connect(&desk.gnss, &G2::driverChanged, this, &BaseCourse::update);
-    connect(&desk.gnss, &G2::requestFinished, this, &BaseCourse::takeAnswer);
-}
-
-/// A base may have been left running, on the place that its profile has.
-void BaseCourse::takeConnection(bool isConnected)
-{
-    const CGPSConfig &config = m_desk.gnss.Config;
-    const structReferenceG2 &last = config.Profile.Reference;
-    m_mark.reset();
-    m_maySend = false;
-    if (isConnected && config.Profile.GNSSMode == InstrumentKind::GnssReference
-        && (last.ReferenceLatitude != 0 || last.ReferenceLongitude != 0)) {
-        const G2GivenPosition given{{last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight},
-            config.Profile.Antenna.AntModel, config.GetAntennaHeight(HeightToPhaseCentre)};
-        m_request = m_desk.gnss.Request([given](G2Base &driver) { return driver.RecogniseBase(given); });
-    }
-    update();
-}
-
-void BaseCourse::takeAnswer(int request, G2Verdict verdict)
-{
-    if (!m_request || request != m_request)
-        return;
-    m_request = 0;
-    if (const auto &given = m_desk.gnss.DriverState().Given; isAccepted(verdict) && given)
-        m_mark = geodeticAt(given->Mark.Latitude, given->Mark.Longitude, given->Mark.Height);
-    m_maySend = !isAccepted(verdict) && verdict != G2Verdict::Refused && verdict != G2Verdict::Cancelled;
-    update();
 }
 
 BaseCheck BaseCourse::check() const
@@ -51,9 +26,12 @@ BaseCheck BaseCourse::check() const
 void BaseCourse::update()
 {
     const BaseCheck now = check();
-    m_desk.gnss.SetBaseWork(now.isSending()  ? (now.isOutdated() ? BaseWork::SendsOldPlace : BaseWork::Sends)
-            : now.isUncertain() || m_maySend ? BaseWork::MaySend
-                                             : BaseWork::Silent);
+    // One that was left running goes on sending the place that the profile has.
+    const bool isLeft = lacksPlace() && !m_desk.gnss.DriverState().Measures
+        && m_desk.gnss.Config.Profile.Reference.ReferenceLatitude != 0;
+    m_desk.gnss.SetBaseWork(now.isSending() ? (now.isOutdated() ? BaseWork::SendsOldPlace : BaseWork::Sends)
+            : now.isUncertain() || isLeft   ? BaseWork::MaySend
+                                            : BaseWork::Silent);
     emit changed();
 }
 
@@ -91,7 +69,6 @@ bool BaseCourse::setUp(BasePlace place)
     if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
         m_desk.run(g2tasks::closeCorrectionLink());
     m_mark = place.mark;
-    m_maySend = false;
     structReferenceG2 &reference = gnss.Config.Profile.Reference;
     reference.ReferenceLatitude = place.mark.latitude;
     reference.ReferenceLongitude = place.mark.longitude;

@@ -71,14 +71,10 @@ signals:
     void changed();
 
 private:
-    void takeConnection(bool isConnected);
-    void takeAnswer(int request, G2Verdict verdict);
     void update();
     bool isTooFar(const GeodeticPosition &mark);
     [[nodiscard]] std::optional<Failure> record(BasePlace &place);
 
     Desk m_desk;
     std::optional<GeodeticPosition> m_mark; // of the connected base
-    int m_request = 0; // asks the receiver whether it works as a base
-    bool m_maySend = false; // it cannot tell
 };

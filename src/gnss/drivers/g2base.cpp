@@ -172,33 +172,6 @@ G2Verdict G2Base::BecomeBase(const G2LinkRequest &request)
     return verdict;
 }
 
-G2Verdict G2Base::RecogniseBase(const G2GivenPosition &left)
-{
-    constexpr double sameDegrees = 1e-7, sameMetres = 0.01; // a centimetre, as receivers round what they tell
-    G2DataPosGeod told;
-    const bool isAnother
-        = m_state.Given && (m_state.Given->Mark != left.Mark || m_state.Given->AntennaHeight != left.AntennaHeight);
-    if (isAnother || m_state.Measures)
-        return G2Verdict::Cancelled;
-    const G2Verdict answer = QueryBasePosition(told);
-    // Some tell the mark, others the antenna's reference point or its phase centre.
-    const double rise = told.Height - left.Mark.Height;
-    const bool isThere = isAccepted(answer) && std::abs(told.Latitude - left.Mark.Latitude) <= sameDegrees
-        && std::abs(told.Longitude - left.Mark.Longitude) <= sameDegrees && rise >= -sameMetres
-        && rise <= left.AntennaHeight + sameMetres;
-    if (isThere) {
-        m_state.Given = left;
-        m_state.Given->IsUncertain = false;
-        m_mayHaveForgotten = false;
-        m_state.LinkState = std::max<int>(m_state.LinkState, LinkIsFoundWorking);
-    } else {
-        m_state.Given.reset();
-        m_state.LinkState = LinkIsClosed;
-    }
-    PublishState();
-    return isAccepted(answer) && !isThere ? G2Verdict::Refused : answer;
-}
-
 G2Verdict G2Base::BecomeRover()
 {
     const G2Verdict started = StartRover(-1);

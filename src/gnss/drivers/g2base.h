@@ -164,9 +164,6 @@ public:
     G2Verdict Prepare();
     /// Starts a base. After a failure it has ended whatever was begun.
     G2Verdict BecomeBase(const G2LinkRequest &request);
-    /// A base that was left running may still send this. Accepted when the receiver says so, refused when it says
-    /// something else, and no answer when it cannot tell; cancelled when it was given another position since.
-    G2Verdict RecogniseBase(const G2GivenPosition &left);
     /// Closes the link and ends the work of a base. Only then do positions count as measured.
     G2Verdict BecomeRover();
     /// Becomes a rover, and waits a while for a position that was measured. Accepted also when none came.

@@ -63,7 +63,7 @@ private:
         const std::lock_guard lock(m_mutex);
         m_data = data;
         if (isNewPosition)
-            m_thread.tellStreamed([this, data] { emit m_receiver.dataPublished(data); });
+            m_thread.tell([this, data] { emit m_receiver.dataPublished(data); });
     }
 
     void stateChanged(const G2DriverState &state) override

@@ -15,10 +15,6 @@ struct GnssDesk {
     std::function<bool()> isAdministrator = [] { return true; };
     /// Name and description alone, for the receiver's log. False: cancelled.
     std::function<bool(Pnt &point)> namePoint = [](Pnt &) { return false; };
-    /// The settings of the radio or L-band service of that link type. Without it they are not offered.
-    std::function<void(int linkType)> showRadioSettings = {};
-    /// Raw data logging in the receiver. Without it that is not offered after connecting.
-    std::function<void()> showRawLogging = {};
     /// Another coordinate system for the project.
     std::function<void()> chooseSystem = [] {};
     /// Measured heights are no elevations, as nothing leads from them to those of the site.

@@ -23,7 +23,6 @@ GnssInstrument::GnssInstrument(GnssDesk &desk) : m_desk(desk), m_gnss(desk.gnss)
     connect(&m_gnss, &G2::recordDue, this, &GnssInstrument::record);
     connect(&m_gnss, &G2::newData, this, [this](const G2Data &data) {
         m_epoch = data;
-        m_isOld = m_gnss.PositionAge() > 0;
         emit liveChanged();
     });
 }
@@ -35,9 +34,6 @@ void GnssInstrument::followReceiver()
         m_epoch = {};
         emit liveChanged();
     }
-    const bool isOld = m_gnss.PositionAge() > 0;
-    if (std::exchange(m_isOld, isOld) != isOld)
-        emit liveChanged();
     if (m_isRecording && !m_gnss.IsRecording())
         cancel();
     emit changed();
@@ -66,7 +62,7 @@ std::optional<Reading> GnssInstrument::live() const
         const auto known = [](double value) { return value == unknownSpeed ? undefined : value; };
         reading->speed = known(m_epoch.Position.Speed);
         reading->course = known(m_epoch.Position.Course);
-        reading->isCoarse = m_isOld || m_gnss.GetSolutionStatus() < m_gnss.Config.Profile.activeTolerance().Solution;
+        reading->isCoarse = m_gnss.GetSolutionStatus() < m_gnss.Config.Profile.activeTolerance().Solution;
     }
     return reading;
 }

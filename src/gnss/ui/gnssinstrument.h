@@ -43,7 +43,6 @@ private:
     GnssDesk &m_desk;
     G2 &m_gnss;
     G2Data m_epoch;
-    bool m_isOld = false; // nothing came since, or it came late
     Want m_want;
     int m_cancels = 0; // tells a window that has closed whether its measurement is still the present one
     QTimer m_start;

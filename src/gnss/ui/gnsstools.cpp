@@ -5,10 +5,7 @@
 #include "gnss/ui/gnssmenupages.h"
 #include "gnss/ui/measure/gnsscells.h"
 #include "gnss/ui/profile/gpsreceiverpage.h"
-#include "gnss/ui/receiverconnection.h"
 #include "gnss/ui/receiverwait.h"
-#include "gnss/ui/services/gpslogdlg.h"
-#include "gnss/ui/services/gpsradiodlg.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
 #include "instrument/shareddevices.h"
@@ -85,8 +82,6 @@ void GnssTools::buildDesk()
     m_desk.offersPointCheck = [this] { return offersPointCheck(m_bench); };
     m_desk.beginPointCheck = [this] { beginPointCheck(m_bench); };
     m_desk.namePoint = [this](Pnt &point) { return enterName(point); };
-    m_desk.showRadioSettings = [this](int linkType) { ShowRadioSettings(m_desk, linkType); };
-    m_desk.showRawLogging = [this] { CGPSDlgLogCtrl(m_desk).DoModal(); };
     m_desk.choosePoint = [this]() -> std::optional<GnssDesk::ChosenPoint> {
         const QString name = ChoosePointName(m_bench).value_or(QString());
         const CgPointQM *point = m_bench.points.FindPoint(name);
@@ -256,26 +251,11 @@ std::shared_ptr<const ProjectConverter> GnssTools::Converter() const { return m_
 const LocalTransformation &GnssTools::Localization() const { return m_bench.job.station.localization; }
 const CSurveyUtility &GnssTools::Units() const { return m_bench.units; }
 const CogoScale &GnssTools::Scale() const { return m_bench.job.scale; }
-QString GnssTools::ProjectFolder() const
-{
-    return m_bench.project.isOpen() ? m_bench.project.place().folder : QString();
-}
 QString GnssTools::GetNextPointId() const { return m_bench.coding.topo().pointId(); }
 QString GnssTools::GetTopoDescription() const { return m_bench.coding.topo().GetDescription(); }
 void GnssTools::WriteLine(const QString &note) { m_bench.project.rawFile().WriteLine(note); }
 void GnssTools::SaveSettings() { m_bench.settings.save(); }
 void GnssTools::PlaySoundEvent(int event) { KitServices::current().PlaySoundEvent(event); }
-
-std::optional<GnssHost::StoredPoint> GnssTools::FindPoint(const Pnt &asItWas) const
-{
-    const CSvPnts &points = m_bench.points;
-    const CgPointQM *point = asItWas.id ? points.PointFromHandle(asItWas.id) : nullptr;
-    if (!point)
-        point = points.FindPoint(asItWas.name);
-    if (!point)
-        return std::nullopt;
-    return StoredPoint{*points.pointRecord(point->getName()), points.positionOf(*point)};
-}
 
 bool GnssTools::ConfirmPlace(double latitude, double longitude)
 {

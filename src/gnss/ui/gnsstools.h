@@ -27,8 +27,6 @@ public:
     const LocalTransformation &Localization() const override;
     const CSurveyUtility &Units() const override;
     const CogoScale &Scale() const override;
-    std::optional<StoredPoint> FindPoint(const Pnt &asItWas) const override;
-    QString ProjectFolder() const override;
     QString GetNextPointId() const override;
     QString GetTopoDescription() const override;
     bool ConfirmPlace(double latitude, double longitude) override;

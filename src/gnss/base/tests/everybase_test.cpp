@@ -156,15 +156,8 @@ TEST_P(EveryReceiver, AsABaseSendsNothingOfAnEarlierConnection)
     for (int round = 0; round < 2; ++round) {
         ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
         EXPECT_TRUE(rig.sendsTheTruth());
-        G2GivenPosition given = *rig.driver().State().Given;
-        given.IsUncertain = true; // for a while nobody could ask it
         rig.leaveDriver();
         ASSERT_EQ(rig.connect(), accepted);
-        G2GivenPosition other = given;
-        other.Mark.Latitude += 0.0001;
-        EXPECT_FALSE(isAccepted(rig.driver().RecogniseBase(other)));
-        EXPECT_TRUE(!isAccepted(rig.driver().RecogniseBase(given))
-            || (rig.receiver.world().broadcast && rig.check().isSending()));
         ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
         EXPECT_TRUE(rig.isSilent());
     }

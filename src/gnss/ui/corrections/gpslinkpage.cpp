@@ -5,6 +5,7 @@
 #include "gnss/ui/corrections/gpsmodempage.h"
 #include "gnss/ui/corrections/gpsntripdlg.h"
 #include "gnss/ui/receiverwait.h"
+#include "gnss/ui/services/gpsradiodlg.h"
 #include "instrument/ui/choicecombo.h"
 #include "text_gnss.h"
 #include "text_gnss_corrections.h"
@@ -45,9 +46,7 @@ void CPageGPSCfgLnk::FillControls()
         const size_t fewestToShow = row == LinkPage::Format ? 2 : 1;
         form()->setShown(m_rows[row], lists[row].choices.size() >= fewestToShow);
     }
-    const LinkPage::Settings settings = m_page.GetSettings();
-    m_settings->setEnabled(
-        settings == LinkPage::Settings::Modem || (settings == LinkPage::Settings::Radio && m_desk.showRadioSettings));
+    m_settings->setEnabled(m_page.GetSettings() != LinkPage::Settings::None);
     if (m_page.IsLinkOpen())
         SetOkButton(CLoadStr(text::LinkCloseButton), QStringLiteral("x-circle"));
     else if (m_desk.gnss.Config.Profile.CorrectionMode == LinkNone)
@@ -74,7 +73,7 @@ void CPageGPSCfgLnk::showSettings()
     const bool wasOpen = m_page.IsLinkOpen();
     if (m_page.GetSettings() == LinkPage::Settings::Radio) {
         CloseLinkIfOpen(); // a radio tells its settings only while nothing comes through it
-        m_desk.showRadioSettings(config.Profile.CorrectionMode);
+        ShowRadioSettings(m_desk, config.Profile.CorrectionMode);
     } else {
         ShowModemPage(config);
     }

@@ -135,11 +135,7 @@ void GnssCells::showSolution()
         return m_solution->setValue(
             m_gnss.GetSolutionStatusText(), m_gnss.Base() == BaseWork::Sends ? StatusCell::Good : StatusCell::Caution);
     }
-    if (const int age = m_gnss.PositionAge(); age && solution > SOLUTION_NONE)
-        return m_solution->setValue(CLoadStr(text::PositionIsOld).arg(age), StatusCell::Bad);
-    // Within a lax tolerance is not yet good enough to build on.
-    const bool isGoodEnough
-        = solution >= std::max<int>(m_gnss.Config.Profile.activeTolerance().Solution, SOLUTION_PRECISE1);
+    const bool isGoodEnough = solution >= m_gnss.Config.Profile.activeTolerance().Solution;
     m_solution->setValue(shortSolution(solution, m_gnss.Config.Model),
         solution < SOLUTION_AUTONOMOUS ? StatusCell::Bad
             : isGoodEnough             ? StatusCell::Good

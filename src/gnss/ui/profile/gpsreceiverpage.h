@@ -44,3 +44,7 @@ private:
     CComboEx *m_stopBits;
     CEditEx *m_utility; // the path of the maker's program
 };
+
+/// Connects the working profile's receiver while the surveyor waits: a Bluetooth device is chosen first where none is,
+/// and afterwards logging, the correction link or the base's set-up are offered. Returns true when it is connected.
+bool ConnectReceiver(GnssDesk &desk);
