@@ -14,13 +14,6 @@ bool isAtPlace(const PntXYZ &one, const PntXYZ &other)
     return agree(one.x, other.x) && agree(one.y, other.y) && agree(one.z, other.z);
 }
 
-bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other)
-{
-    return isAtPlace({one.x, one.y, 0}, {other.x, other.y, 0});
-}
-
-bool isAtElevation(const PntXYZ &one, const PntXYZ &other) { return isAtPlace({0, 0, one.z}, {0, 0, other.z}); }
-
 void COrientate::Clear()
 {
     m_occupied.clear();

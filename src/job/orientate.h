@@ -20,10 +20,6 @@ public:
 
 /// Whether that is the same place: a list of points that comes back with three decimals has moved nothing.
 bool isAtPlace(const PntXYZ &one, const PntXYZ &other);
-/// One is above the other: directions to them are the same.
-bool isAtPlaceInPlan(const PntXYZ &one, const PntXYZ &other);
-/// Or none of them has an elevation.
-bool isAtElevation(const PntXYZ &one, const PntXYZ &other);
 
 /// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
 /// Points are remembered by name and looked up when asked for: a deleted one is gone, and one that was corrected in the

@@ -310,7 +310,6 @@ std::optional<Failure> CoordinateImport::run(
             const CgPointQM *before = m_points.FindPoint(line.point.name);
             if (!problemOf(line, before, options).isEmpty() || !convert(line))
                 continue;
-            const bool hasElevation = isDefined(line.point.z);
             if (before) {
                 keepUntold(*before, line);
                 keepPlace(*before, line);
@@ -325,7 +324,6 @@ std::optional<Failure> CoordinateImport::run(
                 writeRecords(line, records);
             }
             PointToStore point = pointOf(line, before, options);
-            point.keepsElevation = before && !hasElevation;
             result.lastName = point.record.name;
             ++result.stored;
             return point;

@@ -145,44 +145,6 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
     EXPECT_EQ(points.pointRecord("STN")->x, 6.001);
 }
 
-TEST_F(CoordinateExchange, AListWithLevelledHeightsLeavesMeasuredPointsWhereTheyWereMeasured)
-{
-    const Pnt station = [this] {
-        project.add("S", 0, 0, 100);
-        return *points.pointRecord("S");
-    }();
-    RawRecords records = points.raw().records();
-    records.WriteHeights(1.5, 1.5, true);
-    records.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
-    Pnt shot(0, 10.0004, 100), fix(20, 30.0004, 101);
-    shot.name = "shot";
-    fix.name = "fix";
-    records.WriteSideshot(station, shot, {0, 90, 10.0004, 1.5});
-    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = shot, .origin = measured}, records));
-    const GnssPosition position{.latitude = 3, .longitude = 2, .height = 101};
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = fix, .origin = measured, .position = position}));
-    open("shot,10,0,100.25\nfix,30,20,101.25\n");
-    EXPECT_EQ(run({.replaces = true}), 2);
-    for (const char *name : {"shot", "fix"})
-        EXPECT_EQ(points.FindPoint(name)->getRole(), EnumSurveyRoleType::measured) << name;
-    EXPECT_TRUE(points.FindPoint("fix")->hasGeodetic());
-    ReplayResult replayed;
-    ASSERT_FALSE(points.raw().Replay(ReplayMode::RecomputeAll, replayed));
-    EXPECT_TRUE(replayed.positions.value("fix").isLevelled);
-    for (const ReplayedPoint &point : replayed.points)
-        EXPECT_TRUE(points.pointRecord(point.record.name)->IsNear(point.record, 1e-4)) << qPrintable(point.record.name);
-    EXPECT_TRUE(project.read("site.raw").contains("--QM:Elevation,PNshot")) << "in plan it follows its shot";
-    Pnt typed(0, 10, 100.31);
-    typed.name = "shot";
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = typed, .origin = PointOrigin::typed(), .replace = true}));
-    EXPECT_EQ(points.FindPoint("shot")->getRole(), EnumSurveyRoleType::measured) << "typed from the same list";
-    EXPECT_EQ(points.pointRecord("shot")->y, shot.y);
-    open("shot,10.02,0.01,\n"); // a registry's, without heights
-    EXPECT_EQ(run({.replaces = true}), 1);
-    EXPECT_TRUE(project.read("site.raw").contains("--KeptElevation,PNshot\n--QM:Replace,PNshot\nSP,PNshot,N 10.0200"));
-}
-
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
 {
     project.add("1", 1, 1, 9, "TREE", "oak");

@@ -17,7 +17,7 @@ const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Traits",
     "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation",
-    "Benchmark", "InPlan", "InHeight"};
+    "Benchmark", "InPlan"};
 
 /// Files of earlier versions call the step of a move so, and its way back.
 QStringView wordOf(QStringView written)
@@ -90,7 +90,7 @@ QString ReplayNote::line() const
 {
     const QString named = namesPoint(kind) ? prefix % kindsInWords[kind] % QStringView(u",PN") % inRecord(name)
                                            : prefix + kindsInWords[kind];
-    return hasText(kind) || isGivenSince() ? QString(named % QStringView(u",--") % text) : named;
+    return hasText(kind) ? QString(named % QStringView(u",--") % text) : named;
 }
 
 bool isOwnComment(QByteArrayView record)
@@ -104,7 +104,8 @@ bool isOwnComment(QByteArrayView record)
 
 bool ReplayNote::isNote(QByteArrayView record)
 {
-    constexpr QByteArrayView former[] = {"--QM:Traverse", "--QM:Sight", "--QM:SameTarget", "--QM:OtherMark"};
+    constexpr QByteArrayView former[]
+        = {"--QM:Traverse", "--QM:Sight", "--QM:SameTarget", "--QM:OtherMark", "--QM:InHeight"};
     return record.startsWith("--QM:")
         && std::ranges::none_of(former, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }

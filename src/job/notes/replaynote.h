@@ -40,12 +40,9 @@ struct ReplayNote {
         Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
         Assistance, ///< the surveyor has called the point just given an assistance point
         Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
-        Benchmark, ///< as Elevation, and the point has had that elevation from the beginning; either has a text once
-                   ///< the surveyor or the office has given it, and not the sight to a benchmark above
+        Benchmark, ///< as Elevation, and the point has had that elevation from the beginning
         InPlan, ///< the next record places the point by its position, but only in plan: it was levelled since, and an
                 ///< adjustment leaves it the elevation that it has by then
-        InHeight, ///< the next record places the point by its position, but only in height: it was given another place
-                  ///< in plan since, and an adjustment leaves it that; with a text as above, not even in height
     };
     Kind kind = Replace;
     QString name = {};
@@ -55,14 +52,6 @@ struct ReplayNote {
     static std::optional<Kind> ofRole(int role);
     /// Of the point, one of EnumSurveyRoleType; 0 when the note tells none.
     int role() const;
-
-    /// What the sight to a benchmark above gives does not count any more, or the position.
-    bool isGivenSince() const
-    {
-        return (kind == Elevation || kind == Benchmark || kind == InHeight) && !text.isEmpty();
-    }
-    /// It only says what the position tells of its point, which is the one that it was.
-    bool isOfPosition() const { return kind == InPlan || kind == InHeight; }
 
     QString line() const;
     /// Those that only earlier versions read are none.

@@ -34,27 +34,6 @@ bool isSamePlace(const CgPointQM &a, const CgPointQM &b)
         .IsNear({b.getEasting(), b.getNorthing(), b.getElevation()}, tablePrecision);
 }
 
-/// By a list, or by whoever types the point again.
-bool isGivenOver(const PointToStore &point, const CgPointQM &before)
-{
-    return (point.origin.isImported() || point.origin.isTyped()) && !point.position
-        && PointOrigin::isOfTheField(before.getRole());
-}
-
-/// What the point was measured or computed from still tells its place in plan.
-bool isLevelled(const PointToStore &point, const CgPointQM &before)
-{
-    return isGivenOver(point, before) && isAtPlaceInPlan(before.NewPnt(), point.record)
-        && !isAtElevation(before.NewPnt(), point.record);
-}
-
-/// It still tells the elevation, as of a boundary stone with official coordinates.
-bool isPlacedInPlan(const PointToStore &point, const CgPointQM &before)
-{
-    return (point.keepsElevation || isGivenOver(point, before)) && isDefined(point.record.z)
-        && isAtElevation(before.NewPnt(), point.record) && !isAtPlaceInPlan(before.NewPnt(), point.record);
-}
-
 bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
 {
     if (!a.hasGeodetic() || !b.hasGeodetic())
@@ -407,9 +386,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
     if (!existing || tellsNote(point, *existing))
         after->setNote(point.record.note);
-    const bool isLevelled = existing && ::isLevelled(point, *existing);
-    after->setEasting(isLevelled ? existing->getEasting() : point.record.x);
-    after->setNorthing(isLevelled ? existing->getNorthing() : point.record.y);
+    after->setEasting(point.record.x);
+    after->setNorthing(point.record.y);
     after->setElevation(point.record.z);
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
@@ -417,7 +395,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     // Whoever types or imports a point again says where it is, and nothing against what was said of it before.
     const bool tellsPlace = existing && !isCorrected
         && (given.role == EnumSurveyRoleType::null || given.role == EnumSurveyRoleType::userEnteredPoint);
-    const bool keepsRole = tellsPlace && (isLevelled || existing->getRole() == EnumSurveyRoleType::controlPoint);
+    const bool keepsRole = tellsPlace && existing->getRole() == EnumSurveyRoleType::controlPoint;
     if ((given.role || isWhole) && !keepsRole)
         after->setRole(given.role);
     const bool keepsSurfaceUse = tellsPlace && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature;
@@ -431,7 +409,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     }
     if (point.position)
         setPosition(*after, *point.position);
-    else if (existing && !isLevelled && !isSamePlace(*existing, *after))
+    else if (existing && !isSamePlace(*existing, *after))
         clearPosition(*after);
     return after;
 }
@@ -500,11 +478,8 @@ std::optional<Failure> CSvPnts::store(
             return failure;
     }
     auto after = stateAfter(point, existing);
-    if (changes) { // the staking list is in no record
+    if (changes) // the staking list is in no record
         changes->push_back(changeOf(existing, *after));
-        changes->back().keepsElevation = existing && isPlacedInPlan(point, *existing);
-        changes->back().isLifted = existing && isLevelled(point, *existing);
-    }
     // The page of a stored point offers its role.
     const bool isRoleChosen
         = existing && point.chosen && point.origin.isStoredPoint() && after->getRole() != existing->getRole();

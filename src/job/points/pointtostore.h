@@ -35,7 +35,6 @@ struct PointToStore {
     /// page was that point's.
     std::optional<PointAttributes> chosen = std::nullopt;
     std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
-    bool keepsElevation = false; // its own is that of the point that it replaces, as nothing else is known
     /// In the same step. A point that is measured again keeps its place in its line.
     std::optional<LineJoin> line = std::nullopt;
 };

@@ -1,7 +1,6 @@
 #include "job/points/pointwording.h"
 
 #include "datamodel/points/points.h"
-#include "job/notes/keptelevation.h"
 #include "job/raw/rawfields.h"
 
 #include <QHash>
@@ -30,7 +29,7 @@ int roleToldBy(const RawFields &fields)
 
 void writeRole(RawRecords &records, const PointChange &change, int toldRole)
 {
-    const bool isKept = (change.keepsPlace || change.isLifted) && change.keepsPosition;
+    const bool isKept = change.keepsPlace && change.keepsPosition;
     const auto note = ReplayNote::ofRole(change.role);
     if (note && change.role != (isKept ? change.formerRole : toldRole))
         records.WriteNote({*note, change.point.name});
@@ -38,12 +37,9 @@ void writeRole(RawRecords &records, const PointChange &change, int toldRole)
 
 void writeNote(RawRecords &records, const PointChange &change, bool recordBringsPosition)
 {
-    if (change.keepsElevation)
-        records.putLine(keptElevationNote(inRecord(change.point.name)).toUtf8());
     const bool isCarried = !recordBringsPosition && change.keepsPosition;
     const auto kind = change.isTakenBack ? ReplayNote::TakeBack
         : isCarried && change.keepsPlace ? ReplayNote::Keep
-        : isCarried && change.isLifted   ? ReplayNote::Elevation
         : isCarried && change.position   ? ReplayNote::Move
                                          : ReplayNote::Replace;
     records.WriteNote({kind, change.point.name});
@@ -56,10 +52,6 @@ void writeWholePoint(RawRecords &records, const PointChange &change)
         records.WritePosition(*change.position);
     if (!change.isNew)
         writeNote(records, change, needsPosition);
-    else if (needsPosition && change.position->isLevelled)
-        records.WriteNote({ReplayNote::InPlan, change.point.name});
-    else if (needsPosition && change.isPlaced)
-        records.WriteNote({ReplayNote::InHeight, change.point.name});
     if (needsPosition)
         records.WriteGnssPoint(change.point);
     else

@@ -12,11 +12,8 @@ struct PointChange {
     Pnt point;
     std::optional<GnssPosition> position = std::nullopt;
     bool isNew = true;
-    bool isPlaced = false; // the position tells only its elevation
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
-    bool isLifted = false; // the surveyor has typed an elevation, and nothing else about the place has changed
-    bool keepsElevation = false; // that was measured, while another place in plan was given
     bool canBeTakenBack = false;
     bool isTakenBack = false; // the point is again what it was before its last step that could be
     int role = 0;

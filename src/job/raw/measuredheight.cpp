@@ -1,7 +1,6 @@
 #include "job/raw/measuredheight.h"
 
 #include "job/notes/basenote.h"
-#include "job/notes/keptelevation.h"
 #include "job/notes/replaynote.h"
 #include "job/notes/sightnote.h"
 #include "job/raw/rawfields.h"
@@ -39,7 +38,6 @@ private:
     std::optional<ReplayNote> m_note; // on the next record
     QString m_sighted; // the next point, found from several sights
     qint64 m_sight = 0; // the last of these
-    QString m_keptElevation; // of this point, by the next record
     QHash<QString, QList<std::optional<MeasuredHeight>>> m_former; // before each step
 };
 
@@ -88,8 +86,6 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
             readNote(*note);
         else if (const auto sight = SightNote::read(record))
             std::tie(m_sighted, m_sight) = std::pair(sight->point, line);
-        else if (const QString kept = keptElevationIn(record); !kept.isEmpty())
-            m_keptElevation = kept;
         return;
     }
     if (record.startsWith("JB,"))
@@ -114,7 +110,6 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     if (!fields.is("DP"))
         m_note.reset();
     m_sighted.clear();
-    m_keptElevation.clear();
 }
 
 void HeightSearch::readPoint(qint64 line, const RawFields &fields)
@@ -126,8 +121,7 @@ void HeightSearch::readPoint(qint64 line, const RawFields &fields)
     if (isStake || !(isShot ? fields.text(2, "FP", name) : fields.text(1, "PN", name)))
         return;
     name = name.trimmed();
-    if (!names.contains(name) || name == m_keptElevation || isNoted(ReplayNote::Keep, name)
-        || isNoted(ReplayNote::TakeBack, name))
+    if (!names.contains(name) || isNoted(ReplayNote::Keep, name) || isNoted(ReplayNote::TakeBack, name))
         return;
     if (isShot || (fields.is("SP") && m_sighted == name))
         note(measured, name, MeasuredHeight::Target, m_target, isShot ? line : m_sight);

@@ -3,7 +3,6 @@
 #include "coordsys/localtransformation.h"
 #include "datamodel/xml/enumerations.h"
 #include "foundation/geometry/intersections.h"
-#include "job/notes/keptelevation.h"
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedunits.h"
 #include "job/reduction.h"
@@ -155,9 +154,6 @@ void RawReplay::read(QByteArrayView line)
     ++m_result.lines;
     if (line.startsWith("--"))
         readComment(line);
-    if (const QString kept = keptElevationIn(line); !kept.isEmpty()) {
-        m_keptElevation = m_project.nameInRecords(kept);
-    }
     if (ReplayNote::isNote(line) && !readNote(line))
         remember(line);
     if (line.startsWith("--") || line.trimmed().isEmpty())
@@ -173,7 +169,6 @@ void RawReplay::read(QByteArrayView line)
     // A time stamp may stand between a note and its record.
     if (!fields.is("JB")) {
         m_note = std::exchange(m_nextNote, std::nullopt);
-        m_keptElevation.clear();
         m_sight.reset();
         m_depth.reset();
         m_raisedBy.clear();

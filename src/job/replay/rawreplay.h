@@ -70,7 +70,6 @@ struct ReplayedStake {
 /// A GNSS point with its new coordinates.
 struct ReprocessedPoint : Pnt {
     bool isLevelled = false; ///< it keeps its elevation, whatever that is by then
-    bool isPlaced = false; ///< it keeps its place in plan, such as the official one of a boundary stone
     void write(RawWriter &records) const;
 };
 
@@ -94,9 +93,6 @@ struct ReplayResult {
     QHash<QString, QStringList> computedFrom = {};
     BaseSites bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
-    /// Of those that were measured by GNSS, and have been given another place in plan since. Only their elevation
-    /// follows.
-    QHash<QString, GnssPosition> positionsInHeight = {};
     /// Of those beside the pole, whose positions only a coordinate system would tell.
     QHash<QString, BaseTie> basesOfOffsets = {};
     std::vector<ReprocessedPoint> reprocessed = {};
@@ -239,7 +235,6 @@ private:
     // By name, since the project may have these points under other names by now, or not at all.
     QString m_station;
     QString m_backsight;
-    QString m_keptElevation; // of this point, by the record being read
     std::vector<ResectionObs> m_sights; // of the next point, a free station
     ResectionObs m_use; // of the next sight
     /// By the sight above to one whose elevation is known.
@@ -285,7 +280,7 @@ private:
     };
     QHash<QString, Reprocessed> m_reprocessed;
     struct Measured {
-        std::optional<GnssPosition> position, inHeight;
+        std::optional<GnssPosition> position;
         std::optional<Reprocessed> reprocessed;
         std::optional<PntXYZ> observed;
         bool isMovedByHand = false;

@@ -94,10 +94,8 @@ void RawReplay::carryPositions()
     const auto carried = [this](const GnssPosition &position) {
         return isDefined(position.latitude) ? m_result.bases.carried(position, m_state.units) : position;
     };
-    for (auto *positions : {&m_result.positions, &m_result.positionsInHeight}) {
-        for (GnssPosition &position : *positions)
-            position = carried(position);
-    }
+    for (GnssPosition &position : m_result.positions)
+        position = carried(position);
     for (ReplayedStake &stake : m_result.stakes)
         stake.position = stake.position ? std::optional(carried(*stake.position)) : std::nullopt;
     for (Reprocessed &measured : m_reprocessed) {
@@ -108,10 +106,8 @@ void RawReplay::carryPositions()
     }
     for (QList<Measured> &steps : m_formerPositions) {
         for (Measured &step : steps) {
-            for (auto *position : {&step.position, &step.inHeight}) {
-                if (*position)
-                    *position = carried(**position);
-            }
+            if (step.position)
+                step.position = carried(*step.position);
         }
     }
 }

@@ -64,8 +64,6 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
     forgetPosition(newName);
     if (m_result.positions.contains(oldName))
         m_result.positions.insert(newName, m_result.positions.take(oldName));
-    if (m_result.positionsInHeight.contains(oldName))
-        m_result.positionsInHeight.insert(newName, m_result.positionsInHeight.take(oldName));
     if (m_reprocessed.contains(oldName))
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     m_formerPositions.insert(newName, m_formerPositions.take(oldName));
@@ -115,16 +113,10 @@ void RawReplay::rememberNewest(const Pnt &point)
     newest.emplace_back(PntXYZ(point)).name = point.name;
 }
 
-/// A stone that gets its official place still has the elevation that was measured.
 void RawReplay::forgetPosition(const QString &name)
 {
-    auto &inHeight = m_result.positionsInHeight;
-    const GnssPosition measured
-        = m_result.positions.contains(name) ? m_result.positions.take(name) : inHeight.take(name);
-    if (name == m_keptElevation && isDefined(measured.height) && !measured.isLevelled)
-        inHeight.insert(name, measured);
-    else
-        m_reprocessed.remove(name);
+    m_result.positions.remove(name);
+    m_reprocessed.remove(name);
 }
 
 void RawReplay::beginStep(const QString &name)
@@ -133,8 +125,8 @@ void RawReplay::beginStep(const QString &name)
         const auto found = values.constFind(name);
         return found == values.cend() ? std::nullopt : std::optional(*found);
     };
-    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_result.positionsInHeight),
-        valueOf(m_reprocessed), valueOf(m_result.observed), m_result.movedByHand.contains(name), m_result.lines});
+    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_reprocessed), valueOf(m_result.observed),
+        m_result.movedByHand.contains(name), m_result.lines});
     if (recomputes())
         m_points->beginStep(name);
 }
@@ -158,8 +150,6 @@ void RawReplay::takeBackStep(const QString &name)
         m_result.movedByHand.insert(name);
     if (before.position)
         m_result.positions.insert(name, *before.position);
-    if (before.inHeight)
-        m_result.positionsInHeight.insert(name, *before.inHeight);
     if (before.reprocessed)
         m_reprocessed.insert(name, *before.reprocessed);
 }
@@ -177,13 +167,12 @@ bool RawReplay::keepsPoint(const Pnt &point)
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
-/// The surveyor has typed an elevation, or a benchmark has given it. In plan the point still follows what it was
+/// A benchmark has given the elevation. In plan the point still follows what it was
 /// computed from. What was measured from it before rests on the elevation that it had then, unless that is corrected.
 bool RawReplay::liftsPoint(const Pnt &point)
 {
     const QString &name = point.name;
-    const bool isPlaced = isNoted(ReplayNote::InHeight, name),
-               isBenchmark = (isPlaced || isNoted(ReplayNote::Benchmark, name)) && !m_result.positions.contains(name);
+    const bool isBenchmark = isNoted(ReplayNote::Benchmark, name) && !m_result.positions.contains(name);
     if (!(isBenchmark || isNoted(ReplayNote::Elevation, name)) || (recomputes() && !m_points->isRecorded(name)))
         return false;
     if (recomputes() && isBenchmark)
@@ -201,12 +190,9 @@ void RawReplay::followElevation(Pnt &adjusted)
 {
     const QString &name = adjusted.name;
     const bool isInPlan = isNoted(ReplayNote::InPlan, name),
-               isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name)
-        || (isNoted(ReplayNote::InHeight, name) && m_note->isGivenSince());
+               isLevelled = isNoted(ReplayNote::Benchmark, name) || isNoted(ReplayNote::Elevation, name);
     if (const auto position = m_result.positions.find(name); position != m_result.positions.end() && !isInPlan)
         position->isLevelled = isLevelled;
-    else if (isLevelled && m_result.positionsInHeight.remove(name))
-        m_reprocessed.remove(name);
     if (!isInPlan || !recomputes())
         return;
     if (const auto known = m_points->pointRecord(name))
@@ -220,9 +206,7 @@ void RawReplay::storePoint(ReplayedPoint point)
     const bool isMoved = isNoted(ReplayNote::Move, name),
                isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name)
         || isNoted(ReplayNote::Elevation, name); // of a point that no record gives
-    const bool isMovedInHeight = isNoted(ReplayNote::Replace, name) && point.origin == ReplayedPoint::Added
-        && m_result.positionsInHeight.contains(name); // a stone with an official place, by a calculation
-    if (!isMovedInHeight && (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added)))
+    if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
         forgetPosition(name);
     if (point.position)
         m_result.positions.insert(name, *point.position);
@@ -280,17 +264,15 @@ bool RawReplay::readPoint(Fields fields)
         followBenchmark(point.record);
     if (fields.is("AP") || isNoted(ReplayNote::Elevation, point.record.name))
         followElevation(point.record);
-    const bool isReceived = fields.is("GS") || fields.is("GK"),
-               isPlaced = isReceived && isNoted(ReplayNote::InHeight, point.record.name),
-               isMeasured = isReceived && !(isPlaced && m_note->isGivenSince());
-    if (!isReceived && liftsPoint(point.record))
+    const bool isMeasured = fields.is("GS") || fields.is("GK");
+    if (!isMeasured && liftsPoint(point.record))
         return true;
     if (isMeasured && m_hasPosition)
         m_state.position.base = findBase();
     const std::optional<GnssPosition> position = isMeasured ? positionOfPoint() : std::nullopt;
     if (isMeasured) {
         point.role = EnumSurveyRoleType::measured;
-        point.position = isPlaced ? std::nullopt : position;
+        point.position = position;
         if (point.position)
             point.position->isLevelled = isNoted(ReplayNote::InPlan, point.record.name);
     } else if (fields.is("AP")) {
@@ -304,9 +286,7 @@ bool RawReplay::readPoint(Fields fields)
         followPointAbove(point);
     }
     storePoint(point);
-    if (isPlaced && position)
-        m_result.positionsInHeight.insert(point.record.name, *position);
-    else if (isMeasured && !position)
+    if (isMeasured && !position)
         m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : BaseTie()});
     if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
         const bool isKnown = position && m_positions;
@@ -437,8 +417,6 @@ void ReprocessedPoint::write(RawWriter &records) const
 {
     if (isLevelled)
         records.WriteNote({ReplayNote::InPlan, name});
-    if (isPlaced)
-        records.WriteNote({ReplayNote::InHeight, name});
     records.WriteAddPoint(*this);
 }
 
@@ -456,12 +434,10 @@ void RawReplay::finishReprocessing()
             m_result.withoutPosition << name;
             continue;
         }
-        ReprocessedPoint point{m_project.pointRecord(name).value_or(measured.recorded),
-            m_result.positions.value(name).isLevelled, m_result.positionsInHeight.contains(name)};
+        ReprocessedPoint point{
+            m_project.pointRecord(name).value_or(measured.recorded), m_result.positions.value(name).isLevelled};
         point.name = name;
         PntXYZ place = *measured.place;
-        if (point.isPlaced)
-            std::tie(place.x, place.y) = std::tie(point.x, point.y);
         if (point.isLevelled)
             place.z = point.z;
         moveUnlessFitted(point, place);

@@ -89,7 +89,7 @@ void RawReplay::readBenchmark(Fields fields)
 /// have its own from this station.
 void RawReplay::followBenchmark(Pnt &station) const
 {
-    if (!m_benchmark || m_benchmark->station != station.name || (m_note && m_note->isGivenSince()))
+    if (!m_benchmark || m_benchmark->station != station.name)
         return;
     const auto mark = m_points->isObserved(m_raisedBy) ? std::nullopt : m_points->pointRecord(m_raisedBy);
     const double elevation = (mark && isDefined(mark->z) ? mark->z : m_benchmark->elevation) - m_benchmark->rise;

@@ -69,7 +69,6 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"adjusted", start + "AP,PN7" + place, 5},
         {"moved by hand", start + "--QM:Move,PN7\nAP,PN7" + place, undefined},
         {"replaced by a typed one", start + "--QM:Replace,PN7\nSP,PN7" + place, undefined},
-        {"given another place in plan alone", start + "--KeptElevation,PN7\n--QM:Replace,PN7\nSP,PN7" + place, 5},
         {"which was taken back",
             start + "--QM:Step,PN7\n--QM:Replace,PN7\nSP,PN7" + place + "\n--QM:TakeBack,PN7\nSP,PN7" + place, 5},
         {"deleted", start + "DP,PN7", undefined},

@@ -195,7 +195,7 @@ private:
     bool isGiven(qsizetype line, const QString &name) const
     {
         const auto note = line > 0 ? ReplayNote::read(m_lines[line - 1].toUtf8()) : std::nullopt;
-        return note && note->name == name && !note->isOfPosition();
+        return note && note->name == name && note->kind != ReplayNote::InPlan;
     }
 
     const QStringList &m_lines;
