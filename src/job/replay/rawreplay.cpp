@@ -163,6 +163,7 @@ void RawReplay::read(QByteArrayView line)
     // A set-up has two records; when the first was unreadable, the second tells what it was.
     if (wasUnclear && fields.is("BR"))
         m_lacksSetup = true;
+    m_adjustedLast.clear();
     const bool isRead = fields.hasKnownCode() && interpret(fields);
     if (!fields.is("RS") && !fields.is("LS") && !fields.is("JB"))
         m_sights.clear();

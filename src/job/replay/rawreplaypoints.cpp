@@ -30,6 +30,8 @@ bool RawReplay::readNote(QByteArrayView line)
     if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
         && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName())
         m_state.lastPointName = m_nameBefore;
+    if (m_note->kind == ReplayNote::Typed && m_note->name == m_adjustedLast)
+        m_result.movedByHand.insert(m_note->name); // no position tells its place any more
     if (m_note->kind == ReplayNote::Rename)
         rename(m_note->name, m_note->text);
     else if (m_note->kind == ReplayNote::Code && recomputes())
@@ -276,6 +278,7 @@ bool RawReplay::readPoint(Fields fields)
         if (point.position)
             point.position->isLevelled = isNoted(ReplayNote::InPlan, point.record.name);
     } else if (fields.is("AP")) {
+        m_adjustedLast = point.record.name;
         // A GNSS point stays a measured one under another site fit.
         const bool isGnssPoint = m_result.positions.contains(point.record.name);
         point.role = isGnssPoint ? EnumSurveyRoleType::measured : EnumSurveyRoleType::calculated;

@@ -65,14 +65,11 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
         m_adjustedAnew[line] = place;
 }
 
-/// An elevation that was told for itself is adjusted for its own time.
+/// For all the time of the point, also where a benchmark has given it another elevation meanwhile.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
     adjustAt(entry.firstLine, [&](PntXYZ &adjusted) {
-        adjusted.x = place.x;
-        adjusted.y = place.y;
-        if (entry.liftedAt == 0 && !m_isInPlan)
-            adjusted.z = place.z;
+        adjusted = {place.x, place.y, m_isInPlan ? adjusted.z : place.z};
     });
     if (entry.liftedAt != 0 && !m_isInPlan)
         adjustAt(entry.liftedAt, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
@@ -208,8 +205,13 @@ void ReplayPoints::preferProject()
 {
     m_adjustedWithoutRecord.clear();
     for (const auto &[name, entry] : m_own) {
-        if (const auto stored = entry.exists ? m_project.pointRecord(name) : std::nullopt)
-            adjust(entry, *stored);
+        const auto stored = entry.exists ? m_project.pointRecord(name) : std::nullopt;
+        if (!stored)
+            continue;
+        m_isInPlan = entry.liftedAt != 0; // before that its elevation was another one
+        adjust(entry, *stored);
+        if (std::exchange(m_isInPlan, false))
+            adjustAt(entry.liftedAt, [&](PntXYZ &adjusted) { adjusted.z = stored->z; });
     }
 }
 

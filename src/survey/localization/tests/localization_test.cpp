@@ -214,6 +214,16 @@ TEST_F(Site, ApplyMovesWhatRestsOnGnssAndNamesIt)
     });
 }
 
+TEST_F(Site, WhatTheOfficeHasGivenAnotherPlaceStaysThere)
+{
+    measure("corner");
+    ASSERT_FALSE(project.correctPlaces({namedPoint("corner", 536400, 5455300, 501)}));
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.shiftEast = 5, .heightShift = 0.3});
+    ASSERT_FALSE(fit.apply(positions));
+    expectAlways([&] { expectAt("corner", {536400, 5455300, 501}); });
+}
+
 // A levelled benchmark has raised the station by 2 cm. Then GNSS gets another fit.
 TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
 {
