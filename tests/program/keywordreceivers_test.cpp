@@ -120,10 +120,11 @@ TEST(Navcom, HearsItsBaseOnceItsRadioIsTuned)
     EXPECT_TRUE(field.wasSent("[RADIO],461.02500,1000,-118,4090,25.0,3"));
     field.task("Link information").until("the radio", [&] { return field.gnss.GetDataCopy()->Radio.Value2 == "1234"; });
     hand.picture("navcom-link").tap("Done").at({});
-    // The link closes while the radio is asked, and comes back after no more than a look.
+    // The link closes before its settings change, and is connected again by the surveyor.
     field.task("Correction link").tap("Settings").at("Radio").tap("Cancel").at("Correction link");
-    hand.until("the link is back", [&] { return field.gnss.DriverState().LinkState != LinkIsClosed; });
-    hand.tap("Done").at({}).then([] {});
+    hand.then([&] { EXPECT_EQ(field.gnss.DriverState().LinkState, LinkIsClosed); }).tap("Connect").at({}).then([&] {
+        EXPECT_NE(field.gnss.DriverState().LinkState, LinkIsClosed);
+    });
     ASSERT_TRUE(field.program.run());
 }
 

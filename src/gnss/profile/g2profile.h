@@ -8,7 +8,6 @@
 #include <QList>
 #include <QString>
 #include <array>
-#include <tuple>
 
 /// How corrections reach the receiver: the values of CorrectionMode.
 enum CorrectionLinkType {
@@ -78,7 +77,6 @@ struct structRadioG2 {
     int RadioProtocol = 0;
     int RadioPower = 0;
     bool RadioAntennaExt = false;
-    bool operator==(const structRadioG2 &) const = default;
 };
 
 struct structModemG2 {
@@ -92,7 +90,6 @@ struct structModemG2 {
     QString MobileATDial;
     QString MobileATHangup;
     QString MobileATEscape;
-    bool operator==(const structModemG2 &) const = default;
 };
 
 struct structGsmG2 {
@@ -105,13 +102,11 @@ struct structGsmG2 {
     QString GSMAPN;
     QString GSMUsername;
     QString GSMPassword;
-    bool operator==(const structGsmG2 &) const = default;
 };
 
 struct structPppG2 {
     QString PPPIPAddress;
     quint16 PPPPort = 0;
-    bool operator==(const structPppG2 &) const = default;
 };
 
 struct structNtripG2 {
@@ -123,7 +118,6 @@ struct structNtripG2 {
     int NTRIPCasterFormat = 0;
     bool NTRIPCasterNMEA = false;
     int NTRIPNetworkType = 0;
-    bool operator==(const structNtripG2 &) const = default;
 };
 
 struct structNetworkG2 {
@@ -133,14 +127,12 @@ struct structNetworkG2 {
     QString NetworkPassword;
     bool NetworkNMEA = false;
     int NetworkType = 0;
-    bool operator==(const structNetworkG2 &) const = default;
 };
 
 struct structPentaxNetG2 {
     QString PentaxNetIPAddress;
     quint16 PentaxNetPort = 0;
     QString PentaxNetBaseID;
-    bool operator==(const structPentaxNetG2 &) const = default;
 };
 
 struct structOmniStarG2 {
@@ -242,15 +234,6 @@ struct structProfileG2 {
     int correctionSource() const
     {
         return CorrectionMode == LinkModem ? Modem.MobileMode : CorrectionMode == LinkInternet ? InternetMode : 0;
-    }
-    /// Corrections reach the receiver from the same source in the same way.
-    bool hasLinkOf(const structProfileG2 &other) const
-    {
-        const auto link = [](const structProfileG2 &p) {
-            return std::tie(p.CorrectionMode, p.CorrectionPort, p.CorrectionMsg, p.CorrectionMsgRTCM, p.Radio, p.Modem,
-                p.MobileAntennaExt, p.Gsm, p.InternetDataPort, p.InternetMode, p.Ppp, p.Ntrip, p.Network, p.PentaxNet);
-        };
-        return link(*this) == link(other);
     }
     const structToleranceG2 &activeTolerance() const
     {

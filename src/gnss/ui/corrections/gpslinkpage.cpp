@@ -65,24 +65,15 @@ void CPageGPSCfgLnk::choose(LinkPage::Row row)
     FillControls();
 }
 
-/// A link that works ends only when something that it uses has changed.
 void CPageGPSCfgLnk::showSettings()
 {
+    CloseLinkIfOpen();
     CGPSConfig &config = m_desk.gnss.Config;
-    const structProfileG2 before = config.Profile;
-    const bool wasOpen = m_page.IsLinkOpen();
-    if (m_page.GetSettings() == LinkPage::Settings::Radio) {
-        CloseLinkIfOpen(); // a radio tells its settings only while nothing comes through it
+    if (m_page.GetSettings() == LinkPage::Settings::Radio)
         ShowRadioSettings(m_desk, config.Profile.CorrectionMode);
-    } else {
+    else
         ShowModemPage(config);
-    }
-    const bool isSame = config.Profile.hasLinkOf(before);
-    if (!isSame)
-        CloseLinkIfOpen();
     save();
-    if (isSame && wasOpen && !m_page.IsLinkOpen())
-        StartLinkTask();
     FillControls();
 }
 
