@@ -36,19 +36,14 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
         = form()->addValues({{names[0], {}, millimetres}, {names[1], {}, millimetres}, {names[2], {}, millimetres}});
     m_phaseCentre = form()->addNumber(names[0], {}, millimetres);
     m_phaseCentreNote = form()->addNote(CLoadStr(text::PhaseCentreNote));
-    m_otherPoint = form()->addButtons({{CLoadStr(text::MeasuredToOtherPoint), "three-dots"}}).first();
     m_description = form()->addText(CLoadStr(text::MeasuredTo));
     m_description->setMaxLength(99);
     m_vertical = form()->addNumber(names[1], {}, millimetres);
     m_horizontal = form()->addNumber(names[2], {}, millimetres);
-    m_note = form()->addNote({});
+    form()->addNote(CLoadStr(text::AntennaNote));
     setFirstField(m_height);
     connect(m_antenna, &QComboBox::activated, this,
         [this] { change([this] { m_page.SetAntenna(m_antenna->GetSelectedData()); }); });
-    connect(m_otherPoint, &CBtn::clicked, this, [this] {
-        showOwnPoint(true);
-        m_description->setFocus();
-    });
     connect(m_point, &QComboBox::activated, this,
         [this] { change([this] { m_page.SetPoint(m_point->GetSelectedData()); }); });
     FillControls();
@@ -81,20 +76,9 @@ void CPageGPSCfgAnt::FillControls()
         m_dimensions->setValue(row, value);
     form()->setShown(m_point, !view.takesOwnValues);
     form()->setShown(m_dimensions, !view.takesOwnValues && !view.hidesDimensions);
-    form()->setShown(m_phaseCentre, view.takesOwnValues);
-    form()->setShown(m_phaseCentreNote, view.takesOwnValues);
-    const structAntennaSetupG2 &own = m_desk.gnss.Config.Profile.Antenna;
-    showOwnPoint(!own.AntUser0OffsetDesc.isEmpty() || own.AntUser0OffsetVert != 0 || own.AntUser0OffsetHorz != 0);
-}
-
-/// Whoever has the antenna on a pole needs none: its height is that of the pole.
-void CPageGPSCfgAnt::showOwnPoint(bool hasOne)
-{
-    const bool isOwn = m_page.GetView().takesOwnValues;
-    form()->setShown(m_otherPoint, isOwn && !hasOne);
-    for (CEditEx *own : {m_description, m_vertical, m_horizontal})
-        form()->setShown(own, isOwn && hasOne);
-    m_note->setText(CLoadStr(isOwn && !hasOne ? text::AntennaOnPoleNote : text::AntennaNote));
+    for (QWidget *own :
+        std::initializer_list<QWidget *>{m_phaseCentre, m_phaseCentreNote, m_description, m_vertical, m_horizontal})
+        form()->setShown(own, view.takesOwnValues);
 }
 
 void CPageGPSCfgAnt::ApplyToReceiver()

@@ -4,7 +4,6 @@
 #include "gnss/viewmodels/profilepages.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-class CBtn;
 class CComboEx;
 class CEditEx;
 class QLabel;
@@ -24,7 +23,6 @@ protected:
 
 private:
     void FillControls();
-    void showOwnPoint(bool hasOne);
     void ApplyToReceiver();
     void change(const std::function<void()> &choose);
     bool take();
@@ -39,11 +37,9 @@ private:
     ValueCard *m_dimensions; // of a known antenna
     CEditEx *m_phaseCentre; // and those that the surveyor enters
     QLabel *m_phaseCentreNote;
-    CBtn *m_otherPoint;
     CEditEx *m_description;
     CEditEx *m_vertical;
     CEditEx *m_horizontal;
-    QLabel *m_note;
 };
 
 /// The page as it comes before measuring.
