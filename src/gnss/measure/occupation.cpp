@@ -147,38 +147,27 @@ std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, s
     return average;
 }
 
-void OccupationMean::take(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid)
+void GnssOccupation::describe(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid, bool isFirst)
 {
-    G2DataStatistics summary = epoch.ToStatistics();
-    summary.Geodetic = mean;
-    summary.Grid.X = grid.east;
-    summary.Grid.Y = grid.north;
-    summary.Grid.Z = grid.elevation;
-    if (m_summary) {
-        summary.SolutionType = std::min(summary.SolutionType, m_summary->SolutionType);
-        summary.ReceiverSolutionCode = m_summary->ReceiverSolutionCode; // of the first epoch
-        summary.SatellitesUsed = std::min(summary.SatellitesUsed, m_summary->SatellitesUsed);
-        summary.PDOP = std::max(summary.PDOP, m_summary->PDOP);
-        summary.HDOP = std::max(summary.HDOP, m_summary->HDOP);
-        summary.VDOP = std::max(summary.VDOP, m_summary->VDOP);
+    G2DataStatistics &s = m_statistics;
+    const G2DataSatelliteList &satellites = epoch.Satellites;
+    s.Geodetic = mean;
+    s.Grid.X = grid.east;
+    s.Grid.Y = grid.north;
+    s.Grid.Z = grid.elevation;
+    s.AntennaHeight = epoch.Position.AntennaHeight;
+    s.AntennaHeightType = epoch.Position.AntennaHeightType;
+    if (isFirst) {
+        s.SolutionType = epoch.Position.SolutionType;
+        s.ReceiverSolutionCode = epoch.Position.ReceiverSolutionCode;
+        s.SatellitesUsed = satellites.SatellitesUsed;
+        s.PDOP = s.HDOP = s.VDOP = 0;
     }
-    m_summary = summary;
-}
-
-void OccupationMean::describe(G2DataStatistics &statistics) const
-{
-    if (!m_summary)
-        return;
-    statistics.Geodetic = m_summary->Geodetic;
-    statistics.Grid = m_summary->Grid;
-    statistics.AntennaHeight = m_summary->AntennaHeight;
-    statistics.AntennaHeightType = m_summary->AntennaHeightType;
-    statistics.SolutionType = m_summary->SolutionType;
-    statistics.ReceiverSolutionCode = m_summary->ReceiverSolutionCode;
-    statistics.SatellitesUsed = m_summary->SatellitesUsed;
-    statistics.PDOP = m_summary->PDOP;
-    statistics.HDOP = m_summary->HDOP;
-    statistics.VDOP = m_summary->VDOP;
+    s.SolutionType = std::min(s.SolutionType, epoch.Position.SolutionType);
+    s.SatellitesUsed = std::min(s.SatellitesUsed, satellites.SatellitesUsed);
+    s.PDOP = std::max(s.PDOP, satellites.PositionDilution());
+    s.HDOP = std::max(s.HDOP, satellites.HDOP);
+    s.VDOP = std::max(s.VDOP, satellites.VDOP);
 }
 
 void GnssOccupation::SetAveragingParameters(const structToleranceG2 &tolerance)
@@ -187,7 +176,6 @@ void GnssOccupation::SetAveragingParameters(const structToleranceG2 &tolerance)
     m_statistics = {};
     m_realTimeEpochs.clear();
     m_loggingEpochs.clear();
-    m_realTimeMean = m_loggingMean = {};
     m_isLoggingTimed = false;
 }
 
@@ -257,8 +245,7 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
         return;
     }
     m_realTimeEpochs = std::move(epochs);
-    m_realTimeMean.take(data, *average, grid);
-    m_realTimeMean.describe(s);
+    describe(data, *average, grid, s.Obs == 0);
     takeEpoch(data);
     if (s.Obs < m_tolerance.Observations) {
         s.Message = CLoadStr(text::EpochsNeeded).arg(m_tolerance.Observations - s.Obs);
@@ -328,14 +315,12 @@ void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &te
     s.AverageState = isLoggingWanted(terms);
     if (!s.AverageState)
         return;
-    if (data.Position.SolutionType >= SOLUTION_AUTONOMOUS) {
-        if (const auto average = AverageEpochs(data, m_loggingEpochs))
-            m_loggingMean.take(data, *average, toGrid(average->Latitude, average->Longitude, average->Height));
-    }
+    const auto average = AverageEpochs(data, m_loggingEpochs);
     timeLogging(data.Satellites.SatellitesUsed, terms);
     // Epochs for post-processing keep to no limit. Their mean only counts when there is no better one.
-    if (!s.RealTimeActive && (s.LogActive || s.Obs == 0))
-        m_loggingMean.describe(s);
+    if (average && !s.RealTimeActive && (s.LogActive || s.Obs == 0))
+        describe(data, *average, toGrid(average->Latitude, average->Longitude, average->Height),
+            m_loggingEpochs.size() == 1);
 }
 
 void GnssOccupation::timeLogging(int satellites, const OccupationTerms &terms)

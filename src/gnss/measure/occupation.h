@@ -34,17 +34,6 @@ struct OccupationTerms {
 /// Why an epoch must not be measured; empty when it may.
 QString epochRefusal(const G2Data &data, const structToleranceG2 &tolerance, const OccupationTerms &terms);
 
-/// The mean of some epochs, and the poorest of what each of them was.
-class OccupationMean {
-public:
-    void take(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid);
-    /// Writes position, antenna height and quality; without an epoch the record stays as it is.
-    void describe(G2DataStatistics &statistics) const;
-
-private:
-    std::optional<G2DataStatistics> m_summary;
-};
-
 /// Occupies one point: tests every epoch, averages those that pass, and times the raw data that the receiver logs.
 class GnssOccupation {
 public:
@@ -60,6 +49,8 @@ public:
 
 private:
     void updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
+    /// Writes the mean with an epoch's antenna height, and the poorest quality since the first.
+    void describe(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid, bool isFirst);
     void takeEpoch(const G2Data &data);
     void updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     void timeLogging(int satellites, const OccupationTerms &terms);
@@ -70,8 +61,6 @@ private:
     G2DataStatistics m_statistics;
     std::vector<G2DataPosGeod> m_realTimeEpochs; // oldest first
     std::vector<G2DataPosGeod> m_loggingEpochs;
-    OccupationMean m_realTimeMean;
-    OccupationMean m_loggingMean;
     bool m_isLoggingTimed = false;
 };
 
