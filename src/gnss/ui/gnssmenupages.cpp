@@ -11,65 +11,97 @@
 #include "gnss/ui/profile/gpsreceiverpage.h"
 #include "gnss/ui/profile/gpstolerancepage.h"
 #include "gnss/ui/receiverwait.h"
-#include "gnss/ui/services/servicetasks.h"
-#include "gnss/ui/status/gpsdatuminfodlg.h"
+#include "gnss/ui/services/gpslogdlg.h"
+#include "gnss/ui/services/gpsradiodlg.h"
+#include "gnss/ui/services/gpsseeddlg.h"
+#include "gnss/ui/services/gpsterminaldlg.h"
 #include "gnss/ui/status/gpsinfodlg.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "text_gnss.h"
 #include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/dialogs/waitdlg.h"
 
-#include <QHash>
+#include <QProcess>
 
 namespace {
 
 constexpr int firstCommand = 60000; // beyond the results of a page
-
-QString iconOf(int icon)
-{
-    static const QHash<int, QString> names{{561, "circle"}, {594, "check-circle-fill"}, {589, "speedometer2"},
-        {653, "rover"}, {2997, "x-circle"}, {3000, "ui-checks"}, {3020, "sliders"}, {3021, "info-circle"},
-        {3022, "reception-4"}, {3023, "broadcast"}, {3044, "globe"}, {3024, "geo-alt"}, {3036, "arrow-repeat"},
-        {3019, "sd-card"}, {3025, "pin-map"}, {593, "lightning-charge"}, {3126, "keyboard"}, {3100, "check2-circle"},
-        {2994, "plug"}};
-    return names.value(icon, QStringLiteral("rover"));
-}
+constexpr unsigned quickStartStatus = 4;
 
 /// The chosen command, or -1.
-int run(const QString &title, const QString &helpPage, const GnssMenu &entries,
-    const std::function<QString(const GnssMenuEntry &)> &icon, const QString &subtitle = {})
+int run(const QString &title, const QString &helpPage, const GnssMenu &entries, const QString &subtitle = {})
 {
     CMenuPage menu(title, subtitle);
     menu.SetHelpPage(helpPage);
     menu.SetHeaderStyle(CXGDialog::BackOnly);
     for (const GnssMenuEntry &entry : entries)
-        menu.addEntry(entry.caption, icon(entry), firstCommand + entry.command);
+        menu.addEntry(entry.caption, QLatin1String(entry.icon), firstCommand + entry.command);
     const int result = menu.DoModal();
     return result >= firstCommand ? result - firstCommand : -1;
 }
 
-int run(const QString &title, const QString &helpPage, const GnssMenu &entries, const QString &subtitle = {})
+bool ask(G2 &gnss, int title, G2Receiver::Operation operation)
 {
-    return run(
-        title, helpPage, entries, [](const GnssMenuEntry &entry) { return iconOf(entry.icon); }, subtitle);
+    return RunReceiverTask(gnss,
+        {CLoadStr(title), CLoadStr(text::AskingReceiver), CLoadStr(text::ConfigurationProblem), std::move(operation)});
 }
 
-void chooseOutputRate(GnssDesk &desk)
+bool sendSeed(G2 &gnss, int title, const std::optional<G2DataPosGeod> &position, G2Seed seed)
+{
+    return ask(gnss, title, [position, seed](G2Base &driver) { return driver.SeedPosition(position, seed); });
+}
+
+void seed(GnssDesk &desk)
+{
+    const CGPSConfig &config = desk.gnss.Config;
+    CGPSDlgSeed dialog(desk);
+    const bool takesSigmas = !(config.Model.LinkModes & LinkPrecise) && !config.Model.has(Trait::StarFire);
+    if (dialog.RunWithSigmas(takesSigmas) == CXGDialog::Ok)
+        sendSeed(desk.gnss, text::SeedPosition, dialog.GetSeedPosition(), G2Seed::Position);
+}
+
+void toggleStaticInit(G2 &gnss)
+{
+    const bool isOff = !gnss.StaticInitOff;
+    if (ask(gnss, text::OmniStarService, [isOff](G2Base &driver) { return driver.SetStaticInit(isOff); }))
+        gnss.StaticInitOff = isOff;
+}
+
+void setUpPort(G2 &gnss)
+{
+    if (ask(gnss, text::ConfigureReceiverPort, [](G2Base &driver) { return driver.ConfigureReceiverPort(); }))
+        CPrompt(CLoadStr(text::GnssTasks)).ShowNotice(CLoadStr(text::ReceiverPortConfigured));
+}
+
+/// The port stays open meanwhile. Cancel ends a utility that cannot be closed.
+void runUtility(const QString &path)
+{
+    CWaitDlg wait(CLoadStr(text::ReceiverUtility), CLoadStr(text::ReceiverUtilityRuns));
+    WaitQueue &queue = *wait.queue();
+    QProcess utility;
+    QObject::connect(&utility, &QProcess::stateChanged, &wait, [&](QProcess::ProcessState state) {
+        if (state == QProcess::NotRunning)
+            queue.finish();
+    });
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, &utility, [&] {
+        if (queue.isCancelled())
+            utility.kill();
+    });
+    utility.start(path, {});
+    if (!utility.waitForStarted())
+        return void(CPrompt(wait.title()).ShowMessage(CLoadStr(text::ReceiverUtilityNotStarted).arg(path)));
+    watch.start(100);
+    wait.DoModal();
+}
+
+void chooseOutputRate(G2 &gnss)
 {
     const int rate
-        = run(CLoadStr(text::OutputRate), QStringLiteral("GPS_Output_Rate.htm"), gnssmenus::outputRates(desk.gnss));
+        = run(CLoadStr(text::OutputRate), QStringLiteral("GPS_Output_Rate.htm"), gnssmenus::outputRates(gnss));
     if (rate > 0)
-        RunReceiverTask(desk.gnss, [&] {
-            desk.gnss.StartTask({CLoadStr(text::OutputRate), CLoadStr(text::AskingReceiver),
-                CLoadStr(text::ConfigurationProblem), [rate](G2Base &driver) { return driver.SetOutputRate(rate); }});
-        });
-}
-
-void resetRtk(G2 &gnss)
-{
-    RunReceiverTask(gnss, [&] {
-        gnss.StartTask({CLoadStr(text::ResetRtk), CLoadStr(text::AskingReceiver), CLoadStr(text::ConfigurationProblem),
-            [](G2Base &driver) { return driver.ResetRtkEngine(); }});
-    });
+        ask(gnss, text::OutputRate, [rate](G2Base &driver) { return driver.SetOutputRate(rate); });
 }
 
 void openCorrectionTask(GnssDesk &desk, int command)
@@ -126,7 +158,10 @@ void openProfilePage(GnssDesk &desk, int command)
 void ShowTaskMenu(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
-    prepareServiceTasks(gnss);
+    if (gnss.Config.Model.has(Trait::StarFire) && gnss.DriverState().LBandConfig.PppEnabled)
+        RunReceiverTask(gnss, {CLoadStr(text::GnssTasks), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
+                                   return driver.QueryServiceStatus(quickStartStatus);
+                               }});
     const char *helpPage = gnss.Config.Model.has(Trait::StarFire) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
     const int command
         = run(CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss, desk.offersPointCheck()));
@@ -147,13 +182,13 @@ void ShowTaskMenu(GnssDesk &desk)
         SelectToleranceMode(desk);
         break;
     case gnssmenus::OutputRate:
-        chooseOutputRate(desk);
+        chooseOutputRate(gnss);
         break;
     case gnssmenus::GlonassBias:
         CGPSDlgGlonassBias(gnss).DoModal();
         break;
     case gnssmenus::RtkReset:
-        resetRtk(gnss);
+        ask(gnss, text::ResetRtk, [](G2Base &driver) { return driver.ResetRtkEngine(); });
         break;
     case gnssmenus::PointCheck:
         desk.beginPointCheck();
@@ -161,9 +196,35 @@ void ShowTaskMenu(GnssDesk &desk)
     case gnssmenus::Disconnect:
         gnss.Disconnect();
         break;
+    case gnssmenus::RawLogging:
+        CGPSDlgLogCtrl(desk).DoModal();
+        break;
+    case gnssmenus::Seed:
+        seed(desk);
+        break;
+    case gnssmenus::StaticInit:
+        toggleStaticInit(gnss);
+        break;
+    case gnssmenus::QuickStart:
+        sendSeed(gnss, text::StarFireQuickStart, std::nullopt, G2Seed::ServiceFirst);
+        break;
+    case gnssmenus::ServiceRestart:
+        sendSeed(gnss, text::StarFireRestart, std::nullopt, G2Seed::ServiceSecond);
+        break;
+    case gnssmenus::Terminal:
+        CGPSDlgTerminal(gnss, desk.terminal).DoModal();
+        break;
+    case gnssmenus::Utility:
+        runUtility(gnss.Config.Services.ReceiverUtility);
+        break;
+    case gnssmenus::LBandService:
+        ShowLBandSettings(desk);
+        break;
+    case gnssmenus::PortSetup:
+        setUpPort(gnss);
+        break;
     default:
-        if (!runServiceTask(desk, command))
-            openCorrectionTask(desk, command);
+        openCorrectionTask(desk, command);
     }
 }
 
@@ -171,16 +232,11 @@ void EditProfiles(GnssDesk &desk)
 {
     G2 &gnss = desk.gnss;
     const bool isReference = gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
-    static const QHash<int, QString> icons{{gnssmenus::ReceiverPage, "plug"}, {gnssmenus::ToleranceSet1, "ui-checks"},
-        {gnssmenus::ToleranceSet2, "ui-checks"}, {gnssmenus::ToleranceSet3, "ui-checks"},
-        {gnssmenus::ToleranceModePage, "check-circle"}, {gnssmenus::AntennaPage, "rover"},
-        {gnssmenus::ReferencePage, "ui-checks"}, {gnssmenus::AutoRecordPage, "record-circle"},
-        {gnssmenus::DebugLinkPage, "broadcast"}};
     for (;;) {
         gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
         const int command = run(CLoadStr(text::GnssConfiguration),
             QString::fromLatin1(isReference ? "gps_configuration_reference_.htm" : "gps_configuration_rover_.htm"),
-            gnssmenus::profileMenu(gnss), [&](const GnssMenuEntry &entry) { return icons.value(entry.command); });
+            gnssmenus::profileMenu(gnss));
         if (command < 0)
             return;
         const bool wasResponding = gnss.IsReceiverResponding();

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int chosenIcon = 594, otherIcon = 561;
+constexpr char chosenIcon[] = "check-circle-fill", otherIcon[] = "circle";
 constexpr int highPrecisionService = 4;
 
 /// The entries of the correction services that come by satellite.
@@ -18,31 +18,31 @@ GnssMenu serviceEntries(const G2 &gnss)
     const int links = config.Profile.GNSSMode == InstrumentKind::GnssReference ? 0 : config.Model.LinkModes;
     const bool isOn = gnss.DriverState().LBandConfig.PppEnabled;
     GnssMenu menu;
-    const auto add = [&menu](bool isOffered, int caption, int command, int icon) {
+    const auto add = [&menu](bool isOffered, int caption, int command, const char *icon) {
         if (isOffered)
             menu.push_back({CLoadStr(caption), command, icon});
     };
     if (links & LinkPrecise) {
-        add(true, text::LBandService, LBandService, 3020);
-        add(isOn, text::LBandStatus, LBandStatus, 3021);
-        add(isOn, text::SeedLBand, Seed, 3025);
+        add(true, text::LBandService, LBandService, "sliders");
+        add(isOn, text::LBandStatus, LBandStatus, "info-circle");
+        add(isOn, text::SeedLBand, Seed, "pin-map");
     }
     if ((links & LinkLBand) && config.Model.has(Trait::OmniStar)) {
         const bool isPrecise = isOn && (config.Profile.OmniStar.OmniStarMode & highPrecisionService);
-        add(true, text::OmniStarService, LBandService, 3020);
-        add(isOn, text::LBandInformation, OmniStarStatus, 3021);
-        add(isPrecise, text::SeedPosition, Seed, 3025);
+        add(true, text::OmniStarService, LBandService, "sliders");
+        add(isOn, text::LBandInformation, OmniStarStatus, "info-circle");
+        add(isPrecise, text::SeedPosition, Seed, "pin-map");
         add(isPrecise, gnss.StaticInitOff ? text::StaticInitialisationOn : text::StaticInitialisationOff, StaticInit,
-            3025);
+            "pin-map");
     }
     if (config.Model.has(Trait::StarFire)) {
         const QString quickStart = gnss.GetDataCopy().value_or(G2Data()).LBand.NumberText;
         const bool isStarting = quickStart == u'1' || quickStart == u'2';
-        add(true, text::StarFireService, LBandService, 3020);
-        add(isOn, text::StarFireStatus, StarFireStatus, 3021);
-        add(isOn && isStarting, text::StarFireQuickStart, QuickStart, 593);
-        add(isOn && isStarting, text::StarFireRestart, ServiceRestart, 593);
-        add(isOn && !isStarting, text::SeedStarFire, Seed, 3025);
+        add(true, text::StarFireService, LBandService, "sliders");
+        add(isOn, text::StarFireStatus, StarFireStatus, "info-circle");
+        add(isOn && isStarting, text::StarFireQuickStart, QuickStart, "lightning-charge");
+        add(isOn && isStarting, text::StarFireRestart, ServiceRestart, "lightning-charge");
+        add(isOn && !isStarting, text::SeedStarFire, Seed, "pin-map");
     }
     return menu;
 }
@@ -56,29 +56,31 @@ GnssMenu gnssmenus::taskMenu(const G2 &gnss, bool offersPointCheck)
     const bool isRover = mode == InstrumentKind::GnssRover || mode == InstrumentKind::GnssDemo;
     const G2DriverState state = gnss.DriverState();
     GnssMenu menu;
-    const auto add = [&menu](bool isOffered, const QString &caption, int command, int icon) {
+    const auto add = [&menu](bool isOffered, const QString &caption, int command, const char *icon) {
         if (isOffered)
             menu.push_back({caption, command, icon});
     };
-    add(true, CLoadStr(text::GnssProfile), Profiles, 3020);
-    add(true, CLoadStr(text::ReceiverInformation), ReceiverInfo, 3021);
-    add(state.SupportsLinkSettings, CLoadStr(text::CorrectionLink), CorrectionLinkPage, 3023);
-    add(state.LinkInfoFields, CLoadStr(text::LinkInformation), LinkInfo, 3022);
-    add(true, CLoadStr(text::PositionInformation), PositionInfo, 3024);
-    add(isRover, CLoadStr(text::AntennaHeight), Antenna, 653);
-    add(isRover, CLoadStr(text::ToleranceMode).arg(config.Profile.activeTolerance().Desc), ToleranceMode, 3000);
-    add(config.Model.RawFormats, CLoadStr(text::RawDataLogging), RawLogging, 3019);
-    add(mode == InstrumentKind::GnssRover && config.Model.OutputRates, CLoadStr(text::OutputRate), OutputRate, 589);
-    add(state.SupportsRtkReset && mode != InstrumentKind::GnssReference, CLoadStr(text::ResetRtk), RtkReset, 3036);
-    add(state.SupportsGlonassBias, CLoadStr(text::GlonassBias), GlonassBias, 3020);
+    add(true, CLoadStr(text::GnssProfile), Profiles, "sliders");
+    add(true, CLoadStr(text::ReceiverInformation), ReceiverInfo, "info-circle");
+    add(state.SupportsLinkSettings, CLoadStr(text::CorrectionLink), CorrectionLinkPage, "broadcast");
+    add(state.LinkInfoFields, CLoadStr(text::LinkInformation), LinkInfo, "reception-4");
+    add(true, CLoadStr(text::PositionInformation), PositionInfo, "geo-alt");
+    add(isRover, CLoadStr(text::AntennaHeight), Antenna, "rover");
+    add(isRover, CLoadStr(text::ToleranceMode).arg(config.Profile.activeTolerance().Desc), ToleranceMode, "ui-checks");
+    add(config.Model.RawFormats, CLoadStr(text::RawDataLogging), RawLogging, "sd-card");
+    add(mode == InstrumentKind::GnssRover && config.Model.OutputRates, CLoadStr(text::OutputRate), OutputRate,
+        "speedometer2");
+    add(state.SupportsRtkReset && mode != InstrumentKind::GnssReference, CLoadStr(text::ResetRtk), RtkReset,
+        "arrow-repeat");
+    add(state.SupportsGlonassBias, CLoadStr(text::GlonassBias), GlonassBias, "sliders");
     add(config.Profile.correctionSource() == SourceNtripClient && state.LinkState == LinkIsSetUp,
-        CLoadStr(text::NtripMountpoint), Ntrip, 3044);
+        CLoadStr(text::NtripMountpoint), Ntrip, "globe");
     std::ranges::copy(serviceEntries(gnss), std::back_inserter(menu));
-    add(config.Model.TaskMenuExtra, CLoadStr(text::ReceiverTerminal), Terminal, 3126);
-    add(config.Model.has(Trait::MakersUtility), CLoadStr(text::ReceiverUtility), Utility, 2994);
-    add(config.Model.has(Trait::PortSetup), CLoadStr(text::ConfigureReceiverPort), PortSetup, 2994);
-    add(isRover && offersPointCheck, CLoadStr(text::KeyForChkPnt), PointCheck, 3100);
-    add(true, CLoadStr(text::Disconnect), Disconnect, 2997);
+    add(config.Model.TaskMenuExtra, CLoadStr(text::ReceiverTerminal), Terminal, "keyboard");
+    add(config.Model.has(Trait::MakersUtility), CLoadStr(text::ReceiverUtility), Utility, "plug");
+    add(config.Model.has(Trait::PortSetup), CLoadStr(text::ConfigureReceiverPort), PortSetup, "plug");
+    add(isRover && offersPointCheck, CLoadStr(text::KeyForChkPnt), PointCheck, "check2-circle");
+    add(true, CLoadStr(text::Disconnect), Disconnect, "x-circle");
     return menu;
 }
 
@@ -116,21 +118,22 @@ GnssMenu gnssmenus::profileMenu(const G2 &gnss)
     const bool isRover = profile.GNSSMode == InstrumentKind::GnssRover || profile.GNSSMode == InstrumentKind::GnssDemo;
     GnssMenu menu;
     if (profile.GNSSMode != InstrumentKind::GnssDemo && !gnss.IsReceiverResponding())
-        menu.push_back({CLoadStr(text::ReceiverEntry), ReceiverPage, 0});
+        menu.push_back({CLoadStr(text::ReceiverEntry), ReceiverPage, "plug"});
     if (isRover) {
         for (int set = 0; set < 3; ++set)
             menu.push_back(
                 {CLoadStr(text::TolerancesEntry) + QStringLiteral("\n[%1]").arg(profile.Tolerances[size_t(set)].Desc),
-                    ToleranceSet1 + set, 0});
-        menu.push_back({CLoadStr(text::ToleranceModeEntry).arg(profile.activeTolerance().Desc), ToleranceModePage, 0});
+                    ToleranceSet1 + set, "ui-checks"});
+        menu.push_back({CLoadStr(text::ToleranceModeEntry).arg(profile.activeTolerance().Desc), ToleranceModePage,
+            "check-circle"});
     }
     if (profile.GNSSMode == InstrumentKind::GnssReference)
-        menu.push_back({CLoadStr(text::ReferenceEntry), ReferencePage, 0});
-    menu.push_back({CLoadStr(text::AntennaEntry), AntennaPage, 0});
+        menu.push_back({CLoadStr(text::ReferenceEntry), ReferencePage, "ui-checks"});
+    menu.push_back({CLoadStr(text::AntennaEntry), AntennaPage, "rover"});
     if (isRover)
-        menu.push_back({CLoadStr(text::AutoRecordEntry), AutoRecordPage, 0});
+        menu.push_back({CLoadStr(text::AutoRecordEntry), AutoRecordPage, "record-circle"});
     if (gnss.Config.ViewDebug())
-        menu.push_back({CLoadStr(text::ModemDebugEntry), DebugLinkPage, 0});
+        menu.push_back({CLoadStr(text::ModemDebugEntry), DebugLinkPage, "broadcast"});
     return menu;
 }
 

@@ -6,7 +6,7 @@
 struct GnssMenuEntry {
     QString caption;
     int command = 0;
-    int icon = 0;
+    const char *icon = nullptr;
 };
 using GnssMenu = std::vector<GnssMenuEntry>;
 
