@@ -5,6 +5,7 @@
 #include "foundation/text.h"
 #include "gnss/data/epochclock.h"
 #include "gnss/data/solutiontext.h"
+#include "gnss/measure/gnssreading.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "text_gnss_corrections.h"
@@ -277,13 +278,10 @@ void G2::SetBaseWork(BaseWork work)
 
 // ---- Every new position
 
-G2::Place G2::placeOf(const G2Data &data) const
+ProjectPositions::ProjectPoint G2::placeOf(const G2Data &data) const
 {
-    const int unit = CSurveyUtility::GetUnitCode(m_host.Units().GetDistanceUnits());
-    const ProjectPositions positions(m_host.Converter(), m_host.Localization(), unit);
     const G2DataPosGeod &geodetic = data.Position.Geodetic;
-    const auto place = positions.toProject(geodetic.Latitude, geodetic.Longitude, geodetic.Height);
-    return {place.result, place.point, place.error};
+    return positionsOf(m_host).toProject(geodetic.Latitude, geodetic.Longitude, geodetic.Height);
 }
 
 void G2::onNewData(G2Data data)
@@ -292,12 +290,13 @@ void G2::onNewData(G2Data data)
         return;
     followAntenna(data.Position);
     const bool hasPosition = data.Position.SolutionType > SOLUTION_NONE;
-    if (hasPosition && m_host.Converter() && !std::exchange(m_isConversionChecked, true))
-        checkConversion(data);
     if (DriverState().LinkState && !checkReferenceStation(data))
         emit notified(CLoadStr(text::ReferenceStation),
             CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first));
-    const Place place = placeOf(data);
+    const auto place = placeOf(data);
+    if (hasPosition && m_host.Converter() && !std::exchange(m_isConversionChecked, true)
+        && place.result == PositionFailed)
+        emit notified(CLoadStr(text::GnssPosition), place.error);
     m_isOutsideSystem = hasPosition && place.result == PositionOutsideRange;
     const bool isPlaced = hasPosition && place.result != PositionFailed;
     if (isPlaced)
@@ -319,14 +318,6 @@ void G2::followAntenna(G2DataPosition &position) const
     const double height = Config.GetAntennaHeight(position.AntennaHeightType);
     position.Geodetic.Height += position.AntennaHeight - height;
     position.AntennaHeight = height;
-}
-
-/// Once a connection, so that the surveyor learns at once that this place and the project's system do not fit.
-void G2::checkConversion(const G2Data &data)
-{
-    const Place place = placeOf(data);
-    if (place.result == PositionFailed)
-        emit notified(CLoadStr(text::GnssPosition), place.error);
 }
 
 /// False when the corrections come from another station than the profile asks for; once for each pair of stations.
@@ -438,7 +429,7 @@ void G2::panToPosition()
     const auto data = GetDataCopy();
     if (!data || data->Position.SolutionType <= SOLUTION_NONE)
         return;
-    if (const Place place = placeOf(*data); place.result != PositionFailed)
+    if (const auto place = placeOf(*data); place.result != PositionFailed)
         emit panned(place.point);
 }
 

@@ -126,19 +126,13 @@ signals:
     void terminalLine(const QByteArray &bytes);
 
 private:
-    struct Place {
-        PositionResult result = PositionFailed;
-        PntXYZ point;
-        QString error;
-    };
-    Place placeOf(const G2Data &data) const;
+    ProjectPositions::ProjectPoint placeOf(const G2Data &data) const;
     G2Setup makeSetup() const;
     void onFinished(const G2Result &result);
     void onConnected();
     void onState(const G2DriverState &state);
     void onReport(const G2Report &report);
     void onNewData(G2Data data);
-    void checkConversion(const G2Data &data);
     bool checkReferenceStation(const G2Data &data);
     void followAntenna(G2DataPosition &position) const;
     void completeTrack(G2Data &data, const PntXYZ &point);

@@ -1,12 +1,39 @@
 #include "gnss/base/basecourse.h"
 
-#include "gnss/base/baseposition.h"
 #include "gnss/g2.h"
 #include "gnss/measure/gnssreading.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "project/projectsession.h"
 #include "text_gnss_base.h"
+
+namespace {
+
+constexpr double sameHeightMetres = 0.0006; // records round to millimetres
+constexpr double sameMarkMetres = 0.001; // more than the rounding of stored coordinates
+
+} // namespace
+
+BaseCheck::BaseCheck(const CGPSConfig &config, const G2DriverState &state, const std::optional<GeodeticPosition> &mark)
+    : m_config(config),
+      m_given(state.Given),
+      m_mark(mark),
+      m_isLinkUp(state.Responding && state.LinkState != LinkIsClosed
+          && (config.Profile.CorrectionMode != LinkInternet || state.Internet == InternetState::Working))
+{
+}
+
+bool BaseCheck::isOutdated() const
+{
+    if (!m_given)
+        return false;
+    const G2DataPosGeod &given = m_given->Mark;
+    const bool isOnMark = !m_mark
+        || metresBetween(*m_mark, geodeticAt(given.Latitude, given.Longitude, given.Height)) <= sameMarkMetres;
+    const double height = m_config.GetAntennaHeight(HeightToPhaseCentre);
+    return !isOnMark || m_given->AntennaId != m_config.Profile.Antenna.AntModel
+        || std::abs(m_given->AntennaHeight - height) > sameHeightMetres;
+}
 
 BaseCourse::BaseCourse(const Desk &desk) : m_desk(desk)
 {
@@ -19,8 +46,7 @@ BaseCourse::BaseCourse(const Desk &desk) : m_desk(desk)
 
 BaseCheck BaseCourse::check() const
 {
-    return {m_desk.gnss.Config, m_desk.gnss.DriverState(), m_desk.gnss.GetDataCopy(),
-        m_mark ? std::optional(corrected(*m_mark)) : std::nullopt};
+    return {m_desk.gnss.Config, m_desk.gnss.DriverState(), m_mark ? std::optional(corrected(*m_mark)) : std::nullopt};
 }
 
 void BaseCourse::update()
@@ -45,9 +71,10 @@ bool BaseCourse::lacksPlace() const
 /// As a base, a receiver tells the place that it was given, so that is ended first.
 bool BaseCourse::isTooFar(const GeodeticPosition &mark)
 {
-    if (!check().misfitOf(mark) && m_desk.gnss.IsConnected() && !m_desk.run(g2tasks::measureOwnPosition()))
+    if (!misfitOf(mark, m_desk.gnss.GetDataCopy()) && m_desk.gnss.IsConnected()
+        && !m_desk.run(g2tasks::measureOwnPosition()))
         return true;
-    const auto misfit = check().misfitOf(mark);
+    const auto misfit = misfitOf(mark, m_desk.gnss.GetDataCopy());
     if (!misfit || !misfit->isTooFar())
         return false;
     m_desk.questions.tell(CLoadStr(text::BaseTooFar).arg(misfit->distance / 1000, 0, 'f', 3));

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "gnss/base/basecheck.h"
+#include "gnss/base/baseposition.h"
+#include "gnss/drivers/g2base.h"
 #include "project/baserecords.h"
 
 #include <QObject>
@@ -8,11 +9,33 @@
 #include <functional>
 #include <optional>
 
+class CGPSConfig;
 class CQuillmarkDoc;
 class G2;
-struct G2DriverState;
 struct G2Task;
 struct KnownPosition;
+
+/// Answers for all windows what a base sends, and whether that still fits what the surveyor has entered.
+class BaseCheck {
+public:
+    /// The last is where the project has the base's mark now; nothing while it has none.
+    BaseCheck(const CGPSConfig &config, const G2DriverState &state, const std::optional<GeodeticPosition> &mark = {});
+
+    /// The receiver was started as a base, and nothing has ended that.
+    bool isRunning() const { return m_given.has_value(); }
+    /// Its corrections go out.
+    bool isSending() const { return isRunning() && !isUncertain() && m_isLinkUp; }
+    /// They may go out: the receiver was told to end that, or left to itself, and has not said what it does now.
+    bool isUncertain() const { return isRunning() && m_given->IsUncertain; }
+    /// It runs, and its antenna or its mark is no longer the one that the surveyor has entered.
+    bool isOutdated() const;
+
+private:
+    const CGPSConfig &m_config;
+    std::optional<G2GivenPosition> m_given;
+    std::optional<GeodeticPosition> m_mark;
+    bool m_isLinkUp = false;
+};
 
 /// Where a base stands.
 struct BasePlace {

@@ -79,12 +79,7 @@ bool SourceTableReader::isEndless() const { return m_bytes > longestTable; }
 
 void SourceTableReader::endLine()
 {
-    const qsizetype start = m_line.indexOf("STR;");
-    if (start < 0) {
-        m_isWhole |= m_line.contains("ENDSOURCETABLE");
-    } else if (m_line.size() < longestLine) {
-        if (auto entry = ParseSourceTableLine(QByteArrayView(m_line).sliced(start)))
-            m_table.AddMountpoint(std::move(*entry));
-    }
+    if (m_line.size() < longestLine)
+        m_isWhole |= readSourceTableLine(m_line, m_table);
     m_line.resize(0);
 }

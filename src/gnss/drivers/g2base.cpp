@@ -47,66 +47,6 @@ G2Verdict G2Base::SendAntenna()
     return isAccepted(verdict) || verdict == G2Verdict::Cancelled ? verdict : SetAntenna();
 }
 
-// What a family does not override.
-G2Verdict G2Base::Identify() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::Initialise() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::Shutdown(bool) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetPortBaud(int) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetAntenna() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetPositionMode() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryReceiverInfo() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryLinkStatus() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryLBandStatus() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryServiceStatus(unsigned) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::RequestSatellites() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::StartOutput() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryOptionalCapability() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::StopOutput() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetDynamics(bool, bool) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetStaticInit(bool) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetOutputRate(int) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetConstellations(int) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryConstellations(int &systems)
-{
-    systems = m_state.SelectedConstellations;
-    return G2Verdict::Accepted;
-}
-G2Verdict G2Base::SetGlonassCompatibility(int, double) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::GetGlonassCompatibility(int &, double &) { return G2Verdict::NotSupported; }
-bool G2Base::SupportsGlonassBias() const { return false; }
-G2Verdict G2Base::ResetReceiver() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::LeaveWorkMode() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryMemory() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::ListLoggedFiles() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::GetCurrentLogFile(QString &) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::FormatStorage() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::StartLogging(const QString &, int, int) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::StopLogging() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SetLogAutoStart(bool) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::GetLogAutoStart(bool &) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::MarkEvent(G2Event, const QString &, const QString &) { return G2Verdict::NotSupported; }
-bool G2Base::EventsTakeNames() const { return false; }
-G2Verdict G2Base::DeleteLoggedFiles(const QString &) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::SeedPosition(const std::optional<G2DataPosGeod> &, G2Seed) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::ResetRtkEngine() { return G2Verdict::NotSupported; }
-bool G2Base::SupportsRtkReset() const { return false; }
-G2Verdict G2Base::ConfigureLBand() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryLBand() { return G2Verdict::NotSupported; }
-bool G2Base::AsksSourceTableRoute() const { return false; }
-G2Verdict G2Base::RequestSourceTable(bool) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::ConnectMountpoint(const QString &, int, bool) { return G2Verdict::NotSupported; }
-bool G2Base::SupportsLinkSettings() const { return false; }
-G2Verdict G2Base::SetupCorrectionLink(const G2LinkRequest &) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::CloseCorrectionLink() { return G2Verdict::NotSupported; }
-G2Verdict G2Base::StartRover(int) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::StartBase(double, double, double, int) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::QueryBasePosition(G2DataPosGeod &) { return G2Verdict::NotSupported; }
-int G2Base::GetLinkInfoFields() const { return 127; }
-G2Verdict G2Base::ForwardCorrections(QByteArrayView) { return G2Verdict::NotSupported; }
-G2Verdict G2Base::ForwardServiceCorrections(QByteArrayView) { return G2Verdict::NotSupported; }
-Reply G2Base::ParseMessage(const QByteArray &) { return Reply::None; }
-G2Verdict G2Base::ConfigureReceiverPort() { return G2Verdict::NotSupported; }
-
 G2Verdict G2Base::ConnectReceiver()
 {
     Port.ClearInterrupt();

@@ -94,67 +94,88 @@ public:
     G2Base &operator=(const G2Base &) = delete;
 
     // Connection
-    virtual G2Verdict Identify();
-    virtual G2Verdict Initialise();
-    virtual G2Verdict Shutdown(bool powerOff);
-    virtual G2Verdict SetPortBaud(int baud); // of the receiver's port; the caller reopens ours
-    virtual G2Verdict SetAntenna();
-    virtual G2Verdict SetPositionMode(); // elevation mask of the active tolerances
+    virtual G2Verdict Identify() { return G2Verdict::NotSupported; }
+    virtual G2Verdict Initialise() { return G2Verdict::NotSupported; }
+    virtual G2Verdict Shutdown(bool /*powerOff*/) { return G2Verdict::NotSupported; }
+    /// Of the receiver's port; the caller reopens ours.
+    virtual G2Verdict SetPortBaud(int /*baud*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict SetAntenna() { return G2Verdict::NotSupported; }
+    virtual G2Verdict SetPositionMode() { return G2Verdict::NotSupported; } // elevation mask of the active tolerances
     // Questions, answered in the data or the state
-    virtual G2Verdict QueryReceiverInfo();
-    virtual G2Verdict QueryLinkStatus();
-    virtual G2Verdict QueryLBandStatus();
-    virtual G2Verdict QueryServiceStatus(unsigned flags); // 1 link, 2 subscription output, 4 quick start
-    virtual G2Verdict RequestSatellites();
+    virtual G2Verdict QueryReceiverInfo() { return G2Verdict::NotSupported; }
+    virtual G2Verdict QueryLinkStatus() { return G2Verdict::NotSupported; }
+    virtual G2Verdict QueryLBandStatus() { return G2Verdict::NotSupported; }
+    /// The flags: 1 link, 2 subscription output, 4 quick start.
+    virtual G2Verdict QueryServiceStatus(unsigned /*flags*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict RequestSatellites() { return G2Verdict::NotSupported; }
     // Output and measuring
-    virtual G2Verdict StartOutput();
-    virtual G2Verdict QueryOptionalCapability();
-    virtual G2Verdict StopOutput();
-    virtual G2Verdict SetDynamics(bool kinematic, bool apply);
-    virtual G2Verdict SetStaticInit(bool off);
-    virtual G2Verdict SetOutputRate(int rate); // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
-    virtual G2Verdict SetConstellations(int systems);
-    virtual G2Verdict QueryConstellations(int &systems);
-    virtual G2Verdict SetGlonassCompatibility(int kind, double value);
-    virtual G2Verdict GetGlonassCompatibility(int &kind, double &value);
-    virtual bool SupportsGlonassBias() const;
-    virtual G2Verdict ResetReceiver();
-    virtual G2Verdict LeaveWorkMode();
+    virtual G2Verdict StartOutput() { return G2Verdict::NotSupported; }
+    virtual G2Verdict QueryOptionalCapability() { return G2Verdict::NotSupported; }
+    virtual G2Verdict StopOutput() { return G2Verdict::NotSupported; }
+    virtual G2Verdict SetDynamics(bool /*kinematic*/, bool /*apply*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict SetStaticInit(bool /*off*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict SetOutputRate(int /*rate*/) { return G2Verdict::NotSupported; } // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
+    virtual G2Verdict SetConstellations(int /*systems*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict QueryConstellations(int &systems)
+    {
+        systems = m_state.SelectedConstellations;
+        return G2Verdict::Accepted;
+    }
+    virtual G2Verdict SetGlonassCompatibility(int /*kind*/, double /*value*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict GetGlonassCompatibility(int & /*kind*/, double & /*value*/) { return G2Verdict::NotSupported; }
+    virtual bool SupportsGlonassBias() const { return false; }
+    virtual G2Verdict ResetReceiver() { return G2Verdict::NotSupported; }
+    virtual G2Verdict LeaveWorkMode() { return G2Verdict::NotSupported; }
     // The receiver's memory and its raw data
-    virtual G2Verdict QueryMemory();
-    virtual G2Verdict ListLoggedFiles();
-    virtual G2Verdict GetCurrentLogFile(QString &name);
-    virtual G2Verdict FormatStorage();
-    virtual G2Verdict StartLogging(const QString &name, int rate, int option);
-    virtual G2Verdict StopLogging();
-    virtual G2Verdict SetLogAutoStart(bool on);
-    virtual G2Verdict GetLogAutoStart(bool &on);
-    virtual G2Verdict MarkEvent(G2Event event, const QString &pointName, const QString &description);
-    virtual bool EventsTakeNames() const;
-    virtual G2Verdict DeleteLoggedFiles(const QString &name); // "*" all
+    virtual G2Verdict QueryMemory() { return G2Verdict::NotSupported; }
+    virtual G2Verdict ListLoggedFiles() { return G2Verdict::NotSupported; }
+    virtual G2Verdict GetCurrentLogFile(QString & /*name*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict FormatStorage() { return G2Verdict::NotSupported; }
+    virtual G2Verdict StartLogging(const QString & /*name*/, int /*rate*/, int /*option*/)
+    {
+        return G2Verdict::NotSupported;
+    }
+    virtual G2Verdict StopLogging() { return G2Verdict::NotSupported; }
+    virtual G2Verdict SetLogAutoStart(bool /*on*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict GetLogAutoStart(bool & /*on*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict MarkEvent(G2Event /*event*/, const QString & /*pointName*/, const QString & /*description*/)
+    {
+        return G2Verdict::NotSupported;
+    }
+    virtual bool EventsTakeNames() const { return false; }
+    virtual G2Verdict DeleteLoggedFiles(const QString & /*name*/) { return G2Verdict::NotSupported; } // "*" all
     // Position engine and correction services
-    virtual G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed);
-    virtual G2Verdict ResetRtkEngine();
-    virtual bool SupportsRtkReset() const;
-    virtual G2Verdict ConfigureLBand();
-    virtual G2Verdict QueryLBand();
-    virtual bool AsksSourceTableRoute() const;
-    virtual G2Verdict RequestSourceTable(bool throughReceiver);
-    virtual G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition);
+    virtual G2Verdict SeedPosition(const std::optional<G2DataPosGeod> & /*position*/, G2Seed /*seed*/)
+    {
+        return G2Verdict::NotSupported;
+    }
+    virtual G2Verdict ResetRtkEngine() { return G2Verdict::NotSupported; }
+    virtual bool SupportsRtkReset() const { return false; }
+    virtual G2Verdict ConfigureLBand() { return G2Verdict::NotSupported; }
+    virtual G2Verdict QueryLBand() { return G2Verdict::NotSupported; }
+    virtual bool AsksSourceTableRoute() const { return false; }
+    virtual G2Verdict RequestSourceTable(bool /*throughReceiver*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict ConnectMountpoint(const QString & /*mountpoint*/, int /*format*/, bool /*sendPosition*/)
+    {
+        return G2Verdict::NotSupported;
+    }
     // Correction link, rover and base
-    virtual bool SupportsLinkSettings() const;
-    virtual G2Verdict SetupCorrectionLink(const G2LinkRequest &request);
-    virtual G2Verdict CloseCorrectionLink();
-    virtual G2Verdict StartRover(int correctionFormat); // -1 the profile's
-    virtual G2Verdict StartBase(double latitude, double longitude, double height, int stationId);
-    virtual G2Verdict QueryBasePosition(G2DataPosGeod &position);
-    virtual int GetLinkInfoFields() const; // rows of the link information, as bits
+    virtual bool SupportsLinkSettings() const { return false; }
+    virtual G2Verdict SetupCorrectionLink(const G2LinkRequest & /*request*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict CloseCorrectionLink() { return G2Verdict::NotSupported; }
+    virtual G2Verdict StartRover(int /*correctionFormat*/) { return G2Verdict::NotSupported; } // -1 the profile's
+    virtual G2Verdict StartBase(double /*latitude*/, double /*longitude*/, double /*height*/, int /*stationId*/)
+    {
+        return G2Verdict::NotSupported;
+    }
+    virtual G2Verdict QueryBasePosition(G2DataPosGeod & /*position*/) { return G2Verdict::NotSupported; }
+    virtual int GetLinkInfoFields() const { return 127; } // rows of the link information, as bits
     /// These two are called in the midst of any wait, also that for an answer: they send raw bytes and await nothing.
-    virtual G2Verdict ForwardCorrections(QByteArrayView corrections);
-    virtual G2Verdict ForwardServiceCorrections(QByteArrayView corrections);
+    virtual G2Verdict ForwardCorrections(QByteArrayView /*corrections*/) { return G2Verdict::NotSupported; }
+    virtual G2Verdict ForwardServiceCorrections(QByteArrayView /*corrections*/) { return G2Verdict::NotSupported; }
     /// Takes one message into WorkingData and publishes, and returns whether it answers LastCommand.
-    virtual Reply ParseMessage(const QByteArray &message);
-    virtual G2Verdict ConfigureReceiverPort();
+    virtual Reply ParseMessage(const QByteArray & /*message*/) { return Reply::None; }
+    virtual G2Verdict ConfigureReceiverPort() { return G2Verdict::NotSupported; }
 
     // For the thread that runs the driver
     void SetHost(G2DriverHost *host) { m_host = host; }

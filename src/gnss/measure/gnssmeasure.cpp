@@ -65,7 +65,6 @@ void GnssMeasure::Begin()
     m_startTime = gpsTimeOrigin;
     m_isStartMarked = m_isLoggingMarked = false;
     connect(&m_gnss, &G2::newData, this, &GnssMeasure::take, Qt::UniqueConnection);
-    connect(&m_gnss, &G2::refreshed, this, &GnssMeasure::showLoss, Qt::UniqueConnection);
     m_isRunning = true;
 }
 
@@ -177,23 +176,6 @@ void GnssMeasure::showPlace(const G2DataStatistics &statistics)
     const bool hasPlace = statistics.Geodetic != G2DataPosGeod();
     const auto reading = hasPlace ? readingOf(statistics, m_gnss.Config, m_host) : std::nullopt;
     m_view.place = reading ? reading->place : PntXYZ();
-}
-
-/// The last values must not stay on show as if they were the present ones.
-void GnssMeasure::showLoss()
-{
-    const int solution = m_gnss.GetSolutionStatus();
-    if (!m_isRunning || solution > SOLUTION_NONE || m_occupation.Statistics().RealTimeActive)
-        return;
-    m_view.solution.text = GetSolutionText(solution, m_gnss.Config.Model, true);
-    m_view.solution.mark = MeasureValue::Bad;
-    m_view.pdop.text.clear();
-    m_view.pdop.mark = MeasureValue::Plain;
-    m_view.satellites.text.clear();
-    m_view.satellites.mark = MeasureValue::Plain;
-    if (!m_view.isComplete)
-        m_view.tolerance = {m_view.solution.text, MeasureValue::Bad};
-    emit changed();
 }
 
 QString GnssMeasure::length(double metres) const { return m_host.Units().FormatDistance(metres, false, unit::Metre); }

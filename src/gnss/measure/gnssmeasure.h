@@ -65,7 +65,6 @@ private:
     void show(const G2Data &data);
     void showPrecision(const G2DataPosGeod &mean);
     void showPlace(const G2DataStatistics &statistics);
-    void showLoss();
     void markStart();
     void markEvent(G2Event event);
     void end();

@@ -4,6 +4,7 @@
 #include "coordsys/projectconverter.h"
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
+#include "gnss/measure/gnssreading.h"
 #include "text_gnss.h"
 #include "units/surveyutility.h"
 #include "units/unitcodes.h"
@@ -21,9 +22,7 @@ struct Formatter {
 
     std::optional<std::array<QString, 3>> coordinates(const G2DataPosGeod &position) const
     {
-        const ProjectPositions positions(
-            host.Converter(), host.Localization(), CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
-        const auto place = positions.toProject(position.Latitude, position.Longitude, position.Height);
+        const auto place = positionsOf(host).toProject(position.Latitude, position.Longitude, position.Height);
         if (place.result == PositionFailed)
             return std::nullopt;
         const auto text = [&](int which) { return units.FormatCoordinate(place.point, which); };

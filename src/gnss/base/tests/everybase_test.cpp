@@ -1,4 +1,4 @@
-#include "gnss/base/basecheck.h"
+#include "gnss/base/basecourse.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
 #include "gnss/profile/g2config.h"
 #include <QTcpSocket>
@@ -28,13 +28,13 @@ struct BaseRig : EveryReceiverRig {
         config.Profile = setup.Profile;
         config.ReportedAntenna = setup.Antenna;
         config.ReportedAntenna->Id = setup.Profile.Antenna.AntModel;
-        return {config, driver().State(), data};
+        return {config, driver().State()};
     }
     WorldPlace mark() const { return receiver.world().mark; }
     /// Nothing while the receiver has no position of its own.
     std::optional<bool> isTooFarFrom(const GeodeticPosition &position)
     {
-        const auto misfit = check().misfitOf(position);
+        const auto misfit = misfitOf(position, data);
         return misfit ? std::optional(misfit->isTooFar()) : std::nullopt;
     }
     /// Where rovers are told that the antenna is. Only RTCM 3 leaves the simulated receiver as bytes.

@@ -1,5 +1,6 @@
 #include "gnss/drivers/radio/devicepackets.h"
 
+#include "gnss/drivers/common/packetbytes.h"
 #include "gnss/drivers/g2bridge.h"
 #include "gnss/drivers/messagehelpers.h"
 
@@ -9,11 +10,6 @@ constexpr int headerSize = 4;
 constexpr int packetAttempts = 5;
 constexpr int aroundPacketMs = 100;
 constexpr double voltsPerStep = 0.012435;
-
-char exclusiveOr(QByteArrayView bytes)
-{
-    return std::accumulate(bytes.begin(), bytes.end(), char(0), std::bit_xor<char>());
-}
 
 /// The place among the identification texts of the text that a command asks for; -1 for other commands.
 int identTextOf(int command)
@@ -44,20 +40,13 @@ std::optional<MarkedBytes> complementPacket(char mark, int command, const Marked
 {
     if (data.bytes.size() > 255)
         return std::nullopt;
-    const char header[] = {mark, char(command), char(~command), char(data.bytes.size())};
-    MarkedBytes packet(QByteArrayView(header, headerSize));
-    packet.plain(filling);
-    for (const SecretSpan &secret : data.secrets)
-        packet.secrets.push_back({packet.bytes.size() + secret.start, secret.length});
-    packet.plain(data.bytes);
-    packet.bytes += exclusiveOr(packet.bytes);
-    return packet;
+    return checkedPacket(bytesOf({mark, command, ~command, int(data.bytes.size())}).append(filling), data, 0);
 }
 
 Reply DevicePacketReader::ParseDevicePacket(int command, const QByteArray &packet)
 {
     using enum Reply;
-    if (packet.size() <= headerSize || packet[0] != '^' || exclusiveOr(packet) != 0)
+    if (packet.size() <= headerSize || packet[0] != '^' || exclusiveOrOf(packet) != 0)
         return None;
     const QByteArray data = packet.mid(headerSize, packet.size() - headerSize - 1);
     const int answered = quint8(packet[1]);

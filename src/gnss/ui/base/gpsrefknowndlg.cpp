@@ -69,7 +69,7 @@ QString CGPSDlgRefKnown::length(double metres) const
 void CGPSDlgRefKnown::Refresh()
 {
     const KnownPosition &position = m_fields.position();
-    const auto misfit = position.hasGeodetic() ? m_setup.desk.base.check().misfitOf(position.geodetic) : std::nullopt;
+    const auto misfit = position.hasGeodetic() ? misfitOf(position.geodetic, m_gnss.GetDataCopy()) : std::nullopt;
     m_check->setValue(0, misfit ? length(misfit->distance) : QString());
     m_check->setValue(1, misfit ? length(misfit->rise) : QString());
     m_check->setValue(2, m_setup.antennaHeightText());

@@ -19,3 +19,18 @@ private:
     ValueCard *m_card;
     bool m_isAsking;
 };
+
+/// The receiver's position in every form, once a second.
+class CGPSDlgDatumInfo : public CXGDialog {
+    Q_OBJECT
+public:
+    CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *parent = nullptr);
+
+    void Refresh();
+
+private:
+    G2 &m_gnss;
+    const GnssHost &m_host;
+    QList<ValueCard *> m_cards; // one a group of rows
+    QTimer m_timer;
+};
