@@ -48,7 +48,6 @@ std::span<const MenuEntry> menuTable()
         {GeodeticCalculator, CalculationsPage, text::MenuGeoCalculator, "globe2", MenuThen::Stays},
         {Calculator, CalculationsPage, text::MenuCalculator, "calculator", MenuThen::Stays},
         {Average, CalculationsPage, text::MenuAverage, "align-center", MenuThen::ClosesForTool},
-        {Deed, CalculationsPage, text::MenuDeed, "vector-pen", MenuThen::ClosesForTool},
         {Volume, CalculationsPage, text::MenuVolume, "box", MenuThen::Closes},
 
         {StakePoints, StakingPage, text::MenuStakePoints, "stake", MenuThen::ClosesForTool},

@@ -44,7 +44,6 @@ enum class MenuId {
     GeodeticCalculator,
     Calculator,
     Average,
-    Deed,
     Volume,
 
     StakePoints,

@@ -430,24 +430,6 @@ TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
     EXPECT_TRUE(bench.points.pointRecord("B")->IsNear(b, 0.0002));
 }
 
-TEST_P(Cogo, ADeedShowsItsMisclosure)
-{
-    hand.menu("Survey", "Draw lines").select("Draw", "Line").tapMap(a);
-    for (const auto &[azimuth, distance] : {std::pair(90, 70.0), {180, 50.0}, {270, 69.9}, {0, 50.0}})
-        hand.enter("Direction", direction(azimuth)).enter("Distance", ground(distance)).tap("Store");
-    hand.see("Misclosure at A: ").see("(1:2399)").picture("deed");
-    leaveTool();
-    hand.menu("Calculations", "Traverse and intersect").enter("From", "A");
-    const std::tuple<int, double, const char *> courses[] = {{90, 71, "D1"}, {180, 51, "D2"}, {270, 71, "D3"}};
-    for (const auto &[azimuth, distance, name] : courses) {
-        hand.enter("Direction", direction(azimuth)).enter("Distance", ground(distance)).tap("Store");
-        storeAs(name);
-    }
-    hand.enter("Direction", direction(0)).enter("Distance", ground(50.9)).see("Misclosure at A: ").see("(1:2439)");
-    leaveTool();
-    ASSERT_TRUE(program.run());
-}
-
 TEST_P(Cogo, UndoingAnArcToAReusedEndLeavesNoChord)
 {
     hand.menu("Survey", "Draw lines").tapMap(b).tapMap(a);

@@ -160,31 +160,3 @@ std::optional<DrawnArc> arcFrom(const PntXYZ &start, const ArcInput &arc, double
     const PntXYZ centre = traversed(start, arc.direction + sense * 90, arc.radius, scale);
     return DrawnArc{centre, traversed(centre, endDirection - sense * 90, arc.radius, scale), endDirection};
 }
-
-std::optional<Misclosure> misclosureOf(const Path &courses, const Path &next, double scale)
-{
-    constexpr double farthest = 0.2; // of the length, as after a wrong course
-    constexpr int fewestCourses = 3;
-    const auto count = std::ranges::count_if(courses.vertices, [](const PathVertex &v) { return !isArcKind(v.kind); });
-    const bool isDrawn = count > fewestCourses, isWithNext = count >= fewestCourses && !next.isEmpty();
-    if ((!isDrawn && !isWithNext) || courses.isClosed())
-        return std::nullopt;
-    const Pnt &first = courses.vertices.front().point;
-    const double length = courses.length(scale);
-    Misclosure nearest;
-    if (isDrawn)
-        nearest = {first.name, dist(first, courses.vertices.back().point, scale), length};
-    if (const double gap = isWithNext ? dist(first, next.vertices.back().point, scale) : undefined;
-        gap < nearest.gap || !isDefined(nearest.gap))
-        nearest = {first.name, gap, length + next.length(scale)};
-    return nearest.gap < farthest * nearest.length ? std::optional(nearest) : std::nullopt;
-}
-
-QString misclosureText(const Misclosure &missed, const CSurveyUtility &units)
-{
-    constexpr double asClosed = 0.0005;
-    return missed.gap < asClosed ? CLoadStr(text::CogoCloses).arg(missed.first)
-                                 : CLoadStr(text::CogoMisclosure)
-                                       .arg(missed.first, units.FormatDistance(missed.gap))
-                                       .arg(missed.length / missed.gap, 0, 'f', 0);
-}

@@ -35,15 +35,6 @@ QString travIntersectReport(
     const TravIntersectInput &input, const std::vector<Pnt> &results, const CSurveyUtility &units, double scale);
 QString methodName(TravIntersectMethod method);
 
-/// How far courses that should lead back to their first point, such as a deed's, miss it.
-struct Misclosure {
-    QString first;
-    double gap = undefined, length = undefined; // on the ground
-};
-/// Of the stored courses or with the next one, whichever comes nearer. Nothing for a line that does not come back.
-std::optional<Misclosure> misclosureOf(const Path &courses, const Path &next, double scale);
-QString misclosureText(const Misclosure &missed, const CSurveyUtility &units);
-
 /// A line that runs to the right of a point.
 struct OffsetLine {
     Pnt point = {};

@@ -76,7 +76,6 @@ void bindMenuAndKeys(Workbench &bench)
     const auto traverse = [&bench] { ToolBar::of<CTravIntersect>(bench).Show(); };
     bench.menu.bind(MenuId::TraverseIntersect, traverse);
     bindCalculationKey(bench, KeyId::TraverseIntersect, traverse);
-    bench.menu.bind(MenuId::Deed, [&bench] { ToolBar::of<CDrawToolbar>(bench).TypeCourses(); });
     bench.menu.bind(MenuId::Average, [&bench] { bench.pointDesk.chooseFor(text::DatabaseAverage); });
     bench.menu.bind(MenuId::OffsetByMeasure, [&bench] { ToolBar::of<COffsetX>(bench).open(); });
     bench.menu.bind(MenuId::Draw, [&bench] { ToolBar::of<CDrawToolbar>(bench).Open(); });

@@ -10,7 +10,6 @@
 #include "shell/ui/tools/toolresults.h"
 #include "text_answers.h"
 #include "text_cogo.h"
-#include "text_shell.h"
 #include "text_uikit.h"
 #include "totalstation/driver/driverstate.h"
 #include "uikit/ui/controls/btn.h"
@@ -62,12 +61,6 @@ void CDrawToolbar::AddCorner(const figure_rec *figure)
 {
     m_mode->SelectData(Line);
     Open({}, figure);
-}
-
-void CDrawToolbar::TypeCourses()
-{
-    m_mode->SelectData(Line);
-    Open();
 }
 
 void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
@@ -137,11 +130,6 @@ ToolBar::Outcome CDrawToolbar::UpdatePreview(scene::Key sketch)
             m_bench.model.InsertSketchLine(sketch, *start, *second, {.pattern = scene::LinePattern::Dashed});
         if (const auto third = m_third->point(); third && mode() == Join)
             markResult(sketch, *third);
-    }
-    if (const figure_rec *drawn = m_steps.figure()) {
-        const auto next = m_next ? lineFromPoints(m_next->kind, m_next->start, m_next->end, m_next->middle) : Path();
-        if (const auto missed = misclosureOf(Path::of(*drawn), next.value_or(Path()), scale()))
-            outcome.text = misclosureText(*missed, m_bench.units);
     }
     if (const QString problem = entryProblem(); !m_next && !problem.isEmpty())
         outcome.text = problem;
@@ -300,23 +288,6 @@ void CDrawToolbar::undo()
     m_start->showName(undone.startName);
     arrive(undone.startName, undone.turnedFrom, undone.direction);
     askForNextPoint();
-}
-
-/// The misclosure of a deed is asked for later.
-void CDrawToolbar::ended()
-{
-    const Path courses = m_steps.last() && m_steps.figure() && mode() != Join ? Path::of(*m_steps.figure()) : Path();
-    if (const auto missed = misclosureOf(courses, {}, scale())) {
-        QStringList corners;
-        for (const PathVertex &corner : courses.vertices)
-            corners << corner.point.name;
-        AppendCogoHistory(m_bench,
-            Report(m_bench.units, CLoadStr(text::MenuDeed))
-                .line(corners.join(QStringLiteral(", ")))
-                .line(misclosureText(*missed, m_bench.units))
-                .text());
-    }
-    m_steps.clear();
 }
 
 void CDrawToolbar::takeMeterReading(const T2DistoReading &reading, bool isDirection)

@@ -18,14 +18,12 @@ public:
     void JoinPoints(const figure_rec *figure);
     /// That cannot be measured.
     void AddCorner(const figure_rec *figure);
-    /// Those of a deed, whose misclosure the bar shows.
-    void TypeCourses();
 
 protected:
     Outcome recompute(scene::Key sketch) override { return UpdatePreview(sketch); }
     void store() override { storeStep(false); }
     void run(int command) override;
-    void ended() override;
+    void ended() override { m_steps.clear(); }
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:

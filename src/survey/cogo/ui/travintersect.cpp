@@ -5,7 +5,6 @@
 #include "mapview/ndcview.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
-#include "survey/cogo/boundary/projectlines.h"
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -93,17 +92,6 @@ void CTravIntersect::ResetInputs(const QString &a, const QString &b)
     m_b->setText(b);
 }
 
-/// Empty unless the traverse leads back to its first point.
-QString CTravIntersect::closureText() const
-{
-    const auto courses = withPresentPoints(m_courses, m_bench.points);
-    const bool goesOn = courses && !courses->isEmpty() && m_input.isTraverse()
-        && courses->vertices.back().point.name == m_input.a.name;
-    const Path next = m_solutions.size() == 1 ? Path{{{m_input.a}, {Pnt(m_solutions[0])}}} : Path();
-    const auto missed = goesOn ? misclosureOf(*courses, next, scale()) : std::nullopt;
-    return missed ? misclosureText(*missed, m_bench.units) : QString();
-}
-
 ToolBar::Outcome CTravIntersect::recompute(scene::Key sketch)
 {
     const PointField *b = method() == AngleDistance ? m_backsight : m_b;
@@ -113,17 +101,15 @@ ToolBar::Outcome CTravIntersect::recompute(scene::Key sketch)
     m_solutions = solveTravIntersect(m_input, scale());
     m_report->setEnabled(!m_solutions.empty());
     drawInput(sketch);
-    const QString closure = closureText();
     if (!m_input.isComplete()) {
-        const bool isUntouched = m_courses.isEmpty() && m_a->name().isEmpty();
-        const QString hint = isUntouched ? CLoadStr(text::TravMeasuredElsewhere) : closure;
+        const QString hint = m_a->name().isEmpty() ? CLoadStr(text::TravMeasuredElsewhere) : QString();
         return {entryProblem().isEmpty() ? hint : entryProblem()};
     }
     if (m_solutions.empty())
         return {CLoadStr(text::TravNoSolution)};
     if (m_solutions.size() == 1) {
         markResult(sketch, m_solutions[0]);
-        return {closure.isEmpty() ? coordinatesText(m_bench.units, m_solutions[0]) : closure, true};
+        return {coordinatesText(m_bench.units, m_solutions[0]), true};
     }
     markResult(sketch, m_solutions[0], CLoadStr(text::TravSolution).arg(1));
     markResult(sketch, m_solutions[1], CLoadStr(text::TravSolution).arg(2));
@@ -194,9 +180,6 @@ void CTravIntersect::OnStore()
     const auto name = place ? storeComputedPoint(m_bench, *place, givers()) : std::nullopt;
     if (const auto stored = name ? m_bench.points.pointRecord(*name) : std::nullopt) {
         AppendCogoHistory(m_bench, travIntersectReport(input, {*stored}, m_bench.units, scale()));
-        if (m_courses.isEmpty() || m_courses.vertices.back().point.name != input.a.name)
-            m_courses = {{{input.a}}};
-        m_courses.vertices.push_back({*stored});
         // A traverse goes on from the new point, with the last one as its backsight.
         input.isTraverse() ? ResetInputs(*name, input.a.name) : ResetInputs(input.a.name, input.b.name);
     }

@@ -22,7 +22,6 @@ private:
     TypedField *secondField() const;
     void OnMethodChange();
     void ResetInputs(const QString &a = {}, const QString &b = {});
-    QString closureText() const;
     void drawInput(scene::Key sketch);
     void DrawConstruction(scene::Key sketch, const PntXYZ &from, double direction, double distance);
     std::optional<PntXYZ> chooseSolution();
@@ -35,5 +34,4 @@ private:
     CBtn *m_report;
     TravIntersectInput m_input;
     std::vector<PntXYZ> m_solutions;
-    Path m_courses; // of the traverse, as far as they are stored
 };
