@@ -80,7 +80,8 @@ struct RoadTools : testing::Test {
             .at("Elevation at a station")
             .picture("road-query")
             .enter("Station", "1050")
-            .until("the elevation of what is still being typed", [this] { return valueOf("Elevation") == "45.500"; })
+            .press(Qt::Key_Tab)
+            .until("the elevation there", [this] { return valueOf("Elevation") == "45.500"; })
             .enter("Station", "1500")
             .press(Qt::Key_Tab);
         hand.see("no elevation").tap("Done").at(page).tap("Save").at(settings);
@@ -96,22 +97,16 @@ struct RoadTools : testing::Test {
                 .enter("Slope, down is −", slope)
                 .picture("road-zone")
                 .tap("Use");
-        hand.at(templatePage).see("No cut and fill").tap("Cut and fill").at("Cut and fill");
-        hand.enter("Cut slope, run to rise", "2:3").press(Qt::Key_Tab).see("cannot be read");
-        hand.enter("Cut slope, run to rise", "1:2").enter("Fill slope, run to rise", "4").press(Qt::Key_Tab);
-        hand.see("Cut: 2 across, 1 up. Fill: 4 across, 1 down.").picture("road-banks").tap("Use");
-        hand.at(templatePage).tap("More").choose("Copy left to right").row("Zone 2").picture("road-template");
-        hand.tap("More")
-            .choose("Along the road")
-            .at("Zone: Zone 2")
-            .picture("road-zone-summary")
-            .select("Show", "Cut and fill (1)")
-            .row("50.000%")
-            .tap("Edit")
-            .at("Element")
-            .enter("Cut slope", "1:1.25")
-            .tap("Use")
-            .at("Zone: Zone 2");
+        const auto openAlong = [this](const char *page) {
+            hand.at(templatePage).row("Zone 2").tap("More").choose("Along the road").at("Zone: Zone 2");
+            hand.picture("road-zone-summary").select("Show", page);
+        };
+        openAlong("Cut and fill (0)");
+        hand.tap("Add").at("Element").enter("Cut slope", "2:3").press(Qt::Key_Tab).see("cannot be read");
+        hand.enter("Cut slope", "1:2").enter("Fill slope", "25").tap("Use").at("Zone: Zone 2").tap("Use");
+        hand.at(templatePage).tap("More").choose("Copy left to right").picture("road-template");
+        openAlong("Cut and fill (1)");
+        hand.row("50.000%").tap("Edit").at("Element").enter("Cut slope", "1:1.25").tap("Use").at("Zone: Zone 2");
         hand.select("Show", "Slopes (0)")
             .tap("Add")
             .at("Element")

@@ -184,7 +184,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         hand.enter("Extra or hub offset", "0").enter("Design elevation", "48.5575").press(Qt::Key_Tab);
         fieldHas("Vertical offset", "-0.100").tap("Stake");
         walk({rightEdge.x + shift + 2, rightEdge.y - 100, rightEdge.z});
-        reads("North 100.000 | West 2.000 | Cut 0.100").tap("Info").at("Info").see("Road at ").picture("road-info");
+        reads("North 100.000 | West 2.000 | Cut 0.100").tap("Info").at("Info").picture("road-info");
         hand.tap("Done").at({}).tap("Stop");
 
         hand.at(page).tap("Station +").tap("To the left");
@@ -203,18 +203,14 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         reads("Fill 0.230").tap("Stop");
         hand.at(page).tap("Road").at(settings).select("Elevations", "Surface").tap("Save").at(page).tap("Done").at({});
         hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Stake").at(page);
-        fieldHas("Station", isPlain ? "1+000.000" : "10+00.000").tap("Done"); // who only looks at it
-        hand.menu("Stake out", "Road").at(page);
-        fieldHas("Station", isPlain ? "2+030.000" : "20+30.000").tap("Done").at({});
+        fieldHas("Station", isPlain ? "1+000.000" : "10+00.000").tap("Done").at({});
         ASSERT_TRUE(run());
 
         // Surfaces are switched off after opening.
         program.reopenProject();
         useFakeReceiver();
-        hand.menu("Stake out", "Road").at(page); // where he was when the battery ended the work
-        fieldHas("Station", isPlain ? "2+030.000" : "20+30.000");
-        fieldHas("Offset, right +", "5.000");
-        fieldHas("Vertical offset", "0.100").enter("Vertical offset", "0").press(Qt::Key_Tab);
+        hand.menu("Stake out", "Road").at("Roads").row("Main").tap("Open").at(settings).tap("Stake");
+        choose("2030", "5");
         fieldHas("Design elevation", "30.000").picture("roadstake-surface");
         choose("1140", "-3.5").see("plan only");
         fieldHas("Design elevation", "").picture("roadstake-plan").tap("Stake");

@@ -40,12 +40,6 @@ RoadStaking::RoadStaking(const AlignmentQM &road, Source source, const std::opti
         chooseCorner(0);
 }
 
-void RoadStaking::returnTo(const RoadStakeChoice &earlier)
-{
-    m_choice = earlier;
-    loadSection();
-}
-
 // Along the road
 
 bool RoadStaking::setStation(double station)
@@ -201,15 +195,6 @@ std::vector<int> RoadStaking::cornersAt(double offset) const
             indices.push_back(i);
     std::ranges::stable_sort(indices, {}, [this](int index) { return std::abs(m_corners[std::size_t(index)]); });
     return indices;
-}
-
-RoadStaking::CornerPlace RoadStaking::cornerPlace() const
-{
-    const auto chosen = corner();
-    if (!chosen)
-        return {};
-    const std::vector<int> all = cornersAt(chosen->offset);
-    return {int(std::ranges::find(all, cornerIndex()) - all.begin()) + 1, int(all.size())};
 }
 
 void RoadStaking::stepOffset(int direction)

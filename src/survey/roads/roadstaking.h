@@ -35,8 +35,6 @@ public:
     RoadStaking(const AlignmentQM &road, Source source, const std::optional<RoadStakeChoice> &earlier = std::nullopt);
 
     const RoadStakeChoice &choice() const { return m_choice; }
-    /// To one that was made here.
-    void returnTo(const RoadStakeChoice &earlier);
     ElevationSource source() const { return m_source.kind; }
     const AlignmentGeometry &line() const { return m_road.line(); }
 
@@ -50,13 +48,6 @@ public:
     void setOffset(double offset);
     /// To the next point of the section on the right (1) or left (-1); without a section to that side of the road.
     void stepOffset(int direction);
-    /// Which of the points at its offset the chosen one is, counted from the centre line. There are several on an
-    /// upright face.
-    struct CornerPlace {
-        int number = 1;
-        int count = 1;
-    };
-    CornerPlace cornerPlace() const;
     void setAdjustment(double adjustment) { m_choice.adjustment = adjustment; }
     void setVerticalOffset(double offset) { m_choice.verticalOffset = offset; }
     /// By another vertical offset.

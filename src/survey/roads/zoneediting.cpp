@@ -83,57 +83,6 @@ VerticalValue VerticalValue::as(int wanted, double width) const
     return {width > 0 ? value / width * 100 : 0, wanted};
 }
 
-bool SideSlopes::operator==(const SideSlopes &other) const
-{
-    const auto isSame = [](double a, double b) { return a == b || (!isDefined(a) && !isDefined(b)); };
-    return isSame(cut, other.cut) && isSame(fill, other.fill) && changesAlongRoad == other.changesAlongRoad;
-}
-
-SideSlopes sideSlopesOf(const Zones &zones)
-{
-    const std::vector<Zone *> all = zones.zonesByPriority();
-    std::vector<double> joints;
-    const auto addJoints = [&joints](const auto *range) {
-        joints.insert(joints.end(), {range->getStaStart(), range->getStaEnd()});
-    };
-    for (const Zone *zone : all) {
-        addJoints(zone);
-        for (const ZoneCutFill *slopes : zone->zonecutfill())
-            addJoints(slopes);
-    }
-    std::erase_if(joints, [](double station) { return !isDefined(station); });
-    std::ranges::sort(joints);
-
-    std::optional<SideSlopes> first;
-    for (std::size_t i = 1; i < joints.size(); ++i) {
-        if (joints[i] - joints[i - 1] <= rounding)
-            continue;
-        SideSlopes here;
-        for (const Zone *zone : all) // the outermost that has some decides
-            if (const auto slopes = zone->getCutFillAtSta((joints[i - 1] + joints[i]) / 2))
-                here = {slopes->cutSlope, slopes->fillSlope};
-        if (!first)
-            first = here;
-        else if (!(here == *first))
-            return {first->cut, first->fill, true};
-    }
-    return first.value_or(SideSlopes());
-}
-
-void setSideSlopes(Zones &zones, const SideSlopes &slopes)
-{
-    for (Zone *zone : zones.zone()) {
-        zone->zonecutfill().clear();
-        if (!isDefined(slopes.cut) && !isDefined(slopes.fill))
-            continue;
-        ZoneCutFill *both = zone->zonecutfill().append(std::make_unique<ZoneCutFill>());
-        both->setStaStart(zone->getStaStart());
-        both->setStaEnd(zone->getStaEnd());
-        both->setCutSlope(slopes.cut);
-        both->setFillSlope(slopes.fill);
-    }
-}
-
 QString zoneLabel(const Zone &zone)
 {
     return zone.getName().isEmpty() ? QString::number(zone.getPriority()) : zone.getName();

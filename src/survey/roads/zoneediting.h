@@ -49,17 +49,5 @@ struct VerticalValue {
     double rise(double width) const { return as(EnumZoneVertType::vertDistance, width).value; }
 };
 
-/// From one side of a road to the ground, in percent; undefined where the settings' slopes count.
-struct SideSlopes {
-    double cut = undefined;
-    double fill = undefined;
-    bool changesAlongRoad = false; // they are those at its start
-
-    bool operator==(const SideSlopes &other) const;
-};
-SideSlopes sideSlopesOf(const Zones &zones);
-/// From the start of the road to its end, whichever zone is the outermost.
-void setSideSlopes(Zones &zones, const SideSlopes &slopes);
-
 /// Files often name no zones; the priority tells those apart.
 QString zoneLabel(const Zone &zone);

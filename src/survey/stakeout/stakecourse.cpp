@@ -175,7 +175,6 @@ bool StakeCourse::renewTarget()
     if (!present || !isLedTo)
         return present.has_value();
     present->renewed = renew;
-    present->roadAt = target().roadAt;
     m_guide.target() = std::move(*present);
     completeTarget();
     return true;

@@ -75,9 +75,6 @@ struct StakeTarget {
 
     bool isRoad = false; // it keeps its own elevation when a surface is chosen in the settings
     std::vector<SectionCorner> section = {}; // from left to right, for the section view
-    /// What the road itself has beside any station: its elevation, and where that is if it does not reach so far. Not
-    /// set for other targets.
-    std::function<SectionCorner(const StationOffset &place)> roadAt = {};
     /// What the project makes of it now; nothing once its line or road is gone, and then no stake is stored. Not set
     /// where nothing can change it.
     std::function<std::optional<StakeTarget>()> renewed = {};

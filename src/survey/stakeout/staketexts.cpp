@@ -151,17 +151,6 @@ void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &tar
         std::abs(outwards));
 }
 
-/// How high a manhole lies above the road, say.
-void addRoadHere(Sheet &sheet, const Navigation &way, const StakeTarget &target)
-{
-    const SectionCorner road = target.roadAt(way.onLine);
-    if (!isDefined(road.elevation + way.position.z))
-        return;
-    sheet.group(CLoadStr(text::StkRoadAt).arg(stationWords({way.onLine.station, road.offset}, sheet.units)));
-    sheet.length(text::StkElevation, road.elevation);
-    sheet.signedLength(way.position.z - road.elevation, text::StkCut, text::StkFill);
-}
-
 void addDesignPoint(Sheet &sheet, const Pnt &design)
 {
     sheet.group(text::StkDesignPoint);
@@ -225,8 +214,6 @@ ResultSheet stakeInformation(
         sheet.group(text::StkCatchPoint);
     if (target.isLinePoint() && way.hasPosition())
         addWayAlongLine(sheet, way, target);
-    if (target.roadAt && isDefined(way.onLine.station))
-        addRoadHere(sheet, way, target);
     if (!target.slope)
         addDesignPoint(sheet, target.design);
     if (sight) {

@@ -248,19 +248,3 @@ TEST(ProfileCheck, NamesTheRowThatIsWrong)
         EXPECT_EQ(fault ? fault->index : -1, each.wrong) << each.name;
     }
 }
-
-TEST(Zones, SideSlopesHoldForTheWholeRoadWhicheverZoneIsTheOutermost)
-{
-    const auto made = newTemplate("T", "Main");
-    Zones &zones = haveZonesOfSide(*made, -1);
-    Zone *lane = appendZone(zones, "Lane", 0, 100), *bay = appendZone(zones, "Bay", 40, 60);
-    EXPECT_EQ(sideSlopesOf(zones), SideSlopes());
-    setSideSlopes(zones, {.cut = 100 / 1.5, .fill = 50});
-    EXPECT_EQ(sideSlopesOf(zones), (SideSlopes{100 / 1.5, 50}));
-    zones.zone().remove(bay);
-    EXPECT_EQ(sideSlopesOf(zones), (SideSlopes{100 / 1.5, 50}));
-    lane->zonecutfill().list().front()->setStaEnd(50);
-    EXPECT_EQ(sideSlopesOf(zones), (SideSlopes{100 / 1.5, 50, true}));
-    setSideSlopes(zones, {});
-    EXPECT_TRUE(lane->zonecutfill().isEmpty());
-}

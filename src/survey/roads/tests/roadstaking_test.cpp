@@ -1,6 +1,5 @@
 #include "document/landxml.h"
 #include "support/referenceroad.h"
-#include "survey/roads/roadstake.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/stakeout/navigation.h"
 
@@ -124,15 +123,11 @@ TEST_F(StakingARoad, AnUprightFaceIsStakedAtTheSamePointOnBothSides)
     for (const double side : {-1, 1}) {
         SCOPED_TRACE(side);
         staking.setOffset(0);
-        EXPECT_EQ(staking.cornerPlace().count, 1);
         const double crown = staking.designElevation();
         staking.setOffset(3.5 * side);
         EXPECT_NEAR(staking.designElevation() - crown, -0.07, 1e-9) << "the foot";
-        EXPECT_EQ(staking.cornerPlace().number, 1);
         staking.stepOffset(int(side));
         EXPECT_NEAR(staking.designElevation() - crown, 0.08, 1e-9) << "the top";
-        EXPECT_EQ(staking.cornerPlace().number, 2);
-        EXPECT_EQ(staking.cornerPlace().count, 2);
         staking.setOffset(3.3 * side);
         staking.setAdjustment(0.2);
         EXPECT_NEAR(staking.designElevation() - crown, -0.07, 1e-9) << "a free offset that ends there";

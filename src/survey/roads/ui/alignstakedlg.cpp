@@ -21,20 +21,6 @@ using enum PropertyGrid::Kind;
 
 namespace {
 
-/// Empty unless equations repeat the station.
-QString repetitionText(const RoadStaking &staking, const CSurveyUtility &units)
-{
-    const RoadStakeChoice &choice = staking.choice();
-    const std::vector<double> all = staking.line().stations().distancesOf(choice.station);
-    if (all.size() < 2)
-        return {};
-    const auto meant = std::ranges::min_element(all, {}, [&](double each) { return std::abs(each - choice.distance); });
-    return CLoadStr(text::RoadStakeRepeated)
-        .arg(all.size())
-        .arg(meant - all.begin() + 1)
-        .arg(units.FormatDistance(choice.distance));
-}
-
 QString besideText(int side, const QString &length)
 {
     return CLoadStr(side > 0 ? text::RoadStakeRight : text::RoadStakeLeft).arg(length);
@@ -67,14 +53,6 @@ QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
     if (choice.adjustment == 0 || marked == units.FormatDistance(elevation))
         return there;
     return there + u' ' + CLoadStr(text::RoadStakeElevationMarked).arg(units.FormatDistance(choice.offset), marked);
-}
-
-/// Where a culvert crosses the road, its ends lie elsewhere.
-QString skewText(const RoadStaking &staking)
-{
-    const auto *stored = dynamic_cast<const CrossSect *>(staking.section() ? staking.section()->parent() : nullptr);
-    const bool isSkewed = stored && stored->hasValue_AngleSkew() && stored->getAngleSkew() != 0;
-    return isSkewed && staking.choice().totalOffset() != 0 ? CLoadStr(text::RoadStakeSkewed) : QString();
 }
 
 /// As a slope stake would take it: of the road, or else that of the settings.
@@ -124,7 +102,6 @@ CAlignStakeDlg::CAlignStakeDlg(
     SetExtraButton(CLoadStr(text::RoadStakeSlopeButton), QStringLiteral("graph-up"));
     addButton(CLoadStr(text::RoadStakeRoadButton), QStringLiteral("signpost-split"), OpenRoad);
     SetCancelButton(CLoadStr(text::RoadDoneButton));
-    grid().followTyping([this] { return [this, before = m_staking.choice()] { m_staking.returnTo(before); }; });
     addStationRow();
     addOffsetRows();
     addIntervalRow();
@@ -290,13 +267,10 @@ QString CAlignStakeDlg::note() const
     if (!problem().isEmpty())
         return problem();
     QStringList sentences{m_bench.units.FormatDistance(m_staking.choice().station, true) + u' '
-            + sideText(m_staking, m_bench.units) + u'.',
-        repetitionText(m_staking, m_bench.units)};
-    if (const auto [number, count] = m_staking.cornerPlace(); count > 1)
-        sentences << CLoadStr(text::RoadStakeUprightFace).arg(number).arg(count);
+        + sideText(m_staking, m_bench.units) + u'.'};
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
-    sentences << skewText(m_staking) << elevationText(m_staking, m_bench.units);
+    sentences << elevationText(m_staking, m_bench.units);
     const auto &usual = m_bench.settings->staking;
     const bool hasSlopes = stakesSlopes && m_staking.slopeTarget();
     if (hasSlopes)

@@ -217,7 +217,6 @@ void CProfileEditor::query()
         [this](scene::Key segment) { return sketchProfile(m_bench.model, segment, m_profile, m_distance, -1); });
     page.SetHeaderStyle(CancelOnly);
     page.SetCancelButton(CLoadStr(text::RoadDoneButton));
-    page.grid().followTyping([this] { return [this, before = m_distance] { m_distance = before; }; });
     page.grid().addStation(m_stations,
         {text::ProfileStation, Station, [this] { return m_stations.distanceToInternal(m_distance); },
             [this](double station) { m_distance = m_stations.internalToDistance(station); }});

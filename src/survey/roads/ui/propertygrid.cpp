@@ -23,8 +23,6 @@ struct PropertyGrid::Row {
     std::function<void()> show;
     std::function<QString()> take; // returns why not
     bool isPending = false;
-    bool isTaken = false; // pending only because its text is still being typed
-    std::function<void()> putBack; // what the letters so far have changed
     QString refusal;
 };
 
@@ -61,24 +59,6 @@ protected:
         const auto run = readSideSlope(text);
         return run ? std::optional(100 / *run) : std::nullopt;
     }
-};
-
-class SideSlopeRatioField : public TypedField {
-public:
-    explicit SideSlopeRatioField(const CSurveyUtility &units) : TypedField(units, FromCalculator)
-    {
-        setUnit(unitText());
-    }
-
-protected:
-    std::optional<double> read(const QString &text, QString *reason) const override
-    {
-        if (reason)
-            *reason = CLoadStr(text::RoadRatioUnreadable);
-        return readSideSlope(text);
-    }
-    QString shown(double value) const override { return isDefined(value) ? QString::number(value, 'g', 4) : QString(); }
-    QString unitText() const override { return QStringLiteral(":1"); }
 };
 
 /// Roads take no scale factor, so a distance between points counts as it is on the grid.
@@ -152,8 +132,6 @@ TypedField *newField(PropertyGrid::Kind kind, const CSurveyUtility &units)
         return new PercentField(units);
     case PropertyGrid::SideSlope:
         return new SideSlopeField(units);
-    case PropertyGrid::SideSlopeRatio:
-        return new SideSlopeRatioField(units);
     default:
         return new Finishing<GridLengthField>(units);
     }
@@ -166,8 +144,8 @@ QString takeNumber(const PropertyGrid::Number &number, const TypedField &field)
     if (!value)
         return field.isBlank() ? CLoadStr(text::FieldNeedsValue)
                                : CLoadStr(text::RoadEntryUnreadable).arg(field.text());
-    const bool isSize = number.kind == Size || number.kind == SpiralRadius || number.kind == Angle
-        || number.kind == SideSlope || number.kind == SideSlopeRatio;
+    const bool isSize
+        = number.kind == Size || number.kind == SpiralRadius || number.kind == Angle || number.kind == SideSlope;
     if (isSize && !(*value > 0))
         return CLoadStr(text::RoadMustBePositive);
     if (number.kind == Width && !(*value >= 0))
@@ -364,7 +342,7 @@ void PropertyGrid::refresh()
 
 void PropertyGrid::showCards()
 {
-    const bool isCurrent = std::ranges::all_of(m_rows, [](const auto &row) { return !row->isPending || row->isTaken; });
+    const bool isCurrent = std::ranges::all_of(m_rows, [](const auto &row) { return !row->isPending; });
     std::vector<QVector<ValueCard::Row>> closed(m_cards.size());
     for (const auto &row : m_rows)
         if (!row->isOpen() && row->edit && !row->edit->text().isEmpty())
@@ -381,26 +359,15 @@ void PropertyGrid::type(Row &row)
         for (const auto &other : m_rows)
             if (other.get() != &row)
                 take(*other);
-    if (row.putBack)
-        row.putBack();
-    else if (m_remember)
-        row.putBack = m_remember();
-    row.isTaken = m_remember && row.take().isEmpty();
     if (typing)
         typing();
-    if (!row.isTaken)
-        showCards();
-    else if (entered)
-        entered(true);
+    showCards();
 }
 
 void PropertyGrid::take(Row &row)
 {
     if (!row.isPending)
         return;
-    row.isTaken = false;
-    if (const auto putBack = std::exchange(row.putBack, nullptr))
-        putBack();
     row.refusal = row.take();
     row.isPending = !row.refusal.isEmpty();
     FormField::of(row.editor)->setError(row.isPending);

@@ -23,8 +23,7 @@ public:
         Direction,
         Angle, // above 0
         Slope, // in percent
-        SideSlope, // in percent, above 0; it may be typed as a ratio
-        SideSlopeRatio // the same as run to rise
+        SideSlope // in percent, above 0; it may be typed as a ratio
     };
     using Condition = std::function<bool()>;
     struct Number {
@@ -63,10 +62,6 @@ public:
     void addChoice(int caption, const QList<std::pair<int, int>> &textsAndValues, std::function<int()> get,
         std::function<void(int)> set);
 
-    /// Each letter counts at once, for a page whose values can be asked for while one is typed. `remember` returns what
-    /// puts the values back: a half typed entry leaves nothing behind.
-    void followTyping(std::function<std::function<void()>()> remember) { m_remember = std::move(remember); }
-
     /// What is added from now on stands below the card of what was added before.
     void endGroup();
 
@@ -97,7 +92,6 @@ private:
     std::vector<std::unique_ptr<Row>> m_rows;
     std::vector<ValueCard *> m_cards; // of each group
     std::size_t m_group = 0; // of the next row
-    std::function<std::function<void()>()> m_remember; // none: entries count when they are finished
 };
 
 /// As the grid shows a slope.

@@ -8,7 +8,6 @@
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
-#include "survey/roads/roadstake.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/ui/alignstakedlg.h"
 #include "survey/roads/ui/cutsheetrpt.h"
@@ -29,9 +28,12 @@
 
 namespace {
 
-/// Where the surveyor stopped, also when the battery ended the work.
-struct LastRoadStake : QObject, RoadStake {
-    explicit LastRoadStake(const QString &file) : RoadStake(readRoadStake(file)) { }
+/// Where the surveyor has staked on a road.
+struct RoadStake {
+    QString road = {};
+    int unit = 0; // of its lengths, by CSurveyUtility::GetUnitCode
+    std::optional<RoadStakeChoice> choice = {};
+    bool isSlope = false; // and not a point of the road
 };
 
 /// Stakes follow the roads, once all is done that belongs to a change.
@@ -42,18 +44,6 @@ struct RoadWatch : QTimer {
         callOnTimeout(this, [&bench] { stakeoutOf(bench).followRoads(); });
         connect(roadsOf(bench), &ProjectRoads::changed, this, qOverload<>(&QTimer::start));
     }
-};
-
-struct RoadStakingSubject {
-    explicit RoadStakingSubject(Workbench &bench)
-        : last(bench.project, [&bench] { return std::make_unique<LastRoadStake>(fileOf(bench)); })
-    {
-    }
-    static QString fileOf(const Workbench &bench)
-    {
-        return bench.project.place().file(QStringLiteral("_roadstake.json"));
-    }
-    PerProject<LastRoadStake> last;
 };
 
 bool CheckAlignmentUsable(const ProjectRoads &roads, const AlignmentQM &road)
@@ -108,44 +98,22 @@ std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, co
     return target;
 }
 
-/// What `use` makes of the road as it is now; nothing where it is gone, or cannot be staked.
-template <class Use> auto ofPresentRoad(Workbench &bench, const RoadStake &stake, const Use &use)
-    -> decltype(use(std::declval<RoadStaking &>()))
-{
-    const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
-    if (!road || !lostPointOf(*road).isEmpty() || !roadsOf(bench)->lostChoiceOf(*road).isEmpty()
-        || !(road->geometry().length() > 0))
-        return {};
-    RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), stake.choice);
-    return use(staking);
-}
-
 /// The road may be edited while it is staked. The station stays the same, and there is none where that has gone.
 std::optional<StakeTarget> presentTarget(Workbench &bench, const RoadStake &stake)
 {
     constexpr double sameStation = 0.0001;
-    return ofPresentRoad(bench, stake, [&](const RoadStaking &staking) {
-        const bool isThere = std::abs(staking.choice().station - stake.choice->station) <= sameStation;
-        return isThere ? targetOf(staking, stake.isSlope, bench.units) : std::nullopt;
-    });
-}
-
-/// Whatever is staked beside it. Who stakes the sub-grade checks that between the stations, too.
-SectionCorner roadAt(Workbench &bench, const RoadStake &stake, const StationOffset &place)
-{
-    return ofPresentRoad(bench, stake, [&place](RoadStaking &staking) {
-        if (!staking.setStation(place.station))
-            return SectionCorner();
-        staking.setAdjustment(0);
-        staking.setOffset(place.offset);
-        return SectionCorner{staking.choice().side * staking.elevationOffset(), staking.designElevation()};
-    });
+    const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
+    if (!road || !lostPointOf(*road).isEmpty() || !roadsOf(bench)->lostChoiceOf(*road).isEmpty()
+        || !(road->geometry().length() > 0))
+        return std::nullopt;
+    const RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), stake.choice);
+    const bool isThere = std::abs(staking.choice().station - stake.choice->station) <= sameStation;
+    return isThere ? targetOf(staking, stake.isSlope, bench.units) : std::nullopt;
 }
 
 void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
 {
     target.renewed = [&bench, stake] { return presentTarget(bench, stake); };
-    target.roadAt = [&bench, stake](const StationOffset &place) { return roadAt(bench, stake, place); };
     stakeoutOf(bench).whenReady([&bench, road = stake.road, target] {
         stakeoutOf(bench).stake(target, [&bench, road](StakeEnd) { StakeAlignment(bench, road); });
     });
@@ -155,7 +123,7 @@ void startStaking(Workbench &bench, const RoadStake &stake, StakeTarget target)
 
 void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
 {
-    LastRoadStake *last = bench.subjects.get<RoadStakingSubject>().last.get();
+    RoadStake *last = bench.subjects.get<PerProject<RoadStake>>().get();
     if (!last)
         return;
     const QString known = wanted.isEmpty() ? last->road : wanted;
@@ -167,7 +135,6 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     const bool isOther = last->road != name || last->unit != unit; // an offset in metres is none in feet
     last->road = name;
     last->unit = unit;
-    const std::optional<RoadStakeChoice> former = isOther ? std::nullopt : last->choice;
     if (isOther || from == StakeFrom::Start) {
         last->choice.reset();
         last->isSlope = false;
@@ -184,15 +151,12 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         dialog.stakesSlopes = last->isSlope;
         fillOneOf(*dialog.extraButton(), *dialog.okButton(), last->isSlope);
         wish = dialog.DoModal();
-        // Who has only looked at the start of the road goes on later where he staked last.
-        const bool keepsFormer = wish == CXGDialog::Cancel && from == StakeFrom::Start && former;
-        last->choice = keepsFormer ? former : staking.choice();
+        last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
             target = targetOf(staking, wish == CAlignStakeDlg::StakeSlope, bench.units);
     }
     if (target) {
         last->isSlope = wish == CAlignStakeDlg::StakeSlope;
-        std::ignore = writeRoadStake(RoadStakingSubject::fileOf(bench), *last); // without it, he chooses once more
         startStaking(bench, *last, *target);
     } else if (wish == CAlignStakeDlg::OpenRoad) {
         OpenRoadSettings(bench, name, false);
@@ -204,7 +168,7 @@ void RunCutSheetReport(Workbench &bench) { CCutSheetRpt(bench).DoModal(); }
 
 void installRoadStakingTools(Workbench &bench)
 {
-    bench.subjects.make<RoadStakingSubject>(bench);
+    bench.subjects.make<PerProject<RoadStake>>(bench.project, [] { return std::make_unique<RoadStake>(); });
     bench.subjects.make<PerProject<RoadWatch>>(bench.project, [&bench] { return std::make_unique<RoadWatch>(bench); });
     offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
     bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });

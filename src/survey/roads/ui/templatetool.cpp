@@ -39,25 +39,6 @@ QWidget *rowOf(std::initializer_list<QWidget *> widgets)
     return row;
 }
 
-/// In words that nobody reads the other way round, as 1:1.5 and 1.5:1 are.
-QString sideSlopesText(const SideSlopes &slopes)
-{
-    QStringList texts;
-    for (const auto &[text, percent] :
-        {std::pair(text::TemplateCutAcross, slopes.cut), {text::TemplateFillAcross, slopes.fill}})
-        if (percent > 0)
-            texts << CLoadStr(text).arg(100 / percent, 0, 'g', 4);
-    return texts.join(u' ');
-}
-
-QString slopesNote(const SideSlopes &slopes)
-{
-    const QString present = sideSlopesText(slopes);
-    return slopes.changesAlongRoad ? CLoadStr(text::TemplateSlopesChange)
-        : present.isEmpty()        ? CLoadStr(text::TemplateNoSlopes)
-                                   : present;
-}
-
 bool changesAlongRoad(const Zone &zone)
 {
     return (zone.hasValue_EndWidth() && zone.getEndWidth() != zone.getStartWidth())
@@ -79,7 +60,6 @@ CTemplateTool::CTemplateTool(Workbench &bench, ProjectRoads &roads, AlignmentQM 
     addStationControls();
     m_add = addAction(text::RoadAddButton, [this] { addZone(); });
     m_edit = addAction(text::RoadEditButton, [this] { openSelected(); });
-    m_slopes = addAction(text::TemplateSlopesButton, [this] { editSideSlopes(); });
     m_atStation = addToggle(text::TemplateAtStation, false, [this] {
         m_stationControls->setVisible(m_atStation->isChecked());
         fill(currentZone());
@@ -195,10 +175,7 @@ void CTemplateTool::fill(const Zone *selected)
     const auto elsewhere
         = std::erase_if(m_listed, [internal](const Zone *zone) { return !zoneReaches(*zone, internal); });
     showZones(int(std::ranges::find(m_listed, selected) - m_listed.begin()));
-    m_slopes->setEnabled(!m_listed.empty());
     QStringList notes;
-    if (!m_listed.empty())
-        notes << slopesNote(sideSlopesOf(*zones));
     if (zones && zones->sides().size() > 1)
         notes << CLoadStr(text::TemplateBothSides);
     if (elsewhere)
@@ -319,37 +296,6 @@ bool CTemplateTool::edit(Zone &zone)
     const bool isTaken = editor.edit(zone);
     m_isEdited |= isTaken && editor.isEdited();
     return isTaken;
-}
-
-/// Both sides take what is typed while they are alike.
-void CTemplateTool::editSideSlopes()
-{
-    using enum PropertyGrid::Kind;
-    ZonesQM *const zones = zonesOfSide(m_template, m_side), *const others = zonesOfSide(m_template, -m_side);
-    const SideSlopes before = sideSlopesOf(*zones);
-    const bool areAlike = others && !others->zone().isEmpty() && sideSlopesOf(*others) == before;
-    ZoneCutFill typed;
-    typed.setCutSlope(before.cut);
-    typed.setFillSlope(before.fill);
-    RowEditor editor(m_bench, CLoadStr(text::TemplateSlopesButton), templateHelp,
-        [&](scene::Key segment) { return sketchTemplate(m_bench.model, segment, m_template, {}, nullptr, m_side); });
-    editor.remark = [&] {
-        QStringList remarks{sideSlopesText({typed.getCutSlope(), typed.getFillSlope()}),
-            areAlike ? CLoadStr(text::TemplateSlopesOfBoth) : CLoadStr(text::TemplateSlopesOfSide).arg(sideName())};
-        if (before.changesAlongRoad)
-            remarks << CLoadStr(text::TemplateSlopesVary);
-        return remarks.join(u' ').trimmed();
-    };
-    editor.grid().add({text::TemplateCutRatio, SideSlopeRatio, [&] { return 100 / typed.getCutSlope(); },
-        [&](double run) { typed.setCutSlope(100 / run); }});
-    editor.grid().add({text::TemplateFillRatio, SideSlopeRatio, [&] { return 100 / typed.getFillSlope(); },
-        [&](double run) { typed.setFillSlope(100 / run); }});
-    if (!editor.edit(typed) || !editor.isEdited())
-        return;
-    for (ZonesQM *each : {zones, areAlike ? others : nullptr})
-        if (each)
-            setSideSlopes(*each, {typed.getCutSlope(), typed.getFillSlope()});
-    changed(currentZone());
 }
 
 void CTemplateTool::openSelected()

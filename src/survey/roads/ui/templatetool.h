@@ -38,7 +38,6 @@ private:
     void addZone();
     bool edit(Zone &zone);
     void openSelected() override;
-    void editSideSlopes();
     void chooseCommand();
     void editAlongRoad();
     void moveZone(int rows);
@@ -62,5 +61,5 @@ private:
     QWidget *m_stationControls;
     StationField *m_station;
     QSlider *m_slider;
-    CBtn *m_add, *m_edit, *m_slopes, *m_atStation;
+    CBtn *m_add, *m_edit, *m_atStation;
 };
