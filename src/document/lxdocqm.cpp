@@ -229,7 +229,7 @@ std::unique_ptr<Object> LXDocQM::asOurKind(std::unique_ptr<Object> set)
 }
 
 /// Moves the children over. At the top of a document they are sets, which are merged in their turn.
-void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, SameName sameName, QStringList &conflicts)
+void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, QStringList &conflicts)
 {
     QHash<QByteArray, Object *> present;
     for (const auto &child : ours.children())
@@ -239,26 +239,21 @@ void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, SameName sameN
         const QByteArray key = identity(*child, isMerged);
         Object *same = present.value(key);
         if (same && isMerged) {
-            merge(static_cast<Element &>(*same), static_cast<Element &>(*child), false, sameName, conflicts);
+            merge(static_cast<Element &>(*same), static_cast<Element &>(*child), false, conflicts);
             continue;
         }
-        if (same && fingerprint(*same) != fingerprint(*child)) {
+        if (same && fingerprint(*same) != fingerprint(*child))
             conflicts.append(QString::fromUtf8(same->rawName()));
-            if (sameName == SameName::takeTheirs) {
-                ours.takeChild(same);
-                same = nullptr;
-            }
-        }
         if (!same)
             present.insert(key, ours.addChild(isMerged ? asOurKind(std::move(child)) : std::move(child)));
     }
     const auto ourPoints = dynamic_cast<CgPoints *>(&ours);
     const auto theirPoints = dynamic_cast<CgPoints *>(&theirs);
     if (ourPoints && theirPoints)
-        mergePoints(*ourPoints, *theirPoints, sameName, conflicts);
+        mergePoints(*ourPoints, *theirPoints, conflicts);
 }
 
-void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, QStringList &conflicts)
+void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, QStringList &conflicts)
 {
     std::vector<CgPoint *> points;
     for (CgPoint *point : theirs.points())
@@ -270,9 +265,7 @@ void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, Q
             continue;
         if (same) {
             conflicts.append(same->getName());
-            if (sameName == SameName::keepOurs)
-                continue;
-            ours.points().take(same);
+            continue;
         }
         ours.points().append(std::move(copy));
         theirs.points().take(point);
@@ -305,7 +298,7 @@ void LXDocQM::adaptUnits(LXDocQM &file)
     }
 }
 
-QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
+QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file)
 {
     dropReferredPoints(*file);
     adaptUnits(*file);
@@ -330,12 +323,12 @@ QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file, SameName sameName)
 
     QStringList conflicts;
     QStringList programs; // their versions may well differ
-    merge(project(), file->project(), false, SameName::keepOurs, programs);
-    merge(application(), file->application(), false, SameName::keepOurs, programs);
+    merge(project(), file->project(), false, programs);
+    merge(application(), file->application(), false, programs);
     const std::vector<Element *> ours = collections();
     const std::vector<Element *> theirs = file->collections();
     for (std::size_t i = 0; i < ours.size(); ++i)
-        merge(*ours[i], *theirs[i], true, sameName, conflicts);
+        merge(*ours[i], *theirs[i], true, conflicts);
     // Its points become survey points now; when the design is read again they must not turn up once more.
     for (const KeptXml *element : m_kept->list().list())
         if (QByteArray(element->elementName()).endsWith("HexagonLandXML")) {

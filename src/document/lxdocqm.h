@@ -58,13 +58,11 @@ public:
     /// Brings every number of the document to these units, and angles to decimal degrees.
     void convertTo(const Units &units);
 
-    /// What happens to an alignment, surface or other object whose name the project has already.
-    enum class SameName { keepOurs, takeTheirs };
     /// Brings a file's document to this document's units, which are the file's when there are none yet.
     void adaptUnits(LXDocQM &file);
     /// Takes over everything from a file's document, in this document's units. Gives back the names that both had with
     /// different content, so that the surveyor hears of them.
-    QStringList take(std::unique_ptr<LXDocQM> file, SameName sameName = SameName::keepOurs);
+    QStringList take(std::unique_ptr<LXDocQM> file);
 
     /// What a file gets besides units, project and application.
     struct Parts {
@@ -98,9 +96,9 @@ public:
 
 private:
     void BuildCollectionSegments();
-    void merge(Element &ours, Element &theirs, bool areSets, SameName sameName, QStringList &conflicts);
+    void merge(Element &ours, Element &theirs, bool areSets, QStringList &conflicts);
     std::unique_ptr<Object> asOurKind(std::unique_ptr<Object> set);
-    void mergePoints(CgPoints &ours, CgPoints &theirs, SameName sameName, QStringList &conflicts);
+    void mergePoints(CgPoints &ours, CgPoints &theirs, QStringList &conflicts);
     std::vector<Element *> collections() const; // those that files fill
 
     std::unique_ptr<AlignmentsCollectionQM> m_alignments;

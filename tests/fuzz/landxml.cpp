@@ -46,7 +46,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     LXDocQM project;
     project.EnsureUnits(2);
     project.take(std::move(document));
-    project.take(std::move(again), LXDocQM::SameName::takeTheirs);
+    project.take(std::move(again));
     if (!read(written(project)))
         std::abort();
     return 0;

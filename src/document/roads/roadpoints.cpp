@@ -8,18 +8,6 @@
 
 namespace {
 
-constexpr double fileRounding = 0.02; // more than coordinates with two decimals differ by
-constexpr double pointRounding = 0.001; // survey points have four and more
-
-/// How far a place of a file may lie in plan from the exact one that it stands for.
-double roundingOf(const PntXYZ &place)
-{
-    constexpr double toNearestHundredths = 0.0072, noise = 1e-6;
-    const auto hasTwoDecimals
-        = [](double coordinate) { return std::abs(coordinate - std::round(coordinate * 100) / 100) < noise; };
-    return hasTwoDecimals(place.x) && hasTwoDecimals(place.y) ? toNearestHundredths : pointRounding;
-}
-
 /// Chains and single points that refer to the design's own points are none of the project's.
 template <class OnPoint, class OnChain>
 void visitReferences(const AlignmentQM &road, const OnPoint &onPoint, const OnChain &onChain)
@@ -120,14 +108,4 @@ bool isTiedInPartTo(const AlignmentQM &road, const QStringList &points)
     const CoordGeom *centreLine = road.coordGeom().first();
     return own.intersects(all)
         && !(all.contains(own) && centreLine && std::ranges::all_of(centreLine->GeomList().list(), isTied));
-}
-
-double gapBetween(const CoordGeomType &before, const CoordGeomType &after)
-{
-    const bool isPoint = before.kind() == kindChain || (before.getEnd() && before.getEnd()->hasValue_PntRef());
-    const PntXYZ next = startOf(after).place;
-    const double width = dist(endOf(before).place, next);
-    const bool isNextPoint = after.kind() == kindChain || (after.getStart() && after.getStart()->hasValue_PntRef());
-    const double pointLimit = isNextPoint ? pointRounding : roundingOf(next);
-    return width > (isPoint ? pointLimit : fileRounding) ? width : 0;
 }

@@ -3,10 +3,7 @@
 #include <QSet>
 #include <QStringList>
 
-#include <optional>
-
 class AlignmentQM;
-class CoordGeomType;
 struct PntXYZ;
 
 // A road may run through survey points of the project, which it knows by name.
@@ -24,5 +21,3 @@ QString lostPointOf(const AlignmentQM &road);
 
 /// The road runs through some of these points, but not as a whole: when they move together, the rest of it stays.
 bool isTiedInPartTo(const AlignmentQM &road, const QStringList &points);
-/// How far from the end of one element the next one begins; 0 when they only differ by roundings.
-double gapBetween(const CoordGeomType &before, const CoordGeomType &after);

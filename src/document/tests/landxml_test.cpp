@@ -356,10 +356,6 @@ TEST(LandXML, ProjectTakesOverEachThingOnce)
     changed.replace("staStart=\"0\"", "staStart=\"500\"").replace("1 2<", "3 4<");
     EXPECT_EQ(project.take(read(changed).document), QStringList({"1", "A"}));
     EXPECT_EQ(contentOf(project), once);
-    EXPECT_EQ(project.take(read(changed).document, LXDocQM::SameName::takeTheirs), QStringList({"1", "A"}));
-    EXPECT_EQ(project.alignments().CountAlignments(), 1u);
-    EXPECT_EQ(project.FindAlignment("A")->getStaStart(), 500);
-    EXPECT_EQ(project.FindPoint("1")->getNorthing(), 3);
 }
 
 TEST(LandXML, PointsBecomeTheProjectsKindAndAreWrittenAsTheyWere)

@@ -1,7 +1,6 @@
 #include "survey/roads/roadsketch.h"
 
 #include "document/roads/coordgeomqm.h"
-#include "document/roads/roadpoints.h"
 #include "foundation/text.h"
 #include "survey/roads/roadstations.h"
 #include "survey/roads/zoneediting.h"
@@ -53,6 +52,7 @@ scene::Key helpPen(NDCModel &model, scene::Key segment, const QString &symbol = 
 
 QList<QStringList> describeElements(const AlignmentQM &road)
 {
+    constexpr double rounding = 0.02; // more than coordinates with two decimals differ by
     QList<QStringList> rows;
     const CoordGeom *elements = road.coordGeom().first();
     if (!elements)
@@ -65,7 +65,7 @@ QList<QStringList> describeElements(const AlignmentQM &road)
         QString kind = CLoadStr(kindText(*element));
         if (!hasGeometry && place.length > 0)
             kind = CLoadStr(text::RoadElementWithoutGeometry).arg(kind);
-        else if (hasGeometry && before && gapBetween(*before, *element) > 0)
+        else if (hasGeometry && before && dist(endOf(*before).place, startOf(*element).place) > rounding)
             kind = CLoadStr(text::RoadElementAfterGap).arg(kind);
         before = element;
         rows.append(

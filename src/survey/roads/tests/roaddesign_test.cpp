@@ -99,21 +99,6 @@ TEST_F(RoadDesign, ARoadKeepsItsShapeWhenItsStartPointIsCorrected)
     EXPECT_LT(dist(draft.jointBefore(4).place, {end.x + 0.3, end.y - 0.1}), 1e-9);
 }
 
-TEST_F(RoadDesign, RoundedCoordinatesBesideAPointAreNoGap)
-{
-    const struct {
-        double end, next; // eastings
-        bool isGap;
-    } rows[] = {{100.0049, 100, false}, {100.0081, 100, true}, {100.0019, 100.004, true}, {100.004, 100.0041, false}};
-    for (const auto &row : rows) {
-        SCOPED_TRACE(row.end);
-        RoadDraft draft(road("chained"));
-        design.cgPoints().list().list().front()->points().find(QString("c"))->setEasting(row.end);
-        setPlanPlace(*draft.elements()[1]->getStart(), {row.next, 30});
-        EXPECT_EQ(gapBetween(*draft.elements()[0], *draft.elements()[1]) > 0, row.isGap);
-    }
-}
-
 TEST_F(RoadDesign, TheSettingsDecideOnTurningAndOnBends)
 {
     const struct {
