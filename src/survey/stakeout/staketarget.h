@@ -63,7 +63,6 @@ struct StakeTarget {
 
     Kind kind = Point;
     Pnt design = {}; // with an id it is that point of the project, and follows it
-    long besideId = 0; // of the point that it lies beside
     std::optional<StakeLine> line = {};
     double station = undefined;
     double offset = undefined;

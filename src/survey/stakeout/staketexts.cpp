@@ -193,19 +193,6 @@ ResultSheet resultSheet(
     return sheet.sheet;
 }
 
-QString stationReport(const StakeResult &result, const StakeTarget &target, const CSurveyUtility &units)
-{
-    Sheet sheet(units);
-    sheet.value(text::StkName, result.stake.staked.name);
-    sheet.station(text::StkStation, result.way.onLine.station);
-    sheet.signedLength(result.way.onLine.offset, text::StkRight, text::StkLeft);
-    sheet.signedLength(result.way.cutFill, text::StkCut, text::StkFill);
-    QStringList lines{resultTitle(result) + QStringLiteral("  ") + stakeTitle(target, units)};
-    for (const ResultSheet::Row &row : std::as_const(sheet.sheet.groups.first().rows))
-        lines << row.label + QStringLiteral(": ") + row.value;
-    return lines.join(u'\n');
-}
-
 ResultSheet stakeInformation(
     const Navigation &way, const StakeTarget &target, const std::optional<Shot> &sight, const CSurveyUtility &units)
 {

@@ -10,9 +10,6 @@ ResultSheet resultSheet(
     const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units);
 QString resultTitle(const StakeResult &result);
 
-/// Where the stake of a station stands, in a few lines for the history of calculations.
-QString stationReport(const StakeResult &result, const StakeTarget &target, const CSurveyUtility &units);
-
 /// All that is known of the target, with the total station's sight to it.
 ResultSheet stakeInformation(
     const Navigation &way, const StakeTarget &target, const std::optional<Shot> &sight, const CSurveyUtility &units);

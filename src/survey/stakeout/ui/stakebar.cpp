@@ -11,7 +11,6 @@
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/subjects/settingstools.h"
-#include "shell/ui/tools/toolresults.h"
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -341,15 +340,8 @@ void CStakeBar::run(int command)
         ResultPage page(CLoadStr(text::StkInfo),
             stakeInformation(m_course.way(), m_course.target(), m_course.GetTurnTarget(), m_bench.units));
         page.SetSubtitle(stakeTitle(m_course.target(), m_bench.units));
-        const StakeTarget target = m_course.target();
-        const bool isComputed = target.kind == StakeTarget::Point && !target.slope && target.design.id == 0
-            && crds_xyDefined(target.design);
-        page.SetHeaderStyle(isComputed ? CXGDialog::OkCancel : CXGDialog::CancelOnly);
-        page.SetOkButton(CLoadStr(text::StkStoreDesign), QStringLiteral("geo-alt"));
         page.SetCancelButton(CLoadStr(text::StkDone));
-        fillOneOf(*page.okButton(), *page.cancelButton(), false);
-        if (page.DoModal() == CXGDialog::Ok)
-            storeDesign(target);
+        page.DoModal();
         break;
     }
     case Settings:
@@ -361,12 +353,6 @@ void CStakeBar::run(int command)
         else
             CNDCSectionViewbar::of(m_bench).Deactivate();
     }
-}
-
-void CStakeBar::storeDesign(const StakeTarget &target)
-{
-    const CgPointQM *beside = target.besideId != 0 ? m_bench.points.PointFromHandle(target.besideId) : nullptr;
-    storeComputedPoint(m_bench, target.design, beside ? QStringList(beside->getName()) : QStringList());
 }
 
 /// While points are staked, a tap on another one proposes that.

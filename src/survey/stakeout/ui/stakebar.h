@@ -47,7 +47,6 @@ private:
     int buttonToTap() const;
     void UpdateReadout();
     void turnMap();
-    void storeDesign(const StakeTarget &target);
     void zoom();
     void endMagnifying();
 

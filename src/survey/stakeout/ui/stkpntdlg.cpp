@@ -149,7 +149,7 @@ StakeTarget CStkPntDlg::stakeTarget() const
         if (!point)
             return std::nullopt;
         StakeTarget renewed = beside(point->NewPnt());
-        std::tie(renewed.design.id, renewed.besideId) = std::pair(0, id);
+        renewed.design.id = 0;
         return renewed;
     };
     return staked;

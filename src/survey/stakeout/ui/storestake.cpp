@@ -6,7 +6,6 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
-#include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/stakereadout.h"
 #include "survey/stakeout/staketexts.h"
@@ -109,8 +108,10 @@ bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading
     return true;
 }
 
-std::optional<StakeResult> store(Workbench &bench, InstrumentTools &tools, const Reading &reading, const Guide &guide,
-    const NavigationRules &rules, double tolerance)
+} // namespace
+
+std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &tools, const Reading &reading,
+    const Guide &guide, const NavigationRules &rules, double tolerance)
 {
     StakeResult result = RecordStakeResult(Pnt(reading.place), guide, rules, bench.units);
     // The surveyor may still correct the pole's height, and so the cut or fill.
@@ -132,15 +133,4 @@ std::optional<StakeResult> store(Workbench &bench, InstrumentTools &tools, const
         return writeRecordsOnly(bench, result, reading) ? std::optional(result) : std::nullopt;
     options.isQuick = keeping == Keeping::Point;
     return tools.store(reading, options) ? std::optional(result) : std::nullopt;
-}
-
-} // namespace
-
-std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &tools, const Reading &reading,
-    const Guide &guide, const NavigationRules &rules, double tolerance)
-{
-    const auto result = store(bench, tools, reading, guide, rules, tolerance);
-    if (result && result->kind == StakeResult::LinePoint) // no cut sheet tells how far along the line it stands
-        AppendCogoHistory(bench, stationReport(*result, guide.target(), bench.units));
-    return result;
 }
