@@ -1,7 +1,6 @@
 // The elements of coordinate geometry as lines in the plan.
 #include "datamodel/lxdoc.h"
 #include "datamodel/roads/alignment.h"
-#include "datamodel/roads/chainshape.h"
 #include "datamodel/roads/crosssections.h"
 #include "datamodel/surfaces.h"
 

@@ -4,10 +4,9 @@
 #include "datamodel/roads/profiles.h"
 #include "datamodel/surfaces.h"
 #include "document/parcelsqm.h"
-#include "document/planfeaturesqm.h"
+#include "document/qmcollections.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/grademodelqm.h"
-#include "document/sourcedataqm.h"
 
 #include <algorithm>
 #include <string_view>

@@ -81,6 +81,15 @@ AlignmentQM *LXDocQM::FindAlignment(const QString &name) const
     return nullptr;
 }
 
+std::vector<AlignmentQM *> allRoads(const LXDocQM &design)
+{
+    std::vector<AlignmentQM *> roads;
+    for (const Alignments *set : design.alignments())
+        for (AlignmentQM *road : set->childList<AlignmentQM>())
+            roads.push_back(road);
+    return roads;
+}
+
 namespace {
 
 const CgPoint *findIn(const CgPoints &set, const QByteArray &name)

@@ -116,3 +116,6 @@ private:
     QString m_designFile;
     Parts m_parts = Parts::design();
 };
+
+/// The roads of a design, whichever set they lie in.
+std::vector<AlignmentQM *> allRoads(const LXDocQM &design);

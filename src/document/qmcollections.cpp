@@ -1,6 +1,8 @@
 #include "document/qmcollections.h"
 
 #include "datamodel/xml/fstream.h"
+#include "document/roads/coordgeomqm.h"
+#include "drawing/ndcmodel.h"
 #include "foundation/text.h"
 #include "text_document.h"
 
@@ -55,4 +57,15 @@ void FiguresCollectionQM::toXml(FStream &out) const
     if (writeFigures)
         writeFigures(out);
     out.write("</SourceData></Surface></Surfaces>");
+}
+
+void SourceDataQM::CacheUnload()
+{
+    if (scene::Scene *drawing = segmentKey() ? scene() : nullptr)
+        drawing->remove(segmentKey());
+    setSegmentKey(0);
+    for (Chain *chain : Chains())
+        chain->setSegmentKey(0);
+    clearBits(drawn);
+    SourceData::CacheUnload();
 }

@@ -3,7 +3,6 @@
 #include "datamodel/lxdoc.h"
 #include "datamodel/surfaces.h"
 #include "document/parcelsqm.h"
-#include "document/planfeaturesqm.h"
 #include "document/roads/grademodelqm.h"
 #include "foundation/failure.h"
 
@@ -62,4 +61,14 @@ public:
     std::function<void(FStream &out)> writeArcPoints, writeFigures;
     QString pointSetName; // the surface that the figures are source data of is named after the project's point set
     void toXml(FStream &out) const override;
+};
+
+/// What a surface was made from, with its chains of survey points on the map.
+class SourceDataQM : public SourceData {
+public:
+    explicit SourceDataQM(Object *parent = nullptr) : SourceData(parent) { }
+    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<SourceDataQM>(); }
+
+    /// Takes the chains from the map. They stay in the design, which is written again.
+    void CacheUnload() override;
 };

@@ -316,6 +316,9 @@ private:
     double m_staStart = 0;
 };
 
+/// The chain bends at this point from now on, whatever other lines do there.
+void makeCurvePoint(Chain &chain, const QString &name);
+
 #define COORDGEOM_ATTRIBUTES(A) A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state") A(Text, OID, "oID")
 
 /// Lines, curves, spirals and chains in the order of travel.

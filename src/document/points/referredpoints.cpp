@@ -2,7 +2,6 @@
 
 #include "document/lxdocqm.h"
 #include "document/points/ownnames.h"
-#include "document/roads/allroads.h"
 
 #include <map>
 

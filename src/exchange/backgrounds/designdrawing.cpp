@@ -2,7 +2,6 @@
 
 #include "document/lxdocqm.h"
 #include "document/points/cgpointsqm.h"
-#include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "drawing/ndcmodel.h"
 

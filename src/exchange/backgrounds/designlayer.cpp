@@ -1,8 +1,8 @@
 #include "exchange/backgrounds/designlayer.h"
 
 #include "document/landxml.h"
+#include "document/lxdocqm.h"
 #include "document/points/ownnames.h"
-#include "document/roads/allroads.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/crosssectsqm.h"
 #include "drawing/ndcmodel.h"

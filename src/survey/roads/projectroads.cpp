@@ -1,6 +1,6 @@
 #include "survey/roads/projectroads.h"
 
-#include "document/roads/allroads.h"
+#include "document/lxdocqm.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/listname.h"
 #include "document/roads/roadpoints.h"

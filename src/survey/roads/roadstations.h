@@ -5,7 +5,11 @@
 // Files hold internal stations; the surveyor reads and types those that follow the station equations.
 
 /// Along the line. Undefined for a station that an equation leaves out; of a repeated one the last.
-double distanceOfStation(const StationNumbers &stations, double station);
+inline double distanceOfStation(const StationNumbers &stations, double station)
+{
+    const std::vector<double> distances = stations.distancesOf(station);
+    return distances.empty() ? undefined : distances.back();
+}
 
 inline double internalStation(const StationNumbers &stations, double station)
 {

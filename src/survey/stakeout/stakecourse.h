@@ -2,8 +2,8 @@
 
 #include "instrument/instruments.h"
 #include "job/points/ellipsoidalheight.h"
-#include "survey/stakeout/stakeend.h"
 #include "survey/stakeout/stakeresult.h"
+#include "survey/stakeout/staketarget.h"
 
 #include <QTimer>
 

@@ -1,8 +1,8 @@
 #include "survey/localization/ui/pagerottrans.h"
 
 #include "coding/topostate.h"
+#include "document/lxdocqm.h"
 #include "document/roads/alignmentqm.h"
-#include "document/roads/allroads.h"
 #include "document/roads/roadpoints.h"
 #include "foundation/text.h"
 #include "job/points/pointstore.h"

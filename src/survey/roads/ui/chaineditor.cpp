@@ -1,6 +1,6 @@
 #include "survey/roads/ui/chaineditor.h"
 
-#include "datamodel/roads/chainshape.h"
+#include "datamodel/roads/alignment.h"
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
 #include "job/points/ellipsoidalheight.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "job/points/pointstore.h"
+#include "points/ui/pointdatabase.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/aiming.h"
@@ -10,6 +11,7 @@
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "units/surveyutility.h"
@@ -85,4 +87,25 @@ void CStakeInfoDlg::OnCommand(int)
             if (!sight())
                 EndDialog(Cancel);
         });
+}
+
+CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, double &elevation) : m_elevation(elevation)
+{
+    SetTitle(CLoadStr(text::StkElevationDialog));
+    SetHelpPage(QStringLiteral("Stake_Elevation.htm"));
+    SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
+    m_field = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
+    m_field->setValue(elevation);
+    const CBtn *fromPoint = form()->addButtons({{CLoadStr(text::StkFromPoint), QStringLiteral("list-ul")}}).first();
+    connect(fromPoint, &CBtn::clicked, this, [this, &bench] {
+        CCgPointDBFDlg list(bench.pointDesk);
+        if (list.DoModalInMode(CCgPointDBFDlg::Pick) == Ok)
+            m_field->setValue(bench.points.pointRecord(list.pickedPoint()).value_or(Pnt()).z);
+    });
+}
+
+void CStakeHgtDlg::OnOK()
+{
+    if (m_field->readInto(m_elevation))
+        CXGDialog::OnOK();
 }

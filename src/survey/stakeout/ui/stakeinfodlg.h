@@ -3,6 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class DistanceField;
 class Instrument;
 class SwitchBtn;
 struct StakeTarget;
@@ -33,4 +34,19 @@ private:
     Pnt m_design;
     ValueCard *m_values;
     SwitchBtn *m_turns = nullptr; // only with motors
+};
+
+/// Asks for the elevation to stake.
+class CStakeHgtDlg : public CXGDialog {
+    Q_OBJECT
+public:
+    /// The elevation is borrowed, and changed by Ok.
+    CStakeHgtDlg(Workbench &bench, double &elevation);
+
+protected:
+    void OnOK() override;
+
+private:
+    double &m_elevation;
+    DistanceField *m_field;
 };

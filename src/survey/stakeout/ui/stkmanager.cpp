@@ -23,7 +23,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/ui/stakebar.h"
-#include "survey/stakeout/ui/stakehgtdlg.h"
+#include "survey/stakeout/ui/stakeinfodlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
 #include "survey/stakeout/ui/stklinedlg.h"
 #include "survey/stakeout/ui/stkpntdlg.h"

@@ -3,7 +3,6 @@
 #include "project/perproject.h"
 #include "shell/mappick.h"
 #include "survey/stakeout/designpoints.h"
-#include "survey/stakeout/stakeend.h"
 #include "survey/stakeout/staketarget.h"
 
 class CSetupManager;
