@@ -81,8 +81,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
         m_topo.SetSelectionMode(DrawLine); // also after the first point of a line
     if (const auto lost = points.takeNewVoiceNote(name))
         m_questions.tell(CLoadStr(text::VoiceTitle), lost->text);
-    if (point.origin.movesNextName())
-        m_project.nextPointId().SetNextPointIdText(name);
+    m_project.nextPointId().SetNextPointIdText(name);
     return std::nullopt;
 }
 

@@ -15,29 +15,28 @@ struct PointOrigin::Rule {
     int role;
     bool joinsLine;
     bool isGround; // unless its elevation is another's
-    bool movesNextName;
     bool canBeTakenBack;
 };
 
 const PointOrigin::Rule &PointOrigin::rule() const
 {
     static constexpr Rule rules[] = {
-        // kind, role, joins line, ground, moves next name, can be taken back
-        {Measured, Role::measured, true, true, true, true},
-        {Aside, Role::measured, false, true, true, true},
-        {Leg, Role::measured, false, true, true, true},
-        {Scanned, Role::measured, false, true, true, true},
-        {Station, Role::measured, false, false, false, true}, // begins no row of details, and may stand in a pit
-        {Taped, Role::measured, true, false, true, true},
-        {Staked, Role::storedDuringStakeOut, false, true, false, true},
-        {Typed, Role::userEnteredPoint, true, true, true, true},
-        {Designed, asGiven, false, false, true, true},
-        {Computed, Role::calculated, false, true, true, true},
-        {LaidOut, Role::userEnteredPoint, false, true, true, true},
-        {Imported, asGiven, false, true, true, false},
-        {Edited, asStored, false, true, false, true},
-        {Adjusted, asStored, false, true, false, false},
-        {Replayed, asGiven, false, true, false, false},
+        // kind, role, joins line, ground, can be taken back
+        {Measured, Role::measured, true, true, true},
+        {Aside, Role::measured, false, true, true},
+        {Leg, Role::measured, false, true, true},
+        {Scanned, Role::measured, false, true, true},
+        {Station, Role::measured, false, false, true}, // may stand in a pit
+        {Taped, Role::measured, true, false, true},
+        {Staked, Role::storedDuringStakeOut, false, true, true},
+        {Typed, Role::userEnteredPoint, true, true, true},
+        {Designed, asGiven, false, false, true},
+        {Computed, Role::calculated, false, true, true},
+        {LaidOut, Role::userEnteredPoint, false, true, true},
+        {Imported, asGiven, false, true, false},
+        {Edited, asStored, false, true, true},
+        {Adjusted, asStored, false, true, false},
+        {Replayed, asGiven, false, true, false},
     };
     return rules[m_kind];
 }
@@ -63,9 +62,4 @@ bool PointOrigin::isOfTheField(int role)
 }
 
 bool PointOrigin::joinsLine() const { return rule().joinsLine; }
-bool PointOrigin::movesNextName() const
-{
-    return m_kind == Replayed ? m_role != Role::storedDuringStakeOut : rule().movesNextName;
-}
-
 bool PointOrigin::canBeTakenBack() const { return rule().canBeTakenBack; }

@@ -57,9 +57,6 @@ public:
     static bool isOfTheField(int role);
     /// Whether it joins the line that is being drawn. The line goes on after any other point.
     bool joinsLine() const;
-    /// Whether the next ordinary name counts on from its name, as 57 follows 56. Stakes are named after their design
-    /// points.
-    bool movesNextName() const;
     /// Somebody was there: the point is as old as this, whatever had its name before.
     bool isMeasured() const { return m_kind <= Staked; }
     /// By the surveyor, point after point. These go on from each other, and not from those that were measured.

@@ -75,7 +75,6 @@ void RawReplay::beginPass()
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());
     m_state.lastPointName.clear();
-    m_nameBefore.clear();
     m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
     m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
     m_note.reset();

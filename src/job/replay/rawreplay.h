@@ -246,7 +246,6 @@ private:
     std::optional<Benchmark> m_benchmark;
     QString m_raisedBy; // the point under it
     QSet<QString> m_computedNext; // by their next records
-    QString m_nameBefore; // the last one before the latest point
     QString m_adjustedLast; // by the record before
     std::optional<SightNote> m_sight; // of the next point
     std::optional<DepthNote> m_depth; // of the next point

@@ -27,9 +27,6 @@ bool RawReplay::readNote(QByteArrayView line)
     if (!m_note)
         return false;
     m_note->name = m_project.nameInRecords(m_note->name);
-    if (m_note->kind == ReplayNote::Traits && m_note->name == m_state.lastPointName
-        && !PointOrigin::replayed(PointTraits::fromText(m_note->text).role).movesNextName())
-        m_state.lastPointName = m_nameBefore;
     if (m_note->kind == ReplayNote::Typed && m_note->name == m_adjustedLast)
         m_result.movedByHand.insert(m_note->name); // no position tells its place any more
     if (m_note->kind == ReplayNote::Rename)
@@ -53,10 +50,7 @@ bool RawReplay::readNote(QByteArrayView line)
 
 QString RawReplay::takeLastName(QByteArrayView recorded)
 {
-    const QString name = nameOf(recorded);
-    if (name != m_state.lastPointName)
-        m_nameBefore = std::exchange(m_state.lastPointName, name);
-    return name;
+    return m_state.lastPointName = nameOf(recorded);
 }
 
 void RawReplay::rename(const QString &oldName, const QString &newName)
@@ -75,7 +69,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         if (newest.name == oldName)
             newest.name = newName;
     }
-    for (QString *name : {&m_station, &m_backsight, &m_state.lastPointName, &m_nameBefore}) {
+    for (QString *name : {&m_station, &m_backsight, &m_state.lastPointName}) {
         if (*name == oldName)
             *name = newName;
     }
