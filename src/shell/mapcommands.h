@@ -25,7 +25,6 @@ enum class MapCommand {
     StakeLine,
     OffsetLine,
     PartitionLine,
-    AreaFromLine, // with its segment as the first side
     StoreLine, // of a drawing, as points of the project
 
     // With nothing

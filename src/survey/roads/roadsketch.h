@@ -8,9 +8,11 @@
 class AlignmentQM;
 class GradeSurfaceQM;
 class ProfAlignQM;
+class RoadStaking;
 class Zone;
 
-// What the road editors show. Each drawing goes into a segment and returns the box that should be in view.
+// What the road editors and the staking of roads show. Each drawing goes into a segment and returns the box that should
+// be in view.
 
 /// For each element its kind, length and end station. The kind names a missing geometry, or a gap before the element.
 QList<QStringList> describeElements(const AlignmentQM &road);
@@ -28,3 +30,8 @@ scene::Box sketchProfile(NDCModel &model, scene::Key segment, const ProfAlignQM 
 /// (or null) on one side is marked.
 scene::Box sketchTemplate(NDCModel &model, scene::Key segment, const GradeSurfaceQM &roadTemplate,
     std::optional<double> station, const Zone *zone, int side);
+
+/// Offset against elevation, with the point of the section and, where that is another one, the design point.
+scene::Box sketchStakeSection(NDCModel &model, scene::Key segment, const RoadStaking &staking);
+/// The line of the section, and the way from the centre line to the design point.
+scene::Box sketchStakePlan(NDCModel &model, scene::Key segment, const RoadStaking &staking);

@@ -177,14 +177,7 @@ void CLineCmdBar::showInfo(const MapPick &pick)
     for (ResultSheet::Row &figure : sheet.figures)
         figure.limit = groundNote(scale());
     sheet.enlarge(CLoadStr(text::InfoAreaInPlan).trimmed());
-    ResultPage page(CLoadStr(text::LineInfoTitle), sheet, &m_bench.frame);
-    // One side of a plot has no area. Whoever looks for it here is led to where the other sides are taken.
-    if (!figures().GetClosedArea(start.figure) && m_bench.commands.isBound(MapCommand::AreaFromLine)) {
-        page.SetHeaderStyle(CXGDialog::OkCancel);
-        page.SetOkButton(CLoadStr(text::CogoArea), "pentagon");
-    }
-    if (page.DoModal() == CXGDialog::Ok)
-        m_bench.commands.run(MapCommand::AreaFromLine, pick);
+    ResultPage(CLoadStr(text::LineInfoTitle), sheet, &m_bench.frame).DoModal();
 }
 
 void CLineCmdBar::runOnFigure(int command, FigureVertex start)

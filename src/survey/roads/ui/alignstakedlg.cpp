@@ -6,7 +6,6 @@
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/roadsketch.h"
-#include "survey/roads/roadstakesketch.h"
 #include "survey/roads/roadstaking.h"
 #include "survey/roads/roadstations.h"
 #include "text_road_staking.h"

@@ -54,14 +54,6 @@ void CAreaToolbar::openForOutline()
     open();
 }
 
-void CAreaToolbar::beginWith(const MapPick &line)
-{
-    openForOutline();
-    m_mode->setCurrentIndex(1);
-    m_figure.AddToFigure(line.origin == MapPick::Project ? line.path : withoutNames(line.path));
-    refresh();
-}
-
 bool CAreaToolbar::isLineMode() const { return m_mode->currentIndex() == 1; }
 
 std::optional<Path> CAreaToolbar::presentFigure() const { return withPresentPoints(m_figure.path(), m_bench.points); }

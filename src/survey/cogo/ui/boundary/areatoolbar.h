@@ -14,8 +14,6 @@ public:
     void ShowAreaDlg();
     /// Opens for an outline. Where there is one already the surveyor is asked whether to go on with it.
     void openForOutline();
-    /// With all of it.
-    void beginWith(const MapPick &line);
 
     AreaFigure &figure() { return m_figure; }
     /// With its points where they are now; nothing when one of them is gone.

@@ -36,8 +36,6 @@ void installBoundaryTools(Workbench &bench)
         MapCommand::OffsetLine, [&bench](const MapPick &line) { ToolBar::of<COffsetToolbar>(bench).Activate(line); });
     bench.commands.bind(MapCommand::PartitionLine,
         [&bench](const MapPick &line) { ToolBar::of<CLinePartitionToolbar>(bench).Activate(line); });
-    bench.commands.bind(
-        MapCommand::AreaFromLine, [&bench](const MapPick &line) { ToolBar::of<CAreaToolbar>(bench).beginWith(line); });
 
     bench.subjects.make<PerProject<ParcelListState>>(bench.project, [] { return std::make_unique<ParcelListState>(); });
     bench.menu.bind(MenuId::Parcels, [&bench] { CParcelsDlg(bench).DoModal(); });
