@@ -75,32 +75,7 @@ void SkyPlotView::paintEvent(QPaintEvent *)
         painter.setPen(QPen(colour, 2));
         painter.setBrush(satellite.Used ? colour : ground);
         painter.drawEllipse(place, dot, dot);
-    }
-    painter.setPen(ink);
-    drawNumbers(painter, sky, dot);
-}
-
-/// Beside their dots, and never over another one or its number. Where there is no room, those in use come first.
-void SkyPlotView::drawNumbers(QPainter &painter, const SkyPlot &sky, double dot) const
-{
-    std::vector<QRectF> taken;
-    for (const G2DataSatellite &satellite : m_satellites.List)
-        taken.emplace_back(sky.place(satellite) - QPointF(dot, dot), QSizeF(2 * dot, 2 * dot));
-    const QFontMetricsF metrics(painter.font());
-    for (const bool isUsed : {true, false}) {
-        for (const G2DataSatellite &satellite : m_satellites.List) {
-            const QString number = QString::number(satellite.Number);
-            QRectF room({}, QSizeF(metrics.horizontalAdvance(number), metrics.capHeight()));
-            const double aside = dot + 2 + room.width() / 2, above = dot + room.height() / 2;
-            for (const QPointF &way : {QPointF(aside, -above), {aside, above}, {-aside, -above}, {-aside, above}}) {
-                room.moveCenter(sky.place(satellite) + way);
-                const auto covers = [&room](const QRectF &other) { return other.intersects(room); };
-                if (bool(satellite.Used) != isUsed || std::ranges::any_of(taken, covers))
-                    continue;
-                painter.drawText(room.bottomLeft(), number);
-                taken.push_back(room.adjusted(-2, -2, 2, 2));
-                break;
-            }
-        }
+        painter.setPen(ink);
+        painter.drawText(place + QPointF(dot, -dot), QString::number(satellite.Number));
     }
 }

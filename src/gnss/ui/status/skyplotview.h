@@ -5,8 +5,6 @@
 
 #include <QWidget>
 
-struct SkyPlot;
-
 /// A polar picture of the sky: north up, the horizon a circle, one dot a satellite. Those in use are filled.
 class SkyPlotView : public QWidget, public PaintsText {
     Q_OBJECT
@@ -21,8 +19,6 @@ protected:
     void paintEvent(QPaintEvent *) override;
 
 private:
-    void drawNumbers(QPainter &painter, const SkyPlot &sky, double dot) const;
-
     G2DataSatelliteList m_satellites;
     int m_elevationMask = 0;
     int m_trackedSystems = 0;
