@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/corrections/sourcetablereader.h"
-#include "link/cancellablewait.h"
+#include "link/waker.h"
 #include "text_gnss_corrections.h"
 
 namespace {
@@ -10,7 +10,6 @@ namespace {
 constexpr int longestAnswerMs = 20000;
 constexpr int longestTableMs = 180000;
 constexpr int longestQuote = 100;
-enum HttpStatus { NotFound = 404, Conflict = 409, ServerError = 500, NotImplemented = 501, Unavailable = 503 };
 
 /// The caster's own words, which may repeat what was sent.
 QString quoted(const CasterReply &reply, const QString &password)
@@ -23,20 +22,10 @@ QString quoted(const CasterReply &reply, const QString &password)
 
 QString refusalText(const CasterReply &reply, const QString &password)
 {
-    switch (reply.status()) {
-    case NotFound:
-        return CLoadStr(text::CasterMountpointUnknown);
-    case Conflict:
-        return CLoadStr(text::CasterMountpointInUse);
-    case ServerError:
-        return CLoadStr(text::CasterInternalError);
-    case NotImplemented:
-        return CLoadStr(text::CasterCannotDo);
-    case Unavailable:
-        return CLoadStr(text::CasterUnavailable);
-    default:
-        return CLoadStr(text::CasterRefused).arg(quoted(reply, password));
-    }
+    const QHash<int, int> reasons{{404, text::CasterMountpointUnknown}, {409, text::CasterMountpointInUse},
+        {500, text::CasterInternalError}, {501, text::CasterCannotDo}, {503, text::CasterUnavailable}};
+    return reasons.contains(reply.status()) ? CLoadStr(reasons[reply.status()])
+                                            : CLoadStr(text::CasterRefused).arg(quoted(reply, password));
 }
 
 CasterFailure unsafeText() { return {CLoadStr(text::CasterTextNotAllowed), CasterFailure::Lasting}; }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "gnss/corrections/casterconnection.h"
-#include "link/cancellablewait.h"
 #include "link/gpsserial.h"
+#include "link/waker.h"
 #include <QByteArrayList>
 #include <QThread>
 #include <atomic>

@@ -85,18 +85,8 @@ QString ggaAngle(double degrees, int width, const char *hemispheres)
 
 int ggaQuality(int solutionType)
 {
-    switch (solutionType) {
-    case SOLUTION_NONE:
-        return 0;
-    case SOLUTION_DGPS:
-        return 2;
-    case SOLUTION_FIXED:
-        return 4;
-    case SOLUTION_FLOAT:
-        return 5;
-    default:
-        return 1;
-    }
+    return QHash<int, int>{{SOLUTION_NONE, 0}, {SOLUTION_DGPS, 2}, {SOLUTION_FIXED, 4}, {SOLUTION_FLOAT, 5}}.value(
+        solutionType, 1);
 }
 
 } // namespace

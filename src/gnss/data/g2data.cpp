@@ -5,20 +5,9 @@
 
 QString G2DataSatellite::GetSystemName(int system)
 {
-    switch (system) {
-    case SYSTEM_GPS:
-        return QStringLiteral("GPS");
-    case SYSTEM_GLONASS:
-        return QStringLiteral("GLONASS");
-    case SYSTEM_GALILEO:
-        return QStringLiteral("Galileo");
-    case SYSTEM_BDS:
-        return QStringLiteral("BDS");
-    case SYSTEM_SBAS:
-        return QStringLiteral("SBAS");
-    default:
-        return QStringLiteral("Unknown");
-    }
+    return QHash<int, QString>{{SYSTEM_GPS, "GPS"}, {SYSTEM_GLONASS, "GLONASS"}, {SYSTEM_GALILEO, "Galileo"},
+        {SYSTEM_BDS, "BDS"}, {SYSTEM_SBAS, "SBAS"}}
+        .value(system, "Unknown");
 }
 
 void G2DataSatelliteList::Copy(const G2DataSatelliteList &source, bool entriesOnly)

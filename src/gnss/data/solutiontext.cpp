@@ -4,72 +4,53 @@
 #include "gnss/data/g2data.h"
 #include "text_gnss.h"
 
+namespace {
+
+constexpr struct {
+    int type;
+    int text, longText;
+    int quality;
+} solutions[] = {
+    {SOLUTION_NONE, text::NoSolution, text::NoSolutionLong, 0},
+    {SOLUTION_MANUAL, text::ManualSolution, text::ManualSolution, 0},
+    {SOLUTION_AUTONOMOUS, text::Autonomous, text::AutonomousLong, 2},
+    {SOLUTION_AGED, text::AgedCorrections, text::AgedCorrections, 2},
+    {SOLUTION_DGPS, text::DgpsSolution, text::DgpsSolution, 6},
+    {SOLUTION_SBAS, text::SbasSolution, text::SbasSolution, 7},
+    {SOLUTION_CDGPS, text::CdgpsSolution, text::CdgpsSolution, 6},
+    {SOLUTION_FLOAT, text::FloatSolution, text::FloatSolution, 3},
+    {SOLUTION_FIXED, text::FixedSolution, text::FixedSolution, 4},
+};
+/// In the order of a model's names for them.
+constexpr int services[] = {SOLUTION_SERVICE3, SOLUTION_SERVICE2, SOLUTION_SERVICE1};
+constexpr int preciseServices[] = {SOLUTION_PRECISE3, SOLUTION_PRECISE2, SOLUTION_PRECISE1};
+
+} // namespace
+
 QString GetSolutionText(int solutionType, const ReceiverModelRecord &model, bool isLong)
 {
-    switch (solutionType) {
-    case SOLUTION_NONE:
-        return isLong ? CLoadStr(text::NoSolutionLong) : CLoadStr(text::NoSolution);
-    case SOLUTION_MANUAL:
-        return CLoadStr(text::ManualSolution);
-    case SOLUTION_AUTONOMOUS:
-        return isLong ? CLoadStr(text::AutonomousLong) : CLoadStr(text::Autonomous);
-    case SOLUTION_AGED:
-        return CLoadStr(text::AgedCorrections);
-    case SOLUTION_DGPS:
-        return CLoadStr(text::DgpsSolution);
-    case SOLUTION_SBAS:
-        return CLoadStr(text::SbasSolution);
-    case SOLUTION_CDGPS:
-        return CLoadStr(text::CdgpsSolution);
-    case SOLUTION_SERVICE1:
-        return model.SolutionNames[2];
-    case SOLUTION_SERVICE2:
-        return model.SolutionNames[1];
-    case SOLUTION_SERVICE3:
-        return model.SolutionNames[0];
-    case SOLUTION_FLOAT:
-        return CLoadStr(text::FloatSolution);
-    case SOLUTION_PRECISE1:
-        return model.SolutionNames2[2];
-    case SOLUTION_PRECISE2:
-        return model.SolutionNames2[1];
-    case SOLUTION_PRECISE3:
-        return model.SolutionNames2[0];
-    case SOLUTION_FIXED:
-        return CLoadStr(text::FixedSolution);
-    default:
-        return CLoadStr(text::SolutionUnavailable);
+    for (size_t i = 0; i < std::size(services); ++i) {
+        if (solutionType == services[i])
+            return model.SolutionNames[i];
+        if (solutionType == preciseServices[i])
+            return model.SolutionNames2[i];
     }
+    for (const auto &solution : solutions)
+        if (solution.type == solutionType)
+            return CLoadStr(isLong ? solution.longText : solution.text);
+    return CLoadStr(text::SolutionUnavailable);
 }
 
 int SolutionToQualityCode(int solutionType, const ReceiverModelRecord &model)
 {
-    switch (solutionType) {
-    case SOLUTION_AUTONOMOUS:
-    case SOLUTION_AGED:
-        return 2;
-    case SOLUTION_DGPS:
-    case SOLUTION_CDGPS:
-        return 6;
-    case SOLUTION_SBAS:
-        return 7;
-    case SOLUTION_FLOAT:
-        return 3;
-    case SOLUTION_FIXED:
-        return 4;
-    case SOLUTION_SERVICE1:
-        return model.SolutionQuality[2];
-    case SOLUTION_SERVICE2:
-        return model.SolutionQuality[1];
-    case SOLUTION_SERVICE3:
-        return model.SolutionQuality[0];
-    case SOLUTION_PRECISE1:
-        return model.SolutionQuality2[2];
-    case SOLUTION_PRECISE2:
-        return model.SolutionQuality2[1];
-    case SOLUTION_PRECISE3:
-        return model.SolutionQuality2[0];
-    default:
-        return 0;
+    for (size_t i = 0; i < std::size(services); ++i) {
+        if (solutionType == services[i])
+            return model.SolutionQuality[i];
+        if (solutionType == preciseServices[i])
+            return model.SolutionQuality2[i];
     }
+    for (const auto &solution : solutions)
+        if (solution.type == solutionType)
+            return solution.quality;
+    return 0;
 }

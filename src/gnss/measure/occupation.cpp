@@ -295,18 +295,9 @@ bool GnssOccupation::isLoggingWanted(const OccupationTerms &terms)
 
 int GnssOccupation::minutesToLog() const
 {
-    switch (std::clamp(m_statistics.LogSatellitesMin, 4, 8)) {
-    case 4:
-        return m_tolerance.PPTime4SV;
-    case 5:
-        return m_tolerance.PPTime5SV;
-    case 6:
-        return m_tolerance.PPTime6SV;
-    case 7:
-        return m_tolerance.PPTime7SV;
-    default:
-        return m_tolerance.PPTime8SV;
-    }
+    const structToleranceG2 &t = m_tolerance;
+    const int minutes[] = {t.PPTime4SV, t.PPTime5SV, t.PPTime6SV, t.PPTime7SV, t.PPTime8SV};
+    return minutes[std::clamp(m_statistics.LogSatellitesMin, 4, 8) - 4];
 }
 
 void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)

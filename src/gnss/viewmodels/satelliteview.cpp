@@ -15,18 +15,9 @@ QPointF SkyPlot::place(const G2DataSatellite &satellite) const
 
 QColor colourOfSystem(int system)
 {
-    switch (system) {
-    case SYSTEM_GPS:
-        return {0, 170, 0};
-    case SYSTEM_GLONASS:
-        return {255, 128, 0};
-    case SYSTEM_GALILEO:
-        return {0, 128, 255};
-    case SYSTEM_BDS:
-        return {255, 0, 0};
-    default:
-        return {0, 0, 0};
-    }
+    return QHash<int, QColor>{{SYSTEM_GPS, {0, 170, 0}}, {SYSTEM_GLONASS, {255, 128, 0}},
+        {SYSTEM_GALILEO, {0, 128, 255}}, {SYSTEM_BDS, {255, 0, 0}}}
+        .value(system, Qt::black);
 }
 
 std::vector<int> systemsOf(int mask)

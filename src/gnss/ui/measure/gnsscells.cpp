@@ -21,22 +21,10 @@ namespace {
 /// A word that fits the bar; the read-out and the windows say it in full.
 QString shortSolution(int solution, const ReceiverModelRecord &model)
 {
-    switch (solution) {
-    case SOLUTION_UNAVAILABLE:
-        return CLoadStr(text::BarNoData);
-    case SOLUTION_NONE:
-        return CLoadStr(text::BarNoFix);
-    case SOLUTION_AUTONOMOUS:
-        return CLoadStr(text::BarAutonomous);
-    case SOLUTION_AGED:
-        return CLoadStr(text::BarAged);
-    case SOLUTION_FLOAT:
-        return CLoadStr(text::BarFloat);
-    case SOLUTION_FIXED:
-        return CLoadStr(text::BarFixed);
-    default:
-        return GetSolutionText(solution, model);
-    }
+    const QHash<int, int> words{{SOLUTION_UNAVAILABLE, text::BarNoData}, {SOLUTION_NONE, text::BarNoFix},
+        {SOLUTION_AUTONOMOUS, text::BarAutonomous}, {SOLUTION_AGED, text::BarAged}, {SOLUTION_FLOAT, text::BarFloat},
+        {SOLUTION_FIXED, text::BarFixed}};
+    return words.contains(solution) ? CLoadStr(words[solution]) : GetSolutionText(solution, model);
 }
 
 } // namespace
