@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "link/bluetooth/bluetoothlink.h"
-#include "link/cancellablewait.h"
+#include "link/waker.h"
 #include "text_link.h"
 #include <QThread>
 #include <algorithm>

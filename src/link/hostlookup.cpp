@@ -1,6 +1,6 @@
 #include "link/hostlookup.h"
 
-#include "link/cancellablewait.h"
+#include "link/waker.h"
 #include <QHostAddress>
 #include <QStringList>
 #include <algorithm>

@@ -1,9 +1,9 @@
 #include "link/bytelink.h"
 
 #include "foundation/text.h"
-#include "link/cancellablewait.h"
 #include "link/hostlookup.h"
 #include "link/socketlink.h"
+#include "link/waker.h"
 #include "text_link.h"
 #include <cerrno>
 #include <netinet/in.h>

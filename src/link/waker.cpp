@@ -37,3 +37,15 @@ Waker::Ended Waker::waitFor(int descriptor, int timeoutMs, bool toWrite)
     }
     return ready > 0 ? Ready : TimeUp;
 }
+
+Waker::Ended CancellableWait::waitFor(int descriptor, int timeoutMs, bool toWrite)
+{
+    const QDeadlineTimer deadline(timeoutMs);
+    while (!isCancelled()) {
+        const Waker::Ended ended = m_waker.waitFor(descriptor, int(deadline.remainingTime()), toWrite);
+        if (ended != Waker::Woken)
+            return ended;
+        m_hasGivenUp = !m_isCancelled;
+    }
+    return Waker::Woken;
+}

@@ -456,11 +456,7 @@ G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
 G2Verdict G2Base::StopRawLogging(const QString &name)
 {
     const G2Verdict verdict = StopLogging();
-    const auto hasStopped = [this] { // although one of the steps failed
-        QString running;
-        return m_setup.Model.LogCurrentFile && isAccepted(GetCurrentLogFile(running)) && running.isEmpty();
-    };
-    if (!isAccepted(verdict) && !(verdict == G2Verdict::Refused && hasStopped()))
+    if (!isAccepted(verdict))
         return verdict;
     Note(QStringLiteral("GNSS Raw Data Logging Stopped: File=%1").arg(name));
     m_state.LoggingState = 1;

@@ -3,8 +3,8 @@
 #include "foundation/text.h"
 #include "link/bluetooth/bluetoothagent.h"
 #include "link/bluetooth/bluez.h"
-#include "link/cancellablewait.h"
 #include "link/socketlink.h"
+#include "link/waker.h"
 #include "text_link.h"
 #include <QDBusObjectPath>
 #include <QDeadlineTimer>

@@ -1,7 +1,7 @@
 #include "link/bluetooth/bluez.h"
 
 #include "foundation/text.h"
-#include "link/cancellablewait.h"
+#include "link/waker.h"
 #include "text_link.h"
 #include <QCoreApplication>
 #include <QDBusArgument>

@@ -1,6 +1,6 @@
 #include "link/bluetooth/bluetoothlink.h"
-#include "link/cancellablewait.h"
 #include "link/gpsserial.h"
+#include "link/waker.h"
 #include "mockbluez.h"
 #include "simulatedport.h"
 #include <QDBusConnection>

@@ -1,8 +1,8 @@
-#include "link/cancellablewait.h"
 #include "link/epochreader.h"
 #include "link/gpsserial.h"
 #include "link/hostlookup.h"
 #include "link/secretkey.h"
+#include "link/waker.h"
 #include "simulatedport.h"
 #include <QList>
 #include <QTcpServer>

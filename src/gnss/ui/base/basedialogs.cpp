@@ -2,23 +2,22 @@
 
 #include "foundation/text.h"
 #include "gnss/base/baseposition.h"
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/profile/gpsantennapage.h"
 #include "points/ui/editpoints.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/dialogs/prompt.h"
-
-QString BaseDialogs::title() const { return m_desk.baseTitle.isEmpty() ? CLoadStr(text::KindBase) : m_desk.baseTitle; }
+#include "units/unitcodes.h"
 
 std::optional<Pnt> BaseDialogs::storePoint(
     const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records)
 {
     const int question = base.isAverage ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;
     if (!base.tiedTo.isEmpty())
-        CPrompt(title()).ShowNotice(CLoadStr(text::BaseAverageStoreNotice));
-    else if (CPrompt(title()).AskYesNo(
-                 CLoadStr(question), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
+        CPrompt(m_desk.baseTitle).ShowNotice(CLoadStr(text::BaseAverageStoreNotice));
+    else if (CPrompt(m_desk.baseTitle)
+                 .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         != 1)
         return std::nullopt;
     GnssPointRecord measured;
@@ -36,4 +35,26 @@ std::optional<Pnt> BaseDialogs::storePoint(
     return isStored ? m_bench.points.pointRecord(point.name) : std::nullopt;
 }
 
-void BaseDialogs::tell(const QString &text) { CPrompt(title()).ShowMessage(text); }
+void BaseDialogs::tell(const QString &text) { CPrompt(m_desk.baseTitle).ShowMessage(text); }
+
+bool BaseSetup::knowsAntenna() { return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk); }
+
+bool BaseSetup::setUp(const BasePlace &place, const QString &title)
+{
+    desk.baseTitle = title;
+    return desk.base.setUp(place);
+}
+
+bool BaseSetup::isReady(const GeodeticPosition &position)
+{
+    if (desk.gnss.Config.LacksAntenna()) {
+        AskForAntenna(desk);
+        return false; // the receiver's own position changes with the antenna
+    }
+    return desk.host.ConfirmPlace(position.latitude, position.longitude);
+}
+
+QString BaseSetup::antennaHeightText() const
+{
+    return desk.host.Units().FormatDistance(desk.gnss.Config.GetAntennaHeight(HeightAsMeasured), false, unit::Metre);
+}

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "gnss/base/basecourse.h"
+#include "gnss/ui/gnssdesk.h"
 
-struct GnssDesk;
 struct Workbench;
 
 /// Words what a base needs the surveyor for.
@@ -16,8 +15,20 @@ public:
     void tell(const QString &text) override;
 
 private:
-    QString title() const;
-
     Workbench &m_bench;
     GnssDesk &m_desk;
+};
+
+/// What both ways of setting up a base share.
+struct BaseSetup {
+    Workbench &bench;
+    GnssDesk &desk;
+
+    /// Asks for it if need be, before anything is entered or averaged for a position that goes with it.
+    bool knowsAntenna();
+    /// The antenna's dimensions are known and the coordinate system suits the place; both may ask the surveyor.
+    bool isReady(const GeodeticPosition &position);
+    /// False: the surveyor steps back, or was told why. The title is that of the window which asks.
+    bool setUp(const BasePlace &place, const QString &title);
+    QString antennaHeightText() const;
 };

@@ -2,7 +2,6 @@
 
 #include "coordsys/localtransformation.h"
 #include "foundation/text.h"
-#include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"

@@ -1,7 +1,6 @@
 #include "gnss/ui/base/gpsrefknowndlg.h"
 
 #include "foundation/text.h"
-#include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/corrections/gpslinkpage.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/receiverwait.h"
@@ -96,7 +95,11 @@ void CGPSDlgRefKnown::pickPoint()
 
 void CGPSDlgRefKnown::takePoint(const QString &name)
 {
-    const KnownPosition position = m_setup.positionOfPoint(name);
+    const CSvPnts &points = m_setup.bench.points;
+    const CgPointQM *point = points.FindPoint(name);
+    const KnownPosition position = point
+        ? KnownPosition::ofPoint(m_setup.desk.host, *points.pointRecord(name), points.positionOf(*point))
+        : KnownPosition();
     if (!position.isWhole())
         return CPrompt(title()).ShowMessage(CLoadStr(text::BasePointNotConverted).arg(name));
     m_fields.setPosition(position);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/base/basesetup.h"
+#include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/base/positionfields.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
