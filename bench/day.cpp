@@ -233,7 +233,7 @@ public:
         });
         m_hand.enter("Names, such as 1-20 35", QString("1-%1").arg(m_count));
         time("find all by name").tap("Find").at("Points");
-        time("ask to delete them").tap("Delete").see("They can be brought back");
+        time("ask to delete them").tap("Delete").see("brings them back");
         time({}).tap("Keep").at("Points");
         giveCode("TREE", "another code for all"); // their lines, too
         leave("Done");

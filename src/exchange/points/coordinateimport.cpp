@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
+#include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
 #include "text_job.h"
 #include "text_job_ui.h"
@@ -167,9 +168,19 @@ void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, I
     Pnt there = known;
     static_cast<PntXYZ &>(there) = point;
     const double lifted = std::abs(point.z - known.z);
-    plan.moved.insert(known.name,
-        {there, isDefined(lifted) ? std::max(dist(known, point), lifted) : dist(known, point),
-            before.getRole() == EnumSurveyRoleType::stakedOut});
+    plan.moved.insert(
+        known.name, {there, isDefined(lifted) ? std::max(dist(known, point), lifted) : dist(known, point)});
+}
+
+/// The pegs of these stand where the points lay.
+static void markStaked(const CTDSRaw &raw, QHash<QString, ImportPlan::Moved> &moved)
+{
+    std::ignore = raw.readRecords([&moved](qint64, QByteArrayView record, bool) {
+        QString name;
+        if (const RawFields fields(record); fields.is("DE") && fields.text(1, "PN", name))
+            if (const auto staked = moved.find(name.trimmed()); staked != moved.end())
+                staked->isStaked = true;
+    });
 }
 
 QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting, const ImportOptions &options) const
@@ -237,6 +248,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         if (!plan.problem)
             plan.problem = {line.number, problem};
     }
+    if (!plan.moved.isEmpty())
+        markStaked(m_points.raw(), plan.moved);
     if (options.replaces && !plan.isCancelled) {
         m_lastLines = std::move(lastLines);
         m_moved = {plan.moved.keyBegin(), plan.moved.keyEnd()};

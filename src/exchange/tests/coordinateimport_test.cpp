@@ -85,8 +85,13 @@ TEST_F(CoordinateExchange, CountsTheMeasuredPointsWhosePlacesGiveWay)
         {std::pair("1", EnumSurveyRoleType::measured), std::pair("2", EnumSurveyRoleType::storedDuringStakeOut),
             std::pair("3", EnumSurveyRoleType::measured), std::pair("MEAN", EnumSurveyRoleType::calculated)})
         EXPECT_FALSE(points.EditPoints({name}, [role](CgPointQM &point) { point.setRole(role); }));
+    RawRecords records = points.raw().records();
+    records.putLine("DE,PN4,N 5.000,E 6.000,EL7.000,--");
+    ASSERT_FALSE(points.raw().Append(records));
     open("1,15,6,7\n2,15,6,7\n3,5,6,7\n4,15,6,7\nMEAN,15,6,7\n");
-    EXPECT_EQ(import.plan({.replaces = true}).measured, 3);
+    const ImportPlan plan = import.plan({.replaces = true});
+    EXPECT_EQ(plan.measured, 3);
+    EXPECT_TRUE(plan.moved["4"].isStaked && !plan.moved["1"].isStaked);
     EXPECT_EQ(run({.replaces = true}), 5);
     EXPECT_EQ(points.FindPoint("2")->getNorthing(), 15);
 }

@@ -48,10 +48,7 @@ bool RawReplay::readNote(QByteArrayView line)
     return true;
 }
 
-QString RawReplay::takeLastName(QByteArrayView recorded)
-{
-    return m_state.lastPointName = nameOf(recorded);
-}
+QString RawReplay::takeLastName(QByteArrayView recorded) { return m_state.lastPointName = nameOf(recorded); }
 
 void RawReplay::rename(const QString &oldName, const QString &newName)
 {
