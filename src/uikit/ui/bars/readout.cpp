@@ -28,10 +28,7 @@ static void paintTile(QPainter &painter, const QRect &tile, Tone tone, Tone ink,
 Readout::Readout(QWidget *parent) : QWidget(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] {
-        updateGeometry();
-        update();
-    });
+    Theme::current().follow(*this);
 }
 
 void Readout::setCells(const QVector<Cell> &cells)
@@ -191,10 +188,7 @@ void Readout::paintEvent(QPaintEvent *)
 StatusCell::StatusCell(const QString &label, QWidget *parent) : QWidget(parent), m_label(label)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] {
-        updateGeometry();
-        update();
-    });
+    Theme::current().follow(*this);
 }
 
 void StatusCell::setLabel(const QString &label)
@@ -259,10 +253,7 @@ void StatusCell::paintEvent(QPaintEvent *)
 ProgressCard::ProgressCard(QWidget *parent) : QWidget(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    connect(&Theme::current(), &Theme::changed, this, [this] {
-        updateGeometry();
-        update();
-    });
+    Theme::current().follow(*this);
 }
 
 void ProgressCard::setTexts(const QString &heading, const QString &detail, const QString &icon)

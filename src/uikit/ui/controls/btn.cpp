@@ -28,10 +28,7 @@ CBtn::CBtn(const QString &caption, const QString &icon, QWidget *parent) : QPush
     setFocusPolicy(Qt::StrongFocus);
     setAutoDefault(true); // Enter presses whatever has the ring, wherever it stands
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] {
-        updateGeometry();
-        update();
-    });
+    Theme::current().follow(*this);
 }
 
 void CBtn::setRole(Role role)

@@ -12,10 +12,7 @@ SwitchBtn::SwitchBtn(const QString &caption, bool isOn, QWidget *parent) : QAbst
     setChecked(isOn);
     setFocusPolicy(Qt::TabFocus); // a tap leaves a field its focus, and typing goes on there
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] {
-        updateGeometry();
-        update();
-    });
+    Theme::current().follow(*this);
 }
 
 QSize SwitchBtn::sizeHint() const

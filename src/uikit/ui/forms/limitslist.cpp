@@ -24,10 +24,7 @@ LimitsList::State LimitsList::stateOf(double difference, double limit)
 LimitsList::LimitsList(QWidget *parent) : QWidget(parent)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    connect(&Theme::current(), &Theme::changed, this, [this] {
-        updateGeometry();
-        update();
-    });
+    Theme::current().follow(*this);
 }
 
 void LimitsList::setLarge()

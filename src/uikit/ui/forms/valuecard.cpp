@@ -28,10 +28,7 @@ ValueCard::ValueCard(const QVector<Row> &rows, QWidget *parent) : QWidget(parent
     QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     policy.setHeightForWidth(true);
     setSizePolicy(policy);
-    connect(&Theme::current(), &Theme::changed, this, [this] {
-        updateGeometry();
-        update();
-    });
+    Theme::current().follow(*this);
 }
 
 int ValueCard::addRow(const Row &row)

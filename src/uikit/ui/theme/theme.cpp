@@ -170,3 +170,11 @@ QString Theme::styleSheet() const
     result += QStringView(sheet).mid(end);
     return result;
 }
+
+void Theme::follow(QWidget &widget) const
+{
+    connect(this, &Theme::changed, &widget, [&widget] {
+        widget.updateGeometry();
+        widget.update();
+    });
+}

@@ -70,6 +70,9 @@ public:
     static constexpr int radius = 8;
     static constexpr int smallestTarget = 48;
 
+    /// For what paints itself: it is measured and painted anew with each change.
+    void follow(QWidget &widget) const;
+
 signals:
     void changed();
 
