@@ -1,7 +1,6 @@
 #include "drawing/ndcmodel.h"
 
 #include "drawing/mappalette.h"
-#include "drawing/runs.h"
 #include "foundation/geometry/cogocalc.h"
 
 #include <utility>

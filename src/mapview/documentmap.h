@@ -3,9 +3,9 @@
 #include "kit/scene/picking.h"
 #include "mapview/maphost.h"
 
+class LabelRoom;
 class CgPointQM;
 class CgPointsQM;
-class LabelRoom;
 class LXDocQM;
 
 /// Which texts stand beside points.

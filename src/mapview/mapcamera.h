@@ -41,3 +41,12 @@ scene::Camera inPerspective(const scene::Camera &camera, const scene::Box &conte
 
 /// The rectangle in the middle of the window, widened by the factor on each side.
 scene::Camera boxed(double x1, double x2, double y1, double y2, double factor, bool isStretched);
+
+/// A bar of round length.
+struct ScaleBar {
+    double length = 0;
+    int decimals = 0; // that its label needs
+};
+
+/// The bar for a place that would hold this length; an empty one when there is no such length.
+ScaleBar scaleBarFor(double target);

@@ -1,8 +1,8 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
+#include "mapview/mapcamera.h"
 #include "mapview/mapoperators.h"
 #include "mapview/ndcview.h"
-#include "mapview/scalebar.h"
 #include "text_mapview.h"
 #include "units/surveyutility.h"
 

@@ -8,6 +8,7 @@
 #include <QFileInfo>
 #include <QLocale>
 #include <QStorageInfo>
+
 #include <algorithm>
 
 static constexpr int longestName = 255; // bytes, on every file system in use
@@ -117,4 +118,29 @@ std::optional<QString> filechoice::makeFolder(const QString &name, const QString
         return CLoadStr(text::FileExistsAlready).arg(name);
     return QDir(within).mkdir(name) && syncFolderOf(path) ? std::nullopt
                                                           : std::optional(CLoadStr(text::FolderReadOnly).arg(within));
+}
+
+// Settings written on other devices hold backslashes.
+static QFileInfo entry(const QString &path)
+{
+    const QString clean = QDir::cleanPath(QString(path).replace(QLatin1Char('\\'), QLatin1Char('/')));
+    return path.isEmpty() ? QFileInfo() : QFileInfo(clean);
+}
+
+bool PathTests::FolderExists(const QString &path)
+{
+    const QFileInfo found = entry(path);
+    const bool exists = !path.isEmpty() && found.isDir();
+    m_foundFolder = exists ? found.absoluteFilePath() : QString();
+    if (exists && !m_foundFolder.endsWith(QLatin1Char('/')))
+        m_foundFolder += QLatin1Char('/');
+    return exists;
+}
+
+bool PathTests::FileExists(const QString &path)
+{
+    const QFileInfo found = entry(path);
+    const bool exists = !path.isEmpty() && found.exists() && !found.isDir();
+    m_foundFile = exists ? found.absoluteFilePath() : QString();
+    return exists;
 }

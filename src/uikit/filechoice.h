@@ -1,7 +1,9 @@
 #pragma once
 
 #include <QDateTime>
+#include <QString>
 #include <QStringList>
+
 #include <optional>
 
 class QFileInfo;
@@ -40,3 +42,19 @@ std::optional<QString> refusal(const QString &name);
 std::optional<QString> makeFolder(const QString &name, const QString &within);
 
 } // namespace filechoice
+
+/// Tells whether a folder or a file exists, and remembers the path as the file system spells it.
+class PathTests {
+public:
+    /// A slash at the end of the path does not matter; the found path has one.
+    bool FolderExists(const QString &path);
+    bool FileExists(const QString &path);
+
+    /// Empty after a test that answered false.
+    QString foundFolder() const { return m_foundFolder; }
+    QString foundFile() const { return m_foundFile; }
+
+private:
+    QString m_foundFolder;
+    QString m_foundFile;
+};

@@ -9,7 +9,6 @@
 #include "uikit/ui/controls/keypad.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"

@@ -9,7 +9,7 @@
 #include "project/cogohistory.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/quillmarkview.h"
 #include "standardstation.h"
 #include "survey/control/rawedit.h"

@@ -3,7 +3,7 @@
 #include "coding/ui/topotoolbar.h"
 #include "foundation/text.h"
 #include "points/ui/pointdesk.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/projecttools.h"
 #include "shell/ui/subjects/topotools.h"

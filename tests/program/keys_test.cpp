@@ -8,7 +8,7 @@
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
-#include "uikit/ui/dialogs/helppage.h"
+#include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QLineEdit>

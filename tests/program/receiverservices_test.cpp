@@ -2,7 +2,7 @@
 #include "gnsscrew.h"
 #include "job/replay/rawreplay.h"
 #include "radios/simulatedradios.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
 

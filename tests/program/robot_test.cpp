@@ -6,7 +6,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "totalstation/plainfront.h"
 #include "totalstation/ui/level/t2leveldlg.h"
-#include "totalstation/ui/robot/btnrotator.h"
+#include "totalstation/ui/robot/joystickdlg.h"
 #include "totalstation/ui/robot/videooptdlg.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/comboex.h"

@@ -12,7 +12,7 @@
 #include "shell/ui/tools/toolresults.h"
 #include "text_app_ui.h"
 #include "text_foundation.h"
-#include "totalstation/ui/robot/rangefinderlink.h"
+#include "totalstation/ui/robot/robottools.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"

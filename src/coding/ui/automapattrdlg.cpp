@@ -5,12 +5,12 @@
 #include "datamodel/tables/featurecodes.h"
 #include "text_coding_ui.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "uikit/ui/dialogs/listchoice.h"
+#include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
+#include "uikit/ui/lists/searchedlist.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QListWidget>

@@ -2,7 +2,7 @@
 
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/dialogs/patientprogress.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QFileInfo>

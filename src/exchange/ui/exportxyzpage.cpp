@@ -11,7 +11,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/dialogs/patientprogress.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 

@@ -17,7 +17,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/dialogs/patientprogress.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/valuecard.h"

@@ -12,7 +12,7 @@
 #include "project/ui/dialogquestions.h"
 #include "project/ui/memorycheck.h"
 #include "shell/keymap.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/quillmarkview.h"

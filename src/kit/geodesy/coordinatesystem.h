@@ -1,11 +1,20 @@
 #pragma once
 
-#include "kit/geodesy/latlon.h"
-
 #include <QString>
+
 #include <limits>
 #include <optional>
 #include <string>
+
+namespace geodesy {
+
+/// Decimal degrees, on WGS 84 unless a function says otherwise.
+struct LatLon {
+    double latitude = std::numeric_limits<double>::quiet_NaN();
+    double longitude = std::numeric_limits<double>::quiet_NaN();
+};
+
+} // namespace geodesy
 
 namespace geodesy {
 

@@ -1,5 +1,4 @@
 #include "mapview/mapcamera.h"
-#include "mapview/scalebar.h"
 
 #include <gtest/gtest.h>
 

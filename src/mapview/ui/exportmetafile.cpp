@@ -5,7 +5,7 @@
 #include "text_mapview.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/menupage.h"
-#include "uikit/ui/dialogs/patientprogress.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QFileInfo>

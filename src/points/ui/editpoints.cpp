@@ -20,9 +20,8 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/fullfield.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/dialogs/textdlg.h"
+#include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/formfield.h"
@@ -264,12 +263,12 @@ void CDlgEditPnts::setControls()
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
 
     for (CBtn *command : m_commands)
-        m_figures->setShown(command, isNewPoint && !isBrief && !isView);
-    m_more->setShown(m_codeList, !hasFixedName);
-    m_more->setShown(m_note, !isView);
-    m_more->setShown(m_attributes, !isBrief && !isView && m_desk.coding.attributes().isLoaded());
-    m_more->setShown(m_advanced, !isBrief && !isView);
-    m_more->setShown(m_measurement, !isBrief && (m_shot || m_position));
+        command->setVisible(isNewPoint && !isBrief && !isView);
+    m_codeList->setVisible(!hasFixedName);
+    m_note->setVisible(!isView);
+    m_attributes->setVisible(!isBrief && !isView && m_desk.coding.attributes().isLoaded());
+    m_advanced->setVisible(!isBrief && !isView);
+    m_measurement->setVisible(!isBrief && (m_shot || m_position));
 }
 
 void CDlgEditPnts::showPoint()

@@ -19,7 +19,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/dialogs/textdlg.h"
+#include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/lists/searchedlist.h"
 #include "uikit/ui/theme/theme.h"

@@ -9,8 +9,8 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/focusstops.h"
-#include "uikit/ui/dialogs/helppage.h"
 #include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
 

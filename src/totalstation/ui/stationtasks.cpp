@@ -21,7 +21,7 @@
 #include "totalstation/ui/targets/targetmanager.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/menupage.h"
-#include "uikit/ui/dialogs/textdlg.h"
+#include "uikit/ui/dialogs/textpage.h"
 
 #include <QApplication>
 

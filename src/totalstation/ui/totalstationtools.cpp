@@ -17,7 +17,6 @@
 #include "totalstation/ui/stationreadout.h"
 #include "totalstation/ui/targets/targetheightpage.h"
 #include "totalstation/ui/targets/targetwords.h"
-#include "totalstation/ui/typedinstrument.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/pagestack.h"

@@ -1,5 +1,4 @@
 #include "uikit/filechoice.h"
-#include "uikit/pathtests.h"
 #include "uikit/rowmodel.h"
 
 #include <QDir>

@@ -2,7 +2,6 @@
 #include "mapview/ui/mapwidget.h"
 #include "mapview/ui/menupopup.h"
 #include "mapview/ui/ndccontrol.h"
-#include "mapview/ui/smartmenu.h"
 #include "support/screencheck.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"

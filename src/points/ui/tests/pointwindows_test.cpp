@@ -12,7 +12,7 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
-#include "uikit/ui/dialogs/textdlg.h"
+#include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/tests/kitfixture.h"
 

@@ -9,7 +9,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/pointtools.h"

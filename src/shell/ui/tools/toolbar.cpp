@@ -9,7 +9,7 @@
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/runningtext.h"
+#include "uikit/ui/controls/staticex.h"
 
 #include <QKeyEvent>
 

@@ -1,6 +1,7 @@
 #include "shell/ui/tools/toolresults.h"
 
 #include "foundation/somenames.h"
+#include "foundation/text.h"
 #include "points/ui/editpoints.h"
 #include "project/cogohistory.h"
 #include "project/projectdesign.h"
@@ -8,12 +9,22 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
-#include "shell/ui/tools/resultsdlg.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
+#include "text_setup.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/dialogs/textpage.h"
+
+#include <QPlainTextEdit>
+#include <QRegularExpression>
+
+/// A text that grows at its end, where the page opens. Of a very long one only the end is shown.
+class CDlgResults : public TextPage {
+public:
+    CDlgResults(const QString &title, const QString &text, QWidget *parent = nullptr);
+};
 
 namespace {
 
@@ -103,4 +114,33 @@ bool ShowCogoHistory(Workbench &bench, const QString &title, const QString &next
         command == exportIt ? bench.menu.runEntry(MenuId::ExportHistory) : page.EndDialog(command);
     });
     return page.DoModal() == CXGDialog::Extra;
+}
+
+namespace {
+
+QString endOf(const QString &whole)
+{
+    constexpr qsizetype longest = 64512;
+    return whole.size() <= longest ? whole : CLoadStr(text::ResultsBeginningLeftOut) + u'\n' + whole.right(longest);
+}
+
+/// A line too long for the screen goes on below, but no coordinate there without its letter.
+QString withLettersHeld(QString results)
+{
+    static const QRegularExpression letterAndNumber(QStringLiteral("\\b(\\p{Lu}) (?=-?\\d)"));
+    return results.replace(letterAndNumber, QStringLiteral("\\1\u00A0"));
+}
+
+} // namespace
+
+CDlgResults::CDlgResults(const QString &title, const QString &text, QWidget *parent)
+    : TextPage(title, withLettersHeld(endOf(text)), parent)
+{
+    wrapLines();
+    auto *view = static_cast<QPlainTextEdit *>(content());
+    // The view knows its height only once it is shown.
+    QTimer::singleShot(0, view, [view] {
+        view->moveCursor(QTextCursor::End);
+        view->moveCursor(QTextCursor::StartOfLine);
+    });
 }

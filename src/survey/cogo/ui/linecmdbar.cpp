@@ -2,7 +2,7 @@
 
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/subjects/topotools.h"
 #include "survey/cogo/inverse.h"
 #include "survey/cogo/ui/drawtoolbar.h"

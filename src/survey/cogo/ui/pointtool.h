@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "survey/cogo/ui/cogobar.h"
 
 /// Everything that can be done with one point. Each tap on another point puts that one in its place.

@@ -21,7 +21,7 @@
 #include "text_job_ui.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/controls/runningtext.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"

@@ -6,7 +6,6 @@
 #include "totalstation/t2.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/dropquestion.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 

@@ -4,7 +4,7 @@
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
 #include "project/projectsession.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/workbench.h"
 #include "survey/roads/projectroads.h"
 #include "survey/roads/roadsketch.h"

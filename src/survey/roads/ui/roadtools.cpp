@@ -4,7 +4,7 @@
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/perproject.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/workbench.h"

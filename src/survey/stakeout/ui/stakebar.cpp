@@ -7,7 +7,7 @@
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/subjects/settingstools.h"

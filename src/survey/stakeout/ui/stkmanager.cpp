@@ -13,7 +13,7 @@
 #include "project/projectsession.h"
 #include "shell/keymap.h"
 #include "shell/livesettings.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/tools/selectlinebar.h"

@@ -18,7 +18,7 @@
 #include "text_answers.h"
 #include "text_survey_surfaces.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/patientprogress.h"
+#include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 namespace {

@@ -5,7 +5,6 @@
 #include "shell/ui/workbench.h"
 #include "text_totalstation.h"
 #include "text_totalstation_ui.h"
-#include "totalstation/ui/level/levelview.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
@@ -13,8 +12,29 @@
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/forms/limitslist.h"
+#include "uikit/ui/theme/theme.h"
 
+#include <QPainter>
 #include <QPointer>
+
+/// The round bubble with a vial below it and one beside it. A bubble outside the tolerance is red and hollow.
+class LevelView : public QWidget {
+public:
+    /// The sizes that the logic must compute its bubbles for.
+    static constexpr int circleRadius = 450, vialDivision = 50;
+
+    void showBubbles(const std::optional<CLevelBubbleLogic::Bubbles> &bubbles, bool isOutX, bool isOutY);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent *) override;
+
+private:
+    std::optional<CLevelBubbleLogic::Bubbles> m_bubbles;
+    bool m_isOutX = false;
+    bool m_isOutY = false;
+};
 
 CT2LevelBaseDlg::CT2LevelBaseDlg(TotalStationTools &tools, CLevelBubbleLogic::Display display)
     : m_tools(tools),
@@ -168,4 +188,72 @@ void CT2LevelFOIFDlg::send(std::size_t word, int value)
 {
     m_config.words[word] = value;
     m_station.SetEDMConfig(m_config, sayFailure);
+}
+
+namespace {
+
+// In the units of the logic, from the centre of the round level
+constexpr double bubbleRadius = 70;
+constexpr double rim = LevelView::circleRadius + bubbleRadius + 10;
+constexpr double vialHalfWidth = bubbleRadius + 15;
+constexpr double vialAxis = rim + 50 + vialHalfWidth;
+constexpr double drawingSize = rim + vialAxis + vialHalfWidth;
+constexpr double lineWidth = 9;
+
+void paintBubble(QPainter &painter, QPointF centre, bool isOut)
+{
+    const Theme &theme = Theme::current();
+    painter.setPen(QPen(theme.colour(isOut ? Tone::Bad : Tone::Good), 3 * lineWidth));
+    painter.setBrush(theme.colour(isOut ? Tone::BadSoft : Tone::Good));
+    painter.drawEllipse(centre, bubbleRadius - lineWidth, bubbleRadius - lineWidth);
+}
+
+/// Lying along the x axis, below the round level.
+void paintVial(QPainter &painter)
+{
+    painter.drawRoundedRect(
+        QRectF(-rim, vialAxis - vialHalfWidth, 2 * rim, 2 * vialHalfWidth), vialHalfWidth, vialHalfWidth);
+    for (int division = 2; division <= 8; division += 2) {
+        const double reach = division == 2 ? vialHalfWidth : vialHalfWidth / 2;
+        for (const int x : {-division * LevelView::vialDivision, division * LevelView::vialDivision})
+            painter.drawLine(QPointF(x, vialAxis - reach), QPointF(x, vialAxis + reach));
+    }
+}
+
+} // namespace
+
+void LevelView::showBubbles(const std::optional<CLevelBubbleLogic::Bubbles> &bubbles, bool isOutX, bool isOutY)
+{
+    m_bubbles = bubbles;
+    m_isOutX = isOutX;
+    m_isOutY = isOutY;
+    update();
+}
+
+QSize LevelView::sizeHint() const { return {224, Theme::current().screen() == Theme::Tablet ? 360 : 224}; }
+
+void LevelView::paintEvent(QPaintEvent *)
+{
+    const Theme &theme = Theme::current();
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    theme.paintCard(painter, rect());
+    const double scale = (std::min(width(), height()) - 2 * Theme::gap) / drawingSize;
+    painter.translate(QRectF(rect()).center());
+    painter.scale(scale, scale);
+    painter.translate(rim - drawingSize / 2, rim - drawingSize / 2);
+
+    painter.setPen(QPen(theme.colour(Tone::Soft), lineWidth));
+    painter.setBrush(theme.colour(Tone::Ground));
+    for (const double radius : {rim, rim * 0.6, bubbleRadius + 40})
+        painter.drawEllipse(QPointF(), radius, radius);
+    paintVial(painter);
+    painter.rotate(-90);
+    paintVial(painter);
+    painter.rotate(90);
+    if (!m_bubbles)
+        return;
+    paintBubble(painter, m_bubbles->circle, m_isOutX || m_isOutY);
+    paintBubble(painter, QPointF(m_bubbles->vials.x(), vialAxis), m_isOutX);
+    paintBubble(painter, QPointF(vialAxis, m_bubbles->vials.y()), m_isOutY);
 }

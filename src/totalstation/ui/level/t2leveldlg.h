@@ -3,8 +3,8 @@
 #include "totalstation/levelbubble.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-class CComboEx;
 class LevelView;
+class CComboEx;
 class LimitsList;
 class SwitchBtn;
 class TotalStationTools;

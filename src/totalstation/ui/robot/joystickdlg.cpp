@@ -9,6 +9,7 @@
 #include <QAbstractButton>
 #include <QGridLayout>
 #include <QKeyEvent>
+#include <QMouseEvent>
 #include <QPainter>
 
 using t2::Direction;
@@ -156,4 +157,24 @@ void CT2JoystickDlg::OnCancel()
     SetSubtitle(CLoadStr(text::JoystickNotStopped));
     CPrompt(CLoadStr(text::JoystickNotStopped))
         .ShowMessage(result.isCancelled() ? CLoadStr(text::T2NotStopped) : result.message);
+}
+
+CBtnRotator::CBtnRotator(T2 &station, t2::Direction direction, QWidget *parent)
+    : CBtn(parent),
+      m_station(station),
+      m_direction(direction)
+{
+}
+
+void CBtnRotator::mousePressEvent(QMouseEvent *event)
+{
+    constexpr int fullSpeedCount = 100;
+    m_station.startRotator(m_direction, event->type() == QEvent::MouseButtonDblClick ? fullSpeedCount : 1);
+    CBtn::mousePressEvent(event);
+}
+
+void CBtnRotator::mouseReleaseEvent(QMouseEvent *event)
+{
+    m_station.stopRotator();
+    CBtn::mouseReleaseEvent(event);
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "totalstation/t2.h"
 #include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <map>
@@ -27,4 +29,18 @@ private:
     bool m_isStopped = true; // the instrument has said so
     bool m_isTold = false; // that it has not, when the surveyor wanted to leave
     int m_lastMove = 0;
+};
+
+/// Turns the instrument while it is held; after a double tap at full speed. No window has one yet.
+class CBtnRotator : public CBtn {
+public:
+    CBtnRotator(T2 &station, t2::Direction direction, QWidget *parent = nullptr);
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
+private:
+    T2 &m_station;
+    t2::Direction m_direction;
 };

@@ -9,11 +9,11 @@
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/robot/joystickdlg.h"
 #include "totalstation/ui/robot/radiodlg.h"
-#include "totalstation/ui/robot/rangefinderlink.h"
-#include "totalstation/ui/robot/searchdlg.h"
 #include "totalstation/ui/robot/setangledlg.h"
 #include "totalstation/ui/robot/settingdlg.h"
 #include "totalstation/ui/totalstationtools.h"
+#include "uikit/ui/controls/editex.h"
+#include "units/surveyutility.h"
 
 using t2::ModelRecord;
 
@@ -66,4 +66,33 @@ void installRobotTools(TotalStationTools &tools)
     addTasks(tools);
     bindKeys(tools);
     tools.bench().subjects.make<RangefinderLink>(tools);
+}
+
+bool RangefinderLink::NoRangefinderLink() const
+{
+    return !m_tools.isInUse() || !m_tools.station().model().IsRangefinder();
+}
+
+QString RangefinderLink::GetRangefinderMenuText() const
+{
+    return CLoadStr(text::RangefinderWaiting).arg(m_tools.station().state().disto.deviceName);
+}
+
+QString RangefinderLink::GetRangefinderDistanceText() const
+{
+    return m_tools.bench().units.FormatDistance(m_metres, false, unit::Metre);
+}
+
+void RangefinderLink::SetRangefinderTarget(CEditEx *field)
+{
+    disconnect(m_waiting);
+    if (!field)
+        return;
+    m_waiting = connect(
+        &m_tools.station(), &T2::distoRead, field, [this, field](const T2DistoReading &reading, bool isDirection) {
+            if (isDirection)
+                return;
+            m_metres = reading.distanceMetres;
+            field->ReadingReady();
+        });
 }

@@ -4,8 +4,6 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-#include <QMap>
-
 class GridView;
 
 /// The targets that suit the instrument's make. Every change goes into the collection at once.

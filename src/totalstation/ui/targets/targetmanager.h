@@ -3,6 +3,8 @@
 #include "totalstation/targets/targetcollection.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+#include <array>
+
 class CComboEx;
 class SwitchBtn;
 class T2;

@@ -1,6 +1,6 @@
 #include "uikit/ui/controls/comboex.h"
 
-#include "uikit/ui/controls/dragscroll.h"
+#include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/theme/icons.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -42,7 +42,7 @@ CComboEx::CComboEx(QWidget *parent) : QComboBox(parent)
     setFocusPolicy(Qt::StrongFocus);
     setItemDelegate(new TallItems(this));
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); });
+    Theme::current().follow(*this);
 }
 
 void CComboEx::setBare(bool bare)

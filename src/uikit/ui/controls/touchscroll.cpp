@@ -1,9 +1,18 @@
 #include "uikit/ui/controls/touchscroll.h"
 
-#include "uikit/ui/controls/dragscroll.h"
+#include "uikit/ui/forms/formfield.h"
 
+#include <QAbstractButton>
+#include <QApplication>
+#include <QComboBox>
 #include <QEvent>
 #include <QLayout>
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QScrollBar>
+#include <QScroller>
+#include <QWindow>
 
 TouchScroll::TouchScroll(QWidget *parent) : QScrollArea(parent)
 {
@@ -46,4 +55,215 @@ void TouchScroll::decideBar()
     const auto policy = needed > height() ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff;
     if (policy != verticalScrollBarPolicy())
         setVerticalScrollBarPolicy(policy);
+}
+
+namespace {
+
+constexpr int tapReach = 16; // a gloved finger does not keep quite still
+
+class Drag : public QObject {
+public:
+    explicit Drag(QAbstractScrollArea &area) : QObject(area.viewport()), m_area(area)
+    {
+        area.viewport()->installEventFilter(this);
+        QScroller::grabGesture(area.viewport(), QScroller::TouchGesture);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+            return !m_isHandingOn && hold(static_cast<QMouseEvent &>(*event));
+        case QEvent::MouseMove:
+            return m_press && move(static_cast<QMouseEvent &>(*event));
+        case QEvent::MouseButtonRelease:
+            return m_press && release();
+        default:
+            return false;
+        }
+    }
+
+private:
+    bool hold(const QMouseEvent &event)
+    {
+        if (event.button() != Qt::LeftButton)
+            return false;
+        m_press.reset(event.clone());
+        m_isDragging = false;
+        m_scrolled = {m_area.horizontalScrollBar()->value(), m_area.verticalScrollBar()->value()};
+        return true;
+    }
+
+    bool move(const QMouseEvent &event)
+    {
+        const QPoint way = (event.globalPosition() - m_press->globalPosition()).toPoint();
+        m_isDragging = m_isDragging || way.manhattanLength() > tapReach;
+        // Where Qt makes mouse events of a finger's, the scroller moves the area already.
+        if (m_isDragging && event.source() != Qt::MouseEventSynthesizedByQt) {
+            m_area.horizontalScrollBar()->setValue(m_scrolled.x() - way.x());
+            m_area.verticalScrollBar()->setValue(m_scrolled.y() - way.y());
+        }
+        return true;
+    }
+
+    /// Whether the release ends here, too.
+    bool release()
+    {
+        const std::unique_ptr<QMouseEvent> press = std::move(m_press);
+        if (m_isDragging)
+            return true;
+        const QPointer self = this;
+        m_isHandingOn = true;
+        QApplication::sendEvent(m_area.viewport(), press.get());
+        if (!self) // what it opened has closed the page
+            return true;
+        m_isHandingOn = false;
+        return false;
+    }
+
+    QAbstractScrollArea &m_area;
+    std::unique_ptr<QMouseEvent> m_press; // as long as it may be a tap or a drag
+    QPoint m_scrolled; // when it began
+    bool m_isDragging = false;
+    bool m_isHandingOn = false;
+};
+
+/// The fields and buttons of a page take the pointer's events for themselves, so a drag that begins on one of them is
+/// recognised before they hear of it.
+class DragOnFields : public QObject {
+public:
+    explicit DragOnFields(QScrollArea &area) : QObject(&area), m_area(area) { area.installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (watched == &m_area) {
+            if (event->type() == QEvent::Show || event->type() == QEvent::Hide)
+                follow(event->type() == QEvent::Show ? m_area.window()->windowHandle() : nullptr);
+            return false;
+        }
+        if (m_isHandingOn)
+            return false;
+        switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+            return press(static_cast<QMouseEvent &>(*event));
+        case QEvent::MouseMove:
+            return m_isPressed && move(static_cast<QMouseEvent &>(*event));
+        case QEvent::MouseButtonRelease:
+            return std::exchange(m_isPressed, false) && release();
+        default:
+            return false;
+        }
+    }
+
+private:
+    void follow(QWindow *window)
+    {
+        if (m_window)
+            m_window->removeEventFilter(this);
+        m_window = window;
+        if (m_window)
+            m_window->installEventFilter(this);
+        m_isPressed = false;
+        m_held.clear();
+    }
+
+    bool press(const QMouseEvent &event)
+    {
+        const QWidget *under = m_area.window()->childAt(event.position().toPoint());
+        if (event.button() != Qt::LeftButton || m_area.verticalScrollBar()->maximum() == 0 || !under
+            || !m_area.widget()->isAncestorOf(under) || QApplication::activePopupWidget())
+            return false;
+        const bool isButton = qobject_cast<const QAbstractButton *>(under);
+        if (!isButton && !qobject_cast<const QLineEdit *>(under) && !qobject_cast<const QComboBox *>(under)
+            && !qobject_cast<const FormField *>(under))
+            return false;
+        if (!m_isPressed) {
+            m_held.clear();
+            m_isDragging = false;
+            m_pressedAt = event.globalPosition();
+            m_focusBefore = QApplication::focusWidget();
+            const auto *edit = qobject_cast<const QLineEdit *>(m_focusBefore);
+            m_selectedBefore = edit && edit->hasSelectedText();
+            m_scrolled = m_area.verticalScrollBar()->value();
+        }
+        m_isPressed = true;
+        if (!isButton) // that shows that it is pressed
+            m_held.emplace_back(event.clone());
+        return !isButton;
+    }
+
+    bool move(const QMouseEvent &event)
+    {
+        const QPoint way = (event.globalPosition() - m_pressedAt).toPoint();
+        if (!m_isDragging && way.manhattanLength() > tapReach) {
+            m_isDragging = true;
+            if (m_held.empty())
+                letGoOfButton(event);
+        }
+        if (m_isDragging && event.source() != Qt::MouseEventSynthesizedByQt)
+            m_area.verticalScrollBar()->setValue(m_scrolled - way.y());
+        return m_isDragging || !m_held.empty();
+    }
+
+    bool release()
+    {
+        if (m_isDragging)
+            return true;
+        const QPointer self = this;
+        for (const auto &event : std::exchange(m_held, {})) {
+            if (self)
+                handOn(*event);
+        }
+        return !self;
+    }
+
+    void letGoOfButton(const QMouseEvent &event)
+    {
+        constexpr QPointF outside(-10'000, -10'000);
+        QMouseEvent release(
+            QEvent::MouseButtonRelease, outside, outside, Qt::LeftButton, Qt::NoButton, event.modifiers());
+        handOn(release);
+        if (m_focusBefore)
+            m_focusBefore->setFocus(Qt::OtherFocusReason);
+        if (auto *edit = qobject_cast<QLineEdit *>(m_focusBefore); edit && m_selectedBefore)
+            edit->selectAll(); // else typing would add to the value instead of replacing it
+    }
+
+    void handOn(QMouseEvent &event)
+    {
+        const QPointer self = this;
+        m_isHandingOn = true;
+        QApplication::sendEvent(m_window, &event);
+        if (self)
+            m_isHandingOn = false;
+    }
+
+    QScrollArea &m_area;
+    QPointer<QWindow> m_window; // while the area is shown
+    std::vector<std::unique_ptr<QMouseEvent>> m_held; // what a field has not heard of yet; empty on a button
+    QPointF m_pressedAt;
+    QPointer<QWidget> m_focusBefore;
+    bool m_selectedBefore = false; // its text
+    int m_scrolled = 0; // when it began
+    bool m_isPressed = false;
+    bool m_isDragging = false;
+    bool m_isHandingOn = false;
+};
+
+} // namespace
+
+void scrollByDragging(QAbstractScrollArea &area)
+{
+    // A drop-down that opens again has it already.
+    for (const QObject *child : area.viewport()->children()) {
+        if (dynamic_cast<const Drag *>(child))
+            return;
+    }
+    new Drag(area);
+    if (auto *page = qobject_cast<QScrollArea *>(&area))
+        new DragOnFields(*page);
 }

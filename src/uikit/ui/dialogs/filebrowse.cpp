@@ -6,7 +6,7 @@
 #include "uikit/filemodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/promptinput.h"
+#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/kitservices.h"

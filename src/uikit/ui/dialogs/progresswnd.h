@@ -2,12 +2,17 @@
 
 #include "uikit/ui/dialogs/sheet.h"
 
+#include <QElapsedTimer>
+#include <QString>
 #include <QWidget>
+
+#include <memory>
 
 class ButtonBar;
 class CBtn;
 class CStaticEx;
 class QProgressBar;
+class QWidget;
 
 /// Progress of work that runs in the window's own thread, in a loop that lets the window breathe:
 ///     CProgressWnd progress(this, CLoadStr(text::ReadingPoints));
@@ -67,4 +72,28 @@ private:
     int m_percent = 0;
     bool m_isCancelled = false;
     bool m_cancelsOnEscape = false;
+};
+
+/// Progress with Cancel for work that is mostly over before anybody looks: the window comes after a moment, or at once
+/// where there are many items to work on.
+class PatientProgress {
+public:
+    PatientProgress(const QString &title, const QString &text, int end, QWidget *parent, qsizetype items = 0);
+    ~PatientProgress();
+    PatientProgress(const PatientProgress &) = delete;
+    PatientProgress &operator=(const PatientProgress &) = delete;
+
+    /// False once the surveyor cancelled.
+    bool operator()(int position);
+    void hide();
+
+private:
+    void show(int position);
+
+    QString m_title;
+    QString m_text;
+    int m_end;
+    QWidget *m_parent;
+    QElapsedTimer m_time;
+    std::unique_ptr<CProgressWnd> m_window;
 };

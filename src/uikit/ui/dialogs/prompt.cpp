@@ -5,7 +5,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/controls/runningtext.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/kitservices.h"
@@ -167,4 +167,34 @@ void CPrompt::paintEvent(QPaintEvent *)
 {
     const char *icon = m_kind == Caution ? "exclamation-triangle-fill" : m_kind == Entry ? "pencil" : "info-circle";
     sheet::paint(*this, m_place, QLatin1String(icon), m_kind == Caution ? Tone::Amber : Tone::AccentSoft);
+}
+
+CDlgPromptInput::CDlgPromptInput(QWidget *parent) : CPrompt({}, 4, parent) { }
+
+int CDlgPromptInput::DoModal() { return CXGDialog::DoModal(); }
+
+void CDlgPromptInput::OnInitDialog()
+{
+    prepareInput(QStringList(lines.begin(), lines.end()).join(u'\n').trimmed(), value);
+    CPrompt::OnInitDialog();
+}
+
+void CDlgPromptInput::OnOK()
+{
+    if (input().size() > maximumLength) {
+        CPrompt(title()).ShowMessage(CLoadStr(text::InputTooLong).arg(maximumLength));
+        return;
+    }
+    value = input();
+    CPrompt::OnOK();
+}
+
+bool mayDropMeasured(const CXGDialog &page)
+{
+    // A page below, such as that of the receiver or of a method, still has what was measured.
+    const auto pages = page.parentWidget()->findChildren<CXGDialog *>(Qt::FindDirectChildrenOnly);
+    return std::ranges::any_of(pages, [&](const CXGDialog *other) { return other != &page && other->isVisible(); })
+        || CPrompt(page.title())
+               .AskYesNo(CLoadStr(text::DropMeasured), 0, {}, CLoadStr(text::AnswerDrop), CLoadStr(text::KeepEditing))
+        == 1;
 }

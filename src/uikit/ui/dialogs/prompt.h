@@ -3,8 +3,11 @@
 #include "uikit/ui/dialogs/sheet.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+#include <array>
+
 class CEditEx;
 class CStaticEx;
+class CXGDialog;
 class QCheckBox;
 class TouchScroll;
 
@@ -69,3 +72,27 @@ private:
     bool m_isEntry = false;
     bool m_firstIsDefault = true;
 };
+
+/// Asks for one text under a message of up to three lines. A text that is too long is refused, not cut.
+///     CDlgPromptInput box;
+///     box.lines = {question};
+///     if (box.DoModal() == CXGDialog::Ok) use(box.value);
+class CDlgPromptInput : public CPrompt {
+    Q_OBJECT
+public:
+    explicit CDlgPromptInput(QWidget *parent = nullptr);
+
+    std::array<QString, 3> lines;
+    QString value; ///< changed by Ok only
+    int maximumLength = 80;
+
+    int DoModal() override;
+
+protected:
+    void OnInitDialog() override;
+    void OnOK() override;
+};
+
+/// Before a page is left by Cancel: whether the surveyor lets go of what was measured for it, which nobody can type
+/// again.
+bool mayDropMeasured(const CXGDialog &page);

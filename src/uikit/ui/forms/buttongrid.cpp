@@ -3,6 +3,8 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/theme/theme.h"
 
+#include <QEvent>
+
 ButtonGrid::ButtonGrid(int columns, QWidget *parent) : QWidget(parent), m_columns(columns)
 {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
@@ -16,6 +18,7 @@ CBtn *ButtonGrid::add(const QString &caption, const QString &icon)
 {
     m_buttons.append(new CBtn(caption, icon, this));
     m_buttons.last()->setFocusPolicy(Qt::TabFocus); // a tap leaves a field its focus, and typing goes on there
+    m_buttons.last()->installEventFilter(this);
     return m_buttons.last();
 }
 
@@ -29,12 +32,15 @@ QList<CBtn *> ButtonGrid::shown() const
     return buttons;
 }
 
-void ButtonGrid::setShown(CBtn *button, bool isShown)
+bool ButtonGrid::eventFilter(QObject *, QEvent *event)
 {
-    button->setVisible(isShown);
-    setVisible(!shown().isEmpty());
-    updateGeometry();
-    arrange();
+    if (event->type() == QEvent::HideToParent || event->type() == QEvent::ShowToParent) {
+        if (const bool isEmpty = shown().isEmpty(); isEmpty != std::exchange(m_isEmpty, isEmpty))
+            setHidden(isEmpty);
+        updateGeometry();
+        arrange();
+    }
+    return false;
 }
 
 // A low screen has width to spare instead of height.

@@ -5,29 +5,29 @@
 
 class CBtn;
 
-/// Buttons of one width, as many in a row as the caller wants. Hidden ones leave no gap.
+/// Buttons of one width, as many in a row as the caller wants. Hidden ones leave no gap, nor does a grid that has no
+/// others.
 class ButtonGrid : public QWidget {
     Q_OBJECT
 public:
     explicit ButtonGrid(int columns, QWidget *parent = nullptr);
 
     CBtn *add(const QString &caption, const QString &icon);
-    void setShown(CBtn *button, bool isShown);
-
     void setLowScreenColumns(int columns) { m_lowScreenColumns = columns; }
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
     void resizeEvent(QResizeEvent *) override { arrange(); }
+    bool eventFilter(QObject *button, QEvent *event) override;
 
 private:
     QList<CBtn *> shown() const;
     void arrange();
-
     int columns() const;
 
     int m_columns;
     int m_lowScreenColumns = 0;
+    bool m_isEmpty = false;
     QList<CBtn *> m_buttons;
 };

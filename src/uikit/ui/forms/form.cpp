@@ -5,66 +5,11 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/formlayout.h"
 
-#include <QEvent>
-
 namespace {
-
-/// Buttons of equal width in one row.
-class ButtonRow : public QWidget {
-public:
-    ButtonRow()
-    {
-        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-        connect(&Theme::current(), &Theme::changed, this, [this] { updateGeometry(); });
-    }
-
-    QSize sizeHint() const override { return {224, Theme::current().rowHeight()}; }
-    QSize minimumSizeHint() const override { return {int(m_buttons.size()) * 56, Theme::current().rowHeight()}; }
-    void add(CBtn *button)
-    {
-        m_buttons.append(button);
-        button->installEventFilter(this);
-    }
-
-protected:
-    void resizeEvent(QResizeEvent *) override { arrange(); }
-
-    // Hidden buttons leave no gap, nor does a row that has no others.
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() == QEvent::HideToParent || event->type() == QEvent::ShowToParent) {
-            if (const bool isEmpty = shown().isEmpty(); isEmpty != std::exchange(m_isEmpty, isEmpty))
-                setHidden(isEmpty);
-            arrange();
-        }
-        return false;
-    }
-
-private:
-    QList<CBtn *> shown() const
-    {
-        QList<CBtn *> buttons = m_buttons;
-        buttons.removeIf([](const CBtn *button) { return button->isHidden(); });
-        return buttons;
-    }
-
-    void arrange()
-    {
-        const QList<CBtn *> buttons = shown();
-        const int count = int(buttons.size());
-        const int room = width() + Theme::gap;
-        for (int i = 0; i < count; ++i) {
-            const int left = room * i / count;
-            buttons[i]->setGeometry(left, 0, room * (i + 1) / count - left - Theme::gap, height());
-        }
-    }
-
-    bool m_isEmpty = false;
-    QList<CBtn *> m_buttons;
-};
 
 /// A way or a part of a page was chosen: what is typed next belongs into the first field below.
 void goOnBelow(const QWidget &form, const CBtn &chosen)
@@ -144,12 +89,12 @@ ValueCard *CForm::addValues(const QVector<ValueCard::Row> &rows)
 
 QList<CBtn *> CForm::addButtons(const QList<std::pair<QString, QString>> &buttons)
 {
-    auto *row = new ButtonRow;
+    auto *row = new ButtonGrid(int(buttons.size()));
     QList<CBtn *> made;
     for (const auto &[caption, icon] : buttons) {
-        CBtn *button = new CBtn(caption, icon, row);
+        CBtn *button = row->add(caption, icon);
         made.append(button);
-        row->add(button);
+        button->setFocusPolicy(Qt::StrongFocus);
         // Later: the choice may show other fields.
         connect(
             button, &CBtn::clicked, this,

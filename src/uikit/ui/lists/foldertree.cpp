@@ -1,7 +1,7 @@
 #include "uikit/ui/lists/foldertree.h"
 
 #include "uikit/filechoice.h"
-#include "uikit/ui/controls/dragscroll.h"
+#include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"

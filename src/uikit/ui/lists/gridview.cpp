@@ -1,9 +1,9 @@
 #include "uikit/ui/lists/gridview.h"
 
 #include "uikit/rowmodel.h"
-#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypadsheet.h"
+#include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/lists/celleditor.h"
 #include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"

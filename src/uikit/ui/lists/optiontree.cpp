@@ -2,11 +2,11 @@
 
 #include "text_uikit.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/controls/dragscroll.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/lists/celleditor.h"
 #include "uikit/ui/lists/focusring.h"
 #include "uikit/ui/theme/icons.h"

@@ -2,7 +2,7 @@
 
 #include "points/ui/pointdesk.h"
 #include "project/perproject.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/menuapp.h"
 #include "survey/cogo/ui/boundary/areatoolbar.h"
 #include "survey/cogo/ui/boundary/linepartitiontoolbar.h"

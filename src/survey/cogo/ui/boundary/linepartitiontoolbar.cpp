@@ -2,7 +2,7 @@
 
 #include "project/projectcoding.h"
 #include "project/ui/dialogquestions.h"
-#include "shell/mapcommands.h"
+#include "shell/mappick.h"
 #include "shell/ui/tools/toolresults.h"
 #include "text_boundary.h"
 #include "text_cogo.h"
