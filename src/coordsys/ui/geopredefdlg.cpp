@@ -8,7 +8,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/forms/formlayout.h"
@@ -56,7 +55,6 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     auto *fieldLayout = new FormLayout(fields);
     m_search = new CEditEx;
     m_search->Init(CEditEx::FromKeyPad);
-    KeyPadSheet::leaveRoomFor(m_search);
     fieldLayout->add(new FormField(CLoadStr(text::SearchLabel), m_search, {}, fields), true);
     m_group = new CComboEx;
     fieldLayout->add(new GroupField(CLoadStr(text::GroupLabel), m_group, {}, fields), true);

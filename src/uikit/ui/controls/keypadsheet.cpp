@@ -144,7 +144,6 @@ constexpr int numberRows = 4;
 constexpr int numberKey = 76;
 constexpr int letterRows = 8;
 constexpr int lowLetterRows = 5; // across a low screen
-constexpr char leavesRoomName[] = "leavesRoom";
 constexpr char readingName[] = "reading"; // the text that it is of, and the reading
 
 KeyPadSheet *sheetIn(const QWidget *window)
@@ -200,8 +199,6 @@ void KeyPadSheet::openFor(QWidget *field)
     sheet->raise();
 }
 
-void KeyPadSheet::leaveRoomFor(QWidget *field) { field->setProperty(leavesRoomName, true); }
-
 void KeyPadSheet::setReading(QLineEdit &field, const QString &reading)
 {
     field.setProperty(readingName, QStringList{field.text(), reading});
@@ -211,12 +208,6 @@ QString KeyPadSheet::readingOf(const QLineEdit &field)
 {
     const QStringList known = field.property(readingName).toStringList();
     return known.value(0) == field.text() ? known.value(1) : QString();
-}
-
-QRect KeyPadSheet::roomLeft(const QWidget &dialog, const QRect &room)
-{
-    const KeyPadSheet *pad = shownIn(dialog.window());
-    return pad && pad->leavesRoom() && dialog.isAncestorOf(pad->m_field) ? besidePad(dialog, room) : room;
 }
 
 QRect KeyPadSheet::besidePad(const QWidget &widget, const QRect &room)
@@ -233,19 +224,6 @@ QRect KeyPadSheet::besidePad(const QWidget &widget, const QRect &room)
     else
         left.setLeft(covered.right() + Theme::gap);
     return left;
-}
-
-bool KeyPadSheet::leavesRoom() const
-{
-    return m_field && m_field->property(leavesRoomName).toBool() && m_keys->showsLetters();
-}
-
-void KeyPadSheet::arrangeDialog() const
-{
-    for (QWidget *around = m_field; around; around = around->parentWidget()) {
-        if (qobject_cast<CXGDialog *>(around))
-            return QApplication::postEvent(around, new QResizeEvent(around->size(), around->size()));
-    }
 }
 
 void KeyPadSheet::closeIn(const QWidget *window)
@@ -291,11 +269,9 @@ QRect KeyPadSheet::placeInWindow() const
     const Theme &theme = Theme::current();
     const QSize window = parentWidget()->size();
     const bool hasLetters = m_keys->showsLetters();
-    const bool isSmall = leavesRoom();
-    const bool isAcross = hasLetters && !isSmall && theme.screen() == Theme::Landscape;
-    const int letterKey = isSmall ? Theme::smallestTarget + 4 : theme.rowHeight() - 4;
+    const bool isAcross = hasLetters && theme.screen() == Theme::Landscape;
     const int keys = isAcross ? lowLetterRows * (theme.rowHeight() + 4)
-        : hasLetters          ? letterRows * letterKey
+        : hasLetters          ? letterRows * (theme.rowHeight() - 4)
                               : numberRows * numberKey;
     // The bottom buttons stay in reach where there is room: the next tap is mostly there.
     const bool leavesBars = !hasLetters || isAcross;
@@ -339,8 +315,6 @@ void KeyPadSheet::arrange()
     const bool standsOnButtons = place.bottom() + 1 < parentWidget()->height();
     const int bottom = standsOnButtons ? 3 * gap : edge;
     m_keys->setGeometry(gap, top, width() - 2 * gap, height() - top - bottom);
-    if (!isHidden())
-        arrangeDialog();
 }
 
 void KeyPadSheet::paintEvent(QPaintEvent *)
@@ -355,14 +329,12 @@ void KeyPadSheet::mousePressEvent(QMouseEvent *event) { event->accept(); }
 
 void KeyPadSheet::showEvent(QShowEvent *)
 {
-    arrangeDialog();
     tapguard::startForTaps();
     qApp->installEventFilter(this);
 }
 
 void KeyPadSheet::hideEvent(QHideEvent *)
 {
-    arrangeDialog();
     tapguard::startForTaps();
     qApp->removeEventFilter(this);
 }

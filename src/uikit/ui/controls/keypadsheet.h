@@ -20,10 +20,6 @@ public:
     /// Null while none is open.
     static KeyPadSheet *shownIn(const QWidget *window);
 
-    /// What is typed into this field finds something, which must stay in sight: the pad is smaller then, and the
-    /// dialog's content keeps to what it leaves.
-    static void leaveRoomFor(QWidget *field);
-    static QRect roomLeft(const QWidget &dialog, const QRect &room);
     /// What an open pad leaves of a room in that widget.
     static QRect besidePad(const QWidget &widget, const QRect &room);
 
@@ -46,8 +42,6 @@ private:
     void finish();
     QRect placeInWindow() const;
     void arrange();
-    bool leavesRoom() const;
-    void arrangeDialog() const;
 
     QPointer<QWidget> m_field;
     KeyPadLine *m_line;

@@ -248,7 +248,7 @@ void CXGDialog::arrange()
         room.setWidth(half);
     }
     if (m_content)
-        m_content->setGeometry(KeyPadSheet::roomLeft(*this, room));
+        m_content->setGeometry(room);
 }
 
 void CXGDialog::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground)); }

@@ -5,7 +5,6 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
@@ -26,7 +25,6 @@ SearchedList::SearchedList(QAbstractItemModel *model, QWidget *parent)
     m_found->setFilterKeyColumn(-1);
     m_view->setModel(m_found);
     m_search->Init(CEditEx::FromKeyPad);
-    KeyPadSheet::leaveRoomFor(m_search);
     m_field = new FormField(CLoadStr(text::ListSearch), m_search, {}, this);
     setFocusProxy(m_view);
     connect(m_search, &QLineEdit::textChanged, this, &SearchedList::search);

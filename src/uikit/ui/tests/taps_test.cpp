@@ -295,36 +295,6 @@ TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
     EXPECT_EQ(choose("OAK", "New"), "new OAK");
 }
 
-TEST_F(Taps, WhatASearchFindsStaysBesideTheKeyPad)
-{
-    RowModel rows({"Code"});
-    for (int number = 0; number < 30; ++number)
-        rows.addRow({QStringLiteral("C%1").arg(number)});
-    for (const QSize size : {QSize(800, 480), QSize(480, 800)}) {
-        SCOPED_TRACE(size.width());
-        window.resize(size);
-        CXGDialog dialog;
-        auto *list = new SearchedList(&rows);
-        dialog.setContent(list);
-        dialog.ShowModeless();
-        QApplication::processEvents();
-        const QRect whole = list->view()->geometry();
-        touch(list->searchField());
-        QApplication::processEvents();
-        const KeyPadSheet *pad = KeyPadSheet::shownIn(&window);
-        ASSERT_TRUE(pad);
-        const QRect found(list->view()->mapTo(&window, QPoint()), list->view()->size());
-        EXPECT_FALSE(found.intersects(pad->geometry()));
-        EXPECT_GE(found.height(), 2 * Theme::current().rowHeight());
-        EXPECT_GE(found.width(), 320);
-        picture("pad-search");
-        touchKeys({"C", "7", "Done"});
-        QApplication::processEvents();
-        EXPECT_EQ(list->view()->model()->rowCount(), 1);
-        EXPECT_EQ(list->view()->geometry(), whole);
-    }
-}
-
 TEST_F(Taps, AFormScrollsByADragOnItsFieldsAndButtons)
 {
     CXGDialog dialog;
