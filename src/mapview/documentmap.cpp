@@ -14,34 +14,88 @@
 #include <cstdint>
 #include <cstring>
 
+static constexpr double cellPixels = 2;
+
 /// Hands out the room of a window to texts, first come first served. Texts that overlap or are cut by the window's edge
 /// would read as other numbers, so they get none.
 class LabelRoom {
 public:
-    LabelRoom(const QSizeF &window, const QFont &font);
+    LabelRoom(const QSizeF &window, const QFont &font)
+        : m_window(QPointF(0, 0), window),
+          m_metrics(font),
+          m_cells(0, 0, std::max(0, int(window.width() / cellPixels) + 1),
+              std::max(0, int(window.height() / cellPixels) + 1)),
+          m_isTaken(std::size_t(m_cells.width()) * m_cells.height())
+    {
+    }
 
     /// Texts keep so many pixels from each other from now on.
     void setSpacing(double spacing) { m_spacing = spacing; }
-    void keepFree(const QRectF &area);
+    void keepFree(const QRectF &area)
+    {
+        const QRect cells = cellsOf(area);
+        for (int row = cells.top(); row <= cells.bottom(); ++row)
+            std::fill_n(m_isTaken.begin() + row * m_cells.width() + cells.left(), cells.width(), 1);
+    }
     /// A point under another one's text gets none of its own: nobody could tell which is whose.
     bool isUnderText(const QPointF &point) const { return !isFree({point, QSizeF(0, 0)}); }
     /// A quick test for crowds: when false, hardly any text beside that point can fit.
     bool hasRoomAt(const QPointF &point) const { return isFree(spaced({point, QSizeF(0, 0)})); }
     /// Nothing of what is kept free lies under the text.
     bool isClear(const MapLabel &label) const { return isFree(boundsOf(label)); }
-    bool isInWindow(const std::vector<MapLabel> &labels) const;
+    bool isInWindow(const std::vector<MapLabel> &labels) const
+    {
+        return std::ranges::all_of(
+            labels, [this](const MapLabel &label) { return m_window.contains(boundsOf(label)); });
+    }
     /// Takes the room for all of them, or for none.
-    bool take(const std::vector<MapLabel> &labels);
+    bool take(const std::vector<MapLabel> &labels)
+    {
+        const auto fits = [this](const MapLabel &label) { return isFree(spaced(boundsOf(label))); };
+        if (!std::ranges::all_of(labels, fits) || !isInWindow(labels))
+            return false;
+        for (const MapLabel &label : labels)
+            keepFree(boundsOf(label));
+        return true;
+    }
 
 private:
-    QRectF boundsOf(const MapLabel &label) const;
+    QRectF boundsOf(const MapLabel &label) const
+    {
+        double width = 0;
+        for (const QChar character : label.text) {
+            double uncommon = 0;
+            double &known = character.unicode() < m_widths.size() ? m_widths[character.unicode()] : uncommon;
+            if (known == 0)
+                known = m_metrics.horizontalAdvance(character);
+            width += known;
+        }
+        const double height = m_metrics.height();
+        const auto side = label.alignment.horizontal;
+        const double before = side == scene::Alignment::End ? width : side == scene::Alignment::Middle ? width / 2 : 0;
+        const bool standsThere = label.alignment.vertical == scene::Alignment::Bottom;
+        return {label.at.x() - before, label.at.y() - (standsThere ? height : 0), width, height};
+    }
     /// Two numbers side by side need more between them than two above each other.
     QRectF spaced(const QRectF &area) const
     {
         return area.adjusted(-2 * m_spacing, -m_spacing / 2, 2 * m_spacing, m_spacing / 2);
     }
-    QRect cellsOf(const QRectF &area) const;
-    bool isFree(const QRectF &area) const;
+    QRect cellsOf(const QRectF &area) const
+    {
+        const auto cell = [](const QPointF &pixel) {
+            return QPoint(int(std::floor(pixel.x() / cellPixels)), int(std::floor(pixel.y() / cellPixels)));
+        };
+        return QRect(cell(area.topLeft()), cell(area.bottomRight())) & m_cells;
+    }
+    bool isFree(const QRectF &area) const
+    {
+        const QRect cells = cellsOf(area);
+        for (int row = cells.top(); row <= cells.bottom(); ++row)
+            if (std::memchr(m_isTaken.data() + row * m_cells.width() + cells.left(), 1, std::size_t(cells.width())))
+                return false;
+        return true;
+    }
 
     QRectF m_window;
     QFontMetricsF m_metrics;
@@ -230,69 +284,3 @@ std::vector<MapLabel> DocumentMapHost::textsOf(
     return texts;
 }
 
-static constexpr double cellPixels = 2;
-
-LabelRoom::LabelRoom(const QSizeF &window, const QFont &font)
-    : m_window(QPointF(0, 0), window),
-      m_metrics(font),
-      m_cells(
-          0, 0, std::max(0, int(window.width() / cellPixels) + 1), std::max(0, int(window.height() / cellPixels) + 1)),
-      m_isTaken(std::size_t(m_cells.width()) * m_cells.height())
-{
-}
-
-QRectF LabelRoom::boundsOf(const MapLabel &label) const
-{
-    double width = 0;
-    for (const QChar character : label.text) {
-        double uncommon = 0;
-        double &known = character.unicode() < m_widths.size() ? m_widths[character.unicode()] : uncommon;
-        if (known == 0)
-            known = m_metrics.horizontalAdvance(character);
-        width += known;
-    }
-    const double height = m_metrics.height();
-    const auto side = label.alignment.horizontal;
-    const double before = side == scene::Alignment::End ? width : side == scene::Alignment::Middle ? width / 2 : 0;
-    const bool standsThere = label.alignment.vertical == scene::Alignment::Bottom;
-    return {label.at.x() - before, label.at.y() - (standsThere ? height : 0), width, height};
-}
-
-QRect LabelRoom::cellsOf(const QRectF &area) const
-{
-    const auto cell = [](const QPointF &pixel) {
-        return QPoint(int(std::floor(pixel.x() / cellPixels)), int(std::floor(pixel.y() / cellPixels)));
-    };
-    return QRect(cell(area.topLeft()), cell(area.bottomRight())) & m_cells;
-}
-
-void LabelRoom::keepFree(const QRectF &area)
-{
-    const QRect cells = cellsOf(area);
-    for (int row = cells.top(); row <= cells.bottom(); ++row)
-        std::fill_n(m_isTaken.begin() + row * m_cells.width() + cells.left(), cells.width(), 1);
-}
-
-bool LabelRoom::isFree(const QRectF &area) const
-{
-    const QRect cells = cellsOf(area);
-    for (int row = cells.top(); row <= cells.bottom(); ++row)
-        if (std::memchr(m_isTaken.data() + row * m_cells.width() + cells.left(), 1, std::size_t(cells.width())))
-            return false;
-    return true;
-}
-
-bool LabelRoom::isInWindow(const std::vector<MapLabel> &labels) const
-{
-    return std::ranges::all_of(labels, [this](const MapLabel &label) { return m_window.contains(boundsOf(label)); });
-}
-
-bool LabelRoom::take(const std::vector<MapLabel> &labels)
-{
-    const auto fits = [this](const MapLabel &label) { return isFree(spaced(boundsOf(label))); };
-    if (!std::ranges::all_of(labels, fits) || !isInWindow(labels))
-        return false;
-    for (const MapLabel &label : labels)
-        keepFree(boundsOf(label));
-    return true;
-}

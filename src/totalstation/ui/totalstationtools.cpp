@@ -15,7 +15,7 @@
 #include "totalstation/ui/manualshotdlg.h"
 #include "totalstation/ui/stationcells.h"
 #include "totalstation/ui/stationreadout.h"
-#include "totalstation/ui/targets/targetheightpage.h"
+#include "totalstation/ui/targets/targetmanager.h"
 #include "totalstation/ui/targets/targetwords.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"

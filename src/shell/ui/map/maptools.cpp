@@ -1,13 +1,20 @@
 #include "shell/ui/map/maptools.h"
 
+#include "foundation/text.h"
 #include "mapview/ndcview.h"
-#include "mapview/ui/exportmetafile.h"
 #include "project/projectsession.h"
 #include "shell/ui/map/view3dbar.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/tools/viewbars.h"
 #include "shell/ui/viewcontrolbar.h"
+#include "text_mapview.h"
+#include "uikit/ui/dialogs/filebrowse.h"
+#include "uikit/ui/dialogs/menupage.h"
+#include "uikit/ui/dialogs/progresswnd.h"
+#include "uikit/ui/dialogs/prompt.h"
+
+#include <QFileInfo>
 
 namespace {
 
@@ -34,6 +41,36 @@ scene::Box markPoints(Workbench &bench, const QStringList &names)
     bench.viewBar.SetViewMode(names.isEmpty()); // all else is muted
     bench.map.UpdateSafe();
     return box;
+}
+
+/// Asks what of the map to write and where, and writes it as a drawing (PDF or SVG).
+void ExportMetafile(NDCView &map, const QString &proposedPath)
+{
+    constexpr int first = 100;
+    CMenuPage menu(CLoadStr(text::ExportDrawing));
+    menu.SetHelpPage(QStringLiteral("export_drawing.htm"));
+    menu.addEntry(CLoadStr(text::MapAsShown), "map", first + int(ExportPart::MapAsShown));
+    menu.addEntry(CLoadStr(text::WholeDrawing), "arrows-fullscreen", first + int(ExportPart::Everything));
+    menu.addEntry(CLoadStr(text::ProjectObjects), "bounding-box", first + int(ExportPart::Project));
+    const int command = menu.DoModal();
+    if (command < first)
+        return;
+    CFileBrowse browser;
+    browser.SetTitle(CLoadStr(text::ExportDrawing));
+    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+    browser.SetPattern("*.pdf,*.svg");
+    browser.SetExchangeFolder(QFileInfo(proposedPath).path());
+    browser.SetFileName(QFileInfo(proposedPath).fileName());
+    if (browser.DoModal() != CXGDialog::Ok)
+        return;
+    PatientProgress sign(CLoadStr(text::ExportDrawing), QFileInfo(browser.GetPathName()).fileName(), 1, nullptr,
+        qsizetype(map.CountItems()));
+    const auto failure = map.ExportDrawing(ExportPart(command - first), browser.GetPathName());
+    sign.hide();
+    if (failure)
+        CPrompt(CLoadStr(text::ExportDrawing)).ShowMessage(failure->text);
+    else
+        browser.ShowFileWritten();
 }
 
 } // namespace

@@ -20,13 +20,20 @@
 #include <QPlainTextEdit>
 #include <QRegularExpression>
 
-/// A text that grows at its end, where the page opens. Of a very long one only the end is shown.
-class CDlgResults : public TextPage {
-public:
-    CDlgResults(const QString &title, const QString &text, QWidget *parent = nullptr);
-};
-
 namespace {
+
+QString endOf(const QString &whole)
+{
+    constexpr qsizetype longest = 64512;
+    return whole.size() <= longest ? whole : CLoadStr(text::ResultsBeginningLeftOut) + u'\n' + whole.right(longest);
+}
+
+/// A line too long for the screen goes on below, but no coordinate there without its letter.
+QString withLettersHeld(QString results)
+{
+    static const QRegularExpression letterAndNumber(QStringLiteral("\\b(\\p{Lu}) (?=-?\\d)"));
+    return results.replace(letterAndNumber, QStringLiteral("\\1\u00A0"));
+}
 
 std::optional<QString> storeNew(
     Workbench &bench, const PntXYZ &place, const PointOrigin &origin, const QString &subtitle = {})
@@ -40,6 +47,22 @@ std::optional<QString> storeNew(
 }
 
 } // namespace
+
+/// A text that grows at its end, where the page opens. Of a very long one only the end is shown.
+class CDlgResults : public TextPage {
+public:
+    CDlgResults(const QString &title, const QString &text, QWidget *parent)
+        : TextPage(title, withLettersHeld(endOf(text)), parent)
+    {
+        wrapLines();
+        auto *view = static_cast<QPlainTextEdit *>(content());
+        // The view knows its height only once it is shown.
+        QTimer::singleShot(0, view, [view] {
+            view->moveCursor(QTextCursor::End);
+            view->moveCursor(QTextCursor::StartOfLine);
+        });
+    }
+};
 
 std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom)
 {
@@ -114,33 +137,4 @@ bool ShowCogoHistory(Workbench &bench, const QString &title, const QString &next
         command == exportIt ? bench.menu.runEntry(MenuId::ExportHistory) : page.EndDialog(command);
     });
     return page.DoModal() == CXGDialog::Extra;
-}
-
-namespace {
-
-QString endOf(const QString &whole)
-{
-    constexpr qsizetype longest = 64512;
-    return whole.size() <= longest ? whole : CLoadStr(text::ResultsBeginningLeftOut) + u'\n' + whole.right(longest);
-}
-
-/// A line too long for the screen goes on below, but no coordinate there without its letter.
-QString withLettersHeld(QString results)
-{
-    static const QRegularExpression letterAndNumber(QStringLiteral("\\b(\\p{Lu}) (?=-?\\d)"));
-    return results.replace(letterAndNumber, QStringLiteral("\\1\u00A0"));
-}
-
-} // namespace
-
-CDlgResults::CDlgResults(const QString &title, const QString &text, QWidget *parent)
-    : TextPage(title, withLettersHeld(endOf(text)), parent)
-{
-    wrapLines();
-    auto *view = static_cast<QPlainTextEdit *>(content());
-    // The view knows its height only once it is shown.
-    QTimer::singleShot(0, view, [view] {
-        view->moveCursor(QTextCursor::End);
-        view->moveCursor(QTextCursor::StartOfLine);
-    });
 }

@@ -4,7 +4,7 @@
 #include "job/points/pointreport.h"
 #include "survey/control/ui/stackedpage.h"
 #include "text_control.h"
-#include "totalstation/ui/targets/targetheightpage.h"
+#include "totalstation/ui/targets/targetmanager.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/lists/gridview.h"

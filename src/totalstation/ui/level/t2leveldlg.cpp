@@ -23,8 +23,14 @@ public:
     /// The sizes that the logic must compute its bubbles for.
     static constexpr int circleRadius = 450, vialDivision = 50;
 
-    void showBubbles(const std::optional<CLevelBubbleLogic::Bubbles> &bubbles, bool isOutX, bool isOutY);
-    QSize sizeHint() const override;
+    void showBubbles(const std::optional<CLevelBubbleLogic::Bubbles> &bubbles, bool isOutX, bool isOutY)
+    {
+        m_bubbles = bubbles;
+        m_isOutX = isOutX;
+        m_isOutY = isOutY;
+        update();
+    }
+    QSize sizeHint() const override { return {224, Theme::current().screen() == Theme::Tablet ? 360 : 224}; }
     QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
@@ -221,16 +227,6 @@ void paintVial(QPainter &painter)
 }
 
 } // namespace
-
-void LevelView::showBubbles(const std::optional<CLevelBubbleLogic::Bubbles> &bubbles, bool isOutX, bool isOutY)
-{
-    m_bubbles = bubbles;
-    m_isOutX = isOutX;
-    m_isOutY = isOutY;
-    update();
-}
-
-QSize LevelView::sizeHint() const { return {224, Theme::current().screen() == Theme::Tablet ? 360 : 224}; }
 
 void LevelView::paintEvent(QPaintEvent *)
 {

@@ -1,11 +1,14 @@
 #pragma once
 
+#include "foundation/undefined.h"
 #include "totalstation/targets/targetcollection.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <array>
 
 class CComboEx;
+class CSurveyUtility;
+class DistanceField;
 class SwitchBtn;
 class T2;
 class TotalStationTools;
@@ -49,4 +52,19 @@ private:
     ValueCard *m_constant = nullptr;
     SwitchBtn *m_isTemporary = nullptr;
     TypedField *m_temporaryHeight = nullptr;
+};
+
+/// Asks how high a prism is, before its first distance or when it was another one.
+class TargetHeightPage : public CXGDialog {
+public:
+    TargetHeightPage(const CSurveyUtility &units, const QString &target, double height = undefined);
+
+    /// In the project's unit.
+    double height() const { return m_height; }
+
+private:
+    void OnOK() override;
+
+    double m_height = 0;
+    DistanceField *m_field;
 };

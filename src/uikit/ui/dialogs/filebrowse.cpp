@@ -3,7 +3,6 @@
 #include "foundation/files/filetext.h"
 #include "text_uikit.h"
 #include "uikit/filechoice.h"
-#include "uikit/filemodel.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"
