@@ -283,4 +283,3 @@ std::vector<MapLabel> DocumentMapHost::textsOf(
             {at - beside, set.rules().units->FormatDistance(point.getElevation()), {Side::End, Side::Bottom}});
     return texts;
 }
-
