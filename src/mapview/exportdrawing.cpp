@@ -17,6 +17,7 @@ std::optional<Failure> NDCView::ExportDrawing(ExportPart part, const QString &pa
     const Camera camera = m_camera;
     const MapTheme theme = std::exchange(m_theme, MapTheme()); // paper is white
     const auto position = m_position;
+    const QString hint = std::exchange(m_hint, {}); // what to tap now is no title
     if (part != ExportPart::MapAsShown) {
         m_camera = fitted(m_camera,
             m_model.scene().extents(part == ExportPart::Project ? m_model.ModelKey() : m_model.SceneKey(), true),
@@ -53,5 +54,6 @@ std::optional<Failure> NDCView::ExportDrawing(ExportPart part, const QString &pa
     m_camera = camera;
     m_theme = theme;
     m_position = position;
+    m_hint = hint;
     return writeWholeFile(path, bytes);
 }

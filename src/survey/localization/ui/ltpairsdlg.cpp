@@ -13,6 +13,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formlayout.h"
 #include "uikit/ui/lists/gridview.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QTimer>
 #include <QVBoxLayout>
@@ -57,7 +58,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     m_list->setTwoLines({Name}, {North, East, Elevation}, {UsesPlan, UsesHeight});
     auto *column = new QVBoxLayout(content);
     column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    column->setSpacing(Theme::gap);
     column->addWidget(options);
     column->addWidget(m_list, 1);
     setContent(content);
