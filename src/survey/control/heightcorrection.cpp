@@ -194,8 +194,9 @@ private:
     }
     bool isGiven(qsizetype line, const QString &name) const
     {
-        const auto note = line > 0 ? ReplayNote::read(m_lines[line - 1].toUtf8()) : std::nullopt;
-        return note && note->name == name && note->kind != ReplayNote::InPlan;
+        const auto above = line > 0 ? ReplayNote::read(m_lines[line - 1].toUtf8()) : std::nullopt;
+        return (above && above->name == name && above->kind != ReplayNote::InPlan)
+            || (isRecord(m_lines[line], "AP") && m_lines.value(line + 1).startsWith(u"--QM:Typed"));
     }
 
     const QStringList &m_lines;

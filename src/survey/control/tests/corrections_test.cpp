@@ -195,4 +195,7 @@ TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
     EXPECT_TRUE(corrected.contains("AH,DC2,MA1.800,ME1,RA1.900")) << qPrintable(corrected.join('\n'));
     const RawEdit edit{.line = 0, .text = "AH,DC2,MA1.800,ME1,RA2.100"};
     EXPECT_EQ(editsOf(rover, edit).appliedTo(rover), corrected) << "typed in its record";
+    const QString byList = "AP,PNG,N 1.0000,E 2.0000,EL9.0000,--";
+    const QStringList listed = rover + QStringList{byList, ReplayNote{ReplayNote::Typed, "G"}.line()};
+    EXPECT_TRUE(withHeight(listed, run, 1.8).appliedTo(listed).contains(byList)) << "where the office has it";
 }
