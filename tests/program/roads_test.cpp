@@ -230,6 +230,9 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
     ASSERT_FALSE(roadsOf(bench)->choose(road(), {.profile = "Corrected"}));
     EXPECT_EQ(road().currentProfile(), &raised);
     EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "");
+    ASSERT_FALSE(
+        roadsOf(bench)->choose(road(), {.source = ElevationSource::CrossSections, .sectionSurface = "Finished"}));
+    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Finished") << "of a design that was deleted";
 
     openList().tap("Delete").at("Delete road").see("templates are deleted too").tap("Delete").at("Roads").tap("Done");
     ASSERT_TRUE(program.run());

@@ -1,14 +1,12 @@
 #pragma once
 
 #include "project/projectsession.h"
-#include "text_job.h"
 
 /// Accepts nearly everything, and remembers what he was told.
 struct SilentSurveyor : ProjectQuestions {
     QStringList told;
     std::function<void(ProjectFiles &)> review; // what he changes when he opens a project
-    /// Points get each other's names without having been mistaken for one another.
-    bool askToDo(const QString &, const QString &, Answers answers) override { return answers.yes != text::SameMark; }
+    bool askToDo(const QString &, const QString &, Answers) override { return true; }
     void tell(const QString &, const QString &text) override { told << text; }
     bool reviewFiles(ProjectFiles &files) override
     {

@@ -3,7 +3,6 @@
 #include "job/jobstate.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
-#include "text_job.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -21,12 +20,7 @@ struct PointProject : JobQuestions {
         const auto failure = points.raw().OpenFile(folder.filePath("site.raw"));
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
-    bool askToDo(const QString &, const QString &, Answers answers) override
-    {
-        const bool isAboutMark = answers.yes == text::SameMark;
-        askedForMarks += isAboutMark;
-        return !isAboutMark || isSameMark;
-    }
+    bool askToDo(const QString &, const QString &, Answers) override { return true; }
     void tell(const QString &, const QString &text) override { told << text; }
 
     void add(const QString &name, double east, double north, double elevation = undefined, const QString &code = {},
@@ -54,8 +48,6 @@ struct PointProject : JobQuestions {
 
     QTemporaryDir folder;
     QStringList told;
-    int askedForMarks = 0;
-    bool isSameMark = false; // when a name stands for another point
     JobState job;
     CSvPnts points{job, *this};
     NextPointId nextName{points};

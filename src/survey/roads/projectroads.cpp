@@ -165,12 +165,12 @@ RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
 QString ProjectRoads::lostChoiceOf(const AlignmentQM &road) const
 {
     RoadChoices told = m_choices.value(road.getName()), present = choicesOf(road);
-    const auto lost
-        = [&](ElevationSource source) { return present.name(source).isEmpty() ? told.name(source) : QString(); };
+    const auto lost = [&](ElevationSource source) {
+        const bool hasNone = source == ElevationSource::Profile && namesFor(road, source).isEmpty(); // in plan only
+        return !hasNone && present.name(source).isEmpty() ? told.name(source) : QString();
+    };
     const QString own = lost(present.source);
-    const bool hasProfiles = !namesFor(road, ElevationSource::Profile).isEmpty(); // to choose another one from
-    return own.isEmpty() && present.source == ElevationSource::Template && hasProfiles ? lost(ElevationSource::Profile)
-                                                                                       : own;
+    return own.isEmpty() && present.source == ElevationSource::Template ? lost(ElevationSource::Profile) : own;
 }
 
 GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const

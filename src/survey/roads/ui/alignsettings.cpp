@@ -69,7 +69,7 @@ void CAlignSettings::LoadAlignment()
 {
     m_draft = std::make_unique<RoadDraft>(m_road);
     m_start = m_draft->start();
-    m_choices = m_storedChoices = m_roads.choicesOf(m_road);
+    m_choices = m_roads.choicesOf(m_road);
     refresh();
 }
 
@@ -161,7 +161,8 @@ bool CAlignSettings::hasElevations() const
 {
     RoadChoices choices = m_choices;
     const auto isChosen = [&](ElevationSource source) {
-        return !choices.name(source).isEmpty() || m_roads.namesFor(m_road, source).isEmpty();
+        return !choices.name(source).isEmpty()
+            || (source == ElevationSource::Profile && m_roads.namesFor(m_road, source).isEmpty()); // in plan only
     };
     if (m_choices.source == ElevationSource::Surface)
         return surfaceNames().contains(m_choices.surface);
@@ -208,7 +209,7 @@ bool CAlignSettings::apply()
         return false;
     if (m_draft->isChanged() && !succeeds(m_roads.store(m_road, *m_draft)))
         return false;
-    const bool isChosen = m_choices == m_storedChoices || succeeds(m_roads.choose(m_road, m_choices));
+    const bool isChosen = succeeds(m_roads.choose(m_road, m_choices)); // also what was proposed
     LoadAlignment();
     return isChosen;
 }

@@ -46,5 +46,4 @@ private:
     std::unique_ptr<RoadDraft> m_draft;
     PntXYZ m_start; // one coordinate may be missing while they are typed
     RoadChoices m_choices;
-    RoadChoices m_storedChoices;
 };
