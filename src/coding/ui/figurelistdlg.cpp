@@ -236,9 +236,8 @@ void FigurePointsDlg::insertPoint()
 
 void FigurePointsDlg::takeOut()
 {
-    const int row = m_grid->selectedRow();
-    m_desk.figures.TakePointOut(*figure(), figure()->vertices[std::size_t(row)].point.name);
-    fill(row - 1);
+    m_desk.figures.TakePointOut(*figure(), figure()->vertices[std::size_t(m_grid->selectedRow())].point.name);
+    fill(-1);
 }
 
 // A new figure

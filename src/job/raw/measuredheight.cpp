@@ -107,7 +107,7 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
         if (!fields.is("BL") && !fields.is("CV") && !fields.is("GO"))
             m_position = 0;
     }
-    if (!fields.is("DP"))
+    if (!fields.is("DP") || (m_note && m_note->kind != ReplayNote::Keep))
         m_note.reset();
     m_sighted.clear();
 }

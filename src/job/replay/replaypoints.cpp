@@ -68,11 +68,14 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
 /// For all the time of the point, also where a benchmark has given it another elevation meanwhile.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
+    const bool keepsElevation = m_isInPlan // or has it told again, as the benchmark gave it
+        || (entry.liftedAt != 0 && std::abs(entry.place.z - place.z) < 2 * recordedPrecision);
     adjustAt(entry.firstLine, [&](PntXYZ &adjusted) {
-        adjusted = {place.x, place.y, m_isInPlan ? adjusted.z : place.z};
+        adjusted = {place.x, place.y, keepsElevation ? adjusted.z : place.z};
     });
-    if (entry.liftedAt != 0 && !m_isInPlan)
-        adjustAt(entry.liftedAt, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
+    const auto lifts = keepsElevation ? m_lifts.end() : m_lifts.find(entry.firstLine);
+    for (const qint64 line : lifts == m_lifts.end() ? std::vector<qint64>() : lifts->second)
+        adjustAt(line, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
 }
 
 /// The same code stays with its commas, which records cannot hold.
@@ -162,6 +165,7 @@ void ReplayPoints::lift(const Pnt &point, qint64 line)
     takeCode(entry, point);
     entry.place.z = point.z;
     entry.liftedAt = static_cast<qint32>(line);
+    m_lifts[entry.firstLine].push_back(line);
     m_replaced.erase(point.name);
 }
 

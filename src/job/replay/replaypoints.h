@@ -65,6 +65,7 @@ public:
         progress(0.5);
         m_former.clear();
         m_replaced.clear();
+        m_lifts.clear();
         m_isSecondPass = true;
         for (const auto &[line, place] : std::exchange(m_adjustedAnew, {}))
             m_adjusted[line] = place;
@@ -104,6 +105,7 @@ private:
         int marked = 0; // by the traits
     };
     std::unordered_map<QString, Role> m_replaced; // by the last record of the point
+    std::unordered_map<qint64, std::vector<qint64>> m_lifts; // by first line, those that gave other elevations
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
     std::unordered_map<qint64, PntXYZ> m_adjustedAnew; // those of them that a later pass found elsewhere
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before

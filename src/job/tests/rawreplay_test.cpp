@@ -342,34 +342,43 @@ TEST(RawReplay, ABenchmarkGivesItsStationNothingButAnElevation)
     }
 }
 
-TEST(RawReplay, ACorrectedStationTakesAlongWhatWasMeasuredBeforeItsBenchmark)
+TEST(RawReplay, ACorrectedStationTakesAlongWhatWasMeasuredBeforeItsBenchmarks)
 {
     Job job;
     job.state.orientation.instrumentHeight = 1.5;
     Pnt station = makePoint("station", 1050, 2000, 100);
     job.raw.WriteStorePoint(station);
     job.raw.WriteHeights(1.5, 1.5, true);
-    job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
-    job.raw.WriteSideshot(station, makePoint("before", 1050, 2010, 100), {0, 90, 10, 1.5});
-    const auto expectElevations = [&](double before, double after) {
+    std::vector<std::pair<QString, double>> shots;
+    const auto shoot = [&] {
+        shots.emplace_back("shot" + QString::number(shots.size()), station.z);
+        job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
+        job.raw.WriteSideshot(station, makePoint(qPrintable(shots.back().first), 0, 0, 0), {0, 90, 10, 1.5});
+    };
+    const auto expectElevations = [&] {
         const ReplayResult result = job.replay(ReplayMode::RecomputeAll);
-        for (const auto &[name, elevation] : {std::pair("before", before), {"after", after}}) {
-            ASSERT_NE(find(result, name), nullptr);
-            EXPECT_NEAR(find(result, name)->record.z, elevation, 1e-4) << name;
+        for (const auto &[name, elevation] : shots) {
+            const ReplayedPoint *shot = find(result, qPrintable(name));
+            ASSERT_NE(shot, nullptr);
+            EXPECT_NEAR(shot->record.z, elevation, 1e-4) << qPrintable(name);
         }
     };
-    for (const double elevation : {99.99, 100.5}) {
+    shoot();
+    for (const double elevation : {99.99, 99.97}) {
         station.z = elevation;
-        if (elevation < 100)
-            job.raw.WriteNote({ReplayNote::Elevation, station.name});
+        job.raw.WriteNote({ReplayNote::Elevation, station.name});
         job.raw.WriteAddPoint(station);
-        if (elevation > 100)
-            break;
-        job.raw.WriteSetup(station, std::nullopt, 0, {0, 90, 10, 1.5});
-        job.raw.WriteSideshot(station, makePoint("after", 1050, 2020, elevation), {0, 90, 20, 1.5});
-        expectElevations(100, elevation);
+        shoot();
+        expectElevations();
     }
-    expectElevations(100.5, 100.5);
+    station.y += 1;
+    job.raw.WriteAddPoint(station); // in plan alone
+    expectElevations();
+    station.z = 100.5;
+    job.raw.WriteAddPoint(station);
+    for (auto &[name, elevation] : shots)
+        elevation = 100.5;
+    expectElevations();
 }
 
 TEST(RawReplay, AStationStaysThePointThatWasMeasured)

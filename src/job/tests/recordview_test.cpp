@@ -72,6 +72,7 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"which was taken back",
             start + "--QM:Step,PN7\n--QM:Replace,PN7\nSP,PN7" + place + "\n--QM:TakeBack,PN7\nSP,PN7" + place, 5},
         {"deleted", start + "DP,PN7", undefined},
+        {"taken back and measured again", start + "--QM:TakeBack,PN7\nDP,PN7\nSS,OP1,FP7" + shot, 6.5},
         {"the name of another before",
             "LS,HI1,HR5\nSS,OP1,FP8" + shot + "\nDP,PN7\n--QM:Rename,PN8,--7\nDP,PN8\nSP,PN7" + place, 5},
         {"a stake that is no point", start + "SK,OP1,FP7" + shot, 5},

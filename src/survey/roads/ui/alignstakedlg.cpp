@@ -11,6 +11,7 @@
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/editex.h"
 #include "uikit/ui/theme/theme.h"
 #include "units/surveyutility.h"
 
@@ -106,6 +107,7 @@ CAlignStakeDlg::CAlignStakeDlg(
     addIntervalRow();
     addSteps();
     addViewButton();
+    setFirstField(grid().findChild<CEditEx *>()); // the station, and not that button
 }
 
 // The controls
