@@ -3,7 +3,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/undefined.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <algorithm>
 
@@ -22,6 +22,12 @@ template <std::size_t count> bool isRecord(QStringView line, const char *const (
 
 /// Comments, notes to the replay and time stamps may stand between records that belong together.
 inline bool isRemark(const QString &line) { return line.startsWith(u"--") || isRecord(line, "JB"); }
+
+/// An adjusted place that was typed or listed, as the next note tells.
+inline bool isTypedPlace(const QStringList &lines, qsizetype line)
+{
+    return isRecord(lines[line], "AP") && lines.value(line + 1).startsWith(u"--QM:Typed");
+}
 
 /// What the field holds behind its two letters.
 inline QStringView fieldIn(QStringView line, int field)

@@ -160,8 +160,8 @@ bool RawReplay::keepsPoint(const Pnt &point)
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
-/// A benchmark has given the elevation. In plan the point still follows what it was
-/// computed from. What was measured from it before rests on the elevation that it had then, unless that is corrected.
+/// A benchmark has given the elevation. In plan the point still follows what it was computed from. What was measured
+/// from it before rests on the elevation that it had then, unless that is corrected.
 bool RawReplay::liftsPoint(const Pnt &point)
 {
     const QString &name = point.name;

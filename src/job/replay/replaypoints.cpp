@@ -73,8 +73,9 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
     adjustAt(entry.firstLine, [&](PntXYZ &adjusted) {
         adjusted = {place.x, place.y, keepsElevation ? adjusted.z : place.z};
     });
-    const auto lifts = keepsElevation ? m_lifts.end() : m_lifts.find(entry.firstLine);
-    for (const qint64 line : lifts == m_lifts.end() ? std::vector<qint64>() : lifts->second)
+    if (keepsElevation || entry.liftedAt == 0)
+        return;
+    for (const qint64 line : m_lifts[entry.firstLine])
         adjustAt(line, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
 }
 
@@ -209,13 +210,8 @@ void ReplayPoints::preferProject()
 {
     m_adjustedWithoutRecord.clear();
     for (const auto &[name, entry] : m_own) {
-        const auto stored = entry.exists ? m_project.pointRecord(name) : std::nullopt;
-        if (!stored)
-            continue;
-        m_isInPlan = entry.liftedAt != 0; // before that its elevation was another one
-        adjust(entry, *stored);
-        if (std::exchange(m_isInPlan, false))
-            adjustAt(entry.liftedAt, [&](PntXYZ &adjusted) { adjusted.z = stored->z; });
+        if (const auto stored = entry.exists ? m_project.pointRecord(name) : std::nullopt)
+            adjust(entry, *stored);
     }
 }
 

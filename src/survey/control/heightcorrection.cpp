@@ -195,8 +195,7 @@ private:
     bool isGiven(qsizetype line, const QString &name) const
     {
         const auto above = line > 0 ? ReplayNote::read(m_lines[line - 1].toUtf8()) : std::nullopt;
-        return (above && above->name == name && above->kind != ReplayNote::InPlan)
-            || (isRecord(m_lines[line], "AP") && m_lines.value(line + 1).startsWith(u"--QM:Typed"));
+        return (above && above->name == name && above->kind != ReplayNote::InPlan) || isTypedPlace(m_lines, line);
     }
 
     const QStringList &m_lines;

@@ -51,7 +51,7 @@ RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &poin
         bool isOfThese = false;
         for (qsizetype line = note + 1; line < lines.size(); ++line) {
             // A correction that was typed right after it says so.
-            const bool isPoint = isRecord(lines[line], "AP") && !lines.value(line + 1).startsWith(u"--QM:Typed");
+            const bool isPoint = isRecord(lines[line], "AP") && !isTypedPlace(lines, line);
             if (!isPoint && !(adjusted.empty() && isRemark(lines[line])))
                 break;
             isOfThese |= isPoint && names.contains(fieldOf(lines[line], 1).trimmed());
