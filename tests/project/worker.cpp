@@ -75,6 +75,7 @@ private:
     {
         m_nextLines = lines;
         m_deleted.reset();
+        m_hasReplaced = false;
         std::printf("b");
         for (const auto &[name, place] : effect) {
             if (place)
@@ -227,6 +228,7 @@ private:
         const QString name = anyName();
         const Effect effect{{name, next()}};
         announce(effect);
+        m_hasReplaced = true;
         remember(name);
         describe(name, *effect.begin()->second);
         return done(m_project.points().AddOrReplacePoint(toStore(name, *effect.begin()->second, true)), effect);
@@ -264,7 +266,7 @@ private:
             m_project.points().UndoLastPoint();
             return done(std::nullopt, deleted->back);
         }
-        if (m_undo.empty())
+        if (m_undo.empty() || (m_undo.front().second && !m_hasReplaced)) // its former values come back only at once
             return store();
         const auto [name, before] = m_undo.front();
         m_undo.pop_front();
@@ -287,6 +289,7 @@ private:
         QString tip;
     };
     std::optional<Deleted> m_deleted; // by the last change
+    bool m_hasReplaced = false; // the last change
     std::string m_end; // of the line being measured
     std::string m_middle; // of its last arc, as long as that has no end
     QString m_tip; // its last point, also while other things are done
