@@ -50,7 +50,7 @@ void afterWhatWasPutOff(QObject *context, const std::function<void()> &action, i
 
 /// A surveyor looks before he taps or strikes a key. While the wait cursor is shown the program holds back what his
 /// finger does, but not what comes from here.
-bool isSettled() { return !tapguard::isGuarding() && !QApplication::overrideCursor(); }
+bool isSettled() { return !tapguard::isGuarding() && tapguard::isReadyForKeys() && !QApplication::overrideCursor(); }
 
 } // namespace
 

@@ -27,7 +27,8 @@ public:
         m_keysEnd = m_tapsEnd;
         m_isNew = true;
     }
-    bool isGuarding() const { return !m_tapsEnd.hasExpired() || !m_strikeEnd.hasExpired(); }
+    bool isGuarding() const { return !m_tapsEnd.hasExpired(); }
+    bool isReadyForKeys() const { return m_keysEnd.hasExpired() && m_strikeEnd.hasExpired(); }
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override
@@ -110,3 +111,5 @@ void tapguard::startForTaps()
 }
 
 bool tapguard::isGuarding() { return guard && guard->isGuarding(); }
+
+bool tapguard::isReadyForKeys() { return !guard || guard->isReadyForKeys(); }

@@ -13,7 +13,9 @@ void setDelay(int milliseconds);
 void start();
 /// Something else lies under the finger now, but the focus is where it was: keys count on.
 void startForTaps();
-/// Taps or keys are being ignored.
+/// Taps are being ignored.
 bool isGuarding();
+/// Any key acts, whatever was struck before.
+bool isReadyForKeys();
 
 } // namespace tapguard
