@@ -478,7 +478,7 @@ figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start, bool 
     if (start + 1 >= vertices.size())
         return nullptr;
     touch(figure);
-    const std::size_t end = start + (isArcKind(vertices[start + 1].kind) ? 2 : 1);
+    const std::size_t end = std::min(start + (isArcKind(vertices[start + 1].kind) ? 2 : 1), vertices.size() - 1);
     figure_rec *rest = nullptr;
     if (figure.isClosed() && start > 0 && end + 1 < vertices.size()) {
         openRing(vertices, start, end);

@@ -94,7 +94,8 @@ void CFigures::forgetFormer(const Step &edited)
     }
 }
 
-/// The lines run as they did before. One that was changed since only goes past the points that are gone.
+/// The lines run as they did before. One that was changed since only ends before the points that are gone, or goes past
+/// them.
 void CFigures::takeBackStep(const std::vector<PointNews> &news)
 {
     std::vector<std::unique_ptr<figure_rec>> returning;
@@ -117,8 +118,12 @@ void CFigures::takeBackStep(const std::vector<PointNews> &news)
         add(std::move(line), id, index);
     }
     for (const PointNews &point : news) {
-        for (figure_rec *line : point.kind == PointNews::Deleted ? usersOf(point.name) : std::vector<figure_rec *>())
-            if (line->hasPoint(point.name))
+        for (figure_rec *line : point.kind == PointNews::Deleted ? usersOf(point.name) : std::vector<figure_rec *>()) {
+            const bool isEnd = !line->isClosed() && line->last()->point.name == point.name;
+            if (isEnd)
+                changeVertices(*line, {line->vertices.begin(), line->vertices.end() - 1});
+            else if (line->hasPoint(point.name))
                 changeVertices(*line, without(*line, point.name));
+        }
     }
 }

@@ -273,6 +273,7 @@ private:
         Effect effect;
         if (m_points.count(name))
             effect[name] = before;
+        m_tip = name; // as when it was measured
         announce(effect, before || !m_points.count(name) ? m_lines : without(name));
         m_project.points().UndoLastPoint();
         return done(std::nullopt, effect);
