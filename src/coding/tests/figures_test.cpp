@@ -255,6 +255,25 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     figures.SetActiveFigure(2);
     points.DeletePoint("3", false);
     EXPECT_EQ(written(*figures.activeFigure()), "KERB:3 4-5");
+    // Also where that is the middle of an arc that has no end yet.
+    figures.SetActiveFigure(draw("1-2-(6-7-(8")->id);
+    points.DeletePoint("7", false);
+    EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "8");
+}
+
+TEST_F(Figures, UndoLeavesHalfAnArcThoughTheLineWasChangedSince)
+{
+    for (const char *changed : {"", "1", "2"}) {
+        figures.SetActiveFigure(draw("1-2-3-(4")->id);
+        put("9", 70, 3, undefined, {DrawLine, figures.activeFigure()->id});
+        if (*changed)
+            ASSERT_FALSE(points.RenamePoint(changed, "new"));
+        points.UndoLastPoint();
+        EXPECT_EQ(written(*figures.activeFigure()).section('-', -2), "3-(4") << changed;
+        if (*changed)
+            ASSERT_FALSE(points.RenamePoint("new", changed));
+        figures.DeleteFigure(*figures.activeFigure());
+    }
 }
 
 TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
