@@ -96,6 +96,7 @@ struct ReplayResult {
     /// Of those beside the pole, whose positions only a coordinate system would tell.
     QHash<QString, BaseTie> basesOfOffsets = {};
     std::vector<ReprocessedPoint> reprocessed = {};
+    QSet<QString> deletedGnss = {}; ///< points that would have been reprocessed
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
     QHash<QString, BaseTie> basesOfPairs = {}; ///< what those of the local transformation were measured from

@@ -337,6 +337,8 @@ bool RawReplay::readDeleted(Fields fields)
         m_nextNote = ReplayNote{ReplayNote::Keep, m_note->text};
         return true;
     }
+    if (m_reprocessed.contains(name))
+        m_result.deletedGnss.insert(name);
     forgetPosition(name);
     m_formerPositions.remove(name);
     takeBackLeg(name, 0);

@@ -437,3 +437,23 @@ TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
             expectAt(shot, {1100, 2000, 50.2});
     });
 }
+
+TEST_F(Site, AFitNamesWhatWasMeasuredFromADeletedPoint)
+{
+    type("control", 1000, 2000, 50);
+    for (const char *station : {"gone", "there"}) {
+        measure(station);
+        shoot(station, QString("from ") + station);
+    }
+    shoot("control", "from control");
+    for (const char *deleted : {"gone", "control"})
+        ASSERT_TRUE(points.DeletePoint(deleted, false));
+    type("control", 1000, 2000, 50);
+    fitByShift("control");
+    ASSERT_FALSE(SiteFit(project).apply(positions));
+    EXPECT_EQ(project.recomputed().ofDeleted, QStringList("from gone"));
+    expectAlways([&] {
+        expectAt("from gone", {536487.8082, 5455367.9809, 500});
+        expectAt("from there", {1100, 2000, 50});
+    });
+}
