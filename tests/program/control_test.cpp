@@ -1,5 +1,6 @@
 #include "finger.h"
 #include "foundation/files/wholefile.h"
+#include "job/raw/recordedits.h"
 #include "job/jobstate.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
@@ -639,6 +640,11 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     expectForGood({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
+    // Another prism height of the first leg moves one of both elevations, and no record has their mean.
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(bench.project.rawFile(), lines));
+    ASSERT_FALSE(bench.project.correct({.changed = {{lines.indexOf("LS,HI0.000,HR0.000"), "LS,HI0.000,HR0.300"}}}));
+    EXPECT_EQ(bench.project.recomputed().stayed, QStringList("11"));
 }
 
 TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstPoint)
