@@ -1,7 +1,7 @@
 #include "finger.h"
 #include "foundation/files/wholefile.h"
-#include "job/raw/recordedits.h"
 #include "job/jobstate.h"
+#include "job/raw/recordedits.h"
 #include "job/replay/rawreplay.h"
 #include "mapview/ndcview.h"
 #include "project/cogohistory.h"
