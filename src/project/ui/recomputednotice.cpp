@@ -7,7 +7,6 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-#include <QApplication>
 #include <QTimer>
 
 bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure)
@@ -31,11 +30,13 @@ void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news)
         if (point.isMovedByStep && !point.isUndo)
             moved << point.name;
     }
-    QStringList left = moved.isEmpty() ? QStringList() : measuredFrom(points.raw(), moved);
-    left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });
-    if (left.isEmpty())
+    if (moved.isEmpty())
         return;
-    const QString text = CLoadStr(text::MeasuredFromStays).arg(shortList(left));
     // Whoever has stored the point says so first.
-    QTimer::singleShot(0, qApp, [text] { PassingNotice::say(text, PassingNotice::Caution); });
+    QTimer::singleShot(0, &points, [&points, moved] {
+        QStringList left = measuredFrom(points.raw(), moved);
+        left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });
+        if (!left.isEmpty())
+            PassingNotice::say(CLoadStr(text::MeasuredFromStays).arg(shortList(left)), PassingNotice::Caution);
+    });
 }
