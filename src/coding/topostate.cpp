@@ -72,12 +72,6 @@ void TopoState::SetPointId(const QString &text)
     emit changed(); // also when the name stayed, and the field has to show it again
 }
 
-QString TopoState::refusalOf(const QString &name) const
-{
-    const auto failure = m_points.CheckPointName(name);
-    return failure ? failure->text : CLoadStr(text::NextNameTaken).arg(name, pointId());
-}
-
 QString TopoState::shownDescription() const
 {
     return m_description.isEmpty() ? CLoadStr(text::NoDescription) : m_description;

@@ -25,8 +25,6 @@ public:
     QString pointId() const;
     /// A name that is taken is replaced by the next free one.
     void SetPointId(const QString &text);
-    /// Why SetPointId took another name than this one.
-    QString refusalOf(const QString &name) const;
 
     // The next point's code
     /// As the bars show it: with a text in its place when there is none.

@@ -8,7 +8,6 @@
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/forms/formfield.h"
 
 CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(parent), m_state(state)
@@ -43,8 +42,6 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
         const QString typed = m_pointId->text().trimmed();
         if (typed != m_state.pointId())
             m_state.SetPointId(typed);
-        if (!typed.isEmpty() && typed != m_state.pointId())
-            PassingNotice::say(m_state.refusalOf(typed), PassingNotice::Caution);
         show();
     });
     connect(m_code, &CBtn::clicked, this, [this] { emit commandGiven(Code); });
@@ -59,15 +56,8 @@ CBtn *CTopoToolbar1::addMode(const QString &icon, int tip, int command, int mode
     button->setCheckable(true);
     button->setTip(CLoadStr(tip));
     button->setAccessibleName(CLoadStr(tip));
-    connect(button, &CBtn::clicked, this, [this, mode] { toggleMode(mode); });
+    connect(button, &CBtn::clicked, this, [this, mode] { m_state.ToggleSelectionMode(mode); });
     return button;
-}
-
-void CTopoToolbar1::toggleMode(int mode)
-{
-    m_state.ToggleSelectionMode(mode);
-    if (m_state.selectionMode() == DrawArcThrough)
-        PassingNotice::say(CLoadStr(m_state.currentVertex() ? text::ArcThenItsEnd : text::ArcFromHere));
 }
 
 bool CTopoToolbar1::IsPointIdFocused() const { return m_pointId->hasFocus(); }

@@ -27,7 +27,6 @@ public:
 
 private:
     void show();
-    void toggleMode(int mode);
     CBtn *addMode(const QString &icon, int tip, int command, int mode);
 
     TopoState &m_state;

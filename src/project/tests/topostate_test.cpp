@@ -73,7 +73,6 @@ TEST_F(Topo, CodesBeginLinesAndPointsJoinThem)
     EXPECT_EQ(points.FindPoint("4")->getPointGeometry(), EnumPointGeometryType::curve);
     topo.SetPointId("3");
     EXPECT_EQ(topo.pointId(), "11");
-    EXPECT_EQ(topo.refusalOf("3"), "Point 3 exists and stays. A new shot to it has its own name: 11 is next.");
 }
 
 TEST_F(Topo, TheLastDescriptionIsThatOfTheNextPoint)
