@@ -257,20 +257,15 @@ CoordinateLayout CoordinateFile::likelyLayout() const
     return layout;
 }
 
-bool CoordinateFile::isCutOff() const
+QString CoordinateFile::pointWithoutLineEnd() const
 {
-    if (m_bytes.endsWith('\n') || m_bytes.endsWith('\r'))
-        return false;
-    const char separator = likelyLayout().separator;
-    CoordinateFile lines;
-    lines.m_bytes = m_bytes.last(std::min(m_bytes.size(), 2 * longestLine));
-    lines.m_isTabbed = m_isTabbed;
-    int before = 0;
-    while (lines.m_at < lines.m_bytes.size()) {
-        before = std::exchange(lines.m_count, 0);
-        lines.split(lines.readLine(), separator);
-    }
-    return lines.m_count < before;
+    CoordinateFile last;
+    last.m_bytes = m_bytes.sliced(1 + std::max(m_bytes.lastIndexOf('\n'), m_bytes.lastIndexOf('\r')));
+    last.m_isUtf8 = m_isUtf8;
+    last.m_isTabbed = m_isTabbed;
+    last.m_layout = m_layout;
+    CoordinateLine line;
+    return last.next(line) ? line.point.name : QString();
 }
 
 std::optional<bool> CoordinateFile::isNorthingFirst() const

@@ -48,8 +48,8 @@ public:
 
     /// The layout that the first lines look like.
     CoordinateLayout likelyLayout() const;
-    /// The last line has no end, and fewer fields than the one before it.
-    bool isCutOff() const;
+    /// The last point, when nothing ends its line: the file may be whole all the same. Else empty.
+    QString pointWithoutLineEnd() const;
     /// As the headings name the coordinates; nothing where they do not.
     std::optional<bool> isNorthingFirst() const;
 

@@ -62,8 +62,7 @@ public:
         m_lastLines.reset();
         return m_file.open(path);
     }
-    /// The file seems to end in the middle of a line.
-    bool isCutOff() const { return m_file.isOpen() && m_file.isCutOff(); }
+    QString pointWithoutLineEnd() const { return m_file.pointWithoutLineEnd(); }
     /// With the order of the headings or, where they name none, of the project.
     CoordinateLayout likelyLayout() const;
 

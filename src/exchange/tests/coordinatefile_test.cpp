@@ -189,12 +189,13 @@ TEST_F(CoordinateFiles, HaveDecimalCommasBetweenSemicolonsAndTabs)
     EXPECT_THAT(lines(file.likelyLayout()).at(0).problem.toStdString(), testing::HasSubstr("\"411.723,135\""));
 }
 
-TEST_F(CoordinateFiles, TellWhenTheyEndInTheMiddleOfALine)
+TEST_F(CoordinateFiles, NameTheLastPointWhenNothingEndsItsLine)
 {
-    for (const auto &[bytes, isCutOff] : {std::pair("1,5,6,7,A\n2,5,6,7,A\n", false), {"1,5,6,7,A\n2,5,6,7,A", false},
-             {"1,5,6,7,A\n2,1005,20", true}, {"1 5 6 7\n2 5 6", true}, {"1,5,6", false}}) {
+    for (const auto &[bytes, point] : {std::pair("1,5,6,7\n2,5,6,7\n", ""), {"1,5,6,7\r2,5,6,7\r\n ", ""},
+             {"1,5,6,7\n2,5,6,7", "2"}, {"Q1,200.0,120.0\r\nQ2,250.0,20", "Q2"}, {"1 5 6 7\nÖ2 5 6", "Ö2"},
+             {"1;5,5;6;7\n2;5,5;6", "2"}, {"1,5,6", "1"}}) {
         ASSERT_FALSE(open(bytes));
-        EXPECT_EQ(file.isCutOff(), isCutOff) << bytes;
+        EXPECT_EQ(file.pointWithoutLineEnd(), point) << bytes;
     }
 }
 

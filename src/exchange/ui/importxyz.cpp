@@ -157,14 +157,15 @@ void CDlgImportXYZ::showPlan()
             {CLoadStr(text::ImportWithoutElevation), withThousands(m_plan.withoutElevation.size())},
             {CLoadStr(text::ImportLeftOut), withThousands(m_plan.refused)}});
         QStringList remarks;
+        const QString lastPoint = m_import.pointWithoutLineEnd();
         if (m_plan.isCancelled)
             remarks << CLoadStr(text::ImportNotLookedThrough);
         else if (m_plan.problem)
             remarks << CLoadStr(text::ImportLineProblem).arg(m_plan.problem->line).arg(m_plan.problem->text);
-        else if (!m_import.isCutOff())
+        else if (lastPoint.isEmpty())
             remarks << CLoadStr(text::ImportAllGood);
-        if (m_import.isCutOff())
-            remarks << CLoadStr(text::ImportCutOff);
+        if (!lastPoint.isEmpty())
+            remarks << CLoadStr(text::ImportNoLineEnd).arg(lastPoint);
         if (m_plan.measured > 0 && m_replaces->isChecked())
             remarks << CLoadStr(text::ImportOverMeasured).arg(withThousands(m_plan.measured));
         if (m_plan.points + m_plan.existing == 0)
