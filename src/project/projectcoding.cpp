@@ -1,6 +1,5 @@
 #include "project/projectcoding.h"
 
-#include "datamodel/samecode.h"
 #include "drawing/ndcmodel.h"
 #include "job/jobstate.h"
 #include "job/points/codechange.h"
@@ -57,11 +56,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     const QString name = point.record.name = point.record.name.trimmed();
     takeTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
-    const CgPoint *replaced = points.FindPoint(name);
-    LineJoin join = point.line.value_or(point.origin.joinsLine() ? m_topo.joinWith(code) : LineJoin());
-    // A benchmark or a corner that gets a better place says nothing of the trees that come next.
-    if (join.command != NoLineCommand || !replaced || !isSameCode(code, replaced->getCode()))
-        join = m_topo.enterPoint(code, point.origin, point.line);
+    LineJoin join = m_topo.enterPoint(code, point.origin, point.line);
     const figure_rec *line = m_figures.FindFigureById(join.figure);
     if (line && line->hasPoint(name)) // measured again
         join.command = NoLineCommand;

@@ -56,10 +56,10 @@ void StoreCourse::partCode()
         takeTypedCode(entry.point, std::exchange(m_typedCode, m_code));
 }
 
-void StoreCourse::takePlace(const Pnt &stored)
+void StoreCourse::takePlace(const Pnt &point)
 {
-    entry.point.id = stored.id;
-    static_cast<PntXYZ &>(entry.point) = static_cast<PntXYZ &>(m_begun.record) = stored;
+    entry.point.id = point.id;
+    static_cast<PntXYZ &>(entry.point) = static_cast<PntXYZ &>(m_begun.record) = point;
 }
 
 bool StoreCourse::refuse(StoreQuestions::Field field, const QString &why)
@@ -146,8 +146,13 @@ bool StoreCourse::storeNew()
 {
     PointToStore point = entry.toStore();
     point.line = chosenLine();
-    const auto failure = m_desk.coding.store(std::move(point), writeRecords);
-    return !failure || refuse(StoreQuestions::OfNone, failure->text);
+    if (m_origin.isMeasured()) // its records tell where, and a place that was typed over that is a correction
+        static_cast<PntXYZ &>(point.record) = m_begun.record;
+    if (const auto failure = m_desk.coding.store(std::move(point), writeRecords))
+        return refuse(StoreQuestions::OfNone, failure->text);
+    if (m_origin.isMeasured())
+        correctPlace();
+    return true;
 }
 
 /// Else "the last change" could be taken back, and nothing would be seen of it.
@@ -162,18 +167,24 @@ static bool isOtherThan(const PointToStore &begun, const PointToStore &edited)
         || attributesOf(begun) != attributesOf(edited);
 }
 
-/// A typed place was wrong from the start, so that all which was measured from there follows.
+/// The place was wrong from the start, so that all which was measured from there follows.
+bool StoreCourse::correctPlace()
+{
+    if (isAtPlace(m_begun.record, entry.point))
+        return true;
+    const auto failure = m_desk.project.correctPlaces({entry.point});
+    m_questions.tellCorrected(failure);
+    if (!failure)
+        takePlace(*m_desk.points.pointRecord(entry.point.name));
+    return !failure;
+}
+
 bool StoreCourse::correct()
 {
+    if (!correctPlace())
+        return false;
     const QString point = entry.point.name;
     std::optional<Failure> failure;
-    if (!entry.isPlaceFixed() && !isAtPlace(m_begun.record, entry.point)) {
-        failure = m_desk.project.correctPlaces({entry.point});
-        m_questions.tellCorrected(failure);
-        if (failure)
-            return false;
-        takePlace(*m_desk.points.pointRecord(point));
-    }
     CFeatureDB &attributes = m_desk.coding.attributes();
     const bool hasChanged = attributes.hasOtherValues(point) || isOtherThan(m_begun, entry.toStore());
     attributes.PrepareAttributes(point);

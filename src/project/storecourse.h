@@ -77,8 +77,8 @@ public:
     void enterCode(const QString &typed);
     /// What was typed behind the code becomes a note.
     void partCode();
-    /// The stored point has been moved meanwhile, and that was no entry of this course.
-    void takePlace(const Pnt &stored);
+    /// The point has been moved by its measurement or a correction, and that was no entry of this course.
+    void takePlace(const Pnt &point);
 
     // How the point joins the line work
     int lineCommand() const { return m_line.command; }
@@ -99,6 +99,7 @@ private:
     LineJoin joinWith(const QString &code) const;
     std::optional<LineJoin> chosenLine() const { return m_isLineChosen ? std::optional(m_line) : std::nullopt; }
     bool storeNew();
+    bool correctPlace();
     bool correct();
 
     StoreDesk &m_desk;

@@ -54,7 +54,6 @@ void PointEntry::begin(
         attributes.geometry = drawsCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
     }
     m_proposedGeometry = attributes.geometry;
-    m_wasTyped = isTyped();
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
     partDescription(point);
@@ -65,12 +64,7 @@ bool PointEntry::isTyped() const
     return attributes.role == EnumSurveyRoleType::null || attributes.role == EnumSurveyRoleType::userEnteredPoint;
 }
 
-// Another role neither takes back what was typed nor opens a place that its record tells.
-bool PointEntry::isPlaceFixed() const
-{
-    const bool isOpen = m_wasTyped || (isStored() && isTyped());
-    return !isOpen || has(HasFixedPlace | IsViewOnly);
-}
+bool PointEntry::isPlaceFixed() const { return !isTyped() || has(HasFixedPlace | IsViewOnly); }
 
 QString PointEntry::timeStamp() const
 {

@@ -55,7 +55,7 @@ public:
         int figureCommand = 0);
     bool has(int flag) const { return m_flags & flag; }
     bool isStored() const { return point.id != 0; }
-    /// Only typed coordinates are typed over.
+    /// Only the place of a point that is called typed, or nothing, can be typed.
     bool isPlaceFixed() const;
 
     Pnt point;
@@ -89,5 +89,4 @@ private:
     const NextPointId &m_nextName;
     int m_flags = 0;
     int m_proposedGeometry = 0; // another one is the surveyor's choice
-    bool m_wasTyped = true; // before he chose another role
 };

@@ -51,19 +51,22 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_EQ(entry.attributes.geometry, EnumPointGeometryType::curve);
     EXPECT_TRUE(entry.isPlaceFixed());
 
-    entry.attributes.role = EnumSurveyRoleType::userEnteredPoint;
-    EXPECT_TRUE(entry.isPlaceFixed()) << "its record tells what was measured";
-
     given.note = "brass";
     entry.begin(given, PointOrigin::typed(), PointEntry::KeepsNameAndCode, habits);
     EXPECT_EQ(entry.point.note, "brass") << "of a design";
-    entry.attributes.role = EnumSurveyRoleType::controlPoint;
-    EXPECT_FALSE(entry.isPlaceFixed()) << "or it could not be typed";
 }
 
-TEST_F(PointEntries, OnlyTypedPlacesAreOpen)
+TEST_F(PointEntries, TheRoleTellsWhetherThePlaceIsOpen)
 {
     using Role = EnumSurveyRoleType;
+    for (const PointOrigin &origin : {PointOrigin::typed(), PointOrigin::measured(PointOrigin::OfGround)}) {
+        entry.begin(Pnt(1, 2), origin);
+        EXPECT_EQ(entry.isPlaceFixed(), origin.isMeasured());
+        entry.attributes.role = Role::controlPoint;
+        EXPECT_TRUE(entry.isPlaceFixed());
+        entry.attributes.role = Role::userEnteredPoint;
+        EXPECT_FALSE(entry.isPlaceFixed());
+    }
     for (const int role : {Role::null, Role::userEnteredPoint, Role::measured, Role::calculated, Role::controlPoint,
              Role::toStakeOut, Role::stakedOut}) {
         SCOPED_TRACE(role);
@@ -71,7 +74,7 @@ TEST_F(PointEntries, OnlyTypedPlacesAreOpen)
         entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
         EXPECT_EQ(entry.isPlaceFixed(), role != Role::null && role != Role::userEnteredPoint);
         entry.attributes.role = Role::userEnteredPoint;
-        EXPECT_FALSE(entry.isPlaceFixed()) << "the surveyor has chosen so";
+        EXPECT_FALSE(entry.isPlaceFixed());
         entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore(), PointEntry::HasFixedPlace);
         EXPECT_TRUE(entry.isPlaceFixed());
     }

@@ -257,7 +257,7 @@ void CDlgEditPnts::setControls()
         form()->setShown(coordinate, !isPlaceFixed);
     form()->setShown(m_place, isPlaceFixed);
     form()->setShown(m_placeNote,
-        isPlaceFixed && m_course.entry.isStored() && !isView && !m_course.entry.has(PointEntry::HasFixedPlace));
+        isPlaceFixed && !m_shot && !m_position && !isView && !m_course.entry.has(PointEntry::HasFixedPlace));
     form()->setShown(m_height, hasHeight());
     FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
@@ -276,8 +276,8 @@ void CDlgEditPnts::showPoint()
     const CSurveyUtility &units = m_desk.job.units;
     m_code->setMaxLength(qMax(longestCode, int(m_course.code().size())));
     showTexts();
-    m_name->setModified(false);
-    m_code->setModified(false);
+    for (CEditEx *edit : {m_name, m_code, m_coordinates[0], m_coordinates[1], m_coordinates[2]})
+        edit->setModified(false);
     showPlace();
     if (!m_height->isModified())
         m_height->setText(shownLength(m_shot ? m_shot->targetHeight
@@ -322,6 +322,7 @@ bool CDlgEditPnts::hasEllipsoidalHeight() const
                       : stored && m_desk.points.ellipsoidal().containsMeasured(*stored);
 }
 
+/// What was typed stays.
 void CDlgEditPnts::showPlace()
 {
     const CSurveyUtility &units = m_desk.job.units;
@@ -330,7 +331,8 @@ void CDlgEditPnts::showPlace()
     QVector<ValueCard::Row> fixed;
     for (int which = 0; which < 3; ++which) {
         const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
-        m_coordinates[std::size_t(which)]->setText(shown.number);
+        if (CEditEx *edit = m_coordinates[std::size_t(which)]; !edit->isModified())
+            edit->setText(shown.number);
         const QString label
             = which == elevation && isEllipsoidal ? CLoadStr(text::EllipsoidalHeight) : units.GetCoordinateLabel(which);
         fixed.push_back({label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
@@ -405,8 +407,11 @@ void CDlgEditPnts::observe(double targetHeight)
     m_shot->targetHeight = targetHeight;
     const auto place
         = reduceObservation(*m_shot, job.orientation, {job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature});
-    if (place)
-        static_cast<PntXYZ &>(m_course.entry.point) = *place;
+    if (!place)
+        return;
+    Pnt moved(*place);
+    moved.id = m_course.entry.point.id;
+    m_course.takePlace(moved);
 }
 
 void CDlgEditPnts::moveAntenna(double heightMetres)
@@ -415,7 +420,9 @@ void CDlgEditPnts::moveAntenna(double heightMetres)
         = setAntennaHeight ? setAntennaHeight(heightMetres) : m_position->measuredAntennaHeight - heightMetres;
     m_position->measuredAntennaHeight = heightMetres;
     m_position->height += down;
-    m_course.entry.point.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
+    Pnt moved = m_course.entry.point;
+    moved.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
+    m_course.takePlace(moved);
 }
 
 void CDlgEditPnts::refuse(QWidget *field, const QString &text)
@@ -513,9 +520,12 @@ void CDlgEditPnts::editNote()
 
 void CDlgEditPnts::editAdvanced()
 {
+    if (!readCoordinates()) // another role may close their fields
+        return;
     if (CPntEditAdvanced(m_course.entry.attributes, m_course.entry.timeStamp(), m_desk.job.units, this).DoModal() != Ok)
         return;
     setControls();
+    showPlace();
 }
 
 void CDlgEditPnts::showMeasurement()
@@ -539,7 +549,7 @@ void CDlgEditPnts::showMeasuredHeight()
             + withSpacedUnits(m_desk.job.units.FormatDistance(found->height, false, unit::Display)));
 }
 
-/// The point may lie elsewhere then. What was typed for it meanwhile stays.
+/// The point may lie elsewhere then.
 void CDlgEditPnts::correctHeight()
 {
     m_desk.run(text::DatabaseHeight, {m_course.entry.point.name});
@@ -548,6 +558,5 @@ void CDlgEditPnts::correctHeight()
         return EndDialog(Cancel);
     m_course.takePlace(point->NewPnt());
     showMeasuredHeight();
-    if (std::ranges::none_of(m_coordinates, &CEditEx::isModified))
-        showPlace();
+    showPlace();
 }

@@ -141,6 +141,29 @@ TEST_F(StoreCourses, ATakenNameIsSettledBeforeAnythingIsStored)
     EXPECT_EQ(desk.points.GetCount(), 2);
 }
 
+TEST_F(StoreCourses, TheCodeOfTheLastPointIsTheNextOneAlsoWhenItReplacesAnother)
+{
+    ASSERT_TRUE(measure("TREE") && measure("BUSH"));
+    answers.taken = StoreQuestions::Replace;
+    ASSERT_TRUE(measure("TREE", [](StoreCourse &course) { course.enterName("1"); }));
+    EXPECT_EQ(topo.code(), "TREE");
+}
+
+TEST_F(StoreCourses, APlaceThatIsTypedOverAMeasurementHolds)
+{
+    const auto typeOver = [](StoreCourse &course) {
+        course.writeRecords = [](RawWriter &records, const Pnt &point) {
+            records.WriteSideshot(Pnt(0, 0, 0), point, {0, 90, 50, 1.5});
+        };
+        course.entry.attributes.role = EnumSurveyRoleType::userEnteredPoint;
+        course.entry.point.x = 77;
+    };
+    ASSERT_TRUE(measure("TREE", typeOver));
+    ASSERT_FALSE(project.recompute());
+    EXPECT_EQ(desk.points.pointRecord("1")->x, 77);
+    EXPECT_EQ(desk.points.FindPoint("1")->getRole(), EnumSurveyRoleType::userEnteredPoint);
+}
+
 TEST_F(StoreCourses, PointsOfALineThatAreMeasuredAgainStayInIt)
 {
     topo.ToggleSelectionMode(DrawLine);
