@@ -486,6 +486,7 @@ figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start, bool 
         vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());
     } else if (start == 0) {
         vertices.erase(vertices.begin(), vertices.begin() + std::ptrdiff_t(end));
+        vertices.front().kind = Straight;
     } else {
         rest = split(figure, end);
         vertices.erase(vertices.begin() + std::ptrdiff_t(start) + 1, vertices.end());

@@ -259,6 +259,9 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     figures.SetActiveFigure(draw("1-2-(6-7-(8")->id);
     points.DeletePoint("7", false);
     EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "8");
+    figures.SetActiveFigure(draw("9-(10")->id);
+    points.DeletePoint("9", false);
+    EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "10");
 }
 
 TEST_F(Figures, UndoLeavesHalfAnArcThoughTheLineWasChangedSince)
