@@ -289,7 +289,7 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const ExchangeProg
     layer.segment = map.segment(map.segment(m_model.ModelKey(), QStringLiteral("orthophoto")));
     map.attributes(layer.segment).letSelect(scene::Everything, false);
     map.insertPicture(layer.segment, corners, picture);
-    return {};
+    return {.remarks = {contentsText(m_project.job(), {{text::ExchangePictures, 1}})}};
 }
 
 /// What it shows goes from the map, and a design from the project.

@@ -106,7 +106,7 @@ TEST_F(Layers, AFileComesOnceAndSoDoDesignsAndPictures)
     added("plan.dxf", twoLayers);
     EXPECT_THAT(layers.add(given("design.xml", design)).text().toStdString(), HasSubstr("names the system: NAD27."));
     given("air.jgw", "1 0 0 -1 1000 2000");
-    added("air.jpg", sampleJpeg());
+    EXPECT_EQ(layers.add(given("air.jpg", sampleJpeg())).text(), "In it: pictures (1). Coordinates: Metres.");
     EXPECT_THAT(refusal("plan.dxf", twoLayers), HasSubstr("plan.dxf is on the map already. Delete it first"));
     EXPECT_THAT(refusal("new.jpg", sampleJpeg()), HasSubstr("air.jpg. Delete it first."));
     EXPECT_THAT(refusal("second.xml", design), HasSubstr("design.xml. Delete it first."));
