@@ -479,20 +479,25 @@ TEST_F(ControlInTheProgram, AListThatCorrectsTheStationTakesItsShotsAlong)
 
 TEST_F(ControlInTheProgram, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
 {
-    begin("Free");
-    occupyFreeStation("50");
-    storeStandardShot("10");
-    ASSERT_TRUE(run());
-    const Pnt station = bench.points.pointRecord("50").value(), shot = bench.points.pointRecord("10").value();
-    const QString list = bench.project.place().folder + "control.csv";
-    ASSERT_FALSE(writeWholeFile(list, "50,2000,1000,7\n50,2000,1000,100.5\n"));
-    hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
-    hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
-    hand.tap("Replace points of the same name").tap("Import").see("Point 10 has moved").tap("Continue").backToMap();
-    ASSERT_TRUE(run());
-    EXPECT_EQ(bench.points.FindPoint("50")->getRole(), EnumSurveyRoleType::userEnteredPoint);
-    const double lift = 100.5 - station.z;
-    expectForGood({{"50", {1000, 2000, 100.5}}, {"10", {shot.x, shot.y, shot.z + lift}}});
+    for (const QByteArray &behindTheEnd : {"", "9,1300,xx,1\n50,2000,1000,8\n"}) {
+        begin(behindTheEnd.isEmpty() ? "Whole" : "Ended");
+        occupyFreeStation("50");
+        storeStandardShot("10");
+        ASSERT_TRUE(run());
+        const Pnt station = bench.points.pointRecord("50").value(), shot = bench.points.pointRecord("10").value();
+        const QString list = bench.project.place().folder + "control.csv";
+        ASSERT_FALSE(writeWholeFile(list, "50,2000,1000,7\n50,2000,1000,100.5\n" + behindTheEnd));
+        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
+        hand.tap("Replace points of the same name").tap("Import");
+        if (!behindTheEnd.isEmpty())
+            hand.at("Line left out").tap("End here").at("Import points");
+        hand.see("other coordinates: 50 by").see("Point 10 has moved").tap("Continue").backToMap();
+        ASSERT_TRUE(run());
+        EXPECT_EQ(bench.points.FindPoint("50")->getRole(), EnumSurveyRoleType::userEnteredPoint);
+        const double lift = 100.5 - station.z;
+        expectForGood({{"50", {1000, 2000, 100.5}}, {"10", {shot.x, shot.y, shot.z + lift}}});
+    }
 }
 
 TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)

@@ -213,6 +213,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
     LinesAhead lines(m_file, options.layout);
     while (CoordinateLine *next = lines.next()) {
         CoordinateLine &line = *next;
+        if (options.upToLine && line.number >= options.upToLine)
+            break;
         if (lines.isGroupDone() && progress && !progress(lines.progress())) {
             plan.isCancelled = true;
             break;
@@ -294,8 +296,7 @@ void CoordinateImport::writeRecords(const CoordinateLine &line, RawRecords &reco
     }
 }
 
-std::optional<Failure> CoordinateImport::run(
-    const ImportOptions &options, Result &result, qint64 upToLine, const Progress &progress)
+std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Result &result, const Progress &progress)
 {
     // One stamp for all of them.
     const bool hasStamp = m_job.timeStamp;
@@ -315,10 +316,9 @@ std::optional<Failure> CoordinateImport::run(
                 result.isCancelled = true;
                 return std::nullopt;
             }
-            if (upToLine && line.number >= upToLine)
+            if (options.upToLine && line.number >= options.upToLine)
                 return std::nullopt;
-            const qint64 last = lastLines.value(line.point.name);
-            if (line.number < last && (!upToLine || last < upToLine))
+            if (line.number < lastLines.value(line.point.name))
                 continue;
             const CgPointQM *before = m_points.FindPoint(line.point.name);
             if (!problemOf(line, before, options).isEmpty() || !convert(line))

@@ -17,6 +17,7 @@ struct ImportOptions {
     int role = EnumSurveyRoleType::userEnteredPoint;
     bool replaces = false; // points of the project that have the same name
     bool writesRecords = true; // into the raw data file
+    qint64 upToLine = 0; // which is not read; 0 for the whole file
 };
 
 /// What an import will do, known before it does it.
@@ -74,10 +75,9 @@ public:
         QString lastName;
         bool isCancelled = false; // what was stored until then stays
     };
-    /// Leaves out the lines that give no point, and of a name that the file has more than once all but the last. With
-    /// `upToLine` it ends before that line.
+    /// Leaves out the lines that give no point, and of a name that the file has more than once all but the last.
     [[nodiscard]] std::optional<Failure> run(
-        const ImportOptions &options, Result &result, qint64 upToLine = 0, const Progress &progress = {});
+        const ImportOptions &options, Result &result, const Progress &progress = {});
 
 private:
     /// After a run, which lets the file go.

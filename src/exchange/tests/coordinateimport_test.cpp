@@ -21,10 +21,10 @@ struct CoordinateExchange : testing::Test {
         const auto failure = import.open(project.write("in.csv", lines));
         ASSERT_FALSE(failure) << qPrintable(failure->text);
     }
-    int run(const ImportOptions &options = {}, qint64 upToLine = 0)
+    int run(const ImportOptions &options = {})
     {
         CoordinateImport::Result result;
-        const auto failure = import.run(options, result, upToLine);
+        const auto failure = import.run(options, result);
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return result.stored;
     }
@@ -111,9 +111,12 @@ TEST_F(CoordinateExchange, OfARepeatedNameOnlyTheLastLineIsCorrectedAndStored)
     EXPECT_EQ(run({.replaces = true}), 3);
     EXPECT_EQ(points.pointRecord("3")->y, 2);
     EXPECT_FALSE(project.read("site.raw").contains("N 15.0000"));
-    open("1,35,6,7\n4,x,6,7\n1,45,6,7\n");
-    EXPECT_EQ(run({.replaces = true}, 2), 1);
-    EXPECT_EQ(points.pointRecord("1")->y, 35) << "the last one before the end";
+    open("1,35,6,7\n4,x,6,7\n1,45,6,7\n5,1,1,none\n");
+    const ImportPlan ended = import.plan({.replaces = true, .upToLine = 2});
+    EXPECT_EQ(ended.moved["1"].point.y, 35) << "the last one before the end";
+    EXPECT_TRUE(ended.withoutElevation.isEmpty());
+    EXPECT_EQ(run({.replaces = true, .upToLine = 2}), 1);
+    EXPECT_EQ(points.pointRecord("1")->y, 35);
 }
 
 TEST_F(CoordinateExchange, AListThatComesBackLeavesMeasuredPointsAndStakesWhatTheyAre)
@@ -231,9 +234,9 @@ TEST_F(CoordinateExchange, EndsWhereTheSurveyorWantsIt)
     for (int i = 1; i <= 30000; ++i)
         lines += QByteArray::number(i) + ",5,6,7\n";
     open(lines);
-    EXPECT_EQ(run({}, 11), 10);
+    EXPECT_EQ(run({.upToLine = 11}), 10);
     CoordinateImport::Result result;
-    ASSERT_FALSE(import.run({.replaces = true}, result, 0, [](int progress) { return progress < 500; }));
+    ASSERT_FALSE(import.run({.replaces = true}, result, [](int progress) { return progress < 500; }));
     EXPECT_TRUE(result.isCancelled);
     EXPECT_EQ(points.GetCount(), result.stored); // what was stored until then stays
     EXPECT_GT(result.stored, 10);
@@ -248,7 +251,7 @@ TEST_F(CoordinateExchange, RefusesOtherChangesMeanwhile)
     open(lines);
     std::optional<Failure> refusal;
     CoordinateImport::Result result;
-    ASSERT_FALSE(import.run({}, result, 0, [&](int) {
+    ASSERT_FALSE(import.run({}, result, [&](int) {
         refusal = points.AddOrReplacePoint({.record = Pnt(1, 2), .origin = PointOrigin::typed()});
         return true;
     }));

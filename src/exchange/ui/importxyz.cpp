@@ -138,11 +138,15 @@ ImportOptions CDlgImportXYZ::options() const
 
 void CDlgImportXYZ::makePlan()
 {
-    if (m_isOpen) {
-        PatientProgress progress(title(), CLoadStr(text::ImportLooking), wholeFile, this);
-        m_plan = m_import.plan(options(), std::ref(progress));
-    }
+    if (m_isOpen)
+        lookThrough(options());
     showPlan();
+}
+
+void CDlgImportXYZ::lookThrough(const ImportOptions &options)
+{
+    PatientProgress progress(title(), CLoadStr(text::ImportLooking), wholeFile, this);
+    m_plan = m_import.plan(options, std::ref(progress));
 }
 
 void CDlgImportXYZ::showPlan()
@@ -228,11 +232,20 @@ std::optional<Failure> CDlgImportXYZ::correctMoved(QString &news)
 
 void CDlgImportXYZ::OnOK()
 {
-    const qint64 upToLine = askAboutLines();
+    ImportOptions chosen = options();
+    chosen.upToLine = askAboutLines();
+    if (chosen.upToLine) // what comes behind does not count
+        lookThrough(chosen);
+    if (m_plan.isCancelled)
+        return showPlan();
     QString news;
-    if (const auto failure = upToLine ? std::nullopt : correctMoved(news))
-        return CPrompt(title()).ShowMessage(failure->text);
-    ImportFile(upToLine, news);
+    auto failure = correctMoved(news);
+    if (!failure)
+        failure = ImportFile(chosen, news);
+    if (!failure)
+        return CXGDialog::OnOK();
+    CPrompt(title()).ShowMessage(failure->text);
+    makePlan();
 }
 
 /// Such as "100 by 0.300m, 101 by 0.020m (staked)".
@@ -250,30 +263,28 @@ QString CDlgImportXYZ::movedPoints() const
     return shortList(moved);
 }
 
-void CDlgImportXYZ::ImportFile(qint64 upToLine, const QString &news)
+std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, const QString &news)
 {
     CoordinateImport::Result result;
     std::optional<Failure> failure;
     {
         PatientProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
-        failure = m_import.run(options(), result, upToLine, std::ref(progress));
+        failure = m_import.run(options, result, std::ref(progress));
     }
     m_stored = result.stored;
-    if (failure) {
-        CPrompt(title()).ShowMessage(failure->text);
-        return;
-    }
+    if (failure)
+        return failure;
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
     ExchangeOutcome outcome{.remarks = {CLoadStr(text).arg(withThousands(result.stored)) + u' '
                                 + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(m_desk.job))}};
-    if (m_plan.refused > 0 && !result.isCancelled && !upToLine)
+    if (m_plan.refused > 0 && !result.isCancelled)
         outcome.remark(CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused)));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, m_plan.withoutElevation));
-    if (const QString moved = movedPoints(); !moved.isEmpty() && !upToLine)
+    if (const QString moved = movedPoints(); !moved.isEmpty())
         outcome.remark(CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved));
     outcome.remark(news);
     tellImport(title(), outcome);
-    CXGDialog::OnOK();
+    return std::nullopt;
 }

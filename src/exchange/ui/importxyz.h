@@ -33,13 +33,14 @@ private:
     void chooseFile();
     ImportOptions options() const;
     void makePlan();
+    void lookThrough(const ImportOptions &options);
     void showPlan();
     void showFirstPoint();
     /// The line before which the import ends, 0 for none.
     qint64 askAboutLines();
     [[nodiscard]] std::optional<Failure> correctMoved(QString &news);
     QString movedPoints() const;
-    void ImportFile(qint64 upToLine, const QString &news);
+    [[nodiscard]] std::optional<Failure> ImportFile(const ImportOptions &options, const QString &news);
 
     PointDesk &m_desk;
     std::unique_ptr<PositionConverter> m_positions;
