@@ -1,5 +1,6 @@
 #include "exchange/exportedpoints.h"
 
+#include "exchange/outcome.h"
 #include "foundation/text.h"
 #include "text_datamodel.h"
 
@@ -19,4 +20,13 @@ std::vector<int> exportedRecords(CgPointsQM &points)
             records.push_back(record);
     }
     return records;
+}
+
+QString remarkOnElevations(int text, CgPointsQM &points)
+{
+    QStringList names;
+    for (const int record : exportedRecords(points))
+        if (const CgPointQM *point = points.pointOfRecord(record); !isDefined(point->getElevation()))
+            names << point->getName();
+    return remarkOnPoints(text, names);
 }

@@ -158,7 +158,8 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
          << heightText(options) << "\n 0\nENDSEC\n";
     writeTables(file, options);
     file << " 0\nSECTION\n 2\nENTITIES\n";
-    const QStringList flatPoints = options.points ? writePoints(file, options) : QStringList();
+    if (options.points)
+        writePoints(file, options);
     const int flatFigures = options.lines ? writeFigures(file) : 0;
     const int contourLines = options.contours ? writeContours(file) : 0;
     file << " 0\nENDSEC\n 0\nEOF";
@@ -169,7 +170,8 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
         + contentsText(m_project.job(),
             {{text::ExchangePoints, m_points}, {text::ExchangeLines, m_lines}, {text::ExchangeContours, contourLines}});
     outcome.remark(leftOutText(m_project, m_coding, {.contours = contourLines > 0}));
-    outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));
+    if (options.points)
+        outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *m_project.points().collection()));
     if (flatFigures)
         outcome.remark(CLoadStr(text::ExchangeFlatLines).arg(flatFigures));
     return outcome;
@@ -195,11 +197,10 @@ void NDCDxf::writeTables(ExportFile &file, const Options &options) const
     file << " 0\nENDTAB\n 0\nENDSEC\n";
 }
 
-QStringList NDCDxf::writePoints(ExportFile &file, const Options &options)
+void NDCDxf::writePoints(ExportFile &file, const Options &options)
 {
     const Labels labels(options);
     QHash<QString, Look> looks;
-    QStringList withoutElevation;
     CgPointsQM &points = *m_project.points().collection();
     for (const int record : exportedRecords(points)) {
         const CgPointQM *point = points.pointOfRecord(record);
@@ -215,12 +216,9 @@ QStringList NDCDxf::writePoints(ExportFile &file, const Options &options)
         file << look.colour;
         labels.write(file, *point, code, place);
         ++m_points;
-        if (!isDefined(place.z))
-            withoutElevation << point->getName();
         if (!file.step())
             break;
     }
-    return withoutElevation;
 }
 
 int NDCDxf::writeFigures(ExportFile &file)

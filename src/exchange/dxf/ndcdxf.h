@@ -26,8 +26,7 @@ public:
 
 private:
     void writeTables(ExportFile &file, const Options &options) const;
-    /// The names of those without elevation.
-    QStringList writePoints(ExportFile &file, const Options &options);
+    void writePoints(ExportFile &file, const Options &options);
     /// How many have vertices without elevation.
     int writeFigures(ExportFile &file);
     /// How many.

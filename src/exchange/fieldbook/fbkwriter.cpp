@@ -48,7 +48,6 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
     ExportFile file(path, 2 * m_project.points().GetCount() + m_figures.GetFigureCount(), progress); // names first
     writeHeader(file, projectName);
     const int points = WritePoints(file);
-    const QStringList withoutElevation = m_withoutElevation;
     const int lines = WriteFigures(file);
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
@@ -56,7 +55,7 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
     outcome.remarks.first()
         += u' ' + contentsText(m_project.job(), {{text::ExchangePoints, points}, {text::ExchangeLines, lines}});
     outcome.remark(leftOutText(m_project, m_coding, {.measurements = false}));
-    outcome.remark(remarkOnPoints(text::ExchangeElevationsMissing, withoutElevation));
+    outcome.remark(remarkOnElevations(text::ExchangeElevationsMissing, *m_project.points().collection()));
     outcome.remark(m_pointNames.remark());
     outcome.remark(m_descriptions.remark());
     return outcome;
@@ -106,8 +105,6 @@ void FbkWriter::WritePoint(ExportFile &file, const QString &name, const Pnt &poi
     file << "NE SS " << windows1252Line(name) << " " << Fixed{point.y, decimals} << " " << Fixed{point.x, decimals}
          << " " << Fixed{toStored(point.z), decimals} << " \"" << m_descriptions.written(description).replace('"', '\'')
          << "\"" << lineEnd;
-    if (!isDefined(point.z))
-        m_withoutElevation << name;
 }
 
 int FbkWriter::WriteFigures(ExportFile &file)

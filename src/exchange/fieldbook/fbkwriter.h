@@ -35,6 +35,5 @@ private:
     DistinctNames m_pointNames;
     DistinctNames m_figureNames;
     Windows1252Texts m_descriptions;
-    QStringList m_withoutElevation;
     int m_arcPoints = 0;
 };

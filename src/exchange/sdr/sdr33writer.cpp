@@ -108,6 +108,7 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     outcome.remarks.first() += u' ' + contentsText(m_job, {{text::SdrShots, m_shots}, {text::ExchangePoints, points}});
     if (m_shotsLeftOut)
         outcome.remark(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
+    outcome.remark(remarkOnElevations(text::ExchangeWithoutElevation, *m_points.collection()));
     outcome.remark(m_names.remark());
     if (!m_cutCodes.isEmpty())
         outcome.remark(CLoadStr(text::SdrCodesCut).arg(shortList(m_cutCodes)));

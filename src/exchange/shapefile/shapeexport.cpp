@@ -26,8 +26,7 @@ constexpr int gatheredPercent = 50;
 QString number(double value) { return isDefined(value) ? QString::number(value, 'f', decimals) : QString(); }
 
 /// Nothing when the surveyor cancelled.
-std::optional<ShapeSet> pointSet(
-    CQuillmarkDoc &project, QStringList &withoutElevation, const ExchangeProgress &progress)
+std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, const ExchangeProgress &progress)
 {
     const auto coordinate = [](const char *name) { return ShapeSet::Field{name, 'N', numberWidth, decimals}; };
     ShapeSet set(project.place().name, ShapeSet::Points,
@@ -46,8 +45,6 @@ std::optional<ShapeSet> pointSet(
             {plain.name, point->getDesc(), number(plain.y), number(plain.x), number(plain.z), exportedCode(*point),
                 plain.note, point->hasValue_Role() ? EnumSurveyRoleType::String(point->getRole()) : QString(),
                 point->getTimeStamp()});
-        if (!isDefined(plain.z))
-            withoutElevation << plain.name;
     }
     return set;
 }
@@ -133,9 +130,8 @@ ExchangeOutcome ExportShapefiles(
         return notWritten(folder);
     if (const auto failure = project.rawFile().findAgain()) // another card may hold a project of that name
         return ExchangeOutcome::failed(*failure);
-    QStringList flatPoints;
     int flatFigures = 0;
-    auto points = pointSet(project, flatPoints, progress);
+    auto points = pointSet(project, progress);
     if (!points)
         return ExchangeOutcome::cancelled();
     std::vector<ShapeSet> sets = featureSets(coding.attributes(), project.points());
@@ -150,7 +146,7 @@ ExchangeOutcome ExportShapefiles(
     outcome.remark(leftOutText(project, coding, {.attributes = true}));
     if (const QStringList incomplete = coding.attributes().incompletePoints(); !incomplete.isEmpty())
         outcome.remark(CLoadStr(text::ShapeAttributesMissing).arg(shortList(incomplete)));
-    outcome.remark(remarkOnPoints(text::ExchangeFlatPoints, flatPoints));
+    outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *project.points().collection()));
     if (flatFigures)
         outcome.remark(CLoadStr(text::ExchangeFlatLines).arg(flatFigures));
     return outcome;

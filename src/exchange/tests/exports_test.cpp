@@ -3,6 +3,7 @@
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
 #include "exchange/fieldbook/fbkwriter.h"
+#include "exchange/landxmlexport.h"
 #include "exchange/points/exportxyz.h"
 #include "exchange/sdr/sdr33writer.h"
 #include "exchange/shapefile/shapeexport.h"
@@ -125,6 +126,16 @@ TEST_F(Exports, AFileTellsWhichHeightsAreNoElevations)
     int exported = 0;
     ASSERT_FALSE(list.Export(file("benches.txt"), {.points = "BENCH"}, exported));
     EXPECT_EQ(leftOutText(project, coding, {}, &list.written()), "") << "the other is not in it";
+}
+
+TEST_F(Exports, EachFormatNamesThePointsWithoutElevation)
+{
+    store(namedPoint("1", 0, 0, 8.4));
+    store(namedPoint("2", 5, 5));
+    for (const ExchangeOutcome &outcome :
+        {dxf.ExportDxf(file("job.dxf"), {}), exportShapes(), FbkWriter(project, coding).Export(file("job.fbk"), "Job7"),
+            ExportSdr33(project, coding, file("job.sdr"), {}), ExportLandXML(project, coding, file("out.xml"))})
+        EXPECT_THAT(outcome.text().toStdString(), testing::ContainsRegex("Without elevation[^:]*: point 2\\."));
 }
 
 // The office tells them apart by their layers. A code of the list has the layer that the list gives it.
