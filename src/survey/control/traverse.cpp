@@ -26,16 +26,16 @@ Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool
         return;
     const bool endsOnStation = closing.station && closing.kind != TraverseClosing::OnForesight;
     const std::size_t end = m_points.size() - (endsOnStation ? 2 : 1);
-    m_legs = m_points.size() > 2 ? int(end) : 0; // a single shot is no traverse yet
+    m_legs = m_points.size() > 2 ? int(end) : 0; // a single shot is no leg yet
     m_computed = m_points[end];
     const Pnt known = endsOnStation ? *closing.station : closing.backsight.value_or(Pnt());
     const auto isOwn
         = [this](const Pnt &point, std::size_t at) { return !point.name.isEmpty() && point.name == m_points[at].name; };
     if (isOwn(known, end))
         m_ownEnd = known.name;
-    else if (m_legs > 0)
+    else
         m_known = known;
-    if (m_legs > 0 && closing.station && !isOwn(closing.backsight.value_or(Pnt()), m_points.size() - 1))
+    if (closing.station && !isOwn(closing.backsight.value_or(Pnt()), m_points.size() - 1))
         m_closingAzimuth = closing.azimuth();
 }
 

@@ -193,7 +193,10 @@ TEST(Traverse, CompassRuleAndElevations)
     EXPECT_TRUE(traverse.adjustedByAngles().empty());
     EXPECT_TRUE(Traverse(points, {.backsight = Pnt(1000, 2000)}).adjustedElevations().empty());
     EXPECT_TRUE(Traverse(loop({0, 0}), {.backsight = points.front()}).adjustedByCompassRule().empty());
-    EXPECT_FALSE(Traverse(loop({100}), {.backsight = points.front()}).hasClosingPoint()) << "there is no leg";
+    const Traverse single(loop({100}), {.kind = TraverseClosing::OnForesight, .backsight = Pnt(1000, 2100.03)});
+    EXPECT_EQ(single.legs(), 0);
+    EXPECT_NEAR(dist(single.known(), single.computed()), 0.03, 1e-9) << "it closes all the same";
+    EXPECT_TRUE(single.adjustedByCompassRule().empty());
     points.back().name = "END"; // the known point of that name gave way to the shot
     const Traverse overKnown(points, {.kind = TraverseClosing::OnForesight, .backsight = points.back()});
     EXPECT_FALSE(overKnown.hasClosingPoint());
