@@ -109,9 +109,7 @@ int CDlgCheckBs::DoModal()
 
 // ---- A known point
 
-CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double tolerance)
-    : m_bench(bench),
-      m_check(check)
+CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench(bench), m_check(check)
 {
     const CSurveyUtility &units = bench.units;
     SetTitle(CLoadStr(text::CheckShotTitle));
@@ -120,14 +118,9 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check, double to
     SetOkButton(CLoadStr(text::CheckShotStore)); // on the next page
     SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
     fillOneOf(*cancelButton(), *okButton());
-    auto *offBy = new LimitsList;
-    const WordedDifference inPlan{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},
-        inHeight = worded(WordedDifference::Elevation, -check.difference().z, units);
-    for (const auto &[words, difference] :
-        {std::pair{inPlan, check.distance()}, std::pair{inHeight, check.difference().z}})
-        offBy->addRow({words.name, CLoadStr(text::SummaryLimit).arg(units.FormatDistance(tolerance)), words.length,
-            LimitsList::stateOf(difference, tolerance)});
-    form()->addWidget(offBy, true);
+    const WordedDifference inHeight = worded(WordedDifference::Elevation, -check.difference().z, units);
+    form()->addValues({{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},
+        {inHeight.name, inHeight.length}});
     QVector<ValueCard::Row> differences, measured;
     for (std::size_t which = 0; which < 3; ++which) {
         const QString label = units.GetCoordinateLabel(int(which));

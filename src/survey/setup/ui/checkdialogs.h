@@ -26,8 +26,7 @@ private:
 /// Shows how far a measurement lies from a known point.
 class CDlgCheckShot : public CXGDialog {
 public:
-    /// A difference beyond the tolerance, in the project's unit, is marked.
-    CDlgCheckShot(Workbench &bench, const ShotCheck &check, double tolerance);
+    CDlgCheckShot(Workbench &bench, const ShotCheck &check);
     /// Ok when the measurement is to be stored. The report is written either way.
     int Run();
 

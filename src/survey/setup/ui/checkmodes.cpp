@@ -5,7 +5,6 @@
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "project/ui/dialogquestions.h"
-#include "shell/livesettings.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "survey/setup/ui/checkdialogs.h"
 #include "survey/setup/ui/setupmanager.h"
@@ -116,11 +115,8 @@ public:
     {
         const auto known = GetPendingPick();
         Workbench &bench = m_manager.bench();
-        const double metres = reading.shot ? m_manager.station().station().GetProfile().ToleranceDistance
-                                           : bench.settings->staking.tolerance;
-        const double tolerance = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
         const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, reading.gnss};
-        if (known && CDlgCheckShot(bench, check, tolerance).Run() == CXGDialog::Ok)
+        if (known && CDlgCheckShot(bench, check).Run() == CXGDialog::Ok)
             m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
         if (reading.shot)
             PickPointFromMap();
