@@ -111,11 +111,6 @@ TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
     };
     for (const char *next : {"0+020.000", "0+025.000", "0+025.000"})
         stakeThen(next);
-    beginStation();
-    hand.then([this] { correct("2", {1030.011, 2000, 102}); });
-    hand.at({}).tap("Stop").at("Stake line").enter("Station", "20");
-    for (const char *next : {"0+030.000", "0+030.000"}) // no second peg 11 millimetres behind the last
-        stakeThen(next);
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }

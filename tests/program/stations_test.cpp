@@ -120,8 +120,6 @@ TEST_F(Stations, OfOneAxisAreTheSamePlacesForEverybody)
         hand.at("Stake line")
             .picture("stations-" + QString::number(factor))
             .enter("Start station", QString::number(1000 * unit, 'f', 9));
-        if (factor != 1)
-            hand.see("those of the drawing");
         hand.press(Qt::Key_Tab).enter("Station", QString::number(4000 * unit, 'f', 9)).press(Qt::Key_Tab).tap("Stake");
         hand.at({}).then([this] { expectPlaces("drawing"); });
         hand.tap("Stop").at("Stake line").tap("Cancel").at("Menu").tap("Map");

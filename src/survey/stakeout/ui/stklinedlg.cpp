@@ -37,13 +37,13 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
     return target;
 }
 
-void goToNextStation(LineStations &stations, const Path &path, double interval, double nearest, double scale)
+void goToNextStation(LineStations &stations, const Path &path, double interval, double scale)
 {
     const auto line = StakeLine::ofPath(path, stations.start, scale);
     const double end = line ? stations.start + line->length() : stations.station;
     if (stations.isToLine)
         return;
-    stations.isStakedToEnd = end - stations.station < nearest;
+    stations.isStakedToEnd = stations.station >= end;
     if (!stations.isStakedToEnd)
         stations.station = std::min(stations.station + std::max(interval, 0.0), end);
 }
@@ -125,11 +125,8 @@ void CStkLineDlg::SetLine(const Path &path, double scale)
         return m_description->setText(CLoadStr(text::StkNoLine));
     const QString from = path.vertices.front().point.name, to = path.vertices.back().point.name;
     const QString length = withSpacedUnits(m_bench.units.FormatDistance(line->length()));
-    QStringList words{from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
-                                                     : CLoadStr(text::StkLineFromTo).arg(from, to, length)};
-    if (m_bench.job.scale.cogoCalc_getScaleFactor() != 1)
-        words << CLoadStr(scale != 1 ? text::StkLengthsOnGround : text::StkLengthsOfDrawing);
-    m_description->setText(words.join(u'\n'));
+    m_description->setText(from.isEmpty() || to.isEmpty() ? CLoadStr(text::StkLineOfLength).arg(length)
+                                                          : CLoadStr(text::StkLineFromTo).arg(from, to, length));
 }
 
 void CStkLineDlg::step(TypedField &field, TypedField &interval, int sign)

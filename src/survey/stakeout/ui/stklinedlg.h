@@ -20,9 +20,8 @@ struct LineStations {
 /// Nothing where the line has no length, or no such station.
 std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, double scale);
 
-/// After a stake the next station is proposed, and at last the line's end, unless a peg stands nearer to it than two
-/// pegs can.
-void goToNextStation(LineStations &stations, const Path &line, double interval, double nearest, double scale);
+/// After a stake the next station is proposed, and at last the line's end.
+void goToNextStation(LineStations &stations, const Path &line, double interval, double scale);
 
 /// Asks which station and offset of a line are staked, or whether the line itself is.
 class CStkLineDlg : public CXGDialog {

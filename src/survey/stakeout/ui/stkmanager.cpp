@@ -488,10 +488,8 @@ void StkManager::offerLine(const MapPick &chosen)
         return path ? targetOnLine(*path, stations, scale()) : std::nullopt;
     };
     stake(target, [this, line, scale](StakeEnd end) {
-        constexpr double pegMetres = 0.05;
         if (end == StakeEnd::Stored)
-            goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval,
-                m_bench.units.ConvertDistance(pegMetres, unit::Metre, unit::Display), scale());
+            goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval, scale());
         StakeLine(line);
     });
 }
