@@ -93,7 +93,6 @@ void stake(Hands &hands)
         .press("Go on");
     typeShot(hands, "45", "90", "141");
     hands.at({}).press("Store").at("Staked point").press("Store");
-    hands.at("Stake points").press("Cancel");
 }
 
 void resect(Hands &hands)

@@ -87,10 +87,10 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         .enter("Offset direction", GetParam() == Trial::Bearings ? "N90E" : "90")
         .enter("Offset distance", "1 m");
     for (const char *name : {"26", "27", "28"}) {
-        hand.enter("Point", name);
-        stakeTarget().at("Stake points");
+        hand.at("Stake points").enter("Point", name);
+        stakeTarget();
     }
-    hand.tap("Cancel").at("Menu").tap("Map").at({});
+    hand.at("Menu").tap("Map").at({}); // the others are marks of the set-ups
 
     hand.menu("Calculations", "Traverse and intersect").select("Method", "Two distances").enter("Point A", "1");
     hand.enter("Distance A", "47 m").enter("Point B", "25").enter("Distance B", "10 m").tap("Store");

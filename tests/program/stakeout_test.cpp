@@ -1,3 +1,4 @@
+#include "exchange/points/coordinateimport.h"
 #include "gnssrover.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
@@ -281,6 +282,24 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
         "26,,,1986.000,1062.000,,0.000,0.000,,\n25,,0.000,1986.000,1053.000,99.500,0.000,0.000,KERB; 1.000m at 90°,\n");
 }
 
+TEST_F(StakeoutByFake, AnImportKeepsTheOrderOfItsFileAndTheSwitchOfTheList)
+{
+    begin(InstrumentKind::GnssRover);
+    QFile file(program.projectFolder("Yard") + "/pegs.txt");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("P3,1980,1050,98,PEG\nP1,1970,1050,98,PEG\n");
+    file.close();
+    CoordinateImport pegs(bench.points, bench.job);
+    ASSERT_FALSE(pegs.open(file.fileName()));
+    CoordinateImport::Result result;
+    ASSERT_FALSE(pegs.run({.layout = pegs.likelyLayout(), .role = EnumSurveyRoleType::toStakeOut}, result, 0, {}));
+    EXPECT_FALSE(settings.useStakeList);
+    EXPECT_FALSE(settings.sortStakeListById);
+    hand.menu("Stake out", "Staking list").at("Staking list").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(bench.coding.stakingList().GetStakeOrderOf("P3"), 1);
+}
+
 TEST_F(StakeoutByFake, StakingEndsWithTheListUntilThatIsTurnedOff)
 {
     begin(InstrumentKind::GnssRover);
@@ -319,8 +338,11 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
     reads(to25).tap("Staking…").at("Staking").tap("Skip");
     reads(to26).tap("Staking…").at("Staking").tap("Another point").at("Stake points").enter("Point", "25").tap("Stake");
-    reads(to25).tap("The whole project").tapMap({1062, 1986}).at("Stake points").tap("Stake");
-    reads(to26).tapMap({1052, 1986}).at("Stake points").tap("Stake");
+    reads(to25).tap("The whole project").tapMap({1062, 1986});
+    reads(to26).then([this] { settings.showPointLayout = true; }).tapMap({1052, 1986});
+    hand.at("Stake points").tap("Stake");
+    reads(to25).tap("Skip").at("Stake points").tap("Cancel");
+    reads(to25).then([this] { settings.showPointLayout = false; });
     // Another instrument takes over before the stake is set.
     reads(to25).then([this] { ToolBar::of<CStakeBar>(bench).course().breakOff(); });
     hand.menu("Stake out", "Points");

@@ -3,6 +3,8 @@
 #include "coding/stakinglist.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
+#include "job/raw/rawfields.h"
+#include "survey/stakeout/recordedstake.h"
 
 #include <algorithm>
 
@@ -12,13 +14,31 @@ std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::option
 
 } // namespace
 
+QSet<QString> marksOnGround(const CTDSRaw &raw)
+{
+    QSet<QString> names;
+    std::vector<RecordedStake> stakes;
+    std::ignore = readStakes(raw, stakes); // what cannot be read is not known
+    for (const RecordedStake &stake : stakes)
+        names.insert(stake.design.name);
+    std::ignore = raw.readRecords([&names](qint64, QByteArrayView record, bool) {
+        const RawFields fields(record);
+        QString name;
+        if (fields.is("RS") ? fields.text(1, "PN", name) : fields.is("BK") && fields.text(1, "OP", name))
+            names.insert(name.trimmed());
+        if (fields.is("BK") && fields.text(2, "BP", name) && name != u"0") // which stands for none
+            names.insert(name.trimmed());
+    });
+    return names;
+}
+
 DesignPoints::DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job,
-    InstrumentKind instrument, QSet<QString> staked)
+    InstrumentKind instrument, QSet<QString> marks)
     : m_points(points),
       m_list(list),
       m_job(job),
       m_instrument(instrument),
-      m_staked(std::move(staked))
+      m_marks(std::move(marks))
 {
 }
 
@@ -33,31 +53,30 @@ bool DesignPoints::isStaked(const QString &name) const
     return point && point->IsPointStaked(1);
 }
 
-bool DesignPoints::isCandidate(const CgPoint &point, bool usesList) const
+bool DesignPoints::isCandidate(const CgPoint &point) const
 {
     const QString name = point.getName();
-    return isDefined(point.getEasting() + point.getNorthing()) && !point.IsPointStaked(1) && !m_staked.contains(name)
-        && point.getRole() != EnumSurveyRoleType::controlPoint && point.IsPointStakable(usesList) && !IsSetupPoint(name)
-        && !m_job.orientation.IsBacksightPoint(name, m_instrument);
+    return isDefined(point.getEasting() + point.getNorthing()) && point.IsPointStakable(1) && !m_marks.contains(name)
+        && !IsSetupPoint(name) && !m_job.orientation.IsBacksightPoint(name, m_instrument);
 }
 
 /// From an empty name it begins at the end.
-std::optional<Pnt> DesignPoints::walk(const QString &from, bool usesList, bool forward) const
+std::optional<Pnt> DesignPoints::walk(const QString &from, bool forward) const
 {
     std::optional<Pnt> point = m_points.pointRecord(from);
     const auto advance = [&] { return forward ? m_points.NextPointRecord(*point) : m_points.PrevPointRecord(*point); };
     bool isThere = point ? advance() : bool(point = recordOf(forward ? m_points.FirstPoint() : m_points.LastPoint()));
-    while (isThere && !isCandidate(*m_points.FindPoint(point->name), usesList))
+    while (isThere && !isCandidate(*m_points.FindPoint(point->name)))
         isThere = advance();
     return isThere ? point : std::nullopt;
 }
 
 std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool forward) const
 {
-    const auto found = !usesList ? walk(from, false, forward)
+    const auto found = !usesList ? walk(from, forward)
         : forward                ? m_list.GetNextPoint(from, m_instrument)
                                  : m_list.GetPreviousPoint(from, m_instrument);
-    return found ? found : walk({}, usesList, forward);
+    return found ? found : walk({}, forward);
 }
 
 std::optional<Pnt> DesignPoints::PickPointToStake(
@@ -79,7 +98,7 @@ std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString
     double shortest = std::numeric_limits<double>::infinity();
     for (const CgPoint *point : m_points.collection()->points()) {
         const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
-        if (away < shortest && point->getName() != last && isCandidate(*point, false))
+        if (away < shortest && point->getName() != last && isCandidate(*point))
             std::tie(nearest, shortest) = std::pair(point, away);
     }
     return recordOf(static_cast<const CgPointQM *>(nearest));

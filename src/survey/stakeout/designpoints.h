@@ -12,21 +12,27 @@
 class CgPoint;
 class CgPointQM;
 class CSvPnts;
+class CTDSRaw;
 class StakingListQM;
 struct JobState;
 
-/// Chooses the point to stake next: from the staking list in its order, or from all points by name.
+/// The points that the records tell to be marked already: those that were staked, and those that a set-up stood on or
+/// was computed from.
+QSet<QString> marksOnGround(const CTDSRaw &raw);
+
+/// Chooses the point to stake next: from the staking list in its order, or by name from those whose role is to stake
+/// out, typed or computed.
 class DesignPoints {
 public:
-    /// All borrowed, but the names of the points that the records tell stakes for.
+    /// All borrowed, but the names of the marks on the ground.
     DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument,
-        QSet<QString> staked = {});
+        QSet<QString> marks = {});
 
     /// The instrument stands on it.
     bool IsSetupPoint(const QString &name) const;
     bool isStaked(const QString &name) const;
 
-    /// Both go on from the other end, and pass over station and backsight, control, stakes, and what has been staked.
+    /// Both go on from the other end, and pass over the marks on the ground.
     std::optional<Pnt> FindNextPoint(const QString &from, bool usesList) const { return step(from, usesList, true); }
     std::optional<Pnt> FindPreviousPoint(const QString &from, bool usesList) const
     {
@@ -37,13 +43,13 @@ public:
 
 private:
     std::optional<Pnt> step(const QString &from, bool usesList, bool forward) const;
-    std::optional<Pnt> walk(const QString &from, bool usesList, bool forward) const;
+    std::optional<Pnt> walk(const QString &from, bool forward) const;
     std::optional<Pnt> nearestTo(const PntXYZ &position, const QString &last) const;
-    bool isCandidate(const CgPoint &point, bool usesList) const;
+    bool isCandidate(const CgPoint &point) const;
 
     const CSvPnts &m_points;
     const StakingListQM &m_list;
     const JobState &m_job;
     InstrumentKind m_instrument;
-    QSet<QString> m_staked;
+    QSet<QString> m_marks;
 };

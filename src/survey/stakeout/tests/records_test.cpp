@@ -309,7 +309,7 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
 }
 
-TEST_F(Staking, WithoutTheListAllButControlAndStakesAreProposed)
+TEST_F(Staking, WithoutTheListRolesAndRecordsTellWhatIsToBeStaked)
 {
     using Role = EnumSurveyRoleType;
     const std::tuple<const char *, PointOrigin, double> stored[]
@@ -326,15 +326,25 @@ TEST_F(Staking, WithoutTheListAllButControlAndStakesAreProposed)
     for (const auto &[name, origin, east] : stored)
         ASSERT_FALSE(points.AddOrReplacePoint({.record = pointOf(name, east), .origin = origin}));
     ASSERT_TRUE(points.DeletePoint("1", false));
-    const DesignPoints design(points, list, job, InstrumentKind::GnssRover);
     const auto next = [&](const char *last, bool nearest = false) {
+        const DesignPoints design(points, list, job, InstrumentKind::GnssRover, marksOnGround(points.raw()));
         return design.PickPointToStake({1000, 2000}, last, nearest, false).value_or(Pnt()).name.toStdString();
     };
-    EXPECT_EQ(next(""), "G1");
-    EXPECT_EQ(next("A1"), "G1");
-    EXPECT_EQ(next("A1", true), "G1");
-    list.MarkStaked({"P-13", "P-2"});
-    EXPECT_EQ(next("G1"), "A1");
+    EXPECT_EQ(next(""), "A1");
+    EXPECT_EQ(next("A1"), "P-2");
+    EXPECT_EQ(next("A1", true), "P-2");
+    list.MarkStaked("P-2");
+    EXPECT_EQ(next("A1"), "P-13");
+    EXPECT_EQ(next("P-13"), "A1");
+
+    const auto add = [&](const char *name) {
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = pointOf(name, 1020), .origin = PointOrigin::typed()}));
+    };
+    add("A2");
+    add("A3");
+    points.raw().WriteSetup(*points.pointRecord("A1"), points.pointRecord("A2"), 0, {});
+    points.raw().WriteResectionObs("A3", {0, 90, 20, 2});
+    EXPECT_EQ(next("P-13"), "P-13") << "a set-up rests on marks";
 }
 
 } // namespace

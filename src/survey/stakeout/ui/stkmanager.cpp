@@ -21,7 +21,6 @@
 #include "shell/ui/tools/toolresults.h"
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/setup/ui/setupmanager.h"
-#include "survey/stakeout/recordedstake.h"
 #include "survey/stakeout/ui/stakebar.h"
 #include "survey/stakeout/ui/stakeinfodlg.h"
 #include "survey/stakeout/ui/stakelistdlg.h"
@@ -46,17 +45,17 @@ struct StkManager::Memory : QObject {
     {
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
             if (std::ranges::any_of(news, [](const PointNews &point) { return point.isUndo; })) // perhaps of a stake
-                staked.reset();
+                marks.reset();
             eachRenamed(news, [this](const QString &from, const QString &to) {
                 for (QString *name : {&last, &underWay})
                     *name = *name == from ? to : *name;
-                if (staked && staked->remove(from))
-                    staked->insert(to);
+                if (marks && marks->remove(from))
+                    marks->insert(to);
             });
         });
     }
 
-    std::optional<QSet<QString>> staked; // the design points, once the records were read
+    std::optional<QSet<QString>> marks; // on the ground, once the records were read
     QString last; // of these, or chosen since
     QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
@@ -84,7 +83,7 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
 
 StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
 
-/// Points that came together to be staked out are to be staked in the office's order.
+/// Points that came together to be staked out keep their order in the staking list.
 void StkManager::followImport(const std::vector<PointNews> &news)
 {
     const auto isToStake = [](const PointNews &point) {
@@ -92,9 +91,7 @@ void StkManager::followImport(const std::vector<PointNews> &news)
     };
     if (std::ranges::count_if(news, isToStake) <= 1)
         return;
-    auto &staking = m_bench.settings->staking;
-    staking.useStakeList = true;
-    staking.sortStakeListById = staking.sortStakeListByPath = false;
+    m_bench.settings->staking.sortStakeListById = false;
     m_bench.settings.save();
 }
 
@@ -194,7 +191,10 @@ void StkManager::whenReady(std::function<void()> work)
 
 void StkManager::resume()
 {
-    if (!m_memory || setup().awaitsBacksight())
+    if (!m_memory)
+        return;
+    m_memory->marks.reset(); // the former station is one now
+    if (setup().awaitsBacksight())
         return;
     if (const auto work = std::exchange(m_memory->waitsForSetup, nullptr); work && isSetUp())
         work();
@@ -228,14 +228,9 @@ void StkManager::ChooseStakeMethod()
 
 DesignPoints StkManager::designPoints() const
 {
-    if (!m_memory->staked) {
-        std::vector<RecordedStake> stakes;
-        std::ignore = readStakes(m_bench.points.raw(), stakes); // without them, none is known
-        m_memory->staked.emplace();
-        for (const RecordedStake &stake : stakes)
-            m_memory->staked->insert(stake.design.name);
-    }
-    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), *m_memory->staked};
+    if (!m_memory->marks)
+        m_memory->marks = marksOnGround(m_bench.points.raw());
+    return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), *m_memory->marks};
 }
 
 PntXYZ StkManager::currentPosition() const
@@ -273,16 +268,10 @@ void StkManager::StakePoint(const std::optional<Pnt> &given)
 
 void StkManager::stakePicked(const MapPick &pick)
 {
-    const bool isUnderWay = m_bench.frame.isOpen(StakeMode);
-    if (!isUnderWay)
+    if (!m_bench.frame.isOpen(StakeMode))
         ChooseStakeMethod();
-    const auto point = pickedPoint(pick);
-    if (!point)
-        return;
-    if (!isUnderWay)
+    if (const auto point = pickedPoint(pick))
         StakePoint(point);
-    else if (CheckPointToStake(*point, m_bench.settings->staking.useStakeList))
-        choosePoint(*point); // the tap may have been meant for the map
 }
 
 /// The corner of a drawing is staked as the place that it is.
@@ -348,13 +337,10 @@ void StkManager::offerPoint(const Pnt &point)
 void StkManager::passOver(const QString &point)
 {
     const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
-    m_memory->underWay.clear();
-    if (!next || next->name == point) // there is no other
-        return ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
-    if (m_memory->offset.HasOffset()) // it holds for this one, too, and has to be seen
-        offerPoint(*next);
-    else
-        stakeDesignPoint(StakeTarget::ofPoint(*next));
+    if (next && next->name != point)
+        return offerPoint(*next);
+    m_memory->underWay.clear(); // there is no other
+    ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
 }
 
 void StkManager::choosePoint(const Pnt &proposed)
@@ -389,8 +375,8 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
             return;
         m_memory->underWay.clear();
         const QString name = m_memory->last = course.target().design.name; // it may have been renamed
-        if (m_memory->staked)
-            m_memory->staked->insert(name);
+        if (m_memory->marks)
+            m_memory->marks->insert(name);
         m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
         m_memory->justStaked = name;
         if (isFreeMethod(m_method) || nextPoint())
