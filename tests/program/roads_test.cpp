@@ -224,7 +224,7 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
 
     ProfAlignQM &raised = *road().currentProfile();
     raised.setName("Corrected");
-    EXPECT_EQ(roadsOf(bench)->choicesOf(road()).profile, "") << "no other one takes its place";
+    EXPECT_EQ(roadsOf(bench)->choicesOf(road()).profile, "Raised") << "no other one takes its place";
     EXPECT_EQ(road().currentProfile(), nullptr);
     EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Raised");
     ASSERT_FALSE(roadsOf(bench)->choose(road(), {.profile = "Corrected"}));
@@ -233,6 +233,22 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
     ASSERT_FALSE(
         roadsOf(bench)->choose(road(), {.source = ElevationSource::CrossSections, .sectionSurface = "Finished"}));
     EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Finished") << "of a design that was deleted";
+
+    ASSERT_FALSE(roadsOf(bench)->choose(road(), {.profile = "Corrected"}));
+    while (Profile *profile = road().profile().first())
+        road().takeChild(profile);
+    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Corrected") << "though there is no other";
+    openList()
+        .row("Road 1")
+        .tap("Open")
+        .at(settings)
+        .see("no longer there")
+        .select("Profile", "No profile")
+        .tap("Save");
+    hand.at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "");
+    EXPECT_EQ(roadsOf(bench)->choicesOf(road()).source, ElevationSource::Profile) << "as told, not by the template";
 
     openList().tap("Delete").at("Delete road").see("templates are deleted too").tap("Delete").at("Roads").tap("Done");
     ASSERT_TRUE(program.run());

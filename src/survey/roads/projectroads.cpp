@@ -63,12 +63,6 @@ private:
     std::vector<std::unique_ptr<Object>> m_kept;
 };
 
-/// The first only where none was ever chosen.
-static QString chosenOrFirst(const QStringList &names, const QString &chosen)
-{
-    return chosen.isEmpty() ? names.value(0) : names.contains(chosen) ? chosen : QString();
-}
-
 ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
     : m_project(project),
       m_design(project.design()),
@@ -148,29 +142,27 @@ QStringList ProjectRoads::namesFor(const AlignmentQM &road, ElevationSource sour
 RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
 {
     RoadChoices choices = m_choices.value(road.getName());
-    const bool hasSource = m_choices.contains(road.getName()) && !choices.name(choices.source).isEmpty();
-    for (const ElevationSource source :
-        {ElevationSource::Profile, ElevationSource::Template, ElevationSource::CrossSections})
-        choices.name(source) = chosenOrFirst(namesFor(road, source), choices.name(source));
-    if (!hasSurface(choices.surface))
-        choices.surface.clear();
+    for (const ElevationSource source : allSources)
+        if (choices.name(source).isEmpty())
+            choices.name(source) = namesFor(road, source).value(0);
     const bool hasTemplate = !choices.roadTemplate.isEmpty(), hasSections = !choices.sectionSurface.isEmpty();
-    if (!hasSource && (choices.name(choices.source).isEmpty() || !m_choices.contains(road.getName())))
+    if (!m_choices.contains(road.getName()))
         choices.source = hasTemplate == hasSections ? ElevationSource::Profile
             : hasTemplate                           ? ElevationSource::Template
                                                     : ElevationSource::CrossSections;
     return choices;
 }
 
-QString ProjectRoads::lostChoiceOf(const AlignmentQM &road) const
+QString ProjectRoads::lostChoiceOf(const AlignmentQM &road, RoadChoices choices) const
 {
-    RoadChoices told = m_choices.value(road.getName()), present = choicesOf(road);
     const auto lost = [&](ElevationSource source) {
-        const bool hasNone = source == ElevationSource::Profile && namesFor(road, source).isEmpty(); // in plan only
-        return !hasNone && present.name(source).isEmpty() ? told.name(source) : QString();
+        const QString name = choices.name(source);
+        const bool isThere
+            = source == ElevationSource::Surface ? hasSurface(name) : namesFor(road, source).contains(name);
+        return isThere ? QString() : name;
     };
-    const QString own = lost(present.source);
-    return own.isEmpty() && present.source == ElevationSource::Template ? lost(ElevationSource::Profile) : own;
+    const QString own = lost(choices.source);
+    return own.isEmpty() && choices.source == ElevationSource::Template ? lost(ElevationSource::Profile) : own;
 }
 
 GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const
@@ -185,11 +177,7 @@ GradeSurfaceQM *ProjectRoads::currentTemplate(const AlignmentQM &road) const
 std::optional<Failure> ProjectRoads::choose(AlignmentQM &road, const RoadChoices &choices)
 {
     ChoicesByRoad all = m_choices;
-    RoadChoices &chosen = all[road.getName()];
-    RoadChoices former = std::exchange(chosen, choices);
-    for (const ElevationSource source : allSources)
-        if (chosen.name(source).isEmpty()) // what is gone is still what was chosen
-            chosen.name(source) = former.name(source);
+    all[road.getName()] = choices;
     if (all == m_choices)
         return std::nullopt;
     if (auto failure = writeRoadChoices(choicesFile(), all))

@@ -30,11 +30,12 @@ public:
 
     /// The names of that kind which the surveyor may choose from; of surfaces none, which are not the road's own.
     QStringList namesFor(const AlignmentQM &road, ElevationSource source) const;
-    /// What was chosen, as far as it is still there. Where nothing ever was, the first of each kind, and the only
-    /// source there is.
+    /// What was chosen, also when it is gone. Where nothing ever was, the first of each kind, and the only source there
+    /// is.
     RoadChoices choicesOf(const AlignmentQM &road) const;
     /// What was chosen for the elevations and is gone: another one must be chosen before the road is staked.
-    QString lostChoiceOf(const AlignmentQM &road) const;
+    QString lostChoiceOf(const AlignmentQM &road) const { return lostChoiceOf(road, choicesOf(road)); }
+    QString lostChoiceOf(const AlignmentQM &road, RoadChoices choices) const;
     /// Whether the project has that surface, for elevations from one.
     std::function<bool(const QString &name)> hasSurface = [](const QString &) { return true; };
     /// Null without one. The chosen profile is the road's currentProfile().

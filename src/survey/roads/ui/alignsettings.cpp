@@ -118,13 +118,19 @@ void CAlignSettings::addChoiceRows()
         });
 
     const auto add = [this](int caption, QString &chosen, const QList<ElevationSource> &sources,
-                         const std::function<QStringList()> &names) {
+                         const std::function<QStringList()> &names, const QString &none = {}) {
         grid().addChoice(
-            caption, names, [&chosen] { return chosen; }, [&chosen](const QString &name) { chosen = name; },
+            caption, names, [&chosen] { return chosen; },
+            [&chosen, none](const QString &name) { chosen = name == none ? QString() : name; },
             [this, names, sources] { return sources.contains(m_choices.source) && !names().isEmpty(); });
     };
-    add(text::RoadProfileButton, m_choices.profile, {ElevationSource::Profile, ElevationSource::Template},
-        [this] { return m_roads.namesFor(m_road, ElevationSource::Profile); });
+    const QString none = CLoadStr(text::RoadStakeNoProfile); // where the chosen one is gone and there is no other
+    const auto profiles = [this, none] {
+        const QStringList names = m_roads.namesFor(m_road, ElevationSource::Profile);
+        return names.isEmpty() && !m_choices.profile.isEmpty() ? QStringList(none) : names;
+    };
+    add(text::RoadProfileButton, m_choices.profile, {ElevationSource::Profile, ElevationSource::Template}, profiles,
+        none);
     add(text::RoadTemplateButton, m_choices.roadTemplate, {ElevationSource::Template},
         [this] { return m_roads.namesFor(m_road, ElevationSource::Template); });
     add(text::RoadFromSections, m_choices.sectionSurface, {ElevationSource::CrossSections},
@@ -159,15 +165,8 @@ double CAlignSettings::length() const
 
 bool CAlignSettings::hasElevations() const
 {
-    RoadChoices choices = m_choices;
-    const auto isChosen = [&](ElevationSource source) {
-        return !choices.name(source).isEmpty()
-            || (source == ElevationSource::Profile && m_roads.namesFor(m_road, source).isEmpty()); // in plan only
-    };
-    if (m_choices.source == ElevationSource::Surface)
-        return surfaceNames().contains(m_choices.surface);
-    return isChosen(m_choices.source)
-        && (m_choices.source != ElevationSource::Template || isChosen(ElevationSource::Profile));
+    return m_choices.source == ElevationSource::Surface ? surfaceNames().contains(m_choices.surface)
+                                                        : m_roads.lostChoiceOf(m_road, m_choices).isEmpty();
 }
 
 bool CAlignSettings::canStake() const { return m_road.geometry().length() > 0 && hasElevations(); }
@@ -229,7 +228,7 @@ std::optional<bool> CAlignSettings::chooseEditOrNew(ElevationSource source, int 
     if (!apply())
         return std::nullopt;
     const QString chosen = m_choices.name(source);
-    if (chosen.isEmpty() || m_roads.namesFor(m_road, source).isEmpty())
+    if (!m_roads.namesFor(m_road, source).contains(chosen))
         return false;
     const int entry = chooseEntry({CLoadStr(text::RoadEditNamed).arg(chosen), CLoadStr(newCaption)});
     return entry < 0 ? std::nullopt : std::optional(entry == 0);
