@@ -129,7 +129,7 @@ struct Origins : SetupInTheProgram, Kerb, testing::WithParamInterface<Trial> {
         CoordinateImport list(bench.points, bench.job);
         ASSERT_FALSE(list.open(file("-list.txt", QByteArray::number(700 + role) + ",2050,1050,98.5,TREE\n")));
         CoordinateImport::Result result;
-        ASSERT_FALSE(list.run({.layout = list.likelyLayout(), .role = role}, result, 0, {}));
+        ASSERT_FALSE(list.run({.layout = list.likelyLayout(), .role = role}, result));
     }
 
     void average(const QStringList &points)

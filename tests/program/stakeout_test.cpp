@@ -292,7 +292,7 @@ TEST_F(StakeoutByFake, AnImportKeepsTheOrderOfItsFileAndTheSwitchOfTheList)
     CoordinateImport pegs(bench.points, bench.job);
     ASSERT_FALSE(pegs.open(file.fileName()));
     CoordinateImport::Result result;
-    ASSERT_FALSE(pegs.run({.layout = pegs.likelyLayout(), .role = EnumSurveyRoleType::toStakeOut}, result, 0, {}));
+    ASSERT_FALSE(pegs.run({.layout = pegs.likelyLayout(), .role = EnumSurveyRoleType::toStakeOut}, result));
     EXPECT_FALSE(settings.useStakeList);
     EXPECT_FALSE(settings.sortStakeListById);
     hand.menu("Stake out", "Staking list").at("Staking list").tap("Done").at("Menu").tap("Map");
