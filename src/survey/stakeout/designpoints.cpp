@@ -53,30 +53,36 @@ bool DesignPoints::isStaked(const QString &name) const
     return point && point->IsPointStaked(1);
 }
 
-bool DesignPoints::isCandidate(const CgPoint &point) const
+bool DesignPoints::hasPlace(const CgPoint &point) const
+{
+    return isDefined(point.getEasting() + point.getNorthing()) && !IsSetupPoint(point.getName());
+}
+
+bool DesignPoints::isPlanned(const CgPoint &point) const
 {
     const QString name = point.getName();
-    return isDefined(point.getEasting() + point.getNorthing()) && point.IsPointStakable(1) && !m_marks.contains(name)
-        && !IsSetupPoint(name) && !m_job.orientation.IsBacksightPoint(name, m_instrument);
+    return hasPlace(point) && point.IsPointStakable(1) && !m_marks.contains(name)
+        && !m_job.orientation.IsBacksightPoint(name, m_instrument);
 }
 
 /// From an empty name it begins at the end.
-std::optional<Pnt> DesignPoints::walk(const QString &from, bool forward) const
+std::optional<Pnt> DesignPoints::walk(const QString &from, bool forward, Test isWanted) const
 {
     std::optional<Pnt> point = m_points.pointRecord(from);
     const auto advance = [&] { return forward ? m_points.NextPointRecord(*point) : m_points.PrevPointRecord(*point); };
     bool isThere = point ? advance() : bool(point = recordOf(forward ? m_points.FirstPoint() : m_points.LastPoint()));
-    while (isThere && !isCandidate(*m_points.FindPoint(point->name)))
+    while (isThere && !(this->*isWanted)(*m_points.FindPoint(point->name)))
         isThere = advance();
     return isThere ? point : std::nullopt;
 }
 
 std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool forward) const
 {
-    const auto found = !usesList ? walk(from, forward)
+    const Test isWanted = usesList ? &DesignPoints::isPlanned : &DesignPoints::hasPlace;
+    const auto found = !usesList ? walk(from, forward, isWanted)
         : forward                ? m_list.GetNextPoint(from, m_instrument)
                                  : m_list.GetPreviousPoint(from, m_instrument);
-    return found ? found : walk({}, forward);
+    return found ? found : walk({}, forward, isWanted);
 }
 
 std::optional<Pnt> DesignPoints::PickPointToStake(
@@ -88,7 +94,10 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
     if (usesList)
         return nearest ? recordOf(m_list.FindNearestPoint(here.y, here.x, m_instrument))
                        : m_list.GetNextPoint(last, m_instrument);
-    return nearest || last.isEmpty() ? nearestTo(here, last) : FindNextPoint(last, false);
+    if (nearest || last.isEmpty())
+        return nearestTo(here, last);
+    const auto found = walk(last, true, &DesignPoints::isPlanned);
+    return found ? found : walk({}, true, &DesignPoints::isPlanned);
 }
 
 /// The last point is passed over even if it was left without a stake: the pole still stands on it.
@@ -98,7 +107,7 @@ std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString
     double shortest = std::numeric_limits<double>::infinity();
     for (const CgPoint *point : m_points.collection()->points()) {
         const double away = std::hypot(point->getEasting() - position.x, point->getNorthing() - position.y);
-        if (away < shortest && point->getName() != last && isCandidate(*point))
+        if (away < shortest && point->getName() != last && isPlanned(*point))
             std::tie(nearest, shortest) = std::pair(point, away);
     }
     return recordOf(static_cast<const CgPointQM *>(nearest));

@@ -292,13 +292,14 @@ TEST_F(Staking, GoesFromPointToPoint)
     StakingListQM list(points, job, *this);
     const DesignPoints design(points, list, job, InstrumentKind::TotalStation);
     const auto nameOf = [](const std::optional<Pnt> &point) { return point.value_or(Pnt()).name.toStdString(); };
-    EXPECT_EQ(nameOf(design.FindNextPoint("2", false)), "9");
+    EXPECT_EQ(nameOf(design.FindNextPoint("2", false)), "3");
     EXPECT_EQ(nameOf(design.FindNextPoint("10", false)), "2");
     EXPECT_EQ(nameOf(design.FindPreviousPoint("2", false)), "10");
     EXPECT_EQ(nameOf(design.PickPointToStake({}, {}, false, false)), "2");
     EXPECT_EQ(nameOf(design.PickPointToStake({1009, 2000}, "9", true, false)), "10");
     const DesignPoints rest(points, list, job, InstrumentKind::TotalStation, {"9", "10"});
-    EXPECT_EQ(nameOf(rest.FindNextPoint("2", false)), "2");
+    EXPECT_EQ(nameOf(rest.FindNextPoint("3", false)), "9") << "every point can be chosen";
+    EXPECT_EQ(nameOf(rest.PickPointToStake({1009, 2000}, "2", false, false)), "2");
     EXPECT_EQ(nameOf(rest.PickPointToStake({1009, 2000}, "9", true, false)), "2");
 
     list.AddPoints({"10", "2", "9"});

@@ -336,7 +336,8 @@ void StkManager::offerPoint(const Pnt &point)
 
 void StkManager::passOver(const QString &point)
 {
-    const auto next = designPoints().FindNextPoint(point, m_bench.settings->staking.useStakeList);
+    const PntXYZ there = m_bench.points.pointRecord(point).value_or(Pnt());
+    const auto next = designPoints().PickPointToStake(there, point, false, m_bench.settings->staking.useStakeList);
     if (next && next->name != point)
         return offerPoint(*next);
     m_memory->underWay.clear(); // there is no other
