@@ -278,6 +278,8 @@ public:
 
     void stake()
     {
+        for (const double side : {5, 50})
+            m_program.addPoint(QString("peg %1").arg(side), {west + side, south + side, 100});
         m_rover.connectByTaps();
         m_hand.menu("Stake out", "Points").at("Stake points");
         time("find the nearest point").tap("Nearest").at("Stake points");

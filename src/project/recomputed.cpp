@@ -75,15 +75,22 @@ QStringList measuredFrom(const CTDSRaw &raw, const QSet<QString> &stations)
 {
     QStringList measured;
     bool isOnBase = false;
+    QByteArray elsewhere = "-"; // how the shots of the last other station begin
     std::ignore = raw.readRecords([&](qint64, QByteArrayView record, bool) {
+        const bool isShot = record.startsWith("SS,") || record.startsWith("TR,");
+        if (isShot ? record.startsWith(elsewhere)
+                   : !record.startsWith("BP,") && !(isOnBase && record.startsWith("GS,")))
+            return;
         const RawFields fields(record);
         QString station, point;
-        if (fields.is("BP") && fields.text(1, "PN", station))
-            isOnBase = stations.contains(station.trimmed());
-        else if ((fields.is("SS") || fields.is("TR")) && fields.text(1, "OP", station)
-                ? stations.contains(station.trimmed()) && fields.text(2, "FP", point)
-                : isOnBase && fields.is("GS") && fields.text(1, "PN", point))
-            measured << point.trimmed();
+        const bool isWhole = fields.text(1, isShot ? "OP" : "PN", station) && (!isShot || fields.text(2, "FP", point));
+        const bool isThere = isWhole && stations.contains(station.trimmed());
+        if (fields.is("BP"))
+            isOnBase = isThere;
+        else if (isThere || (isWhole && !isShot))
+            measured << (isShot ? point : station).trimmed();
+        else if (isWhole)
+            elsewhere = record.first(record.indexOf(',', 3) + 1).toByteArray();
     });
     measured.removeDuplicates();
     return measured;
