@@ -307,7 +307,9 @@ TEST(Grid, AHeightSaysThatItIsEllipsoidalUntilItIsTiedToTheSite)
         return texts.contains("Ellipsoidal height");
     };
     program.hand.tap("Measure").at("Measure").until("its name", measuresEllipsoidal).tap("Accept");
-    program.hand.at("New point").enter("Name", "7").tap("Store").at({}).then([&] { program.addPoint("peg", {}); });
+    program.hand.at("New point").enter("Name", "7").tap("Store").at({}).then([&] {
+        program.addPoint("peg", {500000, 5400000, 10});
+    });
     program.hand.menu("Stake out", "Points").at("Stake points");
     program.hand.enter("Point", "7").enter("Ellipsoidal height", "12").picture("stake-above-ellipsoid");
     program.hand.enter("Elevation", "13").tap("Cancel").at("Menu").tap("Map").at({});
