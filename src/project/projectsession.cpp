@@ -646,14 +646,7 @@ std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, Ra
     if (!result.withoutPosition.isEmpty())
         m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
     records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
-    const auto failure = Adjust(records);
-    const auto isThere = [this](const QString &name) { return m_points.PointExists(name); };
-    result.deletedGnss.removeIf(isThere);
-    if (!failure && !result.deletedGnss.isEmpty()) {
-        m_recomputed.ofDeleted = measuredFrom(rawFile(), result.deletedGnss);
-        m_recomputed.ofDeleted.removeIf(std::not_fn(isThere));
-    }
-    return failure;
+    return Adjust(records);
 }
 
 void CQuillmarkDoc::takeState(const ReplayResult &result)

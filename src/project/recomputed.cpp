@@ -49,7 +49,6 @@ void Recomputed::add(const Recomputed &other)
     returned << other.returned;
     stayed << other.stayed;
     stayed.removeDuplicates();
-    ofDeleted << other.ofDeleted;
     ofFit |= other.ofFit;
 }
 
@@ -64,8 +63,6 @@ QString Recomputed::text() const
         parts << CLoadStr(text::PointsAreBack).arg(shortList(returned));
     if (!stayed.isEmpty())
         parts << CLoadStr(text::PointsHaveStayed).arg(shortList(stayed));
-    if (!ofDeleted.isEmpty())
-        parts << CLoadStr(text::PointsOfDeletedStay).arg(shortList(ofDeleted));
     if (ofFit)
         parts << CLoadStr(text::FitHasStayed);
     return parts.join(QStringLiteral("\n\n"));

@@ -84,6 +84,7 @@ void RawReplay::beginPass()
     m_raisedBy.clear();
     m_isMeanLeg = false;
     m_formerPositions.clear();
+    m_past.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isOnOtherMark = false;
     m_baseNote.reset();

@@ -20,6 +20,7 @@
 #include <cstdint>
 #include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -96,7 +97,6 @@ struct ReplayResult {
     /// Of those beside the pole, whose positions only a coordinate system would tell.
     QHash<QString, BaseTie> basesOfOffsets = {};
     std::vector<ReprocessedPoint> reprocessed = {};
-    QSet<QString> deletedGnss = {}; ///< points that would have been reprocessed
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
     QHash<QString, BaseTie> basesOfPairs = {}; ///< what those of the local transformation were measured from
@@ -202,6 +202,8 @@ private:
     void storeObserved(const Observed &observed, int role);
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
+    void endPoint(const QString &name);
+    void reprocessPast();
     void rememberNewest(const Pnt &point);
     void beginStep(const QString &name);
     void takeBackStep(const QString &name);
@@ -280,6 +282,7 @@ private:
         std::optional<PntXYZ> place = std::nullopt;
     };
     QHash<QString, Reprocessed> m_reprocessed;
+    std::map<qint64, GnssPosition> m_past; // of points that were deleted or replaced, by their first lines
     struct Measured {
         std::optional<GnssPosition> position;
         std::optional<Reprocessed> reprocessed;

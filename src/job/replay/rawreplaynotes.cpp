@@ -1,6 +1,7 @@
 // What a replay takes from comments.
 #include "job/notes/computednote.h"
 #include "job/notes/recordwords.h"
+#include "job/notes/reprocessednote.h"
 #include "job/notes/storednote.h"
 #include "job/replay/rawreplay.h"
 #include "job/replay/replaypoints.h"
@@ -30,6 +31,8 @@ void RawReplay::readComment(QByteArrayView line)
     }
     if (isComment(line, reciprocalLeg))
         m_isMeanLeg = true;
+    if (recomputes() && line.startsWith(reprocessedNote))
+        reprocessPast();
     readUseOfSight(line);
 }
 

@@ -112,6 +112,29 @@ void RawReplay::forgetPosition(const QString &name)
     m_reprocessed.remove(name);
 }
 
+/// Set-ups may rest on it all the same.
+void RawReplay::endPoint(const QString &name)
+{
+    const auto position = m_result.positions.constFind(name);
+    const qint64 line = recomputes() ? m_points->firstLineOf(name) : 0;
+    if (line > 0 && position != m_result.positions.cend() && isDefined(position->latitude)
+        && !m_result.movedByHand.contains(name))
+        m_past[line] = *position;
+}
+
+/// GNSS points have got their places anew, and those that are there have records of it.
+void RawReplay::reprocessPast()
+{
+    if (m_past.empty() || !m_positions)
+        return;
+    m_positions->follow(m_state);
+    for (const auto &[line, measured] : m_past) {
+        const GnssPosition position = m_result.bases.carried(measured, m_state.units);
+        if (const auto place = placeOf(position, *m_positions))
+            m_points->adjustPast(line, {place->x, place->y, position.isLevelled ? undefined : place->z});
+    }
+}
+
 void RawReplay::beginStep(const QString &name)
 {
     const auto valueOf = [&name]<class T>(const QHash<QString, T> &values) {
@@ -199,6 +222,8 @@ void RawReplay::storePoint(ReplayedPoint point)
     const bool isMoved = isNoted(ReplayNote::Move, name),
                isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name)
         || isNoted(ReplayNote::Elevation, name); // of a point that no record gives
+    if (isReplaced || isMoved)
+        endPoint(name);
     if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
         forgetPosition(name);
     if (point.position)
@@ -337,8 +362,7 @@ bool RawReplay::readDeleted(Fields fields)
         m_nextNote = ReplayNote{ReplayNote::Keep, m_note->text};
         return true;
     }
-    if (m_reprocessed.contains(name))
-        m_result.deletedGnss.insert(name);
+    endPoint(name);
     forgetPosition(name);
     m_formerPositions.remove(name);
     takeBackLeg(name, 0);

@@ -27,6 +27,16 @@ public:
     /// There the sight has it, whatever an adjustment says.
     PntXYZ observedPlace(const QString &name) const { return find(name)->place; }
 
+    /// By it observations know the point, also when it has ended. 0 where no record gives it.
+    qint64 firstLineOf(const QString &name) const
+    {
+        const Entry *own = find(name);
+        return own ? own->firstLine : 0;
+    }
+    void adjustPast(qint64 firstLine, const PntXYZ &place)
+    {
+        adjustAt(firstLine, [&place](PntXYZ &adjusted) { adjusted = place; });
+    }
     /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
     /// false.
     bool store(const ReplayedPoint &point, qint64 line);

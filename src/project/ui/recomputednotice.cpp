@@ -16,7 +16,7 @@ bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::opt
         CPrompt(title).ShowMessage(failure->text);
     else if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
         CPrompt(title).ShowMessage(CLoadStr(text::RecordsPassedOver).arg(damaged.size()).arg(damaged.front().line));
-    else if (!points.stayed.isEmpty() || !points.ofDeleted.isEmpty() || points.ofFit)
+    else if (!points.stayed.isEmpty() || points.ofFit)
         CPrompt(title).ShowNotice(points.text());
     else
         PassingNotice::say(points.text().isEmpty() ? CLoadStr(text::NoPointHasMoved) : points.text());

@@ -28,6 +28,7 @@ struct Site : testing::Test {
 
     void SetUp() override
     {
+        project.setDictionary(&dictionary);
         ASSERT_TRUE(project.CreateProject(office.folderOfProject()));
         ASSERT_FALSE(coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
     }
@@ -37,10 +38,10 @@ struct Site : testing::Test {
             {.record = namedPoint(name, east, north, elevation), .origin = PointOrigin::asBefore(), .replace = true}));
     }
     /// At 536387.8082 E, 5455367.9809 N, by cs2cs.
-    void measure(const QString &name)
+    void measure(const QString &name, double latitude = 49.25)
     {
         GnssPointRecord epoch;
-        epoch.latitude = 49.25, epoch.longitude = -116.5, epoch.height = 500;
+        epoch.latitude = latitude, epoch.longitude = -116.5, epoch.height = 500;
         Pnt point(coordSys.positions().toProject(epoch.latitude, epoch.longitude, epoch.height).point);
         point.name = name;
         RawRecords records = project.rawFile().records();
@@ -48,7 +49,7 @@ struct Site : testing::Test {
         ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
                                                   .origin = PointOrigin::measured(PointOrigin::OfGround),
                                                   .replace = true,
-                                                  .position = GnssPosition{49.25, -116.5, 500}},
+                                                  .position = GnssPosition{latitude, -116.5, 500}},
             records));
     }
     /// What is typed from now on counts as imported.
@@ -438,22 +439,25 @@ TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
     });
 }
 
-TEST_F(Site, AFitNamesWhatWasMeasuredFromADeletedPoint)
+TEST_F(Site, AFitTakesAlongWhatWasMeasuredFromPointsThatAreGone)
 {
     type("control", 1000, 2000, 50);
-    for (const char *station : {"gone", "there"}) {
+    // From the same place to the same mark.
+    for (const char *trial : {"there", "deleted", "typed"}) {
+        const QString station = QString("station ") + trial, backsight = QString("backsight ") + trial;
         measure(station);
-        shoot(station, QString("from ") + station);
+        measure(backsight, 49.26);
+        shoot(station, trial, backsight);
     }
-    shoot("control", "from control");
-    for (const char *deleted : {"gone", "control"})
-        ASSERT_TRUE(points.DeletePoint(deleted, false));
-    type("control", 1000, 2000, 50);
+    ASSERT_FALSE(project.recompute());
+    ASSERT_FALSE(points.DeletePoints({"station deleted", "backsight deleted"}));
+    type("station typed", 1, 2, 3);
+    const PntXYZ before = *points.pointRecord("there");
     fitByShift("control");
     ASSERT_FALSE(SiteFit(project).apply(positions));
-    EXPECT_EQ(project.recomputed().ofDeleted, QStringList("from gone"));
     expectAlways([&] {
-        expectAt("from gone", {536487.8082, 5455367.9809, 500});
-        expectAt("from there", {1100, 2000, 50});
+        for (const char *trial : {"there", "deleted", "typed"})
+            expectAt(trial, {before.x - 535387.8082, before.y - 5453367.9809, before.z - 450});
+        expectAt("station typed", {1, 2, 3});
     });
 }
