@@ -1,4 +1,3 @@
-#include "exchange/points/coordinateimport.h"
 #include "gnssrover.h"
 #include "mapview/ndcview.h"
 #include "points/ui/pointdesk.h"
@@ -289,14 +288,13 @@ TEST_F(StakeoutByFake, AnImportKeepsTheOrderOfItsFileAndTheSwitchOfTheList)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write("P3,1980,1050,98,PEG\nP1,1970,1050,98,PEG\n");
     file.close();
-    CoordinateImport pegs(bench.points, bench.job);
-    ASSERT_FALSE(pegs.open(file.fileName()));
-    CoordinateImport::Result result;
-    ASSERT_FALSE(pegs.run({.layout = pegs.likelyLayout(), .role = EnumSurveyRoleType::toStakeOut}, result));
-    EXPECT_FALSE(settings.useStakeList);
-    EXPECT_FALSE(settings.sortStakeListById);
+    hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+    hand.then([&] { program.chooseFile(file.fileName()); }).tap("Open").at("Import points");
+    hand.select("Points are", "To stake out").tap("Import").backToMap();
     hand.menu("Stake out", "Staking list").at("Staking list").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
+    EXPECT_FALSE(settings.useStakeList);
+    EXPECT_FALSE(settings.sortStakeListById);
     EXPECT_EQ(bench.coding.stakingList().GetStakeOrderOf("P3"), 1);
 }
 

@@ -167,9 +167,11 @@ void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, I
         return;
     Pnt there = known;
     static_cast<PntXYZ &>(there) = point;
-    const double lifted = std::abs(point.z - known.z);
-    plan.moved.insert(
-        known.name, {there, isDefined(lifted) ? std::max(dist(known, point), lifted) : dist(known, point)});
+    const double inPlan = dist(known, point), lifted = std::abs(point.z - known.z);
+    const bool isInPlan = !isAtPlace({known.x, known.y, point.z}, point);
+    plan.moved.insert(known.name,
+        {there, isDefined(lifted) ? std::max(inPlan, lifted) : inPlan, isInPlan,
+            before.getRole() == EnumSurveyRoleType::stakedOut});
 }
 
 /// The pegs of these stand where the points lay.
@@ -254,7 +256,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         markStaked(m_points.raw(), plan.moved);
     if (options.replaces && !plan.isCancelled) {
         m_lastLines = std::move(lastLines);
-        m_moved = {plan.moved.keyBegin(), plan.moved.keyEnd()};
+        m_moved = plan.moved;
     }
     return plan;
 }
@@ -271,10 +273,13 @@ PointToStore CoordinateImport::pointOf(
     // Whoever runs the import may have corrected the places already.
     const bool isSame = isAtPlace(before->NewPnt(), line.point),
                hasMoved = !isSame || m_moved.contains(line.point.name);
-    // A point of the staking list stays one, or it would be passed over. Where it has moved, it is staked again.
+    // A point of the staking list stays one, or it would be passed over. A staked one that has moved is staked again.
+    const ImportPlan::Moved moved = m_moved.value(line.point.name);
     int role = options.role;
-    if (before->GetStakeOrder() > 0)
-        role = hasMoved ? int(EnumSurveyRoleType::toStakeOut) : int(EnumSurveyRoleType::null);
+    if (moved.isInPlan && moved.isStaked)
+        role = EnumSurveyRoleType::toStakeOut;
+    else if (before->GetStakeOrder() > 0)
+        role = EnumSurveyRoleType::null;
     // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake or of a
     // computed point.
     if (!hasMoved && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)

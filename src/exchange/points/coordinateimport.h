@@ -30,6 +30,7 @@ struct ImportPlan {
     struct Moved {
         Pnt point; // at the file's place
         double by = 0; // in plan, or in height where that is more
+        bool isInPlan = false;
         bool isStaked = false;
     };
     qint64 points = 0; // that will be stored
@@ -96,5 +97,5 @@ private:
     PositionConverter *m_positions;
     CoordinateFile m_file;
     std::optional<QHash<QString, qint64>> m_lastLines; // of repeated names; none before a plan that replaces
-    QSet<QString> m_moved; // by that plan
+    QHash<QString, ImportPlan::Moved> m_moved; // by that plan
 };

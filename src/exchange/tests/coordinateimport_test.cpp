@@ -57,23 +57,28 @@ TEST_F(CoordinateExchange, LeavesOutWhatTheTableHasNoRoomFor)
 
 TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
 {
-    for (const char *name : {"1", "2", "3"})
+    for (const char *name : {"1", "2", "3", "4", "5"})
         project.add(name, 6, 5, 7);
-    EXPECT_FALSE(points.EditPoints({"1", "2"}, [](CgPointQM &point) {
+    EXPECT_FALSE(points.EditPoints({"1", "2", "5"}, [](CgPointQM &point) {
         point.SetStakeOrder(point.getName().toInt());
         point.setRole(EnumSurveyRoleType::stakedOut);
     }));
     project.add("stake", 6, 5, 7);
     EXPECT_FALSE(
         points.EditPoint("stake", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
-    open("1,5,6,7\n2,5,6.5,7\n3,5,6.5,7\nstake,5,6.5,7\n");
+    RawRecords stake = points.raw().records(); // without the list
+    stake.WriteDesignPoint(*points.pointRecord("4"));
+    ASSERT_FALSE(points.raw().Append(stake));
+    open("1,5,6,7\n2,5,6.5,7\n3,5,6.5,7\n4,5,6.5,7\n5,5,6,8\nstake,5,6.5,7\n");
     import.plan({.replaces = true});
     // What was measured from there follows first.
     EXPECT_FALSE(points.EditPoints({"2", "stake"}, [](CgPointQM &point) { point.setEasting(6.5); }));
-    EXPECT_EQ(run({.replaces = true}), 4);
+    EXPECT_EQ(run({.replaces = true}), 6);
     EXPECT_EQ(points.FindPoint("1")->getRole(), EnumSurveyRoleType::stakedOut);
+    EXPECT_EQ(points.FindPoint("5")->getRole(), EnumSurveyRoleType::stakedOut) << "its peg stands right";
     EXPECT_EQ(points.FindPoint("stake")->getRole(), EnumSurveyRoleType::userEnteredPoint);
-    EXPECT_EQ(points.FindPoint("2")->getRole(), EnumSurveyRoleType::toStakeOut); // it has moved
+    for (const char *moved : {"2", "4"})
+        EXPECT_EQ(points.FindPoint(moved)->getRole(), EnumSurveyRoleType::toStakeOut) << moved;
     EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::userEnteredPoint);
 }
 

@@ -34,7 +34,11 @@ namespace {
 
 void ImportCoordinates(Workbench &bench)
 {
-    CDlgImportXYZ(bench.pointDesk, &bench.frame).DoModal();
+    CDlgImportXYZ dialog(bench.pointDesk, &bench.frame);
+    if (dialog.DoModal() == CXGDialog::Ok && dialog.isToStakeOut()) {
+        bench.settings->staking.sortStakeListById = false; // the staking list keeps the order of the file
+        bench.settings.save();
+    }
     bench.view.ZoomExtents();
 }
 

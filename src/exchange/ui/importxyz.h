@@ -24,6 +24,8 @@ public:
     bool openFile(const QString &path);
     /// Points that the last run stored.
     int storedCount() const { return m_stored; }
+    /// The role that the points get.
+    bool isToStakeOut() const { return options().role == EnumSurveyRoleType::toStakeOut; }
 
 protected:
     void OnOK() override;

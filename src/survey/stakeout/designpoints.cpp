@@ -61,7 +61,8 @@ bool DesignPoints::hasPlace(const CgPoint &point) const
 bool DesignPoints::isPlanned(const CgPoint &point) const
 {
     const QString name = point.getName();
-    return hasPlace(point) && point.IsPointStakable(1) && !m_marks.contains(name)
+    const bool isToStake = point.getRole() == EnumSurveyRoleType::toStakeOut; // again, where it was staked
+    return hasPlace(point) && point.IsPointStakable(1) && (isToStake || !m_marks.contains(name))
         && !m_job.orientation.IsBacksightPoint(name, m_instrument);
 }
 

@@ -336,6 +336,8 @@ TEST_F(Staking, WithoutTheListRolesAndRecordsTellWhatIsToBeStaked)
     EXPECT_EQ(next("A1", true), "P-2");
     list.MarkStaked("P-2");
     EXPECT_EQ(next("A1"), "P-13");
+    const DesignPoints staked(points, list, job, InstrumentKind::GnssRover, {"P-13"});
+    EXPECT_EQ(staked.PickPointToStake({1000, 2000}, "A1", false, false)->name, "P-13") << "to be staked again";
     EXPECT_EQ(next("P-13"), "A1");
 
     const auto add = [&](const char *name) {

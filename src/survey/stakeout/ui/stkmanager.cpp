@@ -78,22 +78,9 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
         bindSurfaceSetting(sheet);
     });
     connect(&setup(), &CSetupManager::setupEnded, this, &StkManager::resume, Qt::QueuedConnection);
-    connect(&bench.points, &CSvPnts::pointsChanged, this, &StkManager::followImport);
 }
 
 StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
-
-/// Points that came together to be staked out keep their order in the staking list.
-void StkManager::followImport(const std::vector<PointNews> &news)
-{
-    const auto isToStake = [](const PointNews &point) {
-        return point.kind == PointNews::Added && point.role == EnumSurveyRoleType::toStakeOut && !point.isUndo;
-    };
-    if (std::ranges::count_if(news, isToStake) <= 1)
-        return;
-    m_bench.settings->staking.sortStakeListById = false;
-    m_bench.settings.save();
-}
 
 CSetupManager &StkManager::setup() const { return m_bench.subjects.get<CSetupManager>(); }
 

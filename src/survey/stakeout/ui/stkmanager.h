@@ -42,7 +42,6 @@ private:
     struct Memory;
 
     void bindDoors();
-    void followImport(const std::vector<PointNews> &news);
     void bindSurfaceSetting(SettingsSheet &sheet);
     CSetupManager &setup() const;
     bool EnsureInstrument();
