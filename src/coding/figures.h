@@ -338,6 +338,7 @@ private:
         int status;
         std::size_t kept; // so many vertices stood before, none of a new one
         std::unique_ptr<figure_rec> whole; // unless it has only grown
+        bool wasActive;
     };
     std::deque<Former> m_former; // newest first; since then the line has only grown
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored

@@ -75,9 +75,11 @@ bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
 
 void CFigures::rememberStep(std::uint16_t step)
 {
-    for (const auto &[line, change] : m_followed)
-        m_former.push_front({step, change.before ? change.before->id : line->id, line->status, change.kept,
-            change.before ? std::make_unique<figure_rec>(*change.before) : nullptr});
+    for (const auto &[line, change] : m_followed) {
+        const int id = change.before ? change.before->id : line->id;
+        m_former.push_front({step, id, line->status, change.kept,
+            change.before ? std::make_unique<figure_rec>(*change.before) : nullptr, id == m_activeBefore});
+    }
     keepLastSteps(m_former);
 }
 
@@ -99,9 +101,12 @@ void CFigures::forgetFormer(const Step &edited)
 void CFigures::takeBackStep(const std::vector<PointNews> &news)
 {
     std::vector<std::unique_ptr<figure_rec>> returning;
+    const bool hadActive = m_active;
+    int active = 0;
     for (; !m_former.empty() && m_former.front().step == news.front().step; m_former.pop_front()) {
         Former &former = m_former.front();
         figure_rec *line = m_byId.value(former.line);
+        active = former.wasActive ? former.line : active;
         if (line && former.whole) {
             drop(*line);
         } else if (line) {
@@ -117,6 +122,8 @@ void CFigures::takeBackStep(const std::vector<PointNews> &news)
         const int id = line->id, index = line->index;
         add(std::move(line), id, index);
     }
+    if (hadActive && !m_active)
+        m_active = m_byId.value(active);
     for (const PointNews &point : news) {
         for (figure_rec *line : point.kind == PointNews::Deleted ? usersOf(point.name) : std::vector<figure_rec *>()) {
             const bool isEnd = !line->isClosed() && line->last()->point.name == point.name;

@@ -264,6 +264,20 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "10");
 }
 
+TEST_F(Figures, AfterUndoOfADeletionTheSameLineGoesOn)
+{
+    for (const char *deleted : {"2", "4", "5"}) {
+        figures.SetActiveFigure(draw("1-2-3-4-5")->id);
+        const int id = figures.activeFigure()->id;
+        ASSERT_TRUE(points.DeletePoint(deleted, false));
+        points.UndoLastPoint();
+        ASSERT_TRUE(figures.activeFigure()) << deleted;
+        EXPECT_EQ(figures.activeFigure()->id, id);
+        EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "1-2-3-4-5");
+        figures.DeleteFigure(*figures.activeFigure());
+    }
+}
+
 TEST_F(Figures, UndoLeavesHalfAnArcThoughTheLineWasChangedSince)
 {
     for (const char *changed : {"", "1", "2"}) {
