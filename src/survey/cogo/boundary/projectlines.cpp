@@ -48,7 +48,7 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
     };
     for (const Path &line : lines) {
         auto figure = CFigures::AllocFigure();
-        figure->code = figure->name = how.code.value_or(coding.topo().GetCurrentFeatureCode().code);
+        figure->code = figure->name = how.code.value_or(coding.topo().code());
         figure->status = how.isFinished;
         for (const PathVertex &vertex : (how.hasFigures ? withoutHalfCircles(line) : line).vertices) {
             const Pnt point = vertex.point.name.isEmpty() ? pointAt(vertex.point) : vertex.point;
