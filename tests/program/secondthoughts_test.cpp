@@ -139,10 +139,10 @@ TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
     measureBacksight(); // on the point that was stored last
     hand.tap("Accept");
-    takeBack().see("is the backsight").picture("undo-backsight").tap("Keep").at({});
+    takeBack().see("rests on point 2").picture("undo-backsight").tap("Keep").at({});
     ASSERT_TRUE(run());
     EXPECT_TRUE(station.manager().IsInstrumentOriented());
-    takeBack().see("is the backsight").tap("Delete").at({});
+    takeBack().see("rests on point 2").tap("Delete").at({});
     ASSERT_TRUE(run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
 }

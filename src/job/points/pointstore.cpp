@@ -790,22 +790,33 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
     return failure;
 }
 
-std::optional<bool> CSvPnts::maySetUpGo(const QString &name, const QString &title) const
+QString CSvPnts::setUpQuestion(const QString &name) const
 {
     const auto station = m_job.orientation.GetOccupiedPoint(), backsight = m_job.orientation.GetBacksightPoint();
     const bool isStation = station && station->name == name;
     if (!isStation && !(backsight && backsight->name == name))
-        return std::nullopt;
+        return {};
     const QString code = isStation ? station->code : backsight->code;
     const int plain = isStation ? text::DeleteStationQuestion : text::DeleteBacksightQuestion;
     const int described = isStation ? text::DeleteStationQuestionDescribed : text::DeleteBacksightQuestionDescribed;
-    const QString question = code.isEmpty() ? CLoadStr(plain).arg(name) : CLoadStr(described).arg(name, code);
-    return m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true});
+    return code.isEmpty() ? CLoadStr(plain).arg(name) : CLoadStr(described).arg(name, code);
+}
+
+QString CSvPnts::setUpRemark(const QStringList &names) const
+{
+    QString remark;
+    for (const auto &point : {m_job.orientation.GetOccupiedPoint(), m_job.orientation.GetBacksightPoint()})
+        if (point && names.contains(point->name))
+            remark += "\n\n" + CLoadStr(text::SetupGoesWithPoint).arg(point->name);
+    return remark;
 }
 
 bool CSvPnts::DeletePoint(const QString &name, bool warn)
 {
-    if (warn && !maySetUpGo(name, CLoadStr(text::DeletePointTitle)).value_or(true))
+    const QString question = warn ? setUpQuestion(name) : QString();
+    if (!question.isEmpty()
+        && !m_questions.askToDo(
+            CLoadStr(text::DeletePointTitle), question, {text::AnswerDelete, text::AnswerKeep, true}))
         return false;
     const auto failure = DeletePoints({name});
     if (failure)

@@ -114,6 +114,10 @@ public:
     /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
     /// was told.
     bool DeletePoint(const QString &name, bool warn);
+    /// Before a point of the set-up is deleted, which ends with it. Empty for all others.
+    QString setUpQuestion(const QString &name) const;
+    /// Likewise, to be added to another question.
+    QString setUpRemark(const QStringList &names) const;
     /// As one step. Nothing is asked.
     [[nodiscard]] std::optional<Failure> DeletePoints(const QStringList &names);
     /// Other attributes than place and code: `change` gets the point as it is.
@@ -223,8 +227,6 @@ private:
     void takeBackVoiceNote(const Recent &last) const;
     RawRecords recordsOfUndo(const Recent &last, const CgPointQM &before) const;
     bool mayTakeBack(const Recent &last) const;
-    /// Nothing when the set-up does not rest on the point.
-    std::optional<bool> maySetUpGo(const QString &name, const QString &title) const;
 
     JobState &m_job;
     JobQuestions &m_questions;

@@ -198,17 +198,12 @@ bool CSvPnts::mayTakeBack(const Recent &last) const
         m_questions.tell(title, remark);
         return true;
     }
-    for (const QString &name : std::as_const(removed)) {
-        const auto answer = maySetUpGo(name, title);
-        if (answer && (!*answer || returning.size() == 1))
-            return *answer;
-    }
     const bool areNew = removed.size() == returning.size();
     const QString question = returning.size() == 1
         ? CLoadStr(areNew ? text::UndoNewPointQuestion : text::UndoPointQuestion).arg(returning.first())
         : CLoadStr(areNew ? text::UndoNewPointsQuestion : text::UndoPointsQuestion)
               .arg(withThousands(returning.size()), someNames(returning));
-    return m_questions.askToDo(title, past.isEmpty() ? question : question + "\n\n" + remark,
+    return m_questions.askToDo(title, question + setUpRemark(removed) + (past.isEmpty() ? QString() : "\n\n" + remark),
         {areNew ? text::AnswerDelete : text::AnswerTakeBack, text::AnswerKeep, true});
 }
 

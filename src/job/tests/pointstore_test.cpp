@@ -372,6 +372,16 @@ TEST_F(PointStore, AsksBeforeTheStationGoes)
     EXPECT_TRUE(store->DeletePoint("1", true));
     EXPECT_EQ(lost.count(), 1);
     EXPECT_FALSE(job.orientation.GetOccupiedPoint());
+
+    const PointToStore corners[] = {{.record = makePoint("2", 0, 0, 1), .origin = PointOrigin::typed()},
+        {.record = makePoint("3", 9, 0, 1), .origin = PointOrigin::typed()}};
+    ASSERT_FALSE(store->AddOrReplacePoints({corners, corners + 2}));
+    job.orientation.SetOccupiedPoint("2");
+    answers.asked.clear();
+    answers.yes = false;
+    store->UndoLastPoint();
+    ASSERT_EQ(answers.asked.size(), 1) << "with the other point";
+    EXPECT_TRUE(answers.asked[0].contains("rests on point 2"));
 }
 
 struct Reluctant : PointFollower {

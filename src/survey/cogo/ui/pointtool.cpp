@@ -222,17 +222,13 @@ void CPointTool::storeForeign(const MapPick &pick)
 
 void CPointTool::deletePoint(const Pnt &point)
 {
-    // The point store has its own question for the points of the set-up.
-    const COrientate &setup = m_bench.job.orientation;
-    const auto isThis = [&](const std::optional<Pnt> &other) { return other && other->name == point.name; };
-    const bool isOfSetup = isThis(setup.GetOccupiedPoint()) || isThis(setup.GetBacksightPoint());
-    QString question = point.code.isEmpty() ? CLoadStr(text::PointToolDeleteQuestion).arg(point.name)
-                                            : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
-    const QString loss = m_bench.coding.warningOfDeletion({point.name});
-    if (!loss.isEmpty())
+    QString question = m_bench.points.setUpQuestion(point.name);
+    if (question.isEmpty())
+        question = point.code.isEmpty() ? CLoadStr(text::PointToolDeleteQuestion).arg(point.name)
+                                        : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
+    if (const QString loss = m_bench.coding.warningOfDeletion({point.name}); !loss.isEmpty())
         question += "\n\n" + loss;
-    if ((!isOfSetup || !loss.isEmpty())
-        && !m_bench.questions.askToDo(
+    if (!m_bench.questions.askToDo(
             CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep, true}))
         return;
     QString neighbour;
@@ -241,6 +237,6 @@ void CPointTool::deletePoint(const Pnt &point)
         if (isForward ? m_bench.points.NextPointRecord(other) : m_bench.points.PrevPointRecord(other))
             neighbour = other.name;
     }
-    if (m_bench.points.DeletePoint(point.name, isOfSetup))
+    if (m_bench.points.DeletePoint(point.name, false))
         m_name->setText(neighbour);
 }
