@@ -2,9 +2,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "datamodel/samecode.h"
-#include "foundation/text.h"
 #include "job/points/pointstore.h"
-#include "text_coding.h"
 
 #include <QSet>
 
@@ -40,13 +38,6 @@ QStringList unlistedCodes(const CEdFcfDoc &codes, const CSvPnts &usedBy)
     QStringList sorted = found.values();
     sorted.sort();
     return sorted;
-}
-
-QString newCodeQuestion(const QString &code, const CEdFcfDoc &codes, const CSvPnts &usedBy)
-{
-    return CLoadStr(unlistedCodes(codes, usedBy).contains(code, Qt::CaseInsensitive) ? text::UsedCodeQuestion
-                                                                                     : text::NewCodeQuestion)
-        .arg(code);
 }
 
 std::vector<AutomapObjectQM *> codesWith(const std::vector<AutomapObjectQM *> &codes, const QString &letters)

@@ -13,8 +13,6 @@ std::vector<AutomapObjectQM *> sortedCodes(CEdFcfDoc &codes, const CSvPnts *used
 
 /// The codes that points have but the list lacks, such as those of an imported file.
 QStringList unlistedCodes(const CEdFcfDoc &codes, const CSvPnts &usedBy);
-/// Whether to add a code that the list lacks. Points may have it all the same.
-QString newCodeQuestion(const QString &code, const CEdFcfDoc &codes, const CSvPnts &usedBy);
 
 /// Those with these letters in their code or description, in any letter case.
 std::vector<AutomapObjectQM *> codesWith(const std::vector<AutomapObjectQM *> &codes, const QString &letters);

@@ -61,8 +61,7 @@ AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code)
     return nullptr;
 }
 
-bool isNewCodeSettled(
-    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, QStringList &leftOut)
+bool isNewCodeSettled(CEdFcfDoc &codes, const QString &title, const QString &code, int use, QStringList &leftOut)
 {
     if (code.isEmpty() || codes.hasFeature(code) || leftOut.contains(code))
         return true;
@@ -70,7 +69,7 @@ bool isNewCodeSettled(
     question.SetOkButton(CLoadStr(text::UnknownCodeAdd));
     question.SetExtraButton(CLoadStr(use));
     question.SetCancelButton(CLoadStr(text::AnswerCorrect));
-    const int answer = question.PromptWithExtraButton(newCodeQuestion(code, codes, points));
+    const int answer = question.PromptWithExtraButton(CLoadStr(text::NewCodeQuestion).arg(code));
     if (answer == CPrompt::Extra)
         leftOut << code;
     return answer == CPrompt::Extra || (answer == 1 && addCodeToList(codes, code));
@@ -226,8 +225,7 @@ void CDlgAutomapList::AutoComplete(const QString &text)
 bool CDlgAutomapList::CheckTypedCode()
 {
     return !asksForNewCodes
-        || isNewCodeSettled(
-            m_codes, m_points, CLoadStr(text::UnknownCodeTitle), code(), text::UnknownCodeUse, codesLeftOut);
+        || isNewCodeSettled(m_codes, CLoadStr(text::UnknownCodeTitle), code(), text::UnknownCodeUse, codesLeftOut);
 }
 
 void CDlgAutomapList::OnOK()

@@ -19,8 +19,7 @@ AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code);
 
 /// Whether to add a code that the list lacks is asked once. `use` is the text for leaving it out. False: the surveyor
 /// wants another code.
-bool isNewCodeSettled(
-    CEdFcfDoc &codes, const CSvPnts &points, const QString &title, const QString &code, int use, QStringList &leftOut);
+bool isNewCodeSettled(CEdFcfDoc &codes, const QString &title, const QString &code, int use, QStringList &leftOut);
 
 /// The project's codes: one is typed, with completion, or tapped. Codes are made, changed and deleted here too.
 class CDlgAutomapList : public CXGDialog {

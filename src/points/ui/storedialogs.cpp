@@ -33,8 +33,7 @@ StoreQuestions::TakenName StoreDialogs::settleTakenName(const QString &question,
 bool StoreDialogs::isCodeMeant(const QString &code)
 {
     return !m_desk.asksForNewCodes
-        || isNewCodeSettled(
-            m_desk.coding.codes(), m_desk.points, m_title, code, text::StoreWithout, m_desk.codesLeftOut);
+        || isNewCodeSettled(m_desk.coding.codes(), m_title, code, text::StoreWithout, m_desk.codesLeftOut);
 }
 
 void StoreDialogs::tellCorrected(const std::optional<Failure> &failure)
