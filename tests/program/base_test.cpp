@@ -166,7 +166,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
     base.hand.at({}).tap("Measure").at(page).see("is shifted").tap("Go on");
     base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
-    base.hand.see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
+    base.hand.at("Base point").see("tied to").enter("Name", "8").tap("Store");
     base.startBase();
     ASSERT_TRUE(base.program.run());
     base.program.reopenProject();
@@ -188,7 +188,7 @@ TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheGround)
         base.connect();
         base.awaitPosition().tap("Known base").at("Base position").tap("Averaged, on a known point");
         base.hand.at({}).tap("Measure").at("Base on an averaged position").see("Epochs: ").enter("Known point", "3");
-        base.hand.tap("Use").see("tied to").press(Qt::Key_Return).at("Base point").enter("Name", "8").tap("Store");
+        base.hand.tap("Use").at("Base point").see("tied to").enter("Name", "8").tap("Store");
         base.startBase();
         ASSERT_TRUE(base.program.run());
         base.program.reopenProject();

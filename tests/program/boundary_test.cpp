@@ -120,10 +120,10 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area of the piece", wanted(whole - 500));
-    hand.tap("Compute").see("The new point leaves").tap("Continue").picture("area-hinge").tap("Store");
+    hand.tap("Compute").see("The new point leaves").picture("area-hinge").tap("Store");
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.enter("Area of the piece", wanted(whole - 2500)).tap("Compute").see("two new points leave").tap("Continue");
+    hand.enter("Area of the piece", wanted(whole - 2500)).tap("Compute").see("two new points leave");
     hand.picture("area-direction").then([&] { bench.map.CentreOn(at(5000, 5000)); }).tap("Map").at({});
     hand.until("the outline in view", [&] {
         const scene::View view = bench.map.view();
@@ -156,7 +156,7 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
     hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").enter("Direction", direction(90));
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares")
         .enter("Area of the piece", isInFeet() ? "0.05" : "0.2");
-    hand.tap("Compute").see("two new points leave").tap("Continue").tap("Store 1");
+    hand.tap("Compute").see("two new points leave").tap("Store 1");
     hand.at("New point").enter("Name", "A").tap("Store").see("exists").tap("Replace").at("Area");
     hand.until("the second point to be gone", [this] {
         const auto buttons = bench.frame.pages().top()->findChildren<CBtn *>();

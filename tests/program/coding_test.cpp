@@ -385,7 +385,7 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
     });
     hand.see("Points: 2   Lines: 1").tap("Clear").select("Select", "A point or line").tapMap({948, 1975});
     hand.see("Points: 2   Lines: 1").picture("template-save").tap("Save");
-    hand.at("Save a template").enter("File name", "peg").tap("Save").at("*").see("peg.tpl").press(Qt::Key_Return);
+    hand.at("Save a template").enter("File name", "peg").tap("Save").at("*").see("peg.tpl");
     hand.menu("Import and export", "Place a template");
     hand.at("Place a template").then([this] { program.chooseFile(file("peg.tpl")); }).tap("Open");
     hand.at({}).tapMap({1000, 2000}).see("A lies on T").enter("Rotation", "north-ish").see("no angle");

@@ -166,9 +166,10 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     program.addPoint("A", {6500000.125, 2100000.25, 10}, "KERB");
     program.addPoint("B", {6500100.125, 2100000.25, 11}, "KERB");
     program.addFigure({{"A", Straight}, {"B", Straight}});
-    for (const char *entry : {"Points as field book", "Shots as SDR33", "Copy raw data file", "Export LandXML"})
-        hand.menu(exchangePage, entry).at(entry).tap("Save").see("was written").tap("Continue");
-    hand.menu(exchangePage, "Export shapefiles").at("Export shapefiles").picture("exported-shapes").tap("Continue");
+    for (const char *entry : {"Points as field book", "Copy raw data file", "Export LandXML"})
+        hand.menu(exchangePage, entry).at(entry).tap("Save").at(exchangePage).see("was written");
+    hand.menu(exchangePage, "Shots as SDR33").at("Shots as SDR33").tap("Save").see("Not in it: lines").tap("Continue");
+    hand.menu(exchangePage, "Export shapefiles").picture("exported-shapes");
     hand.menu(exchangePage, "Import shapefile");
     choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/Mill Lane.shp");
     hand.at("Code from shapefile").select("Field", "CODE").picture("shape-field").tap("Import");

@@ -59,8 +59,8 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     const auto changeZone = [&](const char *zone) -> SurveyorHand & {
         hand.menu("Settings", "Coordinate system").at("Coordinate system").tap("Edit List");
         hand.at("My list of systems").row("WGS 84 / UTM zone 11N").tap("Edit User-Defined").at("My coordinate system");
-        typeInTree(program, "Zone", zone).tap("Save").see("applies to positions from now on").tap("Continue");
-        return hand.at("My list of systems").tap("Cancel").at("Coordinate system").tap("Cancel");
+        typeInTree(program, "Zone", zone).tap("Save").at("My list of systems").see("applies to positions from now on");
+        return hand.tap("Cancel").at("Coordinate system").tap("Cancel");
     };
     const auto expectMiddle = [&](double longitude) {
         ASSERT_TRUE(program.run());
@@ -98,7 +98,7 @@ TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)
         program.addPoint("1", row.pivot);
         program.addPoint("2", start);
         program.addPoint("3", start);
-        hand.menu("Calculations", moveTitle).at(moveTitle).tap("Undo").see("no move").tap("Continue");
+        hand.menu("Calculations", moveTitle).at(moveTitle).tap("Undo").see("no move");
         hand.enter("Angle, clockwise", row.angle).tap("Move").see("needs a pivot").tap("Continue");
         hand.enter("Pivot point", "1").picture("move-rotate").tap("Scale").enter("Base point", "1");
         hand.enter("Scale factor", "1,234").tap("Move").at("Scale factor").tap("Continue");
@@ -277,8 +277,7 @@ TEST(Grid, TheChosenPointsAreTransformed)
         program.addPoint("GRID", {614900, 5661000, 1308});
     });
     hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("To site");
-    hand.see("Apply the local").tap("Apply").at("Transform points").see("2 points").tap("Continue");
-    hand.at("Points").tap("Done");
+    hand.see("Apply the local").tap("Apply").at("Points").see("2 points").tap("Done");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     expectAt(program, "7", {614924.5794 + 0.5, 5661002.8674, 1308});

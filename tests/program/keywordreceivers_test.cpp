@@ -81,7 +81,7 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     hand.until("the next log", [&] { return field.receiver.world().loggingFile == "day2"; });
     field.hand.tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
     field.hand.then([&] { EXPECT_FALSE(field.wasSent("SET,DEVICE.FORMAT")); });
-    hand.tap("Format storage").see("logs are lost").tap("Format").see("is formatted").press(Qt::Key_Return);
+    hand.tap("Format storage").see("logs are lost").tap("Format").see("is formatted");
     hand.tap("Done").at({});
     ASSERT_TRUE(field.program.run());
 }
@@ -190,7 +190,7 @@ TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
     field.hand.tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
     field.hand.tap("Done").at("Raw data logging").tap("Format storage").tap("Format");
-    hand.see("is formatted").press(Qt::Key_Return).tap("Done");
+    hand.see("is formatted").tap("Done");
     field.await(SOLUTION_AUTONOMOUS);
     ASSERT_TRUE(field.program.run());
     EXPECT_TRUE(field.wasSent("[LOGFILEAUTOSTART]ON"));

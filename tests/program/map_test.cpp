@@ -322,7 +322,7 @@ TEST_F(Map, GoesOnPaperFromTheMenu)
 {
     addSite(45);
     hand.menu("Import and export", "Map as PDF or SVG").at("Map as PDF or SVG").tap("Whole drawing");
-    hand.enter("File name", "plan").picture("save-file").tap("Save").tap("Continue").backToMap();
+    hand.enter("File name", "plan").picture("save-file").tap("Save").backToMap();
     ASSERT_TRUE(program.run());
     EXPECT_GT(QFileInfo(program.projectFolder("Site") + "/plan.pdf").size(), 1000);
 }

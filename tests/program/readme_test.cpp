@@ -19,7 +19,7 @@ void beginProject(SurveyorHand &hand, const QString &name)
 
 void exportAs(SurveyorHand &hand, const QString &entry)
 {
-    hand.menu("Import and export", entry).at(entry).tap("Export").tap("Save").tap("Continue");
+    hand.menu("Import and export", entry).at(entry).tap("Export").tap("Save");
 }
 
 void typeShot(SurveyorHand &hand, const QString &circle, const QString &zenith, const QString &distance)
@@ -71,6 +71,7 @@ TEST(Readme, AFirstDayWithTheDemoReceiver)
     hand.at({}).tap("Measure").at("Measure").tap("Accept");
     hand.at("New point").type("KERB").tap("Line").tap("Store").tap("Add it");
     exportAs(hand, "Export points");
+    hand.see("Not in it: lines").tap("Continue");
     ASSERT_TRUE(program.run());
 
     const QStringList lines = contentOf(home.filePath("Projects/Demo/Demo.txt")).split('\n', Qt::SkipEmptyParts);

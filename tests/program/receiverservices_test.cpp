@@ -59,7 +59,7 @@ TEST(ReceiverLog, TheStorageIsFormattedOnlyOnPurposeAndSuccessIsToldOnlyWhenConf
             rover.receiver.failNext(command, SimulatedReceiver::Refuse);
         });
         hand.tap("Format").at("*").see("not formatted").picture("format-refused").press(Qt::Key_Return);
-        format().tap("Format").see("storage is formatted").press(Qt::Key_Return).tap("Done").at({});
+        format().tap("Format").see("storage is formatted").tap("Done").at({});
         ASSERT_TRUE(rover.program.run()) << model;
     }
 }

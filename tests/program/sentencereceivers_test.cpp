@@ -230,7 +230,7 @@ TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
     field.hand.tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return wasSent("ROL,1,0,"); });
     field.hand.tap("Done").at({}).tap("Tasks").at("GNSS tasks").tap("Set up the receiver's data port");
-    hand.see("set up for an external device").press(Qt::Key_Return).at({});
+    hand.at({}).see("set up for an external device");
     ASSERT_TRUE(field.program.run());
     EXPECT_FALSE(wasSent("$PLEIS,DEL"));
     EXPECT_TRUE(wasSent("$PLEIS,PRT,1,10,0,8,1,0"));

@@ -96,11 +96,7 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
             grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "GK,").value(0).row());
         });
-        hand.tap("Edit")
-            .tap("Continue")
-            .enter("Record", "GK,PN1025,N 1986.3000,E 1052.0000,EL99.5000,--")
-            .tap("Apply")
-            .tap("Change");
+        hand.tap("Edit").enter("Record", "GK,PN1025,N 1986.3000,E 1052.0000,EL99.5000,--").tap("Apply").tap("Change");
         hand.tap("Recompute").at("Raw data file").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.pointRecord("1025")->z, 99.5);

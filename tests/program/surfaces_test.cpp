@@ -134,13 +134,7 @@ TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
         .at("Surfaces")
         .see("Illegal character: <.>")
         .tap("Continue");
-    hand.at("Save surface")
-        .type("May")
-        .press(Qt::Key_Return)
-        .tap("Save")
-        .see("May.nvb was written")
-        .tap("Continue")
-        .at("Surfaces");
+    hand.at("Save surface").type("May").press(Qt::Key_Return).tap("Save").at("Surfaces").see("May.nvb was written");
     hand.then([&] { program.addPoint("10", onSite(30, 10, 3)); }).tap("Open file");
     hand.at("Open surface file").then([&] { program.chooseFile(file); }).tap("Open");
     tick(6).tap("Volume").at("Volume").select("Top surface", "Points").select("Compute to", "A second surface");

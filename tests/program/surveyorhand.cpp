@@ -4,6 +4,7 @@
 #include "mapview/ui/mapwidget.h"
 #include "shell/ui/mainframe.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/pagestack.h"
@@ -241,11 +242,13 @@ SurveyorHand &SurveyorHand::tapMap(const PntXYZ &place)
 SurveyorHand &SurveyorHand::see(const QString &text)
 {
     return add("see " + text, [this, text] {
-        return std::ranges::any_of(inSight<QLabel>(), [&](const QLabel *label) {
-            constexpr QChar thinSpace(0x202f); // between a number and its unit
-            return label->text().replace(thinSpace, u' ').contains(text)
-                || label->text().remove(thinSpace).contains(text);
-        });
+        const auto *said = m_frame.findChild<PassingNotice *>(); // it may have passed
+        return (said && said->accessibleName().contains(text))
+            || std::ranges::any_of(inSight<QLabel>(), [&](const QLabel *label) {
+                   constexpr QChar thinSpace(0x202f); // between a number and its unit
+                   return label->text().replace(thinSpace, u' ').contains(text)
+                       || label->text().remove(thinSpace).contains(text);
+               });
     });
 }
 

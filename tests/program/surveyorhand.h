@@ -45,7 +45,7 @@ public:
     /// The row of a list that has a cell with this text.
     SurveyorHand &row(const QString &text);
     SurveyorHand &tapMap(const PntXYZ &place);
-    /// Waits for a label that contains this text.
+    /// Waits for a label that contains this text, or has the notice that was said last contain it.
     SurveyorHand &see(const QString &text);
     SurveyorHand &until(const QString &what, std::function<bool()> isTrue) { return add(what, std::move(isTrue)); }
     /// With QUILLMARK_PICTURES=FOLDER in the environment, saves the frame there at the three screen sizes.

@@ -4,6 +4,7 @@
 #include "foundation/text.h"
 #include "text_answers.h"
 #include "text_coordsys.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
 
@@ -52,7 +53,7 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host)
         return CPrompt(title).ShowMessage(failure->text);
     QString message = CLoadStr(text::SystemsImported).arg(import.stored);
     if (import.refused.isEmpty())
-        return CPrompt(title).ShowNotice(message);
+        return PassingNotice::say(message);
     message += CLoadStr(text::SystemsRefused).arg(import.refused.join(QStringLiteral(", ")));
     CPrompt(title).ShowMessage(message);
 }
@@ -74,5 +75,5 @@ void ExportUserCoordSys(geodesy::Dictionary &dictionary, const QString &folder)
     int written = 0;
     if (const auto failure = list.WriteCsmapFile(browser.GetPathName(), written))
         return CPrompt(title).ShowMessage(failure->text);
-    CPrompt(title).ShowNotice(CLoadStr(text::SystemsExported).arg(written));
+    PassingNotice::say(CLoadStr(text::SystemsExported).arg(written));
 }

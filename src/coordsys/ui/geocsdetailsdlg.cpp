@@ -4,6 +4,7 @@
 #include "text_coordsys.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
 
@@ -223,6 +224,6 @@ void CGeocsDetailsDlg::OnOK()
     }
     m_savedKey = m_editor.name();
     if (m_editor.mode() == SystemEditor::Edit)
-        CPrompt(title()).ShowNotice(CLoadStr(text::ChangedSystemNotice));
+        PassingNotice::say(CLoadStr(text::ChangedSystemNotice), PassingNotice::Caution);
     CXGDialog::OnOK();
 }

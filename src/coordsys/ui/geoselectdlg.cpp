@@ -8,6 +8,7 @@
 #include "text_coordsys.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
@@ -169,5 +170,5 @@ void CGeoSelectDlg::OnCommand(int command)
     if (m_selection.key().isEmpty())
         return CPrompt(CLoadStr(text::NoSystemChosenTitle)).ShowMessage(CLoadStr(text::ChooseSystemFromList));
     m_selection.setDefault();
-    CPrompt(CLoadStr(text::DefaultSetTitle)).ShowNotice(CLoadStr(text::DefaultSet));
+    PassingNotice::say(CLoadStr(text::DefaultSet));
 }

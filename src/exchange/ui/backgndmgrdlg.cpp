@@ -149,7 +149,7 @@ void CBackGndMgrDlg::changeUnit()
             outcome.remarks.clear(); // they were read when it came in
         return outcome;
     };
-    if (runImport(title(), drawing->file, change).isDone())
+    if (runExchange(title(), drawing->file, 0, change).isDone())
         emit layerAdded(m_layers.LayerExtents(*drawing));
     fill(drawing);
 }
@@ -196,7 +196,7 @@ bool CBackGndMgrDlg::addLayer(AddType type)
         return false;
     m_lastFolder = QFileInfo(path).path();
     const auto add = [&](const ExchangeProgress &progress) { return m_layers.add(path, progress); };
-    if (!runImport(title(), path, add).isDone())
+    if (!runExchange(title(), path, 0, add).isDone())
         return false;
     m_unfolded = &m_layers.layers().back();
     fill(m_unfolded);

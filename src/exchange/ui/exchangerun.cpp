@@ -18,33 +18,20 @@ static ExchangeOutcome run(const QString &title, const QString &path, int points
     });
 }
 
-static void tell(const QString &title, const ExchangeOutcome &outcome)
+void tellOutcome(const QString &title, const ExchangeOutcome &outcome)
 {
     if (outcome.state == ExchangeOutcome::Failed)
         CPrompt(title).ShowMessage(outcome.text());
+    else if (outcome.isDone() && outcome.remarks.size() == 1)
+        PassingNotice::say(outcome.text());
     else if (!outcome.remarks.isEmpty())
         CPrompt(title).ShowNotice(outcome.text());
 }
 
-ExchangeOutcome runExport(const QString &title, const QString &path, int points, const ExchangeWork &work)
+ExchangeOutcome runExchange(const QString &title, const QString &path, int points, const ExchangeWork &work)
 {
     ExchangeOutcome outcome = run(title, path, points, work);
-    tell(title, outcome);
-    return outcome;
-}
-
-void tellImport(const QString &title, const ExchangeOutcome &outcome)
-{
-    if (outcome.isDone() && outcome.remarks.size() == 1)
-        PassingNotice::say(outcome.text());
-    else
-        tell(title, outcome);
-}
-
-ExchangeOutcome runImport(const QString &title, const QString &path, const ExchangeWork &work)
-{
-    ExchangeOutcome outcome = run(title, path, 0, work);
-    tellImport(title, outcome);
+    tellOutcome(title, outcome);
     return outcome;
 }
 

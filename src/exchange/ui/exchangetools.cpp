@@ -28,7 +28,6 @@
 #include "text_shell.h"
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/filebrowse.h"
-#include "uikit/ui/dialogs/prompt.h"
 
 namespace {
 
@@ -55,7 +54,7 @@ void exportLandXml(Workbench &bench)
     const QString path = askForFile(
         {title, "LandXML_Export.htm", "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
     if (!path.isEmpty())
-        std::ignore = runExport(
+        std::ignore = runExchange(
             title, path, 0, [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
 }
 
@@ -73,7 +72,7 @@ void exportFile(const Workbench &bench, int title, const char *helpPage, const c
     const QString path
         = askForFile({CLoadStr(title), helpPage, QString("*") + ending, place.folder, place.name + ending});
     if (!path.isEmpty())
-        std::ignore = runExport(CLoadStr(title), path, bench.points.GetCount(), std::bind_front(write, path));
+        std::ignore = runExchange(CLoadStr(title), path, bench.points.GetCount(), std::bind_front(write, path));
 }
 
 void ExportFieldBook(Workbench &bench)
@@ -97,7 +96,7 @@ void ExportRawFile(Workbench &bench)
     const QString path = askForFile(
         {title, "Raw_File_Copy.htm", "*.raw", bench.project.place().folder, name + QStringLiteral(".raw")});
     if (!path.isEmpty())
-        std::ignore = runExport(title, path, 0,
+        std::ignore = runExchange(title, path, 0,
             [&](const ExchangeProgress &progress) { return copyRawFile(bench.project, path, progress); });
 }
 
@@ -110,7 +109,7 @@ void exportHistory(Workbench &bench)
     const QString name = CLoadStr(text::HistoryCopyName).arg(place.name) + QStringLiteral(".txt");
     const QString path = askForFile({title, "COGO_History.htm", "*.txt", place.folder, name});
     if (!path.isEmpty())
-        std::ignore = runExport(title, path, 0,
+        std::ignore = runExchange(title, path, 0,
             [&](const ExchangeProgress &progress) { return copyHistory(bench.project, path, progress); });
 }
 
@@ -128,14 +127,14 @@ void ImportShapefile(Workbench &bench)
     const auto import = [&](const ExchangeProgress &progress) {
         return CImportShape(bench.project, bench.coding).Import(path, chooseField, progress);
     };
-    if (runImport(title, path, import).isDone())
+    if (runExchange(title, path, 0, import).isDone())
         bench.view.ZoomExtents();
 }
 
 void ExportShapes(Workbench &bench)
 {
     const QString folder = shapefileFolder(bench.project);
-    std::ignore = runExport(
+    std::ignore = runExchange(
         CLoadStr(text::ShapeExportTitle), folder, bench.points.GetCount(), [&](const ExchangeProgress &progress) {
             return ExportShapefiles(bench.project, bench.coding, folder, progress);
         });

@@ -1,7 +1,7 @@
 #include "exchange/ui/exportxyzpage.h"
 
 #include "exchange/contents.h"
-#include "exchange/outcome.h"
+#include "exchange/ui/exchangerun.h"
 #include "exchange/ui/pointlayouts.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
@@ -77,9 +77,10 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     }
     const QString written = isCancelled ? CLoadStr(text::ExportCancelled).arg(withThousands(exported), path)
                                         : CLoadStr(text::ExchangeWritten).arg(path);
-    ExchangeOutcome outcome{.remarks = {written + u' ' + contentsText(m_desk.job, {{text::ExchangePoints, exported}})}};
+    ExchangeOutcome outcome{.state = isCancelled ? ExchangeOutcome::Cancelled : ExchangeOutcome::Done,
+        .remarks = {written + u' ' + contentsText(m_desk.job, {{text::ExchangePoints, exported}})}};
     outcome.remark(leftOutText(m_desk.project, m_desk.coding, {.lines = false}, &exporter.written()));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, exporter.withoutElevation()));
-    CPrompt(title()).ShowNotice(outcome.text());
+    tellOutcome(title(), outcome);
     return true;
 }

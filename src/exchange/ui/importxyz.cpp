@@ -285,6 +285,6 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
     if (const QString moved = movedPoints(); !moved.isEmpty())
         outcome.remark(CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved));
     outcome.remark(news);
-    tellImport(title(), outcome);
+    tellOutcome(title(), outcome);
     return std::nullopt;
 }

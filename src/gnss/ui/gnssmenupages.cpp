@@ -18,6 +18,7 @@
 #include "gnss/ui/status/gpsinfodlg.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "text_gnss.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/waitdlg.h"
@@ -71,7 +72,7 @@ void toggleStaticInit(G2 &gnss)
 void setUpPort(G2 &gnss)
 {
     if (ask(gnss, text::ConfigureReceiverPort, [](G2Base &driver) { return driver.ConfigureReceiverPort(); }))
-        CPrompt(CLoadStr(text::GnssTasks)).ShowNotice(CLoadStr(text::ReceiverPortConfigured));
+        PassingNotice::say(CLoadStr(text::ReceiverPortConfigured));
 }
 
 /// The port stays open meanwhile. Cancel ends a utility that cannot be closed.

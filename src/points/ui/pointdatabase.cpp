@@ -17,6 +17,7 @@
 #include "text_localization.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textpage.h"
@@ -388,9 +389,7 @@ void CCgPointDBFDlg::deleteChosen()
     QString question = names.size() == 1
         ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
         : CLoadStr(text::DeleteQuestion).arg(withThousands(names.size()), someNames(names));
-    for (const auto &point : {m_desk.job.orientation.GetOccupiedPoint(), m_desk.job.orientation.GetBacksightPoint()})
-        if (point && names.contains(point->name))
-            question += "\n\n" + CLoadStr(text::SetupGoesWithPoint).arg(point->name);
+    question += m_desk.points.setUpRemark(names);
     if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     work.reset();
@@ -420,10 +419,9 @@ void CCgPointDBFDlg::transform()
         return;
     const int count = m_desk.points.TransformSelected(
         selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
-    CPrompt(CLoadStr(text::TransformDoneTitle))
-        .ShowNotice(count == 0 ? CLoadStr(text::NoPointTransformed)
-                : count == 1   ? CLoadStr(text::OnePointTransformed)
-                               : CLoadStr(text::PointsTransformed).arg(count));
+    PassingNotice::say(count == 0 ? CLoadStr(text::NoPointTransformed)
+            : count == 1          ? CLoadStr(text::OnePointTransformed)
+                                  : CLoadStr(text::PointsTransformed).arg(count));
 }
 
 void CCgPointDBFDlg::describe() { CTextDlg(this).DoModal(title(), DescribePointSet(m_desk.points, m_desk.job.units)); }

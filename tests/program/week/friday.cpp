@@ -3,6 +3,11 @@
 #include "stakes.h"
 #include "steps.h"
 
+#include "shell/ui/mainframe.h"
+#include "uikit/ui/controls/btn.h"
+#include "uikit/ui/dialogs/pagestack.h"
+#include "uikit/ui/dialogs/prompt.h"
+
 namespace week {
 
 namespace {
@@ -34,6 +39,15 @@ void saveCutSheet(Crew &crew, const QString &layout, const QString &file)
     crew.hand.tap("Save").at("File " + file).picture("week-" + file).tap("Done");
 }
 
+/// What the file lacks is told until it is read.
+void readOutcome(Crew &crew, const QString &file)
+{
+    crew.hand.at(SurveyorHand::anyPage).see(file + " was written").then([&crew] {
+        if (auto *notice = dynamic_cast<CPrompt *>(crew.bench.frame.pages().top()))
+            notice->cancelButton()->click();
+    });
+}
+
 } // namespace
 
 void exportEverything(Crew &crew)
@@ -43,10 +57,15 @@ void exportEverything(Crew &crew)
     hand.menu("Stake out", "Cut sheet");
     saveCutSheet(crew, "Points and stations", stakes::cutSheet);
     hand.at("Cut sheet").tap("Done");
-    hand.menu(page, "Export DXF").at("Export DXF").tap("Export").tap("Save").see("was written").tap("Continue");
-    hand.menu(page, "Export shapefiles").at("Export shapefiles").tap("Continue");
-    for (const char *entry : {"Points as field book", "Shots as SDR33", "Export LandXML"})
-        hand.menu(page, entry).at(entry).tap("Save").see("was written").tap("Continue");
+    hand.menu(page, "Export DXF").at("Export DXF").tap("Export").tap("Save");
+    readOutcome(crew, ".dxf");
+    hand.menu(page, "Export shapefiles");
+    readOutcome(crew, "Shapefiles");
+    for (const auto &[entry, file] :
+        {std::pair{"Points as field book", ".fbk"}, {"Shots as SDR33", ".sdr"}, {"Export LandXML", "_export.xml"}}) {
+        hand.menu(page, entry).at(entry).tap("Save");
+        readOutcome(crew, file);
+    }
     crew.backToMap();
 }
 

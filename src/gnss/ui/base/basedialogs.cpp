@@ -7,6 +7,7 @@
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
 #include "text_gnss_base.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/unitcodes.h"
 
@@ -15,7 +16,7 @@ std::optional<Pnt> BaseDialogs::storePoint(
 {
     const int question = base.isAverage ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;
     if (!base.tiedTo.isEmpty())
-        CPrompt(m_desk.baseTitle).ShowNotice(CLoadStr(text::BaseAverageStoreNotice));
+        PassingNotice::say(CLoadStr(text::BaseAverageStoreNotice));
     else if (CPrompt(m_desk.baseTitle)
                  .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         != 1)

@@ -9,6 +9,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
@@ -158,7 +159,7 @@ void CGPSDlgLogCtrl::OnFormatStorage()
         question += CLoadStr(text::LogFormatTakesLong);
     if (CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerFormat), CLoadStr(text::AnswerCancel))
         && RunReceiverTask(m_gnss, m_logging.formatStorage()))
-        CPrompt(title()).ShowNotice(CLoadStr(text::LogStorageFormatted));
+        PassingNotice::say(CLoadStr(text::LogStorageFormatted));
     m_memoryTimer.start(firstMemoryQuestionMs);
 }
 

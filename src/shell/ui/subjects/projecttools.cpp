@@ -26,6 +26,7 @@
 #include "text_app_ui.h"
 #include "text_coordsys.h"
 #include "text_foundation.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QDir>
@@ -86,10 +87,12 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
     forNew.applyTo(bench.units, 1);
     if (!bench.settings.saveAsAsked())
         return;
+    if (!isNewProject)
+        return PassingNotice::say(CLoadStr(text::DefaultsSaved));
     CPrompt notice(CLoadStr(text::DefaultsTitle));
     notice.SetHelpPage("save_as_default_settings.htm");
-    notice.ShowNotice(CLoadStr(text::DefaultsSaved), isNewProject ? CLoadStr(text::DoNotAskUnits) : QString());
-    if (isNewProject && notice.isChecked()) {
+    notice.ShowNotice(CLoadStr(text::DefaultsSaved), CLoadStr(text::DoNotAskUnits));
+    if (notice.isChecked()) {
         bench.settings->program.showUnitSettings = false;
         bench.settings.save();
     }

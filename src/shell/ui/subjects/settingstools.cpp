@@ -22,7 +22,7 @@
 #include "text_app_ui.h"
 #include "text_settings.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/prompt.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/theme/theme.h"
 
 namespace {
@@ -131,7 +131,7 @@ bool ShowSettingsDlg(Workbench &bench, SettingsPage page)
     for (const auto &accept : sheet.whenAccepted)
         accept();
     if (bench.settings.saveAsAsked() && hasOtherLanguage)
-        CPrompt(dialog.title()).ShowNotice(CLoadStr(text::AfterNextStart));
+        PassingNotice::say(CLoadStr(text::AfterNextStart));
     return true;
 }
 

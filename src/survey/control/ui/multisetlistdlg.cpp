@@ -16,7 +16,6 @@
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -166,7 +165,7 @@ void CMultiSetListDlg::ApplySetSearch()
         || (mode != t2::SearchByRemoteControl && mode != t2::SearchByRemoteControlFast))
         return;
     m_work.searchBefore = std::exchange(mode, t2::SearchAroundTelescope);
-    CPrompt(title()).ShowNotice(CLoadStr(text::SetsSearchChanged));
+    PassingNotice::say(CLoadStr(text::SetsSearchChanged), PassingNotice::Caution);
 }
 
 void CMultiSetListDlg::OnOK()

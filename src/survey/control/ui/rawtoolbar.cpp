@@ -21,6 +21,7 @@
 #include "text_job_ui.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
@@ -241,7 +242,7 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
     if (kind == RawEdit::Replace) {
         edit.text = m_records.record(edit.line);
         if (!isEditableRecord(edit.text))
-            CPrompt(title()).ShowNotice(CLoadStr(text::RawWithoutBearing));
+            PassingNotice::say(CLoadStr(text::RawWithoutBearing), PassingNotice::Caution);
     } else if (kind == RawEdit::InsertHeights) {
         const QString heights = m_records.recordAbove(edit.line, QLatin1String("LS"));
         edit.text = heights.isEmpty() ? QStringLiteral("LS,HI0.000,HR0.000") : heights;

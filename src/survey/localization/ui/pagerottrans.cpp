@@ -245,7 +245,7 @@ void CPageRotTrans::OnCommand(int command)
 void CPageRotTrans::OnUndo()
 {
     if (!m_memory.mover.canUndo())
-        CPrompt(title()).ShowNotice(CLoadStr(text::MoveNothingToUndo));
+        PassingNotice::say(CLoadStr(text::MoveNothingToUndo), PassingNotice::Caution);
     else if (CPrompt(title()).AskYesNo(
                  CLoadStr(text::MoveUndoQuestion), 1, {}, CLoadStr(text::MoveUndo), CLoadStr(text::MoveKeep)))
         tellOutcome(m_memory.mover.undo(), text::MoveUndone);

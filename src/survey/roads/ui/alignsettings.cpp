@@ -17,8 +17,8 @@
 #include "text_survey_roads.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/buttonbar.h"
-#include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
 using enum PropertyGrid::Kind;
@@ -252,7 +252,7 @@ void CAlignSettings::editProfile()
     succeeds(m_roads.choose(m_road, m_choices));
     LoadAlignment();
     if (m_choices.source == ElevationSource::CrossSections || m_choices.source == ElevationSource::Surface)
-        tell(CLoadStr(text::RoadProfileUnused).arg(sourceText(m_choices.source), CLoadStr(text::RoadElevationsFrom)));
+        PassingNotice::say(CLoadStr(text::RoadProfileUnused).arg(sourceText(m_choices.source)), PassingNotice::Caution);
 }
 
 void CAlignSettings::editTemplate()

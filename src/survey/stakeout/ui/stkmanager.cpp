@@ -307,7 +307,7 @@ std::optional<Pnt> StkManager::proposePoint()
         choosePoint({});
         return std::nullopt;
     }
-    CPrompt(CLoadStr(text::StkNothingToStake)).ShowNotice(CLoadStr(text::StkChoosePoint));
+    PassingNotice::say(CLoadStr(text::StkChoosePoint), PassingNotice::Caution);
     CCgPointDBFDlg list(m_bench.pointDesk);
     const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
     return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
@@ -411,7 +411,7 @@ void StkManager::addFromMap(const std::function<void()> &back)
         if (!unlisted.isEmpty())
             addToStakingList(m_bench, unlisted);
         else if (!names.isEmpty())
-            CPrompt(CLoadStr(text::StkListTitle)).ShowMessage(CLoadStr(text::StkNotAdded));
+            PassingNotice::say(CLoadStr(text::StkNotAdded));
         ShowStakeListDlg(names.value(0), back);
     };
     ToolBar::of<CSelectPointToolbar>(m_bench).startSeveral(CLoadStr(text::StkTapPoint), add, PickMode::KnownPoints);

@@ -5,6 +5,7 @@
 #include "uikit/filechoice.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/textpage.h"
 #include "uikit/ui/forms/formfield.h"
@@ -303,7 +304,4 @@ QString CFileBrowse::GetFileExt() const
     return point < 0 ? QString() : path.mid(point + 1).toLower();
 }
 
-void CFileBrowse::ShowFileWritten()
-{
-    CPrompt(m_dialog.title()).ShowNotice(CLoadStr(text::FileWritten).arg(GetPathName()));
-}
+void CFileBrowse::ShowFileWritten() { PassingNotice::say(CLoadStr(text::FileWritten).arg(GetPathName())); }

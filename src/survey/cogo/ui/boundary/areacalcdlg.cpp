@@ -10,6 +10,7 @@
 #include "text_cogo.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
@@ -234,7 +235,7 @@ void CAreaCalcDlg::OnCompute()
     Report report(units, CLoadStr(text::AreaPartitionPage));
     report.value(CLoadStr(text::AreaDefine), outlineText(*m_figure, units));
     AppendCogoHistory(m_bench, report.line(m_cutText->text()).line(found).text());
-    CPrompt(title()).ShowNotice(found);
+    PassingNotice::say(found);
 }
 
 void CAreaCalcDlg::OnOK()
