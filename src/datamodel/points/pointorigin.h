@@ -15,7 +15,7 @@ public:
     /// For its own sake: the line that is being drawn takes it.
     static PointOrigin measured(Elevation elevation) { return {Measured, elevation}; }
     /// For another: a backsight, a target of sets, a check, a pair of the site fit.
-    static PointOrigin measuredAside(Elevation elevation) { return {Aside, elevation}; }
+    static PointOrigin measuredAside() { return {Aside, OfGround}; }
     /// Where the instrument will stand next.
     static PointOrigin nextStation() { return {Leg, OfGround}; }
     /// One of many, by the instrument itself.

@@ -230,8 +230,7 @@ FEATURE_CONTROL *FeatureLibrary::fcf_insertFeat(const FEATURE_CONTROL *after)
     feature.fourthScale = 1;
     feature.showLabels = true;
     // The style belongs to the feature that it was copied from.
-    feature.userSegment = feature.styleSegment = 0;
-    feature.isStyleMade = false;
+    feature.styleSegment = 0;
     return fcf_insertFeat(after, std::move(feature));
 }
 

@@ -43,9 +43,7 @@ struct FEATURE_CONTROL {
 
     // While the program runs
     short lineFlag = 0;
-    quint32 userSegment = 0; // scene keys
-    quint32 styleSegment = 0;
-    bool isStyleMade = false;
+    quint32 styleSegment = 0; // a scene key
 
     bool isConnected() const { return connect == 'y' || connect == 'Y'; }
 };

@@ -38,7 +38,6 @@ struct TscStat {
         int kind = 1;
         Pnt design;
         Pnt staked;
-        Shot offsetShot;
         double northDifference = undefined; // design minus staked
         double eastDifference = undefined;
         double elevationDifference = undefined;
@@ -48,7 +47,6 @@ struct TscStat {
         double offset = undefined;
         double stationDifference = undefined;
         double designElevation = undefined;
-        double offsetDifference = undefined;
         double hingeDistance = undefined;
         double hingeHeight = undefined;
         double stakedOffset = undefined;
@@ -71,11 +69,9 @@ struct TscStat {
     Shot lastShot;
     Shot lastOffsetShot;
     int figure = 0; // of the last point
-    int figureState = 0;
     int directionInputFormat = 0; // these two follow the project's units
     int directionDisplayFormat = 0;
     LocalTransformation localization;
-    structPntPairs localizationPoint;
     Traverse traverse;
     Stake stake;
     Shot distanceOffsetShot;

@@ -16,12 +16,6 @@ static bool isSameHeight(double elevation, double heightMetres, const CSurveyUti
     return std::abs(units.ConvertDistance(elevation, unit::Display, unit::Metre) - heightMetres) < roundingMetres;
 }
 
-bool isTyped(const CgPointQM &point)
-{
-    const int role = point.getRole();
-    return role == EnumSurveyRoleType::userEnteredPoint || role == EnumSurveyRoleType::controlPoint;
-}
-
 bool EllipsoidalPoints::contains(const CgPointQM &point)
 {
     if (!point.hasGeodetic())
@@ -29,8 +23,6 @@ bool EllipsoidalPoints::contains(const CgPointQM &point)
     readNewBases();
     return isKnownAsMeasured(point);
 }
-
-bool EllipsoidalPoints::containsMeasured(const CgPointQM &point) { return point.hasGeodetic() && contains(point); }
 
 bool EllipsoidalPoints::isKnownAsMeasured(const CgPointQM &point) const
 {

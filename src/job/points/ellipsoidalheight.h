@@ -25,20 +25,14 @@ struct HeightKinds {
     QStringList remarks(const JobState &job) const;
 };
 
-/// Its coordinates were given, and rest on no other point.
-bool isTyped(const CgPointQM &point);
-
-/// The points with ellipsoidal heights: measured so, or shot and computed from such. Measured so are those whose height
-/// neither a geoid nor a site fit has made an elevation, unless their base stands at an elevation itself: then the
-/// rover's heights are elevations, too.
+/// The points with ellipsoidal heights: those measured by GNSS whose height neither a geoid nor a site fit has made an
+/// elevation, unless their base stands at an elevation itself: then the rover's heights are elevations, too.
 class EllipsoidalPoints {
 public:
     /// Both borrowed. The points have their own: `points.ellipsoidal()`.
     EllipsoidalPoints(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     bool contains(const CgPointQM &point);
-    /// Only those that a receiver has measured itself: that is told without a look at what rests on them.
-    bool containsMeasured(const CgPointQM &point);
     /// The same for whoever paints: records are not read meanwhile, so readNewBases() comes before.
     bool isKnownAsMeasured(const CgPointQM &point) const;
     void readNewBases();

@@ -86,12 +86,12 @@ void ReplayPoints::takeCode(Entry &entry, const Pnt &point)
         entry.code = point.code;
 }
 
-bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
+void ReplayPoints::store(const ReplayedPoint &point, qint64 line)
 {
     const auto [place, isFirst] = m_own.try_emplace(point.record.name);
     Entry &entry = place->second;
     if (entry.exists && standsAgainst(entry.origin, point.origin))
-        return false;
+        return;
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
     if (isAdjustment && entry.exists)
         adjust(entry, point.record);
@@ -107,7 +107,6 @@ bool ReplayPoints::store(const ReplayedPoint &point, qint64 line)
     entry.role = static_cast<std::int8_t>(point.role);
     entry.origin = point.origin;
     entry.exists = true;
-    return true;
 }
 
 void ReplayPoints::remove(const QString &name)

@@ -37,9 +37,8 @@ public:
     {
         adjustAt(firstLine, [&place](PntXYZ &adjusted) { adjusted = place; });
     }
-    /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC:
-    /// false.
-    bool store(const ReplayedPoint &point, qint64 line);
+    /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC.
+    void store(const ReplayedPoint &point, qint64 line);
     /// The point that has the name ends here.
     void remove(const QString &name);
     /// The point ends here, and the next record gives it a successor.

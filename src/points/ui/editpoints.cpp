@@ -319,7 +319,7 @@ bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
     const CgPointQM *stored = m_desk.points.PointFromHandle(m_course.entry.point.id);
     return m_position ? m_desk.points.ellipsoidal().contains(m_course.entry.point.z, m_position->height, *m_position)
-                      : stored && m_desk.points.ellipsoidal().containsMeasured(*stored);
+                      : stored && m_desk.points.ellipsoidal().contains(*stored);
 }
 
 /// What was typed stays.

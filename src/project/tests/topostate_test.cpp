@@ -79,7 +79,7 @@ TEST_F(Topo, TheLastDescriptionIsThatOfTheNextPoint)
 {
     topo.SetDescription("KERB");
     measure();
-    PointToStore check{.record = topo.nextPoint({10, 10}), .origin = PointOrigin::measuredAside(PointOrigin::OfGround)};
+    PointToStore check{.record = topo.nextPoint({10, 10}), .origin = PointOrigin::measuredAside()};
     EXPECT_EQ(check.record.code, "KERB");
     check.record.code = "CONTROL";
     ASSERT_FALSE(coding.store(check));

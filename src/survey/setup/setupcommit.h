@@ -30,7 +30,7 @@ void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const Jo
 /// The instrument is set up no longer, now and after reopening.
 void endSetup(CSvPnts &points, JobState &job);
 
-/// The job knows the traverse as its records tell it. `sights` are for whoever looks for legs among the other shots.
+/// The job knows the traverse as its records tell it.
 void followTraverse(CSvPnts &points, JobState &job);
 /// After the last step has stored the leg to this point: follows it without reading all that was recorded before.
 void followLeg(CSvPnts &points, JobState &job, const QString &end);

@@ -249,7 +249,7 @@ bool StakeCourse::isAboveEllipsoid()
         return m_ellipsoidal.contains(m_reading->place.z, gnss->height, gnss->record);
     const auto station = m_desk.project.job().orientation.GetOccupiedPoint();
     const CgPointQM *point = station ? m_desk.project.points().FindPoint(station->name) : nullptr;
-    return point && m_ellipsoidal.containsMeasured(*point);
+    return point && m_ellipsoidal.contains(*point);
 }
 
 void StakeCourse::navigate()

@@ -33,7 +33,6 @@ void fillLinePoint(StakeResult &result, const StakeTarget &target)
     result.kind = StakeResult::LinePoint;
     fillBesideLine(result, target, target.station);
     stake.stationDifference = target.line->distanceBetween(target.station, result.way.onLine.station);
-    stake.offsetDifference = stake.offset - std::abs(target.offset);
 }
 
 /// It was to stand anywhere along the line: its own station counts, and how far beside the line it stands.

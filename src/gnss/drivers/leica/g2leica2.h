@@ -90,7 +90,6 @@ private:
 
     // The answers to questions
     std::optional<std::array<double, 4>> m_antennaOffsets; // metres
-    unsigned m_atrValue = 0;
     int m_reportedSystems = 0;
     bool m_isLogging = false;
     QString m_logFileName;

@@ -47,10 +47,7 @@ Reply G2Leica2::readOwnReply(const QByteArray &line, const MessageFields &fields
             m_logFileName = m_isLogging ? QString::fromLatin1(fields.GetField(8)) : QString();
         return replyOf(rate.has_value());
     }
-    if (kind != "ATR")
-        return readLinkReply(line, fields);
-    m_atrValue = fields.GetField(3).toUInt();
-    return Reply::Accepted;
+    return kind == "ATR" ? Reply::Accepted : readLinkReply(line, fields);
 }
 
 Reply G2Leica2::readLinkReply(const QByteArray &line, const MessageFields &fields)

@@ -63,7 +63,7 @@ bool PairTool::take(const Reading &reading)
                                   CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         == 1;
     const auto stored = isStored
-        ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)})
+        ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside()})
         : std::nullopt;
     if (stored)
         measured = stored->reading; // with the antenna height as it was corrected there

@@ -117,7 +117,7 @@ public:
         Workbench &bench = m_manager.bench();
         const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, reading.gnss};
         if (known && CDlgCheckShot(bench, check).Run() == CXGDialog::Ok)
-            m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround)});
+            m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside()});
         if (reading.shot)
             PickPointFromMap();
         else

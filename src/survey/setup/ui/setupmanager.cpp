@@ -314,7 +314,7 @@ bool CSetupManager::offerToStoreBacksight()
     };
     m_station.station().SetSight(T2::Backsight); // a corrected height is that target's
     const auto stored = m_station.instruments().store(
-        reading, {.origin = PointOrigin::measuredAside(PointOrigin::OfGround), .writeRecords = writeRecords});
+        reading, {.origin = PointOrigin::measuredAside(), .writeRecords = writeRecords});
     if (stored) {
         orientation.SetBacksightPoint(stored->point.name);
         orientation.backsightShot = *stored->reading.shot;

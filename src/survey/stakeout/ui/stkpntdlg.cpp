@@ -127,7 +127,7 @@ bool CStkPntDlg::hasOwnElevation() const
 void CStkPntDlg::showKindOfHeight()
 {
     const CgPointQM *design = m_bench.points.PointFromHandle(m_design.id);
-    const bool isEllipsoidal = design && hasOwnElevation() && m_bench.points.ellipsoidal().containsMeasured(*design);
+    const bool isEllipsoidal = design && hasOwnElevation() && m_bench.points.ellipsoidal().contains(*design);
     FormField::of(m_elevation)->setLabel(CLoadStr(isEllipsoidal ? text::EllipsoidalHeight : text::StkElevation));
 }
 

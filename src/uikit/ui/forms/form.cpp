@@ -117,13 +117,9 @@ QLabel *CForm::addHeading(const QString &text)
     return label;
 }
 
-QLabel *CForm::addNote(const QString &text) { return addNote(text, 400, Tone::Soft); }
-
-QLabel *CForm::addWarning(const QString &text) { return addNote(text, 700, Tone::Text); }
-
-QLabel *CForm::addNote(const QString &text, int weight, Tone tone)
+QLabel *CForm::addNote(const QString &text)
 {
-    auto *label = new CStaticEx(text, 16, weight, tone, widget());
+    auto *label = new CStaticEx(text, 16, 400, Tone::Soft, widget());
     label->setWordWrap(true);
     label->setContentsMargins(8, 0, 8, 0);
     m_layout->add(label, false);

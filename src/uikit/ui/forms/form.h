@@ -33,8 +33,6 @@ public:
     QList<CBtn *> addButtons(const QList<std::pair<QString, QString>> &buttons);
     QLabel *addHeading(const QString &text);
     QLabel *addNote(const QString &text);
-    /// A note of what is about to happen, and may not be meant.
-    QLabel *addWarning(const QString &text);
     /// Anything else; a half takes one of two columns, if there are two.
     void addWidget(QWidget *widget, bool isHalf = false);
 
@@ -47,7 +45,6 @@ public:
 
 private:
     static QWidget *blockOf(QWidget *piece);
-    QLabel *addNote(const QString &text, int weight, Tone tone);
     template <class Editor> Editor *addField(Editor *editor, const QString &label, const QString &unit = {});
 
     FormLayout *m_layout;
