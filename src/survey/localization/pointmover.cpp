@@ -11,32 +11,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-PointMover::PointMover(CQuillmarkDoc &project) : m_project(project)
-{
-    QObject::connect(&project.points(), &CSvPnts::pointsChanged, &m_listener,
-        [this](const std::vector<PointNews> &news) { followCorrections(news); });
-}
-
-/// Whoever corrects the records moves these points, too, and they can be put back all the same.
-void PointMover::followCorrections(const std::vector<PointNews> &news)
-{
-    const auto isCorrected = [](const PointNews &point) {
-        return point.kind == PointNews::Changed && !point.isMovedByStep && !point.isUndo;
-    };
-    if (m_after.empty() || std::ranges::none_of(news, isCorrected))
-        return;
-    std::unordered_map<QString, Pnt *> moved;
-    for (Pnt &point : m_after)
-        moved.emplace(point.name, &point);
-    for (const PointNews &point : news) {
-        const auto after = isCorrected(point) ? moved.find(point.name) : moved.end();
-        if (after == moved.end() || !after->second->IsNear(*point.before, recordedPrecision))
-            continue;
-        if (const auto now = m_project.points().pointRecord(point.name))
-            static_cast<PntXYZ &>(*after->second) = *now;
-    }
-}
-
 std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &names) const
 {
     PointList parsed(m_project.points());

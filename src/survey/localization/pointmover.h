@@ -3,16 +3,13 @@
 #include "foundation/failure.h"
 #include "survey/localization/pointmove.h"
 
-#include <QObject>
-
 class CQuillmarkDoc;
-struct PointNews;
 
 /// Rotates, shifts and scales points of the open project as one step, and takes the last such step back. It ends with
 /// the project.
 class PointMover {
 public:
-    explicit PointMover(CQuillmarkDoc &project);
+    explicit PointMover(CQuillmarkDoc &project) : m_project(project) { }
 
     struct Outcome {
         std::optional<Failure> failure = {}; // then nothing has changed
@@ -31,11 +28,9 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
-    void followCorrections(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> correctBefore();
 
     CQuillmarkDoc &m_project;
     std::vector<Pnt> m_before;
     std::vector<Pnt> m_after;
-    QObject m_listener;
 };
