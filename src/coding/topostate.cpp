@@ -6,7 +6,6 @@
 #include "job/points/pointstore.h"
 #include "text_coding.h"
 #include "text_datamodel.h"
-#include "text_uikit.h"
 
 #include <algorithm>
 

@@ -4,7 +4,6 @@
 #include "datamodel/surfaces.h"
 #include "document/parcelsqm.h"
 #include "document/roads/grademodelqm.h"
-#include "foundation/failure.h"
 
 #include <functional>
 

@@ -4,7 +4,6 @@
 #include "coordsys/systemchange.h"
 #include "coordsys/systemlistmodel.h"
 #include "foundation/text.h"
-#include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/reduction.h"
 #include "project/baserecords.h"

@@ -3,7 +3,6 @@
 #include "coordsys/coordsyshost.h"
 #include "coordsys/gpsposition.h"
 #include "coordsys/projectposition.h"
-#include "job/reduction.h"
 #include "kit/scene/geometry3d.h"
 #include "project/projectsession.h"
 

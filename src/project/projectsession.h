@@ -14,8 +14,6 @@
 #include <optional>
 #include <vector>
 
-struct ReplayedCheck;
-
 /// The files that a project works with, for the surveyor to review whenever a project is created or opened.
 struct ProjectFiles {
     ProjectPlace place;

@@ -10,6 +10,7 @@ class CQuillmarkDoc;
 class ProjectCoding;
 class ProjectCoordSys;
 class TopoState;
+struct JobState;
 
 /// What storing a point needs the surveyor for. Without him nothing is replaced.
 class StoreQuestions {

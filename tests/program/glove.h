@@ -5,7 +5,6 @@
 #include <functional>
 
 class Program;
-class QKeyEvent;
 
 /// Steps for the hand by keys alone, in a thick glove: it holds each key for a second, and strikes twice what presses
 /// something. The second strike comes as soon as the first one has done its work.

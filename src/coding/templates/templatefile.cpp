@@ -12,19 +12,7 @@
 #include <QSet>
 #include <QtMath>
 
-namespace {
-constexpr double markerSize = 3;
-
-/// The project still has the point of the figure that the template was taken from. Files have four decimals.
-bool isCopyOfPoint(const Pnt &copy, const CSvPnts &points)
-{
-    constexpr double rounding = 0.0002;
-    const auto point = points.pointRecord(copy.name);
-    return point && dist(*point, copy) < rounding
-        && (point->Is2d() ? copy.Is2d() : std::abs(point->z - copy.z) < rounding);
-}
-
-} // namespace
+static constexpr double markerSize = 3;
 
 void CTemplateFile::AddPoint(const Pnt &point)
 {
@@ -83,10 +71,7 @@ void CTemplateFile::DrawMarkers(NDCModel &model, const CFigures &figures, scene:
 std::optional<Failure> CTemplateFile::StoreToJob(
     const Pnt &target, const QStringList &turnedBy, const CSvPnts &points, CFigures &figures, TopoState &topo) const
 {
-    QStringList givers = QStringList(target.name) + turnedBy;
-    if (const Pnt &reference = *GetReferencePoint(); isCopyOfPoint(reference, points))
-        givers << reference.name;
-    givers.removeDuplicates();
+    const QStringList givers = QStringList(target.name) + turnedBy;
     std::vector<PointToStore> stored;
     std::vector<Pnt> inProject; // for each point of the template
     QString name = topo.pointId();
@@ -98,10 +83,8 @@ std::optional<Failure> CTemplateFile::StoreToJob(
         if (name.isEmpty() || (!stored.empty() && !points.names().IncrementName(name)) || !points.MakeUniqueName(name))
             return Failure{CLoadStr(text::TemplateNoNames)};
         inProject.emplace_back(entry.placed).name = name;
-        const QStringList copied = isCopyOfPoint(entry.point, points) ? QStringList(entry.point.name) : QStringList();
         // Its elevation is that of the target, wherever the ground lies here.
-        stored.push_back(
-            {.record = inProject.back(), .origin = PointOrigin::laidOut(givers + copied, PointOrigin::OfOther)});
+        stored.push_back({.record = inProject.back(), .origin = PointOrigin::laidOut(givers, PointOrigin::OfOther)});
     }
     const FEATURE_CONTROL &feature = topo.GetCurrentFeatureCode();
     std::vector<std::unique_ptr<figure_rec>> lines;

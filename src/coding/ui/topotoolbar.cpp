@@ -2,9 +2,6 @@
 
 #include "coding/topostate.h"
 #include "text_app_ui.h"
-#include "text_coding.h"
-#include "text_coding_ui.h"
-#include "text_command_bar.h"
 #include "text_shell.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"

@@ -6,7 +6,6 @@
 class CQuillmarkDoc;
 class ExportFile;
 class ProjectCoding;
-struct PntXYZ;
 
 /// Writes the open project as an ASCII DXF file of the oldest form, which every CAD program reads: points with their
 /// labels, figures as 3D polylines, and contours. A missing elevation is written as 0, without its label.

@@ -2,7 +2,6 @@
 
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
-#include "exchange/backgrounds/designlines.h"
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/tests/samplefiles.h"
 #include "job/jobstate.h"

@@ -26,7 +26,6 @@
 #include "text_app_ui.h"
 #include "text_exchange.h"
 #include "text_shell.h"
-#include "text_uikit.h"
 #include "uikit/ui/dialogs/filebrowse.h"
 
 namespace {

@@ -1,7 +1,5 @@
 #include "foundation/baseapp.h"
 
-#include "foundation/text.h"
-
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,4 +1,3 @@
-#include "foundation/text.h"
 #include "gnss/driverfactory.h"
 #include "gnss/drivers/g2receiver.h"
 #include "gnss/drivers/nmea/g2nmea.h"

@@ -11,7 +11,6 @@ class CSvPnts;
 class CgPointQM;
 class NextPointId;
 class RawWriter;
-struct JobState;
 
 /// What the surveyor's last entries mean for the next point. They end with the project.
 struct PointHabits {

@@ -26,9 +26,6 @@ struct PointNews {
     bool canBeUndone() const { return step != 0 && !isUndo; }
 };
 
-class CgPoint;
-struct PointToStore;
-
 /// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
 class PointFollower {
 public:

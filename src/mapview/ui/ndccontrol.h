@@ -2,7 +2,6 @@
 
 #include "drawing/ndcmodel.h"
 #include "kit/scene/scenepainter.h"
-#include "mapview/mapcamera.h"
 
 #include <QWidget>
 

@@ -4,10 +4,8 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "project/ui/recomputednotice.h"
-#include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
-#include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 void StoreDialogs::refuse(Field field, const QString &why)

@@ -4,7 +4,6 @@
 #include <QWidget>
 
 class CBtn;
-class CMainFrame;
 class CQuillmarkView;
 
 /// The map's own buttons: fit, zoom, window, move, previous view; on a second page colours and whatever else the

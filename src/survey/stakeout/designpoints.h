@@ -10,7 +10,6 @@
 #include <optional>
 
 class CgPoint;
-class CgPointQM;
 class CSvPnts;
 class CTDSRaw;
 class StakingListQM;

@@ -5,7 +5,6 @@
 #include "job/jobstate.h"
 #include "job/reduction.h"
 #include "shell/ui/workbench.h"
-#include "text_totalstation.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/levelbubble.h"
 #include "totalstation/totalstationinstrument.h"

@@ -1,6 +1,5 @@
 // The logs that are asked for once: the hardware, its ports, the L-band service and the memory.
 #include "gnss/corrections/sourcetablereader.h"
-#include "gnss/drivers/common/gpstime.h"
 #include "gnss/drivers/novatel/oemlogs.h"
 
 namespace oem {

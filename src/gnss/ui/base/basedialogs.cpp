@@ -30,8 +30,8 @@ std::optional<Pnt> BaseDialogs::storePoint(
     dialog.writeRecords = records;
     Pnt point(position.place);
     constexpr int flags = PointEntry::HasFixedPlace | PointEntry::HasFixedHeight;
-    const bool isStored = dialog.DoModal(point, PointOrigin::measuredAside(), flags, nullptr,
-                              &measured, CLoadStr(text::BasePointTitle))
+    const bool isStored
+        = dialog.DoModal(point, PointOrigin::measuredAside(), flags, nullptr, &measured, CLoadStr(text::BasePointTitle))
         == CXGDialog::Ok;
     return isStored ? m_bench.points.pointRecord(point.name) : std::nullopt;
 }

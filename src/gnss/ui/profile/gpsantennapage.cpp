@@ -7,7 +7,6 @@
 #include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"

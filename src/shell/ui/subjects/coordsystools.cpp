@@ -18,7 +18,6 @@
 #include "text_answers.h"
 #include "text_app.h"
 #include "text_app_ui.h"
-#include "text_coordsys.h"
 
 #include <QDir>
 

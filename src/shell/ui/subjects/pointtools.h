@@ -4,7 +4,6 @@
 
 #include <optional>
 
-class CEditEx;
 struct Workbench;
 
 /// Keying in, editing, listing and taking back points, and the history of results.

@@ -15,7 +15,6 @@
 #include "shell/ui/subjects/pointtools.h"
 #include "shell/ui/workbench.h"
 #include "text_answers.h"
-#include "text_coding.h"
 #include "text_command_bar.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/progresswnd.h"

@@ -193,9 +193,7 @@ void CMultiSetObsDlg::storeForesight()
     const COrientate before = std::exchange(job.orientation, orientation);
     m_manager.station().instrument().prepareFor(m_work.sight());
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},
-        {.origin = PointOrigin::measuredAside(),
-            .name = m_target.name,
-            .writeRecords = writeRecords});
+        {.origin = PointOrigin::measuredAside(), .name = m_target.name, .writeRecords = writeRecords});
     if (!stored) {
         job.orientation = before;
         return;

@@ -6,7 +6,6 @@
 #include "uikit/ui/dialogs/xgdialog.h"
 #include "uikit/ui/forms/valuecard.h"
 
-class CBtn;
 class RawWriter;
 
 /// How well the traverse closes, and its three adjustments.

@@ -17,7 +17,6 @@
 #include "survey/localization/ui/ltparamdlg.h"
 #include "survey/localization/ui/pagerottrans.h"
 #include "survey/localization/ui/pairtool.h"
-#include "text_job.h"
 #include "text_job_ui.h"
 #include "text_localization.h"
 #include "uikit/ui/controls/passingnotice.h"

@@ -62,9 +62,8 @@ bool PairTool::take(const Reading &reading)
                               .AskYesNo(CLoadStr(isPlain ? text::StorePairToo : text::StorePairUnfitted), 1, {},
                                   CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
         == 1;
-    const auto stored = isStored
-        ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside()})
-        : std::nullopt;
+    const auto stored
+        = isStored ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside()}) : std::nullopt;
     if (stored)
         measured = stored->reading; // with the antenna height as it was corrected there
     else

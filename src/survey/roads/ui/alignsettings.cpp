@@ -15,7 +15,6 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/buttonbar.h"

@@ -15,7 +15,6 @@
 #include "text_control.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
-#include "text_uikit.h"
 #include "totalstation/profile/profilet2.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"

@@ -9,7 +9,6 @@
 #include "text_answers.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
-#include "text_uikit.h"
 #include "totalstation/totalstationinstrument.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"

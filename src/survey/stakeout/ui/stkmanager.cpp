@@ -31,7 +31,6 @@
 #include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_settings.h"
-#include "text_shell.h"
 #include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "totalstation/ui/totalstationtools.h"

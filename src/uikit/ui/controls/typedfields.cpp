@@ -3,7 +3,6 @@
 #include "foundation/writtennumbers.h"
 #include "text_answers.h"
 #include "text_fields.h"
-#include "text_uikit.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/kitservices.h"

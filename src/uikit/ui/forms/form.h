@@ -7,7 +7,6 @@
 class CBtn;
 class CComboEx;
 class CEditEx;
-class FormField;
 class FormLayout;
 class QLabel;
 class SwitchBtn;
