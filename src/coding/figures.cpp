@@ -3,8 +3,8 @@
 #include "coding/figures.h"
 
 #include "coding/edfcfdoc.h"
-#include "coding/halfcircle.h"
 #include "datamodel/samecode.h"
+#include "foundation/geometry/arcs.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
@@ -760,6 +760,19 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
 
 namespace {
 
+/// Which way the arc turns about the centre at this vertex, as in arcTurn; 0 where it is no half circle, or not nearly
+/// one. There a millimetre would decide, so it is to turn as before where its points are moved and it still is one.
+int turnOfHalfCircle(const Path &line, std::size_t centre)
+{
+    constexpr double nearly = 15; // degrees
+    const auto &vertices = line.vertices;
+    const bool isArc = centre > 0 && centre + 1 < vertices.size() && isAboutCentre(vertices[centre].kind);
+    const auto turn = isArc ? arcTurn(vertices[centre - 1].point, vertices[centre].point, vertices[centre + 1].point,
+                          vertices[centre].kind == LongArc)
+                            : std::nullopt;
+    return turn && std::abs(turn->sweep - 180) < nearly ? turn->direction : 0;
+}
+
 struct HalfCircle {
     figure_rec *line;
     std::size_t centre;
@@ -832,7 +845,8 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         if (!hasTurnedRound(arc))
             continue;
         touch(*arc.line);
-        turnRound(arc.line->vertices[arc.centre]);
+        int &kind = arc.line->vertices[arc.centre].kind;
+        kind = kind == ShortArc ? LongArc : ShortArc;
     }
     following.reset();
     followCodes(news);
