@@ -9,6 +9,8 @@
 
 #include <QScopedValueRollback>
 
+#include <tuple>
+
 namespace {
 
 constexpr int recordingSound = 2;
@@ -158,13 +160,15 @@ bool GnssInstrument::handOver(Reading reading)
 /// The records may have put the base elsewhere since it was started.
 void GnssInstrument::followBase(Reading &reading) const
 {
-    const auto &gnss = reading.gnss;
+    auto &gnss = reading.gnss;
     if (!gnss || kind() != InstrumentKind::GnssRover)
         return;
     const GeodeticPosition there = geodeticAt(gnss->latitude, gnss->longitude, gnss->height),
                            now = m_desk.base.whereNow(gnss->record, there);
-    if (metresBetween(there, now) > 0)
-        reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
+    if (metresBetween(there, now) == 0)
+        return;
+    reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
+    std::tie(gnss->latitude, gnss->longitude, gnss->height) = std::tie(now.latitude, now.longitude, now.height);
 }
 
 void GnssInstrument::record(const G2Data &data)

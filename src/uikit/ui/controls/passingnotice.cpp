@@ -15,7 +15,8 @@
 #include <QWindow>
 
 namespace {
-constexpr int shownMs = 2000;
+constexpr int noticedMs = 1500;
+constexpr int msPerLetter = 60;
 constexpr int margin = 16;
 constexpr int iconSize = 28;
 constexpr int textLeft = margin + iconSize + 12;
@@ -71,7 +72,7 @@ void PassingNotice::say(const QString &text, Kind kind)
     notice->show();
     notice->raise();
     notice->update();
-    notice->m_timer.start(kind == Caution ? 2 * shownMs : shownMs);
+    notice->m_timer.start(noticedMs + msPerLetter * int(text.size()));
 }
 
 void PassingNotice::placeIn(const QWidget *window)

@@ -3,14 +3,14 @@
 #include <QTimer>
 #include <QWidget>
 
-/// Says what has happened, for two seconds and without asking for an answer. Taps go through it.
+/// Says what has happened, for as long as it takes to read and without asking for an answer. Taps go through it.
 ///     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(name));
 class PassingNotice : public QWidget {
     Q_OBJECT
 public:
     enum Kind {
         Done,
-        Caution ///< something has ended or was left out; it stays twice as long
+        Caution ///< something has ended or was left out
     };
 
     /// Over the program's window, in place of the notice before. Without a window nothing happens.
