@@ -203,7 +203,7 @@ private:
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
     void endPoint(const QString &name);
-    void reprocessPast();
+    void reprocessOthers();
     void rememberNewest(const Pnt &point);
     void beginStep(const QString &name);
     void takeBackStep(const QString &name);

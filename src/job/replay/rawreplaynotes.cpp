@@ -32,7 +32,7 @@ void RawReplay::readComment(QByteArrayView line)
     if (isComment(line, reciprocalLeg))
         m_isMeanLeg = true;
     if (recomputes() && line.startsWith(reprocessedNote))
-        reprocessPast();
+        reprocessOthers();
     readUseOfSight(line);
 }
 

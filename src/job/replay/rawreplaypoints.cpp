@@ -122,16 +122,27 @@ void RawReplay::endPoint(const QString &name)
         m_past[line] = *position;
 }
 
-/// GNSS points have got their places anew, and those that are there have records of it.
-void RawReplay::reprocessPast()
+/// GNSS points have got their places anew, and those that were there have records of it. The others were deleted at
+/// that time, or still are.
+void RawReplay::reprocessOthers()
 {
-    if (m_past.empty() || !m_positions)
+    if (!m_positions)
         return;
     m_positions->follow(m_state);
-    for (const auto &[line, measured] : m_past) {
+    const auto placeNow = [this](const GnssPosition &measured) {
         const GnssPosition position = m_result.bases.carried(measured, m_state.units);
-        if (const auto place = placeOf(position, *m_positions))
-            m_points->adjustPast(line, {place->x, place->y, position.isLevelled ? undefined : place->z});
+        auto place = placeOf(position, *m_positions);
+        if (place && position.isLevelled)
+            place->z = undefined;
+        return place;
+    };
+    for (const auto &[line, measured] : m_past)
+        if (const auto place = placeNow(measured))
+            m_points->adjustPast(line, *place);
+    for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
+        const bool isOther = m_points->isAsStored(name) && !m_result.movedByHand.contains(name);
+        if (const auto place = isOther && isDefined(measured.latitude) ? placeNow(measured) : std::nullopt)
+            m_points->moveTo(name, *place);
     }
 }
 

@@ -33,6 +33,14 @@ public:
         const Entry *own = find(name);
         return own ? own->firstLine : 0;
     }
+    /// Its own record is all that has given its place.
+    bool isAsStored(const QString &name) const
+    {
+        const Entry *own = find(name);
+        return own && own->origin == ReplayedPoint::Stored;
+    }
+    /// As an AP record would do that. An undefined elevation stays.
+    void moveTo(const QString &name, const PntXYZ &place);
     void adjustPast(qint64 firstLine, const PntXYZ &place)
     {
         adjustAt(firstLine, [&place](PntXYZ &adjusted) { adjusted = place; });

@@ -460,4 +460,17 @@ TEST_F(Site, AFitTakesAlongWhatWasMeasuredFromPointsThatAreGone)
             expectAt(trial, {before.x - 535387.8082, before.y - 5453367.9809, before.z - 450});
         expectAt("station typed", {1, 2, 3});
     });
+    // And so do they when their deletion is taken out of the records.
+    QStringList lines;
+    ASSERT_FALSE(readRawLines(project.rawFile(), lines));
+    RecordEdits edits;
+    for (qsizetype line = 0; line < lines.size(); ++line)
+        if (lines[line].startsWith("DP,"))
+            edits.changed[line] = "--" + lines[line];
+    ASSERT_EQ(edits.changed.size(), 2u);
+    ASSERT_FALSE(project.correct(edits));
+    expectAlways([&] {
+        expectAt("station deleted", {1000, 2000, 50});
+        expectAt("deleted", {before.x - 535387.8082, before.y - 5453367.9809, before.z - 450});
+    });
 }
