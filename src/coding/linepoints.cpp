@@ -125,9 +125,10 @@ void CFigures::takeBackStep(const std::vector<PointNews> &news)
     if (hadActive && !m_active)
         m_active = m_byId.value(active);
     for (const PointNews &point : news) {
-        for (figure_rec *line : point.kind == PointNews::Deleted ? usersOf(point.name) : std::vector<figure_rec *>()) {
-            const bool isEnd = !line->isClosed() && line->last()->point.name == point.name;
-            if (isEnd)
+        if (point.kind != PointNews::Deleted)
+            continue;
+        for (figure_rec *line : usersOf(point.name)) {
+            if (!line->isClosed() && line->last()->point.name == point.name)
                 changeVertices(*line, {line->vertices.begin(), line->vertices.end() - 1});
             else if (line->hasPoint(point.name))
                 changeVertices(*line, without(*line, point.name));

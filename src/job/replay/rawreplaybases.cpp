@@ -96,8 +96,6 @@ void RawReplay::carryPositions()
     };
     for (GnssPosition &position : m_result.positions)
         position = carried(position);
-    for (ReplayedStake &stake : m_result.stakes)
-        stake.position = stake.position ? std::optional(carried(*stake.position)) : std::nullopt;
     for (Reprocessed &measured : m_reprocessed) {
         if (!measured.position || m_result.bases.shiftOf(measured.position->base).x == 0)
             continue;

@@ -123,7 +123,7 @@ void RawReplay::endPoint(const QString &name)
 }
 
 /// GNSS points have got their places anew, and those that were there have records of it. The others were deleted at
-/// that time, or still are.
+/// that time, or still are, and stakes without a point have no record of their own.
 void RawReplay::reprocessOthers()
 {
     if (!m_positions)
@@ -139,6 +139,9 @@ void RawReplay::reprocessOthers()
     for (const auto &[line, measured] : m_past)
         if (const auto place = placeNow(measured))
             m_points->adjustPast(line, *place);
+    for (ReplayedStake &stake : m_result.stakes)
+        if (const auto place = stake.position ? placeNow(*stake.position) : std::nullopt)
+            stake.place = *place;
     for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
         const bool isOther = m_points->isAsStored(name) && !m_result.movedByHand.contains(name);
         if (const auto place = isOther && isDefined(measured.latitude) ? placeNow(measured) : std::nullopt)

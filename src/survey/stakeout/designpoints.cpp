@@ -60,9 +60,11 @@ bool DesignPoints::hasPlace(const CgPoint &point) const
 
 bool DesignPoints::isPlanned(const CgPoint &point) const
 {
+    if (!point.IsPointStakable(1)) // most, where much was measured
+        return false;
     const QString name = point.getName();
     const bool isToStake = point.getRole() == EnumSurveyRoleType::toStakeOut; // again, where it was staked
-    return hasPlace(point) && point.IsPointStakable(1) && (isToStake || !m_marks.contains(name))
+    return hasPlace(point) && (isToStake || !m_marks.contains(name))
         && !m_job.orientation.IsBacksightPoint(name, m_instrument);
 }
 
