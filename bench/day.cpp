@@ -404,15 +404,20 @@ public:
 
     void exportAll()
     {
-        for (const char *entry : {"Points as field book", "Shots as SDR33", "Export LandXML"}) {
+        const auto save = [this](const QString &entry, const QString &file) {
+            time(entry).tap("Save").see(file + " was written");
+            time({});
+            passMessages("Import and export");
+            leave("Back");
+        };
+        for (const auto &[entry, file] : {std::pair("Points as field book", "Site.fbk"), {"Shots as SDR33", "Site.sdr"},
+                 {"Export LandXML", "Site_export.xml"}}) {
             m_hand.menu("Import and export", entry).at(entry);
-            time(entry).tap("Save").see("was written");
-            leave("Continue", "Import and export");
+            save(entry, file);
         }
-        for (const char *entry : {"Export DXF", "Export points"}) {
+        for (const auto &[entry, file] : {std::pair("Export DXF", "Site.dxf"), {"Export points", "Site.txt"}}) {
             m_hand.menu("Import and export", entry).at(entry).tap("Export").at("*");
-            time(entry).tap("Save").see("written");
-            leave("Continue", "Import and export");
+            save(entry, file);
         }
     }
 
@@ -496,12 +501,9 @@ private:
         });
         m_hand.at(page);
     }
-    void leave(const QString &button, const QString &page = {})
+    void leave(const QString &button)
     {
-        time({}).tap(button);
-        if (!page.isEmpty())
-            m_hand.at(page).tap("Back");
-        m_hand.at("Menu").tap("Map");
+        time({}).tap(button).at("Menu").tap("Map");
         rest();
     }
     void takeBack(const QString &what, const QString &button = "Take back")

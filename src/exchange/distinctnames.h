@@ -10,6 +10,8 @@ public:
     using IsAllowed = bool (*)(QChar);
     DistinctNames(IsAllowed isAllowed, int longest) : m_isAllowed(isAllowed), m_longest(longest) { }
 
+    /// So many names will come.
+    void expect(qsizetype names) { m_taken.reserve(names); }
     /// To be called for every name before the first is written, so that one which needs no change keeps itself.
     void reserve(const QString &name);
     /// Always the same for the same name.

@@ -14,6 +14,7 @@
 #include "foundation/text.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/reprocessednote.h"
+#include "job/points/ellipsoidalheight.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/recordedits.h"
 #include "job/raw/recordedunits.h"
@@ -542,6 +543,8 @@ std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &poin
 /// One may stand on a point that was measured from another.
 std::optional<Failure> CQuillmarkDoc::followBases()
 {
+    if (m_points.ellipsoidal().bases().isEmpty())
+        return std::nullopt;
     constexpr int mostBases = 20;
     Recomputed all;
     for (int i = 0; i < mostBases && !m_recomputed.moved.isEmpty(); ++i) {

@@ -74,6 +74,8 @@ QStringList measuredFrom(const CTDSRaw &raw, const QSet<QString> &stations)
     bool isOnBase = false;
     QByteArray elsewhere = "-"; // how the shots of the last other station begin
     std::ignore = raw.readRecords([&](qint64, QByteArrayView record, bool) {
+        if (record.startsWith('-')) // a comment, as most are
+            return;
         const bool isShot = record.startsWith("SS,") || record.startsWith("TR,");
         if (isShot ? record.startsWith(elsewhere)
                    : !record.startsWith("BP,") && !(isOnBase && record.startsWith("GS,")))

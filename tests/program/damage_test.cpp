@@ -203,6 +203,28 @@ TEST_F(DamagedFolder, ASlowOpeningShowsItsProgress)
     EXPECT_EQ(program.app.frame().findChild<CProgressWnd *>(), nullptr);
 }
 
+TEST(SignOfWork, IsNotForTheWorkThatComesAfterwards)
+{
+    Program program;
+    Workbench &bench = program.bench();
+    program.newProject("Site");
+    constexpr int patienceMs = 5;
+    const ProjectProgress patient(bench.project, bench.frame, patienceMs);
+    bool isShown = true;
+    const auto work = [&bench](int ms) {
+        const Progress::Part part(bench.project.rawFile().progress());
+        QTest::qSleep(ms);
+    };
+    work(2 * patienceMs);
+    const auto readOn = [&] {
+        work(1);
+        isShown = bench.frame.findChild<CProgressWnd *>() != nullptr;
+    };
+    QMetaObject::invokeMethod(&bench.frame, readOn, Qt::QueuedConnection);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(isShown);
+}
+
 TEST(LowMemory, IsToldAboveTheProgressAndTheProjectOpens)
 {
     Program program;

@@ -6,6 +6,8 @@
 #include "kit/table/inshares.h"
 
 #include <QHashFunctions>
+#include <QStringConverter>
+#include <QVarLengthArray>
 
 #include <algorithm>
 #include <cmath>
@@ -174,6 +176,15 @@ void CgPointCollection::clear()
     m_slots.clear();
     m_count = 0;
     m_usedSlots = 0;
+}
+
+/// Names are looked up by the million, so none is allocated for that.
+CgPoint *CgPointCollection::find(const QString &name) const
+{
+    constexpr qsizetype usualRoom = 128;
+    QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
+    QVarLengthArray<char, usualRoom> bytes(encoder.requiredSpace(name.size()));
+    return find(QByteArrayView(bytes.data(), encoder.appendToBuffer(bytes.data(), name)));
 }
 
 CgPoint *CgPointCollection::find(QByteArrayView name) const

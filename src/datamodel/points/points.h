@@ -158,7 +158,7 @@ public:
     int size() const { return m_count; }
     bool isEmpty() const { return m_count == 0; }
     /// The first point of this exact name. Points without a name are only found by going through all.
-    CgPoint *find(const QString &name) const { return find(QByteArrayView(name.toUtf8())); }
+    CgPoint *find(const QString &name) const;
     CgPoint *find(QByteArrayView name) const;
     /// Several points may have one name, as some files have them.
     CgPoint *append(std::unique_ptr<CgPoint> point);

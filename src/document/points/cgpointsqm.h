@@ -106,7 +106,10 @@ private:
     };
 
     scene::Key codeSegment(const CgPointQM &point);
-    bool goTo(const CgPointQM &point) { return m_table.RecGoto(point.tableRecord()); }
+    bool goTo(const CgPointQM &point)
+    {
+        return m_table.RecNumber() == point.tableRecord() || m_table.RecGoto(point.tableRecord());
+    }
     void takeLoaded();
     void remember(CgPointQM *point, long record);
     void put(CgPointQM &point, const CgPointQM &state);

@@ -82,6 +82,7 @@ int FbkWriter::WritePoints(ExportFile &file)
 {
     int count = 0;
     CgPointsQM &points = *m_project.points().collection();
+    m_pointNames.expect(points.points().size());
     for (const CgPoint *point : points.points()) {
         file.step();
         m_pointNames.reserve(point->getName());

@@ -40,7 +40,10 @@ void CSvPnts::ClearRecent()
 
 bool CSvPnts::canBeTakenBack(std::uint16_t step) const
 {
-    return step == m_deletion.step || std::ranges::count(m_recent, step, &Recent::step) > 0;
+    auto each = m_recent.begin();
+    while (each != m_recent.end() && each->step != step)
+        each = endOfStep(each, m_recent.end());
+    return step == m_deletion.step || each != m_recent.end();
 }
 
 std::uint16_t CSvPnts::nextStep()

@@ -15,8 +15,6 @@ ProjectProgress::ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int pat
       m_patienceMs(patienceMs)
 {
     connect(&project, &CQuillmarkDoc::progressed, this, &ProjectProgress::show);
-    m_atRest.setSingleShot(true);
-    m_atRest.callOnTimeout(this, &ProjectProgress::end);
 }
 
 ProjectProgress::~ProjectProgress() = default;
@@ -26,6 +24,8 @@ bool ProjectProgress::isPainting()
     return std::ranges::any_of(QApplication::allWidgets(),
         [](const QWidget *widget) { return widget->testAttribute(Qt::WA_WState_InPaintEvent); });
 }
+
+void ProjectProgress::customEvent(QEvent *) { end(); }
 
 void ProjectProgress::end()
 {
@@ -39,9 +39,11 @@ void ProjectProgress::show(double percent)
     // such as those of a question, the sign goes.
     if (percent >= 100) {
         const bool isOfOpening = !m_project.isOpen() || (m_window && !m_window->isStill());
-        return isOfOpening ? end() : m_atRest.start(0);
+        if (isOfOpening)
+            return end();
+        return QCoreApplication::postEvent(this, new QEvent(QEvent::User), Qt::HighEventPriority); // before other work
     }
-    m_atRest.stop();
+    QCoreApplication::removePostedEvents(this);
     if (!m_sinceBegin.isValid())
         m_sinceBegin.start();
     if (m_sinceBegin.elapsed() < m_patienceMs && !m_project.rawFile().progress().isLong())

@@ -2,7 +2,6 @@
 
 #include <QElapsedTimer>
 #include <QObject>
-#include <QTimer>
 
 #include <memory>
 
@@ -21,6 +20,10 @@ public:
     /// Records must not be read while something is painted, since this would paint within that.
     static bool isPainting();
 
+protected:
+    /// Events run again.
+    void customEvent(QEvent *) override;
+
 private:
     void show(double percent);
     void end();
@@ -29,6 +32,5 @@ private:
     QWidget &m_frame;
     int m_patienceMs;
     QElapsedTimer m_sinceBegin; // of all that is done before the window answers again
-    QTimer m_atRest;
     std::unique_ptr<CProgressWnd> m_window;
 };

@@ -71,12 +71,14 @@ bool DesignPoints::isPlanned(const CgPoint &point) const
 /// From an empty name it begins at the end.
 std::optional<Pnt> DesignPoints::walk(const QString &from, bool forward, Test isWanted) const
 {
-    std::optional<Pnt> point = m_points.pointRecord(from);
-    const auto advance = [&] { return forward ? m_points.NextPointRecord(*point) : m_points.PrevPointRecord(*point); };
-    bool isThere = point ? advance() : bool(point = recordOf(forward ? m_points.FirstPoint() : m_points.LastPoint()));
-    while (isThere && !(this->*isWanted)(*m_points.FindPoint(point->name)))
-        isThere = advance();
-    return isThere ? point : std::nullopt;
+    CgPointsQM &all = *m_points.collection();
+    const CgPointQM *point = m_points.FindPoint(from);
+    do
+        point = !point ? (forward ? all.firstPoint() : all.lastPoint())
+            : forward  ? all.nextPoint(*point)
+                       : all.previousPoint(*point);
+    while (point && !(this->*isWanted)(*point));
+    return recordOf(point);
 }
 
 std::optional<Pnt> DesignPoints::step(const QString &from, bool usesList, bool forward) const

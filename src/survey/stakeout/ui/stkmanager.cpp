@@ -366,8 +366,10 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
             m_memory->marks->insert(name);
         m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
         m_memory->justStaked = name;
-        if (isFreeMethod(m_method) || nextPoint())
+        if (isFreeMethod(m_method))
             StakePoint();
+        else if (const auto next = nextPoint())
+            whenReady([this, next] { offerPoint(*next); });
         else
             PassingNotice::say(CLoadStr(text::StkAllStaked));
         m_memory->justStaked.clear();
