@@ -91,6 +91,35 @@ void PointFiles::remove(const QString &pointName) const
     }
 }
 
+static QString aside(const QString &file) { return file + QStringLiteral(".deleted"); }
+
+/// One that can't be set aside goes at once: it must not become that of the next point of this name.
+QStringList PointFiles::setAside(const QString &pointName) const
+{
+    QStringList files;
+    for (const QString &file : {photo(pointName), voiceNote(pointName)}) {
+        if (file.isEmpty() || !QFile::exists(file))
+            continue;
+        if (std::rename(QFile::encodeName(file), QFile::encodeName(aside(file))) == 0)
+            files << file;
+        else
+            QFile::remove(file);
+    }
+    return files;
+}
+
+void PointFiles::bringBack(const QStringList &files)
+{
+    for (const QString &file : files)
+        QFile::rename(aside(file), file);
+}
+
+void PointFiles::dropAside(const QStringList &files)
+{
+    for (const QString &file : files)
+        QFile::remove(aside(file));
+}
+
 std::optional<Failure> PointFiles::rename(const QString &oldName, const QString &newName) const
 {
     const std::pair<QString, QString> files[]

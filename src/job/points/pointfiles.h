@@ -2,7 +2,7 @@
 
 #include "foundation/failure.h"
 
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 
@@ -16,6 +16,10 @@ public:
     QString voiceNote(const QString &pointName) const;
 
     void remove(const QString &pointName) const;
+    /// Nobody finds them any more, but they can come back. Answers where they were.
+    QStringList setAside(const QString &pointName) const;
+    static void bringBack(const QStringList &files);
+    static void dropAside(const QStringList &files);
     /// They follow their point. A file that cannot be renamed stays, and the failure names it.
     [[nodiscard]] std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
 

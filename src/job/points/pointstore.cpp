@@ -251,7 +251,7 @@ std::optional<Failure> CSvPnts::change(
     m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;
     m_stepRecent.clear();
-    m_deletion = {};
+    PointFiles::dropAside(std::exchange(m_deletion, {}).files);
     m_outlived.clear();
     m_lastListed = -1;
     m_points->beginStep();
@@ -785,7 +785,7 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
         &records);
     if (!failure) {
         for (const QString &name : names)
-            m_files.remove(name);
+            m_deletion.files << m_files.setAside(name);
     }
     return failure;
 }

@@ -193,6 +193,7 @@ private:
     struct Deletion {
         std::vector<std::unique_ptr<CgPointQM>> points = {};
         std::uint16_t step = 0;
+        QStringList files = {}; // set aside
     };
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 

@@ -35,7 +35,7 @@ void CSvPnts::followStepInRecent(const QSet<QString> &changed)
 void CSvPnts::ClearRecent()
 {
     m_recent.clear();
-    m_deletion = {};
+    PointFiles::dropAside(std::exchange(m_deletion, {}).files);
 }
 
 bool CSvPnts::canBeTakenBack(std::uint16_t step) const
@@ -233,9 +233,12 @@ QStringList CSvPnts::UndoLastPoint()
         QStringList names;
         for (const auto &point : m_deletion.points)
             names << point->getName();
+        const QStringList files = m_deletion.files;
         const auto failure = bringBack(std::exchange(m_deletion, {}));
         if (failure)
             m_questions.tell(title, failure->text);
+        else
+            PointFiles::bringBack(files);
         return failure ? QStringList() : names;
     }
     if (m_recent.empty()) {

@@ -357,6 +357,11 @@ TEST_F(PointStore, PhotosFollowTheirPoint)
     ASSERT_TRUE(store->DeletePoint("9", true));
     EXPECT_FALSE(QFile::exists(folder.filePath("9.jpg")));
     EXPECT_TRUE(QFile::exists(folder.filePath("8x.jpg")));
+    EXPECT_EQ(store->UndoLastPoint(), QStringList("9"));
+    EXPECT_TRUE(QFile::exists(folder.filePath("9.jpg")) && QFile::exists(folder.filePath("Voice_9.wav")));
+    ASSERT_TRUE(store->DeletePoint("9", true));
+    add("9", 2, 2);
+    EXPECT_EQ(QDir(folder.path()).entryList({"*9*"}), QStringList()) << "another point has none of them";
     EXPECT_TRUE(answers.asked.isEmpty()) << "it was neither station nor backsight";
 }
 
