@@ -62,6 +62,16 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     EXPECT_NEAR(fake->turns.at(1).horizontal, fake->turns.at(0).horizontal, 1e-9);
 }
 
+TEST_F(StakeoutByFake, TheFirstPointIsTheNearestToTheLastShot)
+{
+    begin(InstrumentKind::TotalStation); // nearer to 25
+    fake->moveTo(std::nullopt);
+    emit tools.instruments().measured({.place = {1061, 1986, 99}});
+    settings.showPointLayout = false;
+    hand.menu("Stake out", "Points").at("Turn to 26").tap("Cancel");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {

@@ -228,8 +228,6 @@ void StakeCourse::followLive()
 void StakeCourse::SetMeasurement(const std::optional<Reading> &reading)
 {
     const bool hasPlace = reading && crds_xyDefined(reading->place);
-    if (hasPlace)
-        m_lastMeasured = reading->place;
     if (!isUnderWay())
         return;
     const auto pole = hasPlace ? std::pair(poleHeight(*reading), reading->isCoarse) : m_pole;

@@ -70,7 +70,6 @@ public:
     std::optional<Shot> GetTurnTarget() const;
     /// Its circle as last read.
     double circle() const { return m_circle; }
-    PntXYZ lastMeasured() const { return m_lastMeasured; }
     /// What the mode button offers beside the end.
     const std::vector<MeasureTool::Choice> &others() const { return m_others; }
     /// Of the stake that was stored last.
@@ -142,7 +141,6 @@ private:
     bool m_isTracked = false; // the reading is a live one
     std::pair<double, bool> m_pole = {}; // its height, and whether its positions are coarse
     double m_circle = undefined;
-    PntXYZ m_lastMeasured;
     Navigation m_way;
     bool m_wasReached = false;
     bool m_isThrough = false; // the instrument, with the measurement of the stake

@@ -55,6 +55,7 @@ struct StkManager::Memory : QObject {
     }
 
     std::optional<QSet<QString>> marks; // on the ground, once the records were read
+    PntXYZ pole; // at the last shot
     QString last; // of these, or chosen since
     QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
@@ -77,6 +78,14 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
         bindSurfaceSetting(sheet);
     });
     connect(&setup(), &CSetupManager::setupEnded, this, &StkManager::resume, Qt::QueuedConnection);
+    const auto notePole = [this](const std::optional<Reading> &reading) {
+        if (m_memory && reading && crds_xyDefined(reading->place))
+            m_memory->pole = reading->place;
+    };
+    const Instruments &instruments = tools.instruments();
+    connect(&instruments, &Instruments::measured, this, notePole);
+    connect(
+        &instruments, &Instruments::liveChanged, this, [=, &instruments] { notePole(instruments.current().live()); });
 }
 
 StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
@@ -221,9 +230,8 @@ DesignPoints StkManager::designPoints() const
 
 PntXYZ StkManager::currentPosition() const
 {
-    const PntXYZ live = m_tools.instruments().current().live().value_or(Reading()).place;
-    return crds_xyDefined(live) || isGnssKind(m_tools.kind()) ? live
-                                                              : ToolBar::of<CStakeBar>(m_bench).course().lastMeasured();
+    return isGnssKind(m_tools.kind()) ? m_tools.instruments().current().live().value_or(Reading()).place
+                                      : m_memory->pole;
 }
 
 bool StkManager::CheckPointToStake(const Pnt &point, bool asksAgain)
