@@ -91,33 +91,38 @@ void PointFiles::remove(const QString &pointName) const
     }
 }
 
-static QString aside(const QString &file) { return file + QStringLiteral(".deleted"); }
+static const QString asideEnding = QStringLiteral(".deleted");
 
 /// One that can't be set aside goes at once: it must not become that of the next point of this name.
-QStringList PointFiles::setAside(const QString &pointName) const
+void PointFiles::setAside(const QString &pointName) const
 {
-    QStringList files;
     for (const QString &file : {photo(pointName), voiceNote(pointName)}) {
-        if (file.isEmpty() || !QFile::exists(file))
-            continue;
-        if (std::rename(QFile::encodeName(file), QFile::encodeName(aside(file))) == 0)
-            files << file;
-        else
+        if (!file.isEmpty() && QFile::exists(file) && !QFile::rename(file, file + asideEnding))
             QFile::remove(file);
     }
+}
+
+QStringList PointFiles::aside() const
+{
+    QStringList files;
+    const QDir folder(m_folder);
+    for (const QString &name : m_folder.isEmpty()
+            ? QStringList()
+            : folder.entryList({"*.jpg" + asideEnding, "Voice_*.wav" + asideEnding}, QDir::Files))
+        files << folder.filePath(name);
     return files;
 }
 
-void PointFiles::bringBack(const QStringList &files)
+void PointFiles::bringBack() const
 {
-    for (const QString &file : files)
-        QFile::rename(aside(file), file);
+    for (const QString &file : aside())
+        QFile::rename(file, file.chopped(asideEnding.size()));
 }
 
-void PointFiles::dropAside(const QStringList &files)
+void PointFiles::dropAside() const
 {
-    for (const QString &file : files)
-        QFile::remove(aside(file));
+    for (const QString &file : aside())
+        QFile::remove(file);
 }
 
 std::optional<Failure> PointFiles::rename(const QString &oldName, const QString &newName) const

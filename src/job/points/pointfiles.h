@@ -16,10 +16,10 @@ public:
     QString voiceNote(const QString &pointName) const;
 
     void remove(const QString &pointName) const;
-    /// Nobody finds them any more, but they can come back. Answers where they were.
-    QStringList setAside(const QString &pointName) const;
-    static void bringBack(const QStringList &files);
-    static void dropAside(const QStringList &files);
+    /// Nobody finds them any more, but all that were set aside can come back.
+    void setAside(const QString &pointName) const;
+    void bringBack() const;
+    void dropAside() const;
     /// They follow their point. A file that cannot be renamed stays, and the failure names it.
     [[nodiscard]] std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
 
@@ -30,6 +30,7 @@ public:
 
 private:
     QString path(QString fileName) const;
+    QStringList aside() const;
 
     QString m_folder; // ends with a separator
     bool m_isOfNewPoint = false;

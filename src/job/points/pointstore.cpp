@@ -251,7 +251,7 @@ std::optional<Failure> CSvPnts::change(
     m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;
     m_stepRecent.clear();
-    PointFiles::dropAside(std::exchange(m_deletion, {}).files);
+    endDeletion();
     m_outlived.clear();
     m_lastListed = -1;
     m_points->beginStep();
@@ -309,16 +309,13 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news)
         const auto isPast = m_outlived.constFind(recent.name);
         return isPast != m_outlived.cend() && (*isPast || recent.before);
     });
-    QSet<QString> deleted, changed;
+    QSet<QString> changed;
     for (const PointNews &point : news) {
-        if (point.kind == PointNews::Deleted && !m_recent.empty())
-            deleted << point.name;
-        else if (isAnyPast && point.kind != PointNews::Added) // to gather a million takes a moment
+        const bool wasThere = point.kind != PointNews::Added && point.kind != PointNews::Deleted;
+        if (isAnyPast && wasThere) // to gather a million takes a moment
             changed << point.name;
     }
     followStepInRecent(changed);
-    if (!deleted.isEmpty())
-        std::erase_if(m_recent, [&](const Recent &recent) { return deleted.contains(recent.name); });
     for (Recent &stored : m_stepRecent)
         m_recent.push_front(std::move(stored));
     m_stepRecent.clear();
@@ -783,10 +780,10 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
             return std::nullopt;
         },
         &records);
-    if (!failure) {
-        for (const QString &name : names)
-            m_deletion.files << m_files.setAside(name);
-    }
+    if (failure)
+        m_deletion = {};
+    for (const QString &name : failure ? QStringList() : names)
+        m_files.setAside(name);
     return failure;
 }
 

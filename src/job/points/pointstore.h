@@ -193,7 +193,6 @@ private:
     struct Deletion {
         std::vector<std::unique_ptr<CgPointQM>> points = {};
         std::uint16_t step = 0;
-        QStringList files = {}; // set aside
     };
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
@@ -223,6 +222,7 @@ private:
     void afterwards(const std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> undo(const Recent &last);
     [[nodiscard]] std::optional<Failure> bringBack(Deletion deletion);
+    void endDeletion();
     void assignBefore(const Recent &last, CgPointQM &before) const;
     void correctRecent(const ReplayResult &replayed);
     void takeBackVoiceNote(const Recent &last) const;

@@ -35,7 +35,21 @@ void CSvPnts::followStepInRecent(const QSet<QString> &changed)
 void CSvPnts::ClearRecent()
 {
     m_recent.clear();
-    PointFiles::dropAside(std::exchange(m_deletion, {}).files);
+    m_deletion = {};
+    m_files.dropAside();
+}
+
+/// It can't be taken back any more, nor can what had stored its points.
+void CSvPnts::endDeletion()
+{
+    if (m_deletion.points.empty())
+        return;
+    QSet<QString> names;
+    for (const auto &point : m_deletion.points)
+        names << point->getName();
+    std::erase_if(m_recent, [&names](const Recent &recent) { return names.contains(recent.name); });
+    m_deletion = {};
+    m_files.dropAside();
 }
 
 bool CSvPnts::canBeTakenBack(std::uint16_t step) const
@@ -233,14 +247,16 @@ QStringList CSvPnts::UndoLastPoint()
         QStringList names;
         for (const auto &point : m_deletion.points)
             names << point->getName();
-        const QStringList files = m_deletion.files;
         const auto failure = bringBack(std::exchange(m_deletion, {}));
-        if (failure)
-            m_questions.tell(title, failure->text);
-        else
-            PointFiles::bringBack(files);
-        return failure ? QStringList() : names;
+        if (!failure) {
+            m_files.bringBack();
+            return names;
+        }
+        ClearRecent(); // it has steps of points that are gone
+        m_questions.tell(title, failure->text);
+        return {};
     }
+    endDeletion();
     if (m_recent.empty()) {
         m_questions.tell(title, CLoadStr(text::NothingToUndo));
         return {};

@@ -152,10 +152,10 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
     EXPECT_TRUE(written().endsWith("DP,PN11\n"));
     ASSERT_TRUE(store->DeletePoint("10", false));
     EXPECT_EQ(store->UndoLastPoint(), QStringList{"10"});
-    EXPECT_EQ(store->lastStored(), "9");
+    EXPECT_EQ(store->lastStored(), "10");
     while (!store->lastStored().isEmpty())
         store->UndoLastPoint();
-    EXPECT_EQ(store->GetCount(), 3) << "ten steps can be taken back: the replacement and nine points";
+    EXPECT_EQ(store->GetCount(), 2) << "ten steps can be taken back: the replacement and nine points";
     answers.told.clear();
     store->UndoLastPoint();
     EXPECT_EQ(answers.told.size(), 1);
