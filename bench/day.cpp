@@ -384,6 +384,7 @@ public:
         for (int i = 1; i <= m_count / 10; ++i)
             path.vertices.push_back({*bench.points.pointRecord(QString::number(i)), Straight});
         time("draw a long line").then([&] { bench.coding.figures().InsertFigure(path.toFigure()); });
+        settle();
         const auto change = [&](const QString &name) {
             Pnt point = *bench.points.pointRecord(name);
             point.z += 0.1;
@@ -393,7 +394,9 @@ public:
         const QString inside = QString::number(m_count / 20);
         time("correct a point of it").then([&] { change(inside); });
         passMessages();
+        settle();
         takeBack("a point of a long line");
+        settle();
         QStringList some;
         for (int i = 1; i <= m_count / 10; i += 2)
             some << QString::number(i);
@@ -431,11 +434,7 @@ public:
             time("store a point with the surface on").then([this, i] {
                 m_program.addPoint(QString("S%1").arg(i), {west + 3.3 + i, south + 3.1, 101});
             });
-            m_hand.until("a rest", [] {
-                QTest::qWait(1500);
-                return true;
-            });
-            rest();
+            settle();
         }
         time("shade it").then([this, name] { surfacesOf(m_program.bench())->setDisplay(name, SurfaceQM::Shaded); });
         rest();
@@ -489,6 +488,15 @@ private:
             return;
         std::fprintf(stderr, "%s\n", qPrintable(m_hand.problem()));
         std::exit(1);
+    }
+    /// The surface of the points follows beside, and that is not to fall to the next action.
+    void settle()
+    {
+        m_hand.until("a rest", [] {
+            QTest::qWait(1500);
+            return true;
+        });
+        rest();
     }
     /// Until this page, or the map, is on top. What is told on the way depends on what the day has brought.
     void passMessages(const QString &page = {})

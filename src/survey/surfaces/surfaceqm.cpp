@@ -162,12 +162,14 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
         if (const auto *point = static_cast<const CgPointQM *>(each); point->isInSurfaces())
             ground.found.points.emplace_back(
                 point->tableRecord(), PntXYZ{point->getEasting(), point->getNorthing(), point->getElevation()});
+        else
+            ground.hasKeptOut |= point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
         if (!mayGoOn(++ground.points))
             return false;
     }
     const auto &figures = m_sources.coding.figures().figures();
     while (ground.lines < figures.size()) {
-        AddFigureBreakLines(ground.found, *figures[ground.lines]);
+        AddFigureBreakLines(ground, *figures[ground.lines]);
         if (++ground.lines, until.hasExpired())
             return false;
     }
@@ -175,10 +177,10 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
 }
 
 /// A point that was itself kept out of surfaces is no corner of them as a part of a line either.
-void SurfaceQM::AddFigureBreakLines(Ground &ground, const figure_rec &figure) const
+void SurfaceQM::AddFigureBreakLines(GroundSoFar &ground, const figure_rec &figure) const
 {
-    const auto isKeptOut = [this](const PathVertex &vertex) {
-        const CgPoint *point = m_sources.project.points().FindPoint(vertex.point.name);
+    const auto isKeptOut = [&](const PathVertex &vertex) {
+        const CgPoint *point = ground.hasKeptOut ? m_sources.project.points().FindPoint(vertex.point.name) : nullptr;
         return point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
     };
     if (m_sources.coding.codes().staysOutOfSurfaces(figure.code) || std::ranges::all_of(figure.vertices, isKeptOut))
@@ -187,7 +189,7 @@ void SurfaceQM::AddFigureBreakLines(Ground &ground, const figure_rec &figure) co
     for (PathVertex &vertex : line.vertices)
         if (isKeptOut(vertex))
             vertex.point.z = undefined;
-    ground.lines.emplace_back(figure.id, figureVertices(m_sources, line, breakLinePieces));
+    ground.found.lines.emplace_back(figure.id, figureVertices(m_sources, line, breakLinePieces));
 }
 
 void SurfaceQM::BuildFromPoints()

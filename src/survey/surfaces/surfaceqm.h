@@ -78,6 +78,7 @@ public:
     struct GroundSoFar {
         Ground found = {};
         std::size_t points = 0, lines = 0; // looked at
+        bool hasKeptOut = false; // one of the points itself, not by its code
     };
     bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
     SurfacePicture::Look look() const;
@@ -100,7 +101,7 @@ private:
     std::vector<const CgPointQM *> points() const;
     QString ofPoints() const;
     QString ofFile() const;
-    void AddFigureBreakLines(Ground &ground, const figure_rec &figure) const;
+    void AddFigureBreakLines(GroundSoFar &ground, const figure_rec &figure) const;
     [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
     const Definition *definition() const;
     void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);
