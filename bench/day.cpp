@@ -371,6 +371,7 @@ public:
         for (int i = 0; i < m_count / 50; ++i)
             piles << QString::number(i * 50 + 1);
         time("list piles").then([this, piles] { m_program.bench().coding.stakingList().AddPoints(piles); });
+        settle();
         time("open the staking list").menu("Stake out", "Staking list").at("Staking list");
         time("order it by path").tap("By path").at("Staking list");
         time("move a pile down").tap("Down").at("Staking list");
