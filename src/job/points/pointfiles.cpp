@@ -104,12 +104,11 @@ void PointFiles::setAside(const QString &pointName) const
 
 QStringList PointFiles::aside() const
 {
-    QStringList files;
-    const QDir folder(m_folder);
-    for (const QString &name : m_folder.isEmpty()
-            ? QStringList()
-            : folder.entryList({"*.jpg" + asideEnding, "Voice_*.wav" + asideEnding}, QDir::Files))
-        files << folder.filePath(name);
+    if (m_folder.isEmpty())
+        return {};
+    QStringList files = QDir(m_folder).entryList({"*.jpg" + asideEnding, "Voice_*.wav" + asideEnding}, QDir::Files);
+    for (QString &file : files)
+        file.prepend(m_folder);
     return files;
 }
 

@@ -780,11 +780,13 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
             return std::nullopt;
         },
         &records);
-    if (failure)
+    if (failure) {
         m_deletion = {};
-    for (const QString &name : failure ? QStringList() : names)
+        return failure;
+    }
+    for (const QString &name : names)
         m_files.setAside(name);
-    return failure;
+    return std::nullopt;
 }
 
 QString CSvPnts::setUpQuestion(const QString &name) const

@@ -247,14 +247,13 @@ QStringList CSvPnts::UndoLastPoint()
         QStringList names;
         for (const auto &point : m_deletion.points)
             names << point->getName();
-        const auto failure = bringBack(std::exchange(m_deletion, {}));
-        if (!failure) {
-            m_files.bringBack();
-            return names;
+        if (const auto failure = bringBack(std::exchange(m_deletion, {}))) {
+            ClearRecent(); // it has steps of points that are gone
+            m_questions.tell(title, failure->text);
+            return {};
         }
-        ClearRecent(); // it has steps of points that are gone
-        m_questions.tell(title, failure->text);
-        return {};
+        m_files.bringBack();
+        return names;
     }
     endDeletion();
     if (m_recent.empty()) {

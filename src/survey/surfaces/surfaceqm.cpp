@@ -162,8 +162,8 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
         if (const auto *point = static_cast<const CgPointQM *>(each); point->isInSurfaces())
             ground.found.points.emplace_back(
                 point->tableRecord(), PntXYZ{point->getEasting(), point->getNorthing(), point->getElevation()});
-        else
-            ground.hasKeptOut |= point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
+        else if (point->getDTMAttribute() == EnumDTMAttributeType::donotinclude)
+            ground.keptOut.insert(point->getName());
         if (!mayGoOn(++ground.points))
             return false;
     }
@@ -179,10 +179,7 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
 /// A point that was itself kept out of surfaces is no corner of them as a part of a line either.
 void SurfaceQM::AddFigureBreakLines(GroundSoFar &ground, const figure_rec &figure) const
 {
-    const auto isKeptOut = [&](const PathVertex &vertex) {
-        const CgPoint *point = ground.hasKeptOut ? m_sources.project.points().FindPoint(vertex.point.name) : nullptr;
-        return point && point->getDTMAttribute() == EnumDTMAttributeType::donotinclude;
-    };
+    const auto isKeptOut = [&](const PathVertex &vertex) { return ground.keptOut.contains(vertex.point.name); };
     if (m_sources.coding.codes().staysOutOfSurfaces(figure.code) || std::ranges::all_of(figure.vertices, isKeptOut))
         return;
     Path line = figure;

@@ -6,6 +6,7 @@
 #include "survey/surfaces/surfacepicture.h"
 
 #include <QDeadlineTimer>
+#include <QSet>
 #include <QStringList>
 
 #include <memory>
@@ -78,7 +79,7 @@ public:
     struct GroundSoFar {
         Ground found = {};
         std::size_t points = 0, lines = 0; // looked at
-        bool hasKeptOut = false; // one of the points itself, not by its code
+        QSet<QString> keptOut = {}; // names of points, themselves and not by their codes
     };
     bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
     SurfacePicture::Look look() const;
