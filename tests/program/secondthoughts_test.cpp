@@ -125,16 +125,6 @@ TEST_P(SecondThoughts, ALoopOpensWithItsLastCorner)
     EXPECT_EQ(lines(), "3-4-5-6");
 }
 
-TEST_P(SecondThoughts, WhatReturnsHasBeenCorrectedMeanwhile)
-{
-    shootCorners(3, 3);
-    shootAs("3", corner(8));
-    liftInstrument();
-    takeBack().tap("Take back");
-    ASSERT_TRUE(run());
-    expectForGood({{"3", {corner(3).x, corner(3).y, corner(3).z + 0.2}}}, 0.003);
-}
-
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
     measureBacksight(); // on the point that was stored last
@@ -174,14 +164,13 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
+    takeBack().see("3 points").tap("Take back");
+    ASSERT_TRUE(run());
+    EXPECT_EQ(codes(), "KERB KERB KERB ");
     // They are measured points as before, and follow their station.
     liftInstrument();
     ASSERT_TRUE(run());
     const auto lifted = [](int number) { return PntXYZ{corner(number).x, corner(number).y, corner(number).z + 0.2}; };
-    EXPECT_EQ(codes(), "WALL WALL KERB WALL");
-    takeBack().see("3 points").tap("Take back");
-    ASSERT_TRUE(run());
-    EXPECT_EQ(codes(), "KERB KERB KERB ");
     expectForGood({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}, {"50", {1050, 1950, 99}}}, 0.003);
     EXPECT_EQ(codes(), "KERB KERB KERB ");
     EXPECT_EQ(lines(), "3-4-5");

@@ -112,11 +112,11 @@ const Day dayOfAttributes = {
     [](Session &s) {
         return s.describe("1", 4, {tree, {"Yew"}});
     },
-    [](Session &s) { return !s.project.points().RenamePoint("1", "9"); },
     [](Session &s) {
         s.project.points().UndoLastPoint();
-        return s.project.points().pointRecord("9")->x == 3;
+        return s.project.points().pointRecord("1")->x == 3;
     },
+    [](Session &s) { return !s.project.points().RenamePoint("1", "9"); },
     [](Session &s) { return s.project.points().DeletePoint("2", false); },
 };
 

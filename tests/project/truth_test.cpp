@@ -24,10 +24,12 @@ Pnt TruthDay::anyPoint()
 
 void TruthDay::store(const PointToStore &point, const RawRecords &records, bool hasStatistics)
 {
+    const qint64 begin = project.rawFile().size();
     const auto failure = project.points().AddOrReplacePoint(point, records);
     ASSERT_FALSE(failure) << qPrintable(failure->text);
     const QString &name = point.record.name;
-    undoable.push_front({name, points.contains(name) ? std::optional(points[name]) : std::nullopt});
+    undoable.push_front(
+        {name, points.contains(name) ? std::optional(points[name]) : std::nullopt, begin, project.rawFile().size()});
     undoable.resize(std::min<std::size_t>(undoable.size(), 10));
     points[name] = {point.record, point.record.code, point.position.value_or(GnssPosition()).latitude, hasStatistics};
 }
@@ -217,20 +219,23 @@ void deletePoint(TruthDay &day)
 
 void undo(TruthDay &day)
 {
+    const qint64 size = day.project.rawFile().size();
     if (!day.project.points().UndoLastPoint().isEmpty()) {
         day.points.insert(day.deleted);
         return;
     }
     if (day.undoable.empty())
         return;
-    const auto [name, before, isPast] = day.undoable.front();
+    const TruthDay::Stored last = day.undoable.front();
     day.undoable.pop_front();
-    if (isPast)
-        return;
-    if (!before)
-        day.remove(name);
-    else if (day.points.contains(name))
-        day.points[name] = *before;
+    if (last.before && last.end != size)
+        std::erase_if(day.undoable, [&last](const TruthDay::Stored &each) { return each.name == last.name; });
+    else if (last.before)
+        day.points[last.name] = *last.before;
+    else
+        day.remove(last.name);
+    if (last.end == size && !day.undoable.empty() && day.undoable.front().end == last.begin)
+        day.undoable.front().end = day.project.rawFile().size();
 }
 
 void import(TruthDay &day)
@@ -243,8 +248,8 @@ void import(TruthDay &day)
         file.write(QString::asprintf(
             "%s,%.4f,%.4f,%.4f,%s\n", qPrintable(point.name), point.y, point.x, point.z, qPrintable(point.code))
                        .toUtf8());
-        for (TruthDay::Stored &stored : day.undoable)
-            stored.isPast |= stored.name == point.name && day.points.contains(point.name);
+        if (day.points.contains(point.name))
+            std::erase_if(day.undoable, [&point](const auto &stored) { return stored.name == point.name; });
         const QString code
             = point.code.isEmpty() && before.contains(point.name) ? before.at(point.name).code : point.code;
         day.points[point.name] = {point, code}; // an empty code leaves the old one
@@ -265,12 +270,9 @@ void transform(TruthDay &day)
         return;
     const auto shifted = [](const PntXYZ &place) { return PntXYZ{place.x + 3, place.y - 4, place.z}; };
     EXPECT_EQ(day.project.points().TransformSelected({name}, shifted), 1);
+    day.undoable.push_front({name, day.points[name]}); // and stays, since the set-up has ended with it
+    day.undoable.resize(std::min<std::size_t>(day.undoable.size(), 10));
     day.points[name].place = shifted(day.points[name].place);
-    bool isPast = false; // and the steps below it
-    for (TruthDay::Stored &stored : day.undoable) {
-        isPast |= stored.name == name && stored.before;
-        stored.isPast |= stored.name == name && isPast;
-    }
     day.setup.reset();
 }
 

@@ -48,8 +48,8 @@ struct TruthDay {
     std::pair<QString, TruePoint> deleted; // last
     struct Stored {
         QString name;
-        std::optional<TruePoint> before = std::nullopt;
-        bool isPast = false; // the name stands for another point by now, or the one before was not moved along
+        std::optional<TruePoint> before = std::nullopt; // returns while nothing else was recorded
+        qint64 begin = 0, end = 0; // of its records
     };
     std::deque<Stored> undoable; // newest first
     struct Setup {

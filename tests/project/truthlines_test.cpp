@@ -299,18 +299,6 @@ void correctInstrumentHeight(SiteDay &day, const char *wrong, const char *right)
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
 }
 
-/// As a benchmark or an adjusted traverse does it: the shots from the station go with it.
-void adjustStation(SiteDay &day, double east, double up)
-{
-    auto station = day.project.points().pointRecord(stationName);
-    ASSERT_TRUE(station);
-    station->x += east;
-    station->z += up;
-    RawRecords records = day.records();
-    records.WriteAddPoint(*station);
-    ASSERT_FALSE(day.project.Adjust(records));
-}
-
 void type(SiteDay &day)
 {
     Pnt point = day.pointAt(day.pick(3) ? day.coding.topo().pointId() : day.anyStored());
@@ -582,37 +570,20 @@ void expectOneStepBack(SiteDay &day)
     EXPECT_EQ(describeBeside(before, day, All), before.toStdString());
 }
 
-/// What returns has been corrected meanwhile, and follows when the correction is corrected too.
-void expectCorrectedStepBack(SiteDay &day)
+/// A new point goes, whatever else has come since.
+void expectOutlivedStepBack(SiteDay &day)
 {
     constexpr int parts = All & ~NextPoint & ~StakingList;
     const QString before = describe(day, parts);
-    const qint64 records = day.project.rawFile().size();
+    const int count = day.project.points().GetCount();
     storeOne(day);
-    if (day.project.rawFile().size() == records)
-        return;
+    const bool isNew = day.project.points().GetCount() > count;
     correctInstrumentHeight(day, ",HI1.500,", ",HI1.700,");
-    day.project.points().UndoLastPoint();
+    if (isNew)
+        day.project.points().UndoLastPoint();
     correctInstrumentHeight(day, ",HI1.700,", ",HI1.500,");
-    EXPECT_EQ(describeBeside(before, day, parts), before.toStdString());
-}
-
-/// What returns was measured from a station that has been adjusted meanwhile.
-void expectAdjustedStepBack(SiteDay &day)
-{
-    constexpr int parts = All & ~NextPoint & ~StakingList;
-    if (!day.project.points().PointExists(stationName))
-        return;
-    adjustStation(day, 0, 0);
-    const QString before = describe(day, parts);
-    const qint64 records = day.project.rawFile().size();
-    storeOne(day);
-    if (day.project.rawFile().size() == records || day.project.points().lastStored() == stationName)
-        return;
-    adjustStation(day, 2, 1);
-    day.project.points().UndoLastPoint();
-    adjustStation(day, -2, -1);
-    EXPECT_EQ(describeBeside(before, day, parts), before.toStdString());
+    if (isNew)
+        EXPECT_EQ(describeBeside(before, day, parts), before.toStdString());
 }
 
 // ---- All else
@@ -760,9 +731,9 @@ void expectSame(SiteDay &day, void (*step)(SiteDay &), int parts, const char *wh
 const struct {
     void (*run)(SiteDay &);
     int weight;
-} actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectCorrectedStepBack, 2}, {expectAdjustedStepBack, 2},
-    {chooseLine, 5}, {closeLine, 1}, {editLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3},
-    {move, 1}, {markControl, 2}, {lineTool, 3}, {expectEachStepBack, 3}, {expectEditOutlivesStepBack, 4}};
+} actions[] = {{storeOne, 12}, {expectOneStepBack, 8}, {expectOutlivedStepBack, 4}, {chooseLine, 5}, {closeLine, 1},
+    {editLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3}, {move, 1}, {markControl, 2},
+    {lineTool, 3}, {expectEachStepBack, 3}, {expectEditOutlivesStepBack, 4}};
 
 /// Two features, each with one attribute, from the first day on.
 void takeLibrary(SiteDay &day)

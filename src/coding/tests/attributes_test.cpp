@@ -136,7 +136,7 @@ TEST_F(Attributes, FollowTheirPoint)
     EXPECT_EQ(held("9"), "");
     points.UndoLastPoint();
     EXPECT_EQ(held("9"), "POLE:Wood");
-    EXPECT_EQ(answers.told, QStringList());
+    EXPECT_EQ(answers.told.size(), 1) << "it was measured again before it was renamed";
 }
 
 TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)

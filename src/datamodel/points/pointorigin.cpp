@@ -35,7 +35,7 @@ const PointOrigin::Rule &PointOrigin::rule() const
         {LaidOut, Role::userEnteredPoint, false, true, true},
         {Imported, asGiven, false, true, false},
         {Edited, asStored, false, true, true},
-        {Adjusted, asStored, false, true, false},
+        {Adjusted, asStored, false, true, true},
         {Replayed, asGiven, false, true, false},
     };
     return rules[m_kind];

@@ -16,14 +16,8 @@ namespace {
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Traits",
-    "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation",
-    "Benchmark", "InPlan"};
-
-/// Files of earlier versions call the step of a move so, and its way back.
-QStringView wordOf(QStringView written)
-{
-    return written == u"Remember" ? u"Step" : written == u"Restore" ? u"TakeBack" : written;
-}
+    "Measured", "Calculated", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation", "Benchmark",
+    "InPlan"};
 
 constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
     {ReplayNote::Calculated, EnumSurveyRoleType::calculated}, {ReplayNote::Typed, EnumSurveyRoleType::userEnteredPoint},
@@ -104,8 +98,8 @@ bool isOwnComment(QByteArrayView record)
 
 bool ReplayNote::isNote(QByteArrayView record)
 {
-    constexpr QByteArrayView former[]
-        = {"--QM:Traverse", "--QM:Sight", "--QM:SameTarget", "--QM:OtherMark", "--QM:InHeight"};
+    constexpr QByteArrayView former[] = {"--QM:Traverse", "--QM:Sight", "--QM:SameTarget", "--QM:OtherMark",
+        "--QM:InHeight", "--QM:Step", "--QM:Remember", "--QM:Restore"};
     return record.startsWith("--QM:")
         && std::ranges::none_of(former, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
@@ -116,7 +110,7 @@ std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)
         return std::nullopt;
     const QString line = recordText(record);
     QStringView text = QStringView(line).sliced(prefix.size());
-    const qsizetype word = kindsInWords.indexOf(wordOf(takeField(text)));
+    const qsizetype word = kindsInWords.indexOf(takeField(text));
     if (word < 0)
         return std::nullopt;
     const auto kind = static_cast<Kind>(word);

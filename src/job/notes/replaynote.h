@@ -32,9 +32,7 @@ struct ReplayNote {
         Traits, ///< the text is the point's PointTraits from now on
         Measured, ///< the point just given was measured, which the kind of its record does not tell
         Calculated, ///< the point just given was computed, which the kind of its record does not tell
-        Step, ///< the point gives way to what follows, which can be taken back
-        TakeBack, ///< the last such step is taken back: the point is again what it was before, as the next record tells
-                  ///< readers that do not know the step; a DP where there was none. After a move the AP stands above
+        TakeBack, ///< the next record deletes the point, which was stored by mistake
         DatumShift, ///< the text is the shift that ties the coordinate system's old datum to WGS 84
         SameSetup, ///< the next set-up is the one before, recorded again: the instrument has not moved
         Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since

@@ -46,7 +46,7 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
 /// One that gives a position, or may give a name to another one.
 static bool isAboutPositions(QByteArrayView record)
 {
-    constexpr QByteArrayView beginnings[] = {"EP,", "BP,", "GS,", "GK,", "--QM:Rename,", "--QM:TakeBack,"};
+    constexpr QByteArrayView beginnings[] = {"EP,", "BP,", "GS,", "GK,", "--QM:Rename,"};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 

@@ -7,7 +7,6 @@
 #include "job/notes/computednote.h"
 #include "job/notes/storednote.h"
 #include "job/points/ellipsoidalheight.h"
-#include "job/points/laststeps.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointroom.h"
 #include "job/points/pointwording.h"
@@ -237,7 +236,7 @@ bool CSvPnts::MakeUniqueName(QString &name) const
 // Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
 // the next opening takes the records back.
 std::optional<Failure> CSvPnts::change(
-    const Change &change, const RawRecords *records, const std::function<void()> &whenWritten, bool isReturn)
+    const Change &change, const RawRecords *records, const std::function<void()> &whenWritten, const Step *undone)
 {
     if (!m_points || !m_points->isProjectSet())
         return Failure{CLoadStr(text::PointTableClosed)};
@@ -250,15 +249,15 @@ std::optional<Failure> CSvPnts::change(
     m_isChanging = true;
     m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;
-    m_stepRecent.clear();
     endDeletion();
-    m_outlived.clear();
+    m_step = {};
+    m_givenAnew.clear();
     m_lastListed = -1;
     m_points->beginStep();
     auto failure = change(news);
-    const bool writesRecords = !failure && (isReturn || (records && !records->isEmpty()));
+    const bool writesRecords = !failure && (undone || (records && !records->isEmpty()));
     if (writesRecords)
-        failure = isReturn ? m_raw.reopenStep() : m_raw.beginStep(*records, witnessOf(news));
+        failure = undone ? m_raw.reopenStep(undone->records) : m_raw.beginStep(*records, witnessOf(news));
     const bool hasRecords = writesRecords && !failure;
     if (whenWritten)
         whenWritten();
@@ -274,10 +273,12 @@ std::optional<Failure> CSvPnts::change(
         if (isFollowed)
             m_follower->takeBack();
     }
-    if (hasRecords && failure.has_value() != isReturn)
+    if (hasRecords && failure.has_value() != bool(undone))
         m_raw.TakeBack();
     else if (hasRecords)
         m_raw.endStep();
+    if (hasRecords)
+        m_step.records = m_raw.lastStep();
     m_isChanging = false;
     work.reset(); // whoever hears of the change may ask something
     if (!failure)
@@ -305,21 +306,8 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
 
 void CSvPnts::afterwards(const std::vector<PointNews> &news)
 {
-    const bool isAnyPast = !m_outlived.isEmpty() && std::ranges::any_of(m_recent, [this](const Recent &recent) {
-        const auto isPast = m_outlived.constFind(recent.name);
-        return isPast != m_outlived.cend() && (*isPast || recent.before);
-    });
-    QSet<QString> changed;
-    for (const PointNews &point : news) {
-        const bool wasThere = point.kind != PointNews::Added && point.kind != PointNews::Deleted;
-        if (isAnyPast && wasThere) // to gather a million takes a moment
-            changed << point.name;
-    }
-    followStepInRecent(changed);
-    for (Recent &stored : m_stepRecent)
-        m_recent.push_front(std::move(stored));
-    m_stepRecent.clear();
-    keepLastSteps(m_recent);
+    if (!news.empty() && !news.front().isUndo)
+        rememberStep();
     eachRenamed(news, [this](const QString &from, const QString &to) { followRenamedPoint(m_job, from, to); });
     bool hasLostOrientation = false;
     for (const PointNews &point : news) {
@@ -352,12 +340,7 @@ std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords
     const CgPointQM *design = staked == stake.record.name.trimmed() ? nullptr : FindPoint(staked);
     if (!design)
         return std::nullopt;
-    for (Recent &recent : m_stepRecent) {
-        if (recent.name == stake.record.name.trimmed()) {
-            recent.staked = staked;
-            recent.stakedRole = design->getRole();
-        }
-    }
+    m_step.staked.emplace_back(staked, design->getRole());
     return edit(
         staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, news);
 }
@@ -492,12 +475,10 @@ std::optional<Failure> CSvPnts::store(
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }
-    change.step = remember(point, existing, *after);
-    if (changes) {
-        changes->back().canBeTakenBack = change.step != 0;
-        if (existing && !point.origin.canBeTakenBack())
-            outlive(name, point.origin.isAdjusted());
-    }
+    if (point.origin.canBeTakenBack())
+        change.step = remember(name, existing);
+    else if (changes && existing)
+        m_givenAnew << name;
     news.push_back(std::move(change));
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
 }
@@ -603,11 +584,8 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
 std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecords *records)
 {
     const QScopedValueRollback isTakingOver(m_isTakingOver, true);
-    auto failure = change(
+    return change(
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
-            // An adjusted point takes its observations along, but not a point that had its name before.
-            for (const QString &name : records ? adjustedPoints(*records) : QStringList())
-                outlive(name, true);
             Progress::Part storing(m_raw.progress(), 0.6);
             const std::size_t count = replayed.points.size();
             storing.expect(count);
@@ -630,38 +608,10 @@ std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecord
                 if (auto failure = store(stored, news, nullptr))
                     return failure;
             }
+            m_replays += !news.empty();
             return std::nullopt;
         },
         records);
-    if (!failure)
-        correctRecent(replayed);
-    return failure;
-}
-
-/// What returns when a step is taken back may rest on a record that was corrected, or on a station that was adjusted.
-void CSvPnts::correctRecent(const ReplayResult &replayed)
-{
-    Progress::Part correcting(m_raw.progress(), 0.8);
-    std::size_t corrected = 0;
-    std::unordered_map<QString, std::size_t> seen;
-    for (Recent &recent : m_recent) {
-        correcting.step(corrected++, m_recent.size());
-        const auto former = replayed.former.find(recent.name);
-        if (!recent.before || former == replayed.former.end())
-            continue;
-        const std::size_t back = ++seen[recent.name]; // the last ones of both belong together
-        ReplayedPoint told
-            = back <= former->second.size() ? former->second[former->second.size() - back] : ReplayedPoint();
-        if (!isDefined(told.record.z)) // not every observation gives one
-            told.record.z = recent.before->getElevation();
-        if (told.position)
-            setPosition(*recent.before, *told.position);
-        if (told.record.name.isEmpty() || isAsReplayed(*recent.before, told.record))
-            continue;
-        PointToStore now = replayedPoint(told, recent.before.get());
-        now.record.note = recent.before->getNote();
-        recent.before->Assign(*stateAfter(now, recent.before.get()));
-    }
 }
 
 std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
@@ -735,11 +685,11 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
         &records);
     if (failure)
         return failure;
-    for (Recent &recent : m_recent) {
-        if (recent.name == oldName)
-            recent.name = newName;
-        if (recent.staked == oldName)
-            recent.staked = newName;
+    for (Step &step : m_steps) {
+        for (Stored &stored : step.points)
+            stored.name = stored.name == oldName ? newName : stored.name;
+        for (auto &[name, role] : step.staked)
+            name = name == oldName ? newName : name;
     }
     return m_files.rename(oldName, newName);
 }
@@ -753,9 +703,7 @@ std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNew
         .before = stateOf(*point),
         .role = point->getRole(),
         .kind = PointNews::Deleted,
-        .step = m_lastStep});
-    m_deletion.points.push_back(std::make_unique<CgPointQM>(m_points.get()));
-    m_deletion.points.back()->Assign(*point);
+        .step = remember(name, point)});
     return m_points->RemovePoint(*point);
 }
 
@@ -771,7 +719,7 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
         [&](std::vector<PointNews> &news) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
             storing.expect(recordsOfEdit * std::size_t(names.size()));
-            m_deletion.step = nextStep();
+            m_step.isDeletion = true;
             for (const QString &name : names) {
                 storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
                 if (auto failure = remove(name, news))
@@ -780,10 +728,8 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
             return std::nullopt;
         },
         &records);
-    if (failure) {
-        m_deletion = {};
+    if (failure)
         return failure;
-    }
     for (const QString &name : names)
         m_files.setAside(name);
     return std::nullopt;
@@ -844,6 +790,7 @@ std::optional<Failure> CSvPnts::MovePoints(
     if (auto failure = AddOrReplacePoints(moved, records))
         return failure;
     if (endsSetup) {
+        m_steps.front().isOutlived = true; // that would not come back with the points
         m_job.orientation.Clear();
         emit orientationLost();
     }

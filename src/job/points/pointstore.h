@@ -57,6 +57,8 @@ public:
     const PointFiles &files() const { return m_files; }
     /// One for all who ask, since to find them may take a reading of all records.
     EllipsoidalPoints &ellipsoidal() { return *m_ellipsoidal; }
+    /// How often a replay has moved points.
+    int replays() const { return m_replays; }
     /// Counts up before anyone is told of a change, so that what was computed from the points knows that it is stale.
     quint64 revision() const { return m_revision; }
     /// Where the records of the last step begin in the raw data file.
@@ -154,17 +156,23 @@ public:
     /// The voice note that was recorded while the point just stored was entered becomes its own.
     [[nodiscard]] std::optional<Failure> takeNewVoiceNote(const QString &name);
 
-    /// Brings back what was just deleted, and returns the names. Else it asks, then takes back the last stored point
-    /// with all that came with it. What was there before returns as the records tell it now, corrections and
-    /// adjustments since then included.
+    /// Brings back what was just deleted, and returns the names. Else it asks, then takes back the last step that
+    /// stored points: new ones are deleted. What it replaced returns only while nothing else was recorded or changed
+    /// since, and then the job is as if the step had not been.
     QStringList UndoLastPoint();
+    /// The number of the last step, if it can be taken back as if it had not been; else 0.
+    std::uint16_t lastWholeStep() const
+    {
+        return m_steps.empty() || !isLast(m_steps.front()) ? 0 : m_steps.front().number;
+    }
+    [[nodiscard]] std::optional<Failure> takeBackLastStep();
     void ClearRecent();
     /// Whoever remembers something for a step's being taken back may forget it by then.
     bool canBeTakenBack(std::uint16_t step) const;
     /// The name that undo would take back, empty for none.
     QString lastStored() const
     {
-        return m_recent.empty() || !m_deletion.points.empty() ? QString() : m_recent.front().name;
+        return m_steps.empty() || m_steps.front().isDeletion ? QString() : m_steps.front().points.back().name;
     }
 
 signals:
@@ -177,29 +185,39 @@ signals:
     void orientationLost();
 
 private:
-    /// A step that can be taken back. What was there before is corrected whenever the records are.
-    struct Recent {
+    /// What a step has stored or deleted.
+    struct Stored {
         QString name;
         std::unique_ptr<CgPointQM> before; // none when the point was new
-        std::uint16_t step = 0;
-        int role = 0; // that it gave the point,
-        long listPlace = 0; // and the place in the staking list
-        bool isPast = false; // by now the name stands for another point, or the one before belongs elsewhere
-        QString staked = {};
-        int stakedRole = 0; // of that point before
-        std::optional<QByteArray> voiceNote = {}; // of the point before, where this one brought its own; empty for none
     };
-    /// The last step, if it was one.
-    struct Deletion {
-        std::vector<std::unique_ptr<CgPointQM>> points = {};
-        std::uint16_t step = 0;
+    /// A step that can be taken back.
+    struct Step {
+        std::uint16_t number = 0;
+        std::vector<Stored> points = {};
+        std::vector<std::pair<QString, int>> staked = {}; // points that were staked with it, and their roles before
+        std::optional<QByteArray> voiceNote = {}; // of the point before, where this one brought its own; empty for none
+        CTDSRaw::Step records = {};
+        bool isDeletion = false; // gone with the next step
+        bool isOutlived = false; // points were changed since by what can't be taken back
+
+        bool hasReplaced() const
+        {
+            return std::ranges::any_of(points, [](const Stored &stored) { return stored.before != nullptr; });
+        }
+        QStringList names() const
+        {
+            QStringList names;
+            for (const Stored &stored : points)
+                names << stored.name;
+            return names;
+        }
     };
     using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
 
     bool step(Pnt &record, bool forward) const;
-    /// With `isReturn` the last step's records go, as if it had not been.
+    /// With `undone` that step's records go, as if it had not been.
     [[nodiscard]] std::optional<Failure> change(const Change &change, const RawRecords *records,
-        const std::function<void()> &whenWritten = {}, bool isReturn = false);
+        const std::function<void()> &whenWritten = {}, const Step *undone = nullptr);
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
@@ -210,24 +228,19 @@ private:
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointNews> &news);
     [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
-    std::uint16_t nextStep();
-    std::uint16_t remember(const PointToStore &point, const CgPointQM *before, const CgPointQM &after);
+    std::uint16_t remember(const QString &name, const CgPointQM *before);
     void joinStakingList(CgPointQM &point);
     [[nodiscard]] std::optional<Failure> markStaked(
         const PointToStore &stake, RawRecords &records, std::vector<PointNews> &news);
-    /// What was stored under this name cannot be taken back after this step; with `isAdjusted`, only where it replaced
-    /// another point.
-    void outlive(const QString &name, bool isAdjusted) { m_outlived[name] |= !isAdjusted; }
-    void followStepInRecent(const QSet<QString> &changed);
-    void afterwards(const std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> undo(const Recent &last);
-    [[nodiscard]] std::optional<Failure> bringBack(Deletion deletion);
+    void rememberStep();
+    void forget(const QStringList &points);
     void endDeletion();
-    void assignBefore(const Recent &last, CgPointQM &before) const;
-    void correctRecent(const ReplayResult &replayed);
-    void takeBackVoiceNote(const Recent &last) const;
-    RawRecords recordsOfUndo(const Recent &last, const CgPointQM &before) const;
-    bool mayTakeBack(const Recent &last) const;
+    void afterwards(const std::vector<PointNews> &news);
+    bool isLast(const Step &step) const { return !step.isOutlived && m_raw.endsWith(step.records); }
+    bool mayTakeBack(const Step &last) const;
+    [[nodiscard]] std::optional<Failure> takeBack(
+        Stored &stored, std::uint16_t step, RawRecords &records, std::vector<PointNews> &news);
+    void takeBackFiles(const Step &last) const;
 
     JobState &m_job;
     JobQuestions &m_questions;
@@ -240,15 +253,13 @@ private:
     bool m_isChanging = false;
     bool m_isTakingOver = false;
     quint64 m_revision = 0;
+    int m_replays = 0;
     qint64 m_lastStepAt = 0;
     std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
-    std::deque<Recent> m_recent; // newest first
-    Deletion m_deletion;
-    std::vector<Recent> m_stepRecent;
-    // What the step under way means for those that can be taken back. Both may have a million points, so it is gathered
-    // by name, and followed once at the step's end.
-    QHash<QString, bool> m_outlived; // true: whatever it replaced
+    std::deque<Step> m_steps; // newest first
+    Step m_step; // under way
+    QStringList m_givenAnew; // in that step, by what can't be taken back
     std::uint16_t m_lastStep = 0;
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

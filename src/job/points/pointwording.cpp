@@ -38,10 +38,9 @@ void writeRole(RawRecords &records, const PointChange &change, int toldRole)
 void writeNote(RawRecords &records, const PointChange &change, bool recordBringsPosition)
 {
     const bool isCarried = !recordBringsPosition && change.keepsPosition;
-    const auto kind = change.isTakenBack ? ReplayNote::TakeBack
-        : isCarried && change.keepsPlace ? ReplayNote::Keep
-        : isCarried && change.position   ? ReplayNote::Move
-                                         : ReplayNote::Replace;
+    const auto kind = isCarried && change.keepsPlace ? ReplayNote::Keep
+        : isCarried && change.position               ? ReplayNote::Move
+                                                     : ReplayNote::Replace;
     records.WriteNote({kind, change.point.name});
 }
 
@@ -74,16 +73,6 @@ PointTraits traitsOf(const CgPoint &point)
         point.getPntSurv(), point.getZoneNumber()};
 }
 
-QStringList adjustedPoints(const RawRecords &records)
-{
-    QStringList names;
-    for (const QByteArray &line : records.lines().split('\n')) {
-        if (line.startsWith("AP,"))
-            names << pointGivenBy(RawFields(line));
-    }
-    return names;
-}
-
 void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes, Progress::Part *work)
 {
     const QList<QByteArray> lines = records.takeLines(from);
@@ -92,10 +81,6 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
         waiting[inRecord(changes[i].point.name)] << i;
     std::vector<bool> isGiven(changes.size());
     std::vector<int> toldRoles(changes.size());
-    for (const PointChange &change : changes) {
-        if (change.canBeTakenBack && !change.isNew)
-            records.WriteNote({ReplayNote::Step, change.point.name});
-    }
     for (const QByteArray &line : lines) {
         const RawFields fields(line);
         const auto named = waiting.find(pointGivenBy(fields));

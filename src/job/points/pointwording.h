@@ -14,8 +14,6 @@ struct PointChange {
     bool isNew = true;
     bool keepsPlace = false;
     bool keepsPosition = false; // the one it had, or none
-    bool canBeTakenBack = false;
-    bool isTakenBack = false; // the point is again what it was before its last step that could be
     int role = 0;
     int formerRole = 0;
     PointTraits traits = {};
@@ -25,9 +23,6 @@ struct PointChange {
 /// The staking list is in no record. Points that are or were on it have the role toStakeOut here, and a replay gives
 /// them the one from before.
 PointTraits traitsOf(const CgPoint &point);
-
-/// The points that AP records give better places.
-QStringList adjustedPoints(const RawRecords &records);
 
 /// The point has another name from now on. What its records tell stays its own.
 void writeRename(RawRecords &records, const QString &oldName, const Pnt &renamed);

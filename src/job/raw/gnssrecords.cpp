@@ -52,15 +52,6 @@ void readDeviations(const RawFields &fields, GnssStatistics &record)
     fields.number(7, "RV", record.verticalDeviation);
 }
 
-/// The two numbers that give a record's place, as one text.
-QString pairOf(const RawFields &fields, const char (&firstKey)[3], const char (&secondKey)[3])
-{
-    QString first, second;
-    fields.text(2, firstKey, first);
-    fields.text(3, secondKey, second);
-    return first + QLatin1Char(' ') + second;
-}
-
 /// Statistics stay with a point for as long as its position does.
 class StatisticsReader {
 public:
@@ -71,8 +62,8 @@ public:
             readNote(*note);
         else if (fields.isComment() && isStatistics(fields.comment()))
             m_current = readStatistics(fields.comment());
-        else if (fields.is("EP"))
-            readEpoch(fields);
+        else if (fields.is("EP") && m_current)
+            readDeviations(fields, *m_current);
         else if (!fields.isComment())
             readPoint(fields);
     }
@@ -86,32 +77,16 @@ private:
         const QString &name = note.name;
         m_given.clear();
         m_kept.clear();
-        if (note.kind == Step) {
-            const auto present = points.constFind(name);
-            m_steps[name] << (present == points.cend() ? std::nullopt : std::optional(*present));
-        } else if (note.kind == Rename) {
+        if (note.kind == Rename) {
             m_kept = inRecord(note.text);
             points.remove(m_kept);
             if (points.contains(name))
                 points.insert(m_kept, points.take(name));
-            m_steps.insert(m_kept, m_steps.take(name));
-        } else if (note.kind == TakeBack && !m_steps.value(name).isEmpty()) {
-            points.remove(name);
-            if (const auto before = m_steps[name].takeLast())
-                points.insert(name, *before);
-            m_kept = name;
         } else if (note.kind == Keep || note.kind == Move || note.kind == Elevation) {
             m_kept = name;
-        } else if (note.kind == Replace || note.kind == TakeBack) {
+        } else if (note.kind == Replace) {
             m_given = name;
         }
-    }
-
-    void readEpoch(const RawFields &fields)
-    {
-        m_position = pairOf(fields, "LA", "LN");
-        if (m_current)
-            readDeviations(fields, *m_current);
     }
 
     void readPoint(const RawFields &fields)
@@ -126,36 +101,20 @@ private:
         name = name.trimmed();
         if (isDeleted) {
             points.remove(name);
-            m_steps.remove(name);
             return; // the next record may tell it again under another name
         }
         const bool isGiven = std::exchange(m_given, {}) == name, isKept = std::exchange(m_kept, {}) == name,
                    isOnlyTold = fields.is("AP") || fields.is("GK") || fields.is("SK"); // unless a note says more
         if (!isKept && (isGiven || !isOnlyTold)) {
             points.remove(name);
-            if (isReceived)
-                readMeasured(fields, name, isGiven);
+            if (isReceived && m_current)
+                points.insert(name, *m_current);
         }
         if (isReceived)
             m_current.reset(); // the next point has measurements of its own
     }
 
-    // Undo brings an earlier measurement back without its statistics. Its position tells which it was, or, after an
-    // offset, its coordinates.
-    void readMeasured(const RawFields &fields, const QString &name, bool isReplaced)
-    {
-        for (const QString &place : {m_position, pairOf(fields, "N ", "E ")}) {
-            if (m_current)
-                m_byPlace.insert(place, *m_current);
-            if (m_current || (isReplaced && m_byPlace.contains(place)))
-                points.insert(name, m_byPlace.value(place));
-        }
-    }
-
-    QHash<QString, QList<std::optional<GnssStatistics>>> m_steps; // before each that was not taken back
-    QHash<QString, GnssStatistics> m_byPlace;
     std::optional<GnssStatistics> m_current;
-    QString m_position; // of the last epoch
     QString m_given, m_kept; // by the next record: another point, or the same one
 };
 

@@ -38,7 +38,6 @@ private:
     std::optional<ReplayNote> m_note; // on the next record
     QString m_sighted; // the next point, found from several sights
     qint64 m_sight = 0; // the last of these
-    QHash<QString, QList<std::optional<MeasuredHeight>>> m_former; // before each step
 };
 
 void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &name, MeasuredHeight::Of of,
@@ -58,25 +57,17 @@ void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &
 void HeightSearch::readNote(const ReplayNote &note)
 {
     m_note = note;
-    const auto present = measured.constFind(note.name);
-    if (note.kind == ReplayNote::Step) {
-        m_former[note.name] << (present == measured.cend() ? std::nullopt : std::optional(*present));
-    } else if (note.kind == ReplayNote::TakeBack) {
-        const auto before = m_former.value(note.name).isEmpty() ? std::nullopt : m_former[note.name].takeLast();
-        measured.remove(note.name);
-        if (before)
-            measured.insert(note.name, *before);
-    } else if (note.kind == ReplayNote::Rename) {
-        const QString name = inRecord(note.text).trimmed();
-        if (names.contains(name) && !names.contains(note.name))
-            formerNames.insert(note.name);
-        for (auto *heights : {&measured, &stoodOn}) {
-            heights->remove(name);
-            if (heights->contains(note.name))
-                heights->insert(name, heights->take(note.name));
-        }
-        m_note = ReplayNote{ReplayNote::Keep, name}; // the DP of its old name comes first
+    if (note.kind != ReplayNote::Rename)
+        return;
+    const QString name = inRecord(note.text).trimmed();
+    if (names.contains(name) && !names.contains(note.name))
+        formerNames.insert(note.name);
+    for (auto *heights : {&measured, &stoodOn}) {
+        heights->remove(name);
+        if (heights->contains(note.name))
+            heights->insert(name, heights->take(note.name));
     }
+    m_note = ReplayNote{ReplayNote::Keep, name}; // the DP of its old name comes first
 }
 
 void HeightSearch::read(qint64 line, QByteArrayView record)
@@ -121,7 +112,7 @@ void HeightSearch::readPoint(qint64 line, const RawFields &fields)
     if (isStake || !(isShot ? fields.text(2, "FP", name) : fields.text(1, "PN", name)))
         return;
     name = name.trimmed();
-    if (!names.contains(name) || isNoted(ReplayNote::Keep, name) || isNoted(ReplayNote::TakeBack, name))
+    if (!names.contains(name) || isNoted(ReplayNote::Keep, name))
         return;
     if (isShot || (fields.is("SP") && m_sighted == name))
         note(measured, name, MeasuredHeight::Target, m_target, isShot ? line : m_sight);

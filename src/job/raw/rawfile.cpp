@@ -144,17 +144,16 @@ std::optional<Failure> CTDSRaw::Append(const RawRecords &records)
 std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt step)
 {
     const QByteArray bytes = encode(records);
-    m_memoryBefore = m_memory;
     step.begin = m_file.size();
     step.end = step.begin + bytes.size();
-    m_step = step;
+    m_step = {step, m_memory};
     const QString mark = step.witness.isEmpty() ? QString() : step.mark();
     const QByteArray marked = mark.isEmpty() ? bytes : bytes + m_lines.encode(mark);
-    m_isLargeStep = step.begin / writtenAtOnce != (step.begin + marked.size() - 1) / writtenAtOnce;
+    m_hasStepFile = step.begin / writtenAtOnce != (step.begin + marked.size() - 1) / writtenAtOnce;
     auto failure
-        = m_isLargeStep ? writeWholeFile(stepPath(), mark.toUtf8() + '\n' + bytes.left(knownBeginning)) : std::nullopt;
+        = m_hasStepFile ? writeWholeFile(stepPath(), mark.toUtf8() + '\n' + bytes.left(knownBeginning)) : std::nullopt;
     if (!failure)
-        failure = append(m_isLargeStep ? bytes : marked);
+        failure = append(m_hasStepFile ? bytes : marked);
     if (failure)
         TakeBack();
     else
@@ -164,27 +163,29 @@ std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt
 
 void CTDSRaw::endStep()
 {
-    if (m_isLargeStep)
+    if (std::exchange(m_hasStepFile, false))
         QFile::remove(stepPath());
     else
-        m_file.shorten(m_step.end, false);
+        m_file.shorten(m_step.inFile.end, false);
 }
 
-std::optional<Failure> CTDSRaw::reopenStep()
+std::optional<Failure> CTDSRaw::reopenStep(const Step &step)
 {
-    if (!m_isLargeStep)
-        return append(m_lines.encode(m_step.mark()));
-    QFile records(m_path);
-    if (!records.open(QIODevice::ReadOnly) || !records.seek(m_step.begin))
-        return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, records.errorString())};
-    return writeWholeFile(stepPath(), m_step.mark().toUtf8() + '\n' + records.read(knownBeginning));
+    m_step = step;
+    m_hasStepFile = !step.inFile.witness.isEmpty(); // else the table is the same with and without it
+    if (!m_hasStepFile)
+        return std::nullopt;
+    QFile file(m_path);
+    if (!file.open(QIODevice::ReadOnly) || !file.seek(step.inFile.begin))
+        return Failure{CLoadStr(text::RawFileNotRead).arg(m_path, file.errorString())};
+    return writeWholeFile(stepPath(), step.inFile.mark().toUtf8() + '\n' + file.read(knownBeginning));
 }
 
 // Until the records are gone nothing is appended. They keep their mark, also for the next session.
 void CTDSRaw::TakeBack()
 {
-    m_memory = m_memoryBefore;
-    if (m_file.shorten(m_step.begin) && std::exchange(m_isLargeStep, false))
+    m_memory = m_step.before;
+    if (m_file.shorten(m_step.inFile.begin) && std::exchange(m_hasStepFile, false))
         QFile::remove(stepPath());
 }
 
@@ -246,9 +247,8 @@ std::optional<QString> CTDSRaw::settleInterruptedStep()
         return std::nullopt;
     }
     m_interrupted.reset();
-    m_isLargeStep = true; // if it had a file, that goes, too
-    m_step.begin = step->begin;
-    m_memoryBefore = m_memory;
+    m_hasStepFile = true; // if it had one, that goes, too
+    m_step = {*step, m_memory};
     TakeBack();
     RawRecords comments = records();
     comments.WriteComment(CLoadStr(text::InterruptedNote));

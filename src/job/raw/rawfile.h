@@ -86,10 +86,16 @@ public:
     void endStep();
     /// Takes the records of the step back, because what they tell of did not happen.
     void TakeBack();
+    /// A step's records, and what the writers knew before them.
+    struct Step {
+        StepInDoubt inFile = {};
+        RawMemory before = {};
+    };
+    const Step &lastStep() const { return m_step; }
     /// Nothing was recorded since.
-    bool endsWithStep() const { return m_file.size() == m_step.end; }
-    /// The last step is taken back: its records are in doubt again.
-    [[nodiscard]] std::optional<Failure> reopenStep();
+    bool endsWith(const Step &step) const { return m_file.size() == step.inFile.end; }
+    /// The step that the file ends with is taken back: its records are in doubt again.
+    [[nodiscard]] std::optional<Failure> reopenStep(const Step &step);
 
     /// Off: records wait for flush(), once for a batch.
     void SetFlushEachLine(bool on);
@@ -146,7 +152,6 @@ private:
     RawLines m_lines;
     bool m_flushEachLine = true;
     std::optional<StepInDoubt> m_interrupted; // in the last session
-    StepInDoubt m_step; // the last one
-    bool m_isLargeStep = false;
-    RawMemory m_memoryBefore;
+    Step m_step; // the last one
+    bool m_hasStepFile = false; // with its mark
 };

@@ -83,7 +83,6 @@ void RawReplay::beginPass()
     m_benchmark.reset();
     m_raisedBy.clear();
     m_isMeanLeg = false;
-    m_formerPositions.clear();
     m_past.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isOnOtherMark = false;
@@ -625,7 +624,7 @@ void RawReplay::continueTraverse(const Observed &observed)
     TscStat::Traverse &traverse = m_state.station.traverse;
     if (m_legs.size() == mostLegsBack)
         m_legs.erase(m_legs.begin());
-    m_legs.push_back({observed.point.name, m_result.lines, traverse, m_state.traverse});
+    m_legs.push_back({observed.point.name, traverse, m_state.traverse});
     const QString from = nameOf(observed.from);
     if (!from.isEmpty() && from == traverse.travForesight.name) {
         ++traverse.travLegs;
@@ -645,11 +644,10 @@ void RawReplay::continueTraverse(const Observed &observed)
     traverse.travShot = observed.shot;
 }
 
-/// The point at its end was deleted or taken back: the traverse goes on from where it was.
-void RawReplay::takeBackLeg(const QString &end, qint64 since)
+/// The point at its end was deleted: the traverse goes on from where it was.
+void RawReplay::takeBackLeg(const QString &end)
 {
-    const auto leg = std::ranges::find_if(
-        m_legs.rbegin(), m_legs.rend(), [&](const Leg &each) { return each.end == end && each.line > since; });
+    const auto leg = std::ranges::find(m_legs.rbegin(), m_legs.rend(), end, &Leg::end);
     if (leg == m_legs.rend())
         return;
     const bool isLast = leg == m_legs.rbegin();

@@ -82,9 +82,6 @@ struct ReplayResult {
     /// To add or to put in place of the project's; never one to delete. A deque gives its memory back piece by piece.
     std::deque<ReplayedPoint> points = {};
     QHash<QString, PntXYZ> deletedPlaces = {}; ///< with the decimals that the other records of these points lack
-    /// What a point of this name was before each step that can still be taken back, the oldest first. Without a name
-    /// where the records have not given it.
-    std::unordered_map<QString, std::vector<ReplayedPoint>> former = {};
     std::vector<ReplayedStake> stakes = {}; ///< when asked for
     /// Of points that an adjustment or a calculation has moved since they were measured: where their observation has
     /// them.
@@ -205,8 +202,6 @@ private:
     void endPoint(const QString &name);
     void reprocessOthers();
     void rememberNewest(const Pnt &point);
-    void beginStep(const QString &name);
-    void takeBackStep(const QString &name);
     void finishPoints(const PointUse &use, Progress::Part *finishing);
     void moveUnlessFitted(Pnt &point, const PntXYZ &place) const;
     void finishReprocessing();
@@ -218,7 +213,7 @@ private:
     void followPointAbove(ReplayedPoint &point);
     void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
-    void takeBackLeg(const QString &end, qint64 since);
+    void takeBackLeg(const QString &end);
     void restartTraverse();
     void forgetTraverse();
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
@@ -283,20 +278,10 @@ private:
     };
     QHash<QString, Reprocessed> m_reprocessed;
     std::map<qint64, GnssPosition> m_past; // of points that were deleted or replaced, by their first lines
-    struct Measured {
-        std::optional<GnssPosition> position;
-        std::optional<Reprocessed> reprocessed;
-        std::optional<PntXYZ> observed;
-        bool isMovedByHand = false;
-        qint64 line = 0; // where the step began
-    };
-    QHash<QString, QList<Measured>> m_formerPositions; // before each step that was not taken back
     struct Leg {
         QString end;
-        qint64 line = 0;
         TscStat::Traverse before; // the traverse without it
         std::vector<TraverseStation> stationsBefore;
     };
     std::vector<Leg> m_legs; // the last ones
-    bool m_isAsBefore = false; // the last step taken back has brought its point back whole
 };

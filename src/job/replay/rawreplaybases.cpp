@@ -102,12 +102,6 @@ void RawReplay::carryPositions()
         measured.position = carried(*measured.position);
         measured.place = m_positions ? placeOf(*measured.position, *m_positions) : std::nullopt;
     }
-    for (QList<Measured> &steps : m_formerPositions) {
-        for (Measured &step : steps) {
-            if (step.position)
-                step.position = carried(*step.position);
-        }
-    }
 }
 
 /// It was measured with the position above. One that is only told again, or corrected, stays what it was.

@@ -37,10 +37,6 @@ bool RawReplay::readNote(QByteArrayView line)
         m_points->setTraits(m_note->name, PointTraits::fromText(m_note->text));
     else if (const int role = m_note->role(); role != 0 && recomputes())
         m_points->setRole(m_note->name, role);
-    else if (m_note->kind == ReplayNote::Step)
-        beginStep(m_note->name);
-    else if (m_note->kind == ReplayNote::TakeBack)
-        takeBackStep(m_note->name);
     else if (m_note->kind == ReplayNote::EndSetup)
         endSetup();
     else if (m_note->kind == ReplayNote::DatumShift)
@@ -59,7 +55,6 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         m_result.positions.insert(newName, m_result.positions.take(oldName));
     if (m_reprocessed.contains(oldName))
         m_reprocessed.insert(newName, m_reprocessed.take(oldName));
-    m_formerPositions.insert(newName, m_formerPositions.take(oldName));
     followRenamedPoint(m_state, oldName, newName);
     m_result.bases.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
@@ -149,41 +144,6 @@ void RawReplay::reprocessOthers()
     }
 }
 
-void RawReplay::beginStep(const QString &name)
-{
-    const auto valueOf = [&name]<class T>(const QHash<QString, T> &values) {
-        const auto found = values.constFind(name);
-        return found == values.cend() ? std::nullopt : std::optional(*found);
-    };
-    m_formerPositions[name].push_back({valueOf(m_result.positions), valueOf(m_reprocessed), valueOf(m_result.observed),
-        m_result.movedByHand.contains(name), m_result.lines});
-    if (recomputes())
-        m_points->beginStep(name);
-}
-
-void RawReplay::takeBackStep(const QString &name)
-{
-    QList<Measured> &steps = m_formerPositions[name];
-    const bool isKnown = !steps.isEmpty();
-    const Measured before = isKnown ? steps.takeLast() : Measured();
-    if (isKnown)
-        takeBackLeg(name, before.line);
-    m_isAsBefore = recomputes() ? m_points->takeBackStep(name) : isKnown;
-    if (!m_isAsBefore)
-        return;
-    forgetPosition(name);
-    m_result.observed.remove(name);
-    m_result.movedByHand.remove(name);
-    if (before.observed)
-        m_result.observed.insert(name, *before.observed);
-    if (before.isMovedByHand)
-        m_result.movedByHand.insert(name);
-    if (before.position)
-        m_result.positions.insert(name, *before.position);
-    if (before.reprocessed)
-        m_reprocessed.insert(name, *before.reprocessed);
-}
-
 bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const
 {
     return m_note && m_note->kind == kind && m_note->name == name;
@@ -192,8 +152,6 @@ bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const
 // Without points of its own the replay takes the note's word that the point is there.
 bool RawReplay::keepsPoint(const Pnt &point)
 {
-    if (isNoted(ReplayNote::TakeBack, point.name) && m_isAsBefore)
-        return true;
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
@@ -378,13 +336,10 @@ bool RawReplay::readDeleted(Fields fields)
     }
     endPoint(name);
     forgetPosition(name);
-    m_formerPositions.remove(name);
-    takeBackLeg(name, 0);
+    takeBackLeg(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
-    if (recomputes()) {
+    if (recomputes())
         m_points->remove(name);
-        m_points->forgetSteps(name);
-    }
     m_result.observed.remove(name);
     m_result.computedFrom.remove(name);
     m_result.movedByHand.remove(name);
@@ -401,19 +356,6 @@ void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
             m_result.basesOfOffsets.insert(measured.key(), measured->base);
         return isUnknown(*measured);
     });
-    {
-        std::optional<Progress::Part> taking;
-        if (m_progress)
-            taking.emplace(*m_progress, 0.3);
-        m_result.former = m_points->takeFormer(taking ? &*taking : nullptr);
-    }
-    for (auto &[name, steps] : m_result.former) {
-        const QList<Measured> positions = m_formerPositions.value(name);
-        for (std::size_t i = 0; i < steps.size(); ++i) {
-            const auto &position = positions[qsizetype(i)].position;
-            steps[i].position = position && isUnknown(*position) ? std::nullopt : position;
-        }
-    }
     const auto finish = [&](ReplayedPoint &point) {
         const auto stored = m_project.pointRecord(point.record.name);
         if (stored && m_mode == ReplayMode::RecomputeMissing)

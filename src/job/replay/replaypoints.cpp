@@ -138,27 +138,6 @@ void ReplayPoints::replace(const QString &name)
 void ReplayPoints::rename(const QString &oldName, const QString &newName)
 {
     m_own[newName] = std::exchange(m_own[oldName], {});
-    m_former[newName] = std::exchange(m_former[oldName], {});
-}
-
-void ReplayPoints::beginStep(const QString &name)
-{
-    const Entry *own = find(name);
-    m_former[name].push_back(own ? *own : Entry());
-}
-
-bool ReplayPoints::takeBackStep(const QString &name)
-{
-    std::vector<Entry> &steps = m_former[name];
-    if (steps.empty())
-        return false;
-    Entry before = std::move(steps.back());
-    steps.pop_back();
-    m_replaced.erase(name);
-    if (!before.exists)
-        return false;
-    m_own[name] = std::move(before);
-    return true;
 }
 
 bool ReplayPoints::keep(const QString &name, const QString &code)
@@ -247,18 +226,6 @@ void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use, Pr
         node = {}; // a million of them need as much memory as the project
         use(point);
     }
-}
-
-std::unordered_map<QString, std::vector<ReplayedPoint>> ReplayPoints::takeFormer(Progress::Part *taking)
-{
-    std::unordered_map<QString, std::vector<ReplayedPoint>> former;
-    for (auto &[name, steps] : m_former) {
-        if (taking)
-            taking->step(former.size(), m_former.size());
-        for (Entry &entry : steps)
-            former[name].push_back(entry.exists ? entry.take(name) : ReplayedPoint());
-    }
-    return former;
 }
 
 Pnt ReplayPoints::Entry::record(const QString &name) const

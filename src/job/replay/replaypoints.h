@@ -52,12 +52,6 @@ public:
     /// The point ends here, and the next record gives it a successor.
     void replace(const QString &name);
     void rename(const QString &oldName, const QString &newName);
-    /// The point gives way to another one, or to itself with other attributes.
-    void beginStep(const QString &name);
-    /// The point is again what it was before its last step, whole. False when the records have not given that.
-    bool takeBackStep(const QString &name);
-    /// The point was deleted: what it was before is nobody's business any more.
-    void forgetSteps(const QString &name) { m_former.erase(name); }
     /// The record only tells the point again. False when the records have given no such point.
     bool keep(const QString &name, const QString &code);
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
@@ -80,7 +74,6 @@ public:
     {
         m_own.clear();
         progress(0.5);
-        m_former.clear();
         m_replaced.clear();
         m_lifts.clear();
         m_isSecondPass = true;
@@ -91,7 +84,6 @@ public:
     bool isAdjustedAnew() const { return !m_adjustedAnew.empty(); }
     /// Hands them out in the order in which they were first recorded.
     void take(const std::function<void(ReplayedPoint &point)> &use, Progress::Part *taking = nullptr);
-    std::unordered_map<QString, std::vector<ReplayedPoint>> takeFormer(Progress::Part *taking = nullptr);
 
 private:
     /// Small, as there may be a million of them. Its name is known by where it stands, its position to the replay.
@@ -116,7 +108,6 @@ private:
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
-    std::unordered_map<QString, std::vector<Entry>> m_former; // before each step that was not taken back
     struct Role {
         int told = 0; // by the record
         int marked = 0; // by the traits

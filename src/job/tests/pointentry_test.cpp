@@ -265,31 +265,3 @@ TEST(PointCodes, ManyChangeAsOneThatIsEdited)
     together.points.UndoLastPoint();
     EXPECT_EQ(together.state(), before) << "one step, however many points";
 }
-
-TEST(PointCodes, ReturnButWherePointsChangedSince)
-{
-    PointProject project;
-    CSvPnts &points = project.points;
-    QStringList names;
-    for (int i = 1; i <= 15; ++i) {
-        names << QString::number(i);
-        project.add(names.back(), i, i, 0, "OLD" + names.back());
-    }
-    ASSERT_FALSE(changeCodes(points, names, "NEW"));
-    for (int i = 16; i <= 24; ++i)
-        project.add(QString::number(i), i, i);
-    Pnt imported(50, 50);
-    imported.name = "3";
-    ASSERT_FALSE(points.AddOrReplacePoint({.record = imported, .origin = PointOrigin::imported(), .replace = true}));
-    ASSERT_TRUE(points.DeletePoint("15", false));
-    ASSERT_FALSE(points.RenamePoint("14", "A"));
-    for (int i = 0; i < 10; ++i)
-        points.UndoLastPoint();
-    QStringList codes;
-    for (const char *name : {"1", "2", "3", "4", "13", "A"})
-        codes << points.FindPoint(name)->getCode();
-    EXPECT_EQ(codes.join(' ').toStdString(), "OLD1 OLD2  OLD4 OLD13 OLD14");
-    EXPECT_EQ(points.GetCount(), 14);
-    EXPECT_EQ(project.told, QStringList());
-    EXPECT_EQ(points.lastStored(), "") << "ten steps: the codes and nine points";
-}

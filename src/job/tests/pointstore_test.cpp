@@ -141,12 +141,13 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
 {
     for (int i = 1; i <= 11; ++i)
         add(QString::number(i), i, i);
+    const QByteArray before = written();
     ASSERT_FALSE(store->AddOrReplacePoint(
         {.record = makePoint("5", 50, 50, 50, "NEW"), .origin = PointOrigin::asBefore(), .replace = true}));
     store->UndoLastPoint();
     ASSERT_NE(store->FindPoint("5"), nullptr);
     EXPECT_DOUBLE_EQ(store->FindPoint("5")->getEasting(), 5);
-    EXPECT_TRUE(written().endsWith("--QM:TakeBack,PN5\nSP,PN5,N 5.0000,E 5.0000,EL1.0000,--\n"));
+    EXPECT_EQ(written(), before) << "as if it had not been";
     store->UndoLastPoint();
     EXPECT_EQ(store->FindPoint("11"), nullptr);
     EXPECT_TRUE(written().endsWith("DP,PN11\n"));
@@ -161,34 +162,26 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
     EXPECT_EQ(answers.told.size(), 1);
 }
 
-// The instrument's height is corrected after the shot was replaced.
-TEST_F(PointStore, UndoTakesWhatTheRecordsSayByNow)
+TEST_F(PointStore, WhatWasReplacedReturnsWhileNothingElseWasRecorded)
 {
-    add("1", 0, 0);
-    add("2", 0, 100);
-    const Shot sight{0, 90, 100, 1.5}, shot{90, 90, 50, 1.5};
+    const auto put = [this](const char *name, double east) {
+        ASSERT_FALSE(store->AddOrReplacePoint(
+            {.record = makePoint(name, east, 0), .origin = PointOrigin::asBefore(), .replace = true}));
+    };
+    const auto east = [this] { return store->FindPoint("5")->getEasting(); };
+    put("4", 1), put("5", 1), put("5", 2), put("6", 1), put("5", 3);
+    for (const double before : {2, 2, 1}) { // a new point was taken back in between
+        store->UndoLastPoint();
+        EXPECT_EQ(east(), before);
+    }
+    put("5", 4);
     store->raw().WriteHeights(1.5, 1.5, true);
-    store->raw().WriteSetup(*store->pointRecord("1"), store->pointRecord("2"), 0, sight);
-    job.orientation.instrumentHeight = 1.5;
-    job.orientation.SetOccupiedPoint("1");
-    RawRecords records = store->raw().records();
-    records.WriteSideshot(*store->pointRecord("1"), makePoint("5", 50, 0, 1), shot);
-    ASSERT_FALSE(store->AddOrReplacePoint(
-        {.record = makePoint("5", 50, 0, 1), .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
-    ASSERT_FALSE(store->AddOrReplacePoint(
-        {.record = makePoint("5", 70, 70, 7), .origin = PointOrigin::asBefore(), .replace = true}));
-    QStringList lines = QString::fromUtf8(written()).split('\n', Qt::SkipEmptyParts);
-    lines.replaceInStrings("HI1.500", "HI1.700");
-    ASSERT_FALSE(store->raw().BackupFile(lines));
-    ReplayResult recomputed;
-    ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recomputed));
-    ASSERT_FALSE(store->takeOver(recomputed));
     store->UndoLastPoint();
-    const CgPointQM *point = store->FindPoint("5");
-    EXPECT_NEAR(point->getEasting(), 50, 1e-4);
-    EXPECT_NEAR(point->getElevation(), 1.2, 1e-4);
-    EXPECT_EQ(point->getRole(), EnumSurveyRoleType::measured);
-    EXPECT_EQ(answers.told, QStringList());
+    EXPECT_EQ(east(), 4);
+    EXPECT_EQ(answers.told.size(), 1);
+    store->UndoLastPoint();
+    EXPECT_TRUE(store->PointExists("5")) << "nor is it taken from below the one that stays";
+    EXPECT_FALSE(store->PointExists("4"));
 }
 
 // Whatever record gave it its place, and whatever the surveyor called it.
@@ -249,10 +242,10 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
     ASSERT_FALSE(
         store->AddOrReplacePoint({.record = makePoint("8", 3, 3), .origin = PointOrigin::asBefore(), .replace = true}));
     ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records(), false));
-    store->UndoLastPoint();
-    EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), 30) << "the one before was not moved along";
-    store->UndoLastPoint();
-    EXPECT_TRUE(store->PointExists("8")) << "nor is it taken from below the one that stays";
+    for (const double before : {3, 1}) {
+        store->UndoLastPoint();
+        EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), before);
+    }
 }
 
 TEST_F(PointStore, UndoFreesTheStakedPoint)
@@ -266,14 +259,6 @@ TEST_F(PointStore, UndoFreesTheStakedPoint)
     EXPECT_EQ(store->FindPoint("26")->getRole(), EnumSurveyRoleType::stakedOut);
     store->UndoLastPoint();
     EXPECT_EQ(store->FindPoint("26")->getRole(), EnumSurveyRoleType::toStakeOut);
-    // The list goes on without a point that was replaced meanwhile.
-    ASSERT_FALSE(store->AddOrReplacePoint(
-        {.record = makePoint("26", 9, 9), .origin = PointOrigin::asBefore(), .replace = true}));
-    ASSERT_FALSE(store->EditPoint("26", [](CgPointQM &point) { point.SetStakeOrder(0), point.setRole(0); }));
-    ASSERT_FALSE(store->EditPoint("27", [](CgPointQM &point) { point.SetStakeOrder(1); }));
-    store->UndoLastPoint();
-    EXPECT_EQ(store->FindPoint("26")->getEasting(), 1);
-    EXPECT_EQ(store->FindPoint("26")->GetStakeOrder(), 0);
 }
 
 TEST_F(PointStore, WhatWasSaidOfTheGroundStaysSoWhenAPlaceIsImportedAgain)

@@ -426,7 +426,7 @@ TEST(RawReplay, AFreeStationStaysMeasuredThoughItsSetupHasAnotherElevation)
 // A side shot stored as a leg would else end the traverse for good.
 TEST(RawReplay, ATraverseGoesOnWithoutALegThatWasTakenBack)
 {
-    const QByteArray mistake = "TR,OPA,FP9,AR90.0,ZE90.0,SD50.0,--\n", other = "SP,PN9,N 9,E 9,EL9,--\n";
+    const QByteArray mistake = "TR,OPA,FP9,AR90.0,ZE90.0,SD50.0,--\n";
     const struct {
         const char *what;
         QByteArray records;
@@ -436,9 +436,6 @@ TEST(RawReplay, ATraverseGoesOnWithoutALegThatWasTakenBack)
         {"taken back", mistake + "--QM:TakeBack,PN9\nDP,PN9\n"},
         {"deleted", mistake + "DP,PN9\n"},
         {"two, the first one first", "TR,OPA,FP8,AR9.0,ZE90.0,SD50.0,--\n" + mistake + "DP,PN8\nDP,PN9\n"},
-        {"in place of a point", other + "--QM:Step,PN9\n--QM:Replace,PN9\n" + mistake + "--QM:TakeBack,PN9\n" + other},
-        {"its end replaced for a while",
-            "--QM:Step,PN5\n--QM:Replace,PN5\nSP,PN5,N 1,E 1,EL1,--\n--QM:TakeBack,PN5\nSP,PN5,N 0,E 50,EL1,--\n"},
         {"renamed before", mistake + "--QM:Rename,PN9,--B\nDP,PN9\nSP,PNB,N 0,E 0,EL0,--\nDP,PNB\n"},
         {"not taken back", mistake, "5 6"},
     };

@@ -69,8 +69,6 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"adjusted", start + "AP,PN7" + place, 5},
         {"moved by hand", start + "--QM:Move,PN7\nAP,PN7" + place, undefined},
         {"replaced by a typed one", start + "--QM:Replace,PN7\nSP,PN7" + place, undefined},
-        {"which was taken back",
-            start + "--QM:Step,PN7\n--QM:Replace,PN7\nSP,PN7" + place + "\n--QM:TakeBack,PN7\nSP,PN7" + place, 5},
         {"deleted", start + "DP,PN7", undefined},
         {"taken back and measured again", start + "--QM:TakeBack,PN7\nDP,PN7\nSS,OP1,FP7" + shot, 6.5},
         {"the name of another before",

@@ -2,14 +2,9 @@
 
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/notes/replaynote.h"
 #include "job/points/pointcriteria.h"
-#include "job/replay/rawreplay.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
-
-#include <algorithm>
-#include <unordered_map>
 
 std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &names) const
 {
@@ -57,53 +52,33 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     RawRecords records = m_project.rawFile().records();
     for (const QString &line : move.description(m_project.job().units))
         records.WriteLine(line);
-    for (const Pnt &point : after) {
-        records.WriteNote({ReplayNote::Step, point.name});
+    for (const Pnt &point : after)
         records.WriteAddPoint(point);
-    }
     if (const auto failure = m_project.points().MovePoints(after, records, false))
         return {.failure = failure};
     m_before = std::move(before);
     m_after = std::move(after);
+    m_step = m_project.points().lastWholeStep();
+    m_replays = m_project.points().replays();
     return {.count = int(m_after.size())};
-}
-
-/// The records tell where the points would be without the move.
-std::optional<Failure> PointMover::correctBefore()
-{
-    constexpr double observedPrecision = 0.001; // directions and distances are rounded in records
-    RawRecords undone = m_project.rawFile().records();
-    for (const Pnt &point : m_before)
-        undone.WriteNote({ReplayNote::TakeBack, point.name});
-    ReplayResult replayed;
-    if (auto failure = m_project.rawFile().Replay(ReplayMode::RecomputeAll, replayed, nullptr, &undone))
-        return failure;
-    std::unordered_map<QString, Pnt> told;
-    for (const ReplayedPoint &point : replayed.points)
-        told.emplace(point.record.name, point.record);
-    for (std::size_t i = 0; i < m_before.size(); ++i) {
-        const auto found = told.find(m_before[i].name);
-        if (found == told.end() || found->second.IsNear(m_after[i], recordedPrecision)) // no record before the move
-            continue;
-        PntXYZ place = found->second;
-        if (place.z == m_after[i].z) // of a point whose observations give no elevation
-            place.z = m_before[i].z;
-        if (!m_before[i].IsNear(place, observedPrecision))
-            static_cast<PntXYZ &>(m_before[i]) = place;
-    }
-    return std::nullopt;
 }
 
 PointMover::Outcome PointMover::undo()
 {
-    if (const auto failure = correctBefore())
-        return {.failure = failure};
+    CSvPnts &points = m_project.points();
+    if (points.replays() != m_replays)
+        return {.failure = Failure{CLoadStr(text::MoveIsPast)}};
+    if (m_step && m_step == points.lastWholeStep()) {
+        const auto failure = points.takeBackLastStep();
+        const int count = failure ? 0 : int(std::exchange(m_before, {}).size());
+        return {.failure = failure, .count = count};
+    }
     RawRecords records = m_project.rawFile().records();
     records.WriteLine(CLoadStr(text::MoveUndoNote));
     std::vector<Pnt> places;
     QStringList left;
     for (std::size_t i = 0; i < m_before.size(); ++i) {
-        auto point = m_project.points().pointRecord(m_before[i].name);
+        auto point = points.pointRecord(m_before[i].name);
         if (!point || !point->IsNear(m_after[i], recordedPrecision)) {
             left << m_before[i].name;
             continue;
@@ -111,9 +86,8 @@ PointMover::Outcome PointMover::undo()
         static_cast<PntXYZ &>(*point) = m_before[i];
         places.push_back(*point);
         records.WriteAddPoint(*point);
-        records.WriteNote({ReplayNote::TakeBack, point->name});
     }
-    if (const auto failure = places.empty() ? std::nullopt : m_project.points().MovePoints(places, records, false))
+    if (const auto failure = places.empty() ? std::nullopt : points.MovePoints(places, records, false))
         return {.failure = failure};
     m_before.clear();
     m_after.clear();

@@ -23,14 +23,14 @@ public:
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 
     bool canUndo() const { return !m_before.empty(); }
-    /// Where records were corrected or stations adjusted since, the points return to where these put them now.
     Outcome undo();
 
 private:
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
-    [[nodiscard]] std::optional<Failure> correctBefore();
 
     CQuillmarkDoc &m_project;
     std::vector<Pnt> m_before;
     std::vector<Pnt> m_after;
+    std::uint16_t m_step = 0; // of the point store
+    int m_replays = 0; // that it had taken over by then
 };

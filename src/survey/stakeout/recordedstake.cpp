@@ -176,33 +176,21 @@ private:
     void followNote(const ReplayNote &note)
     {
         const QString name = inRecord(note.name);
-        if (note.kind == ReplayNote::Step) {
-            m_steps[name].push_back(m_rows.size());
-        } else if (note.kind == ReplayNote::TakeBack) {
-            // Only a step that put the point in another's place has said where it begins.
-            QList<std::size_t> &steps = m_steps[name];
-            const std::size_t kept = steps.isEmpty() ? 0 : std::min(steps.takeLast(), m_rows.size());
-            const auto isTakenBack = [&name](const Row &row) { return row.point == name; };
-            m_rows.erase(
-                std::remove_if(m_rows.begin() + std::ptrdiff_t(kept), m_rows.end(), isTakenBack), m_rows.end());
-        } else if (note.kind == ReplayNote::Rename) {
-            for (Row &row : m_rows)
-                if (row.point == name)
-                    row.point = row.stake.staked.name = inRecord(note.text);
-            m_steps.insert(inRecord(note.text), m_steps.take(name));
-        }
+        if (note.kind == ReplayNote::TakeBack)
+            std::erase_if(m_rows, [&name](const Row &row) { return row.point == name; });
+        for (Row &row : m_rows)
+            if (note.kind == ReplayNote::Rename && row.point == name)
+                row.point = row.stake.staked.name = inRecord(note.text);
     }
 
     void settle(const QString &name)
     {
-        m_steps.remove(name);
         for (Row &row : m_rows)
             if (row.point == name)
                 row.point.clear();
     }
 
     std::vector<Row> m_rows;
-    QHash<QString, QList<std::size_t>> m_steps; // rows before the steps that can be taken back, by point
 };
 
 /// Where the records of all stakes lead as they count now, by the line of the record that closes each.

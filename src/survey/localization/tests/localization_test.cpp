@@ -377,7 +377,6 @@ TEST_F(Site, AGnssPointThatWasMovedByHandStaysThere)
         expectAt("moved", {536389.8082, 5455367.9809, 500});
         expectAt("other", {536390.8082, 5455371.9809, 512});
     });
-    EXPECT_EQ(mover.undo().count, 1);
 }
 
 TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
@@ -418,7 +417,7 @@ TEST_F(Site, AnUndoneMoveBringsNoRoundings)
     EXPECT_TRUE(points.pointRecord("exact")->IsNear(measured, 1e-6));
 }
 
-TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
+TEST_F(Site, AMoveStaysOnceRecordsWereCorrected)
 {
     type("control", 1000, 2000, 50);
     for (const char *shot : {"shot", "other"})
@@ -432,10 +431,10 @@ TEST_F(Site, AnUndoneMoveKeepsWhatWasCorrectedMeanwhile)
     ASSERT_FALSE(project.rawFile().BackupFile(lines));
     ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
     expectAt("shot", {1100, 2000, 57});
-    EXPECT_EQ(mover.undo().count, 1);
+    EXPECT_TRUE(mover.undo().failure);
     expectAlways([&] {
-        for (const char *shot : {"shot", "other"})
-            expectAt(shot, {1100, 2000, 50.2});
+        expectAt("shot", {1100, 2000, 57});
+        expectAt("other", {1100, 2000, 50.2});
     });
 }
 
