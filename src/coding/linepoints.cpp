@@ -1,6 +1,6 @@
 // The points of a line: into it where they belong, and out of it.
 #include "coding/figures.h"
-#include "job/points/laststeps.h"
+#include "job/points/pointstore.h"
 
 #include <algorithm>
 
@@ -80,7 +80,8 @@ void CFigures::rememberStep(std::uint16_t step)
         m_former.push_front({step, id, line->status, change.kept,
             change.before ? std::make_unique<figure_rec>(*change.before) : nullptr, id == m_activeBefore});
     }
-    keepLastSteps(m_former);
+    std::erase_if(
+        m_former, [&](const Former &former) { return former.step != step && !m_points.canBeTakenBack(former.step); });
 }
 
 void CFigures::forgetFormer(const Step &edited)
