@@ -21,36 +21,19 @@ void COrientate::Clear()
     azimuthSet = observationSet = heightSet = false;
 }
 
-void COrientate::SetOccupiedPoint(const QString &name)
-{
-    m_occupied = name;
-    m_occupiedPlace = find(name).value_or(Pnt());
-}
-
-void COrientate::SetBacksightPoint(const QString &name)
-{
-    m_backsight = name;
-    m_backsightPlace = find(name).value_or(Pnt());
-}
-
-void COrientate::takePresentPlaces()
-{
-    SetOccupiedPoint(m_occupied);
-    SetBacksightPoint(m_backsight);
-}
-
 // A backsight that moves along the sight turns nothing.
-bool COrientate::holds() const
+bool COrientate::isLostWith(const Pnt &before) const
 {
     constexpr double rounding = 0.002;
-    const auto occupied = GetOccupiedPoint(), backsight = GetBacksightPoint();
-    if (!occupied || dist(*occupied, m_occupiedPlace) > rounding
-        || std::abs(occupied->z - m_occupiedPlace.z) > rounding)
+    if (!restsOn(before.name))
         return false;
-    if (!backsight || !crds_xyDefined(m_backsightPlace) || !crds_xyDefined(*backsight))
-        return true;
-    const double turned = degToRad(difazm(azm(*occupied, m_backsightPlace), azm(*occupied, *backsight)));
-    return !(std::abs(turned) * dist(*occupied, *backsight) > rounding);
+    const auto occupied = GetOccupiedPoint(), backsight = GetBacksightPoint();
+    if (occupied && before.name == m_occupied)
+        return dist(*occupied, before) > rounding || std::abs(occupied->z - before.z) > rounding;
+    if (!occupied || !backsight || !crds_xyDefined(before) || !crds_xyDefined(*backsight))
+        return false;
+    const double turned = degToRad(difazm(azm(*occupied, before), azm(*occupied, *backsight)));
+    return std::abs(turned) * dist(*occupied, *backsight) > rounding;
 }
 
 std::optional<Pnt> COrientate::find(const QString &name) const
@@ -62,7 +45,7 @@ bool COrientate::IsComplete(bool withObservation, const CSurveyUtility &units)
 {
     if (!azimuthSet || !heightSet || (withObservation && !observationSet))
         return false;
-    if (!holds())
+    if (!GetOccupiedPoint())
         return false;
     if (withObservation)
         ComputeBacksightAzimuth(units);

@@ -22,9 +22,8 @@ public:
 bool isAtPlace(const PntXYZ &one, const PntXYZ &other);
 
 /// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
-/// Points are remembered by name and looked up when asked for: a deleted one is gone, and one that was corrected in the
-/// records takes the set-up along. Another mark under its name does not. The record is a value: another thread works on
-/// a copy of its own.
+/// Points are remembered by name and looked up when asked for: a deleted one is gone, and one that was corrected takes
+/// the set-up along. The record is a value: another thread works on a copy of its own.
 class COrientate {
 public:
     explicit COrientate(const PointSource *points = nullptr) : m_points(points) { }
@@ -37,15 +36,13 @@ public:
     bool IsComplete(bool withObservation, const CSurveyUtility &units);
     void ComputeBacksightAzimuth(const CSurveyUtility &units);
 
-    void SetOccupiedPoint(const QString &name);
-    void SetBacksightPoint(const QString &name);
-    /// Its points are still those that it was set up on: their names may have been given to others since.
-    bool holds() const;
-    /// From now on it rests on its points as they are.
-    void takePresentPlaces();
+    void SetOccupiedPoint(const QString &name) { m_occupied = name; }
+    void SetBacksightPoint(const QString &name) { m_backsight = name; }
     std::optional<Pnt> GetOccupiedPoint() const { return find(m_occupied); }
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
     bool restsOn(const QString &name) const { return !name.isEmpty() && (name == m_occupied || name == m_backsight); }
+    /// The point was here before. Another mark has its name by now, and the instrument looks elsewhere from it.
+    bool isLostWith(const Pnt &before) const;
     /// Names are compared without regard to case. Only total stations stand on a point.
     bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
     bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;
@@ -71,5 +68,4 @@ private:
     const PointSource *m_points; // borrowed: the project outlives its set-ups
     QString m_occupied; // empty: not set
     QString m_backsight;
-    PntXYZ m_occupiedPlace, m_backsightPlace; // when they were set; undefined where they were not stored yet
 };

@@ -24,20 +24,27 @@ Pnt TruthDay::anyPoint()
 
 void TruthDay::store(const PointToStore &point, const RawRecords &records, bool hasStatistics)
 {
-    const qint64 begin = project.rawFile().size();
-    const auto failure = project.points().AddOrReplacePoint(point, records);
-    ASSERT_FALSE(failure) << qPrintable(failure->text);
-    const QString &name = point.record.name;
-    undoable.push_front(
-        {name, points.contains(name) ? std::optional(points[name]) : std::nullopt, begin, project.rawFile().size()});
+    take(point.record.name, [&] {
+        const auto failure = project.points().AddOrReplacePoint(point, records);
+        ASSERT_FALSE(failure) << qPrintable(failure->text);
+    });
+    points[point.record.name]
+        = {point.record, point.record.code, point.position.value_or(GnssPosition()).latitude, hasStatistics};
+}
+
+void TruthDay::take(const QString &name, const std::function<void()> &step)
+{
+    Step taken{name, !points.contains(name), *this, project.rawFile().size()};
+    step();
+    taken.end = project.rawFile().size();
+    undoable.push_front(std::move(taken));
     undoable.resize(std::min<std::size_t>(undoable.size(), 10));
-    points[name] = {point.record, point.record.code, point.position.value_or(GnssPosition()).latitude, hasStatistics};
 }
 
 void TruthDay::remove(const QString &name)
 {
     points.erase(name);
-    std::erase_if(undoable, [&](const Stored &stored) { return stored.name == name; });
+    std::erase_if(undoable, [&](const Step &step) { return step.name == name; });
     if (setup && (setup->station == name || setup->backsight == name))
         setup.reset();
 }
@@ -199,8 +206,8 @@ void renamePoint(TruthDay &day)
     day.points[to] = day.points[from];
     day.points.erase(from);
     const auto follow = [&](QString &name) { name = name == from ? to : name; };
-    for (TruthDay::Stored &stored : day.undoable)
-        follow(stored.name);
+    for (TruthDay::Step &step : day.undoable)
+        follow(step.name);
     if (day.setup) {
         follow(day.setup->station);
         follow(day.setup->backsight);
@@ -212,7 +219,7 @@ void deletePoint(TruthDay &day)
     const QString name = day.storedName();
     if (name.isEmpty())
         return;
-    day.deleted = {name, day.points[name]};
+    day.beforeDeletion = {day, day.undoable};
     EXPECT_TRUE(day.project.points().DeletePoint(name, true));
     day.remove(name);
 }
@@ -220,20 +227,21 @@ void deletePoint(TruthDay &day)
 void undo(TruthDay &day)
 {
     const qint64 size = day.project.rawFile().size();
+    TrueState &state = day;
     if (!day.project.points().UndoLastPoint().isEmpty()) {
-        day.points.insert(day.deleted);
+        std::tie(state, day.undoable) = day.beforeDeletion;
         return;
     }
     if (day.undoable.empty())
         return;
-    const TruthDay::Stored last = day.undoable.front();
+    const TruthDay::Step last = day.undoable.front();
     day.undoable.pop_front();
-    if (last.before && last.end != size)
-        std::erase_if(day.undoable, [&last](const TruthDay::Stored &each) { return each.name == last.name; });
-    else if (last.before)
-        day.points[last.name] = *last.before;
-    else
+    if (last.isNew)
         day.remove(last.name);
+    else if (last.end == size)
+        state = last.before;
+    else
+        std::erase_if(day.undoable, [&last](const TruthDay::Step &each) { return each.name == last.name; });
     if (last.end == size && !day.undoable.empty() && day.undoable.front().end == last.begin)
         day.undoable.front().end = day.project.rawFile().size();
 }
@@ -269,9 +277,7 @@ void transform(TruthDay &day)
     if (name.isEmpty())
         return;
     const auto shifted = [](const PntXYZ &place) { return PntXYZ{place.x + 3, place.y - 4, place.z}; };
-    EXPECT_EQ(day.project.points().TransformSelected({name}, shifted), 1);
-    day.undoable.push_front({name, day.points[name]}); // and stays, since the set-up has ended with it
-    day.undoable.resize(std::min<std::size_t>(day.undoable.size(), 10));
+    day.take(name, [&] { EXPECT_EQ(day.project.points().TransformSelected({name}, shifted), 1); });
     day.points[name].place = shifted(day.points[name].place);
     day.setup.reset();
 }
@@ -302,8 +308,8 @@ void expectTruth(TruthDay &day, const char *when)
             isDefined(expected.latitude) ? expected.latitude : 0, 1e-10);
         EXPECT_EQ(statistics.contains(name), expected.hasStatistics);
     }
-    if (day.setup && !day.holdsSetup())
-        return; // its names stand for other marks, and so it ends at the latest with the next opening
+    if (!day.holdsSetup())
+        day.setup.reset(); // its names stand for other marks
     const COrientate &orientation = day.project.job().orientation;
     EXPECT_EQ(orientation.GetOccupiedPoint().value_or(Pnt()).name, day.setup ? day.setup->station : QString());
     EXPECT_EQ(orientation.GetBacksightPoint().value_or(Pnt()).name, day.setup ? day.setup->backsight : QString());
@@ -330,7 +336,12 @@ void beginNewRawFile(TruthDay &day)
 
 void recompute(TruthDay &day)
 {
+    const int replays = day.project.points().replays();
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
+    if (day.project.points().replays() != replays) { // a long sight may have moved by a hair
+        for (TruthDay::Step &step : day.undoable)
+            step.end = 0;
+    }
     expectTruth(day, "recomputed");
 }
 

@@ -250,11 +250,20 @@ std::optional<Failure> CSvPnts::change(
     m_lastStepAt = m_raw.size();
     std::vector<PointNews> news;
     endDeletion();
-    m_step = {};
+    m_step = {.setup = m_job.orientation};
     m_givenAnew.clear();
     m_lastListed = -1;
     m_points->beginStep();
     auto failure = change(news);
+    const bool endsSetup
+        = !failure && !undone && !m_isTakingOver && std::ranges::any_of(news, [this](const auto &point) {
+              return point.kind == PointNews::Changed && m_job.orientation.isLostWith(*point.before);
+          });
+    std::optional<RawRecords> ending;
+    if (endsSetup) {
+        ending.emplace(*records).WriteSetupEnd();
+        records = &*ending;
+    }
     const bool writesRecords = !failure && (undone || (records && !records->isEmpty()));
     if (writesRecords)
         failure = undone ? m_raw.reopenStep(undone->records) : m_raw.beginStep(*records, witnessOf(news));
@@ -281,9 +290,14 @@ std::optional<Failure> CSvPnts::change(
         m_step.records = m_raw.lastStep();
     m_isChanging = false;
     work.reset(); // whoever hears of the change may ask something
-    if (!failure)
-        afterwards(news);
-    return failure;
+    if (failure)
+        return failure;
+    if (undone)
+        m_job.orientation = undone->setup;
+    else if (endsSetup)
+        m_job.orientation.Clear();
+    afterwards(news, undone || endsSetup);
+    return std::nullopt;
 }
 
 StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
@@ -304,19 +318,14 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
     return {};
 }
 
-void CSvPnts::afterwards(const std::vector<PointNews> &news)
+void CSvPnts::afterwards(const std::vector<PointNews> &news, bool hasNewSetup)
 {
     if (!news.empty() && !news.front().isUndo)
         rememberStep();
     eachRenamed(news, [this](const QString &from, const QString &to) { followRenamedPoint(m_job, from, to); });
-    bool hasLostOrientation = false;
-    for (const PointNews &point : news) {
-        if (point.kind == PointNews::Deleted)
-            hasLostOrientation |= m_job.orientation.pointDeleted(point.name);
-        else
-            hasLostOrientation |= m_job.orientation.restsOn(point.name);
-    }
-    if (hasLostOrientation && !m_isTakingOver)
+    for (const PointNews &point : news)
+        hasNewSetup |= point.kind == PointNews::Deleted && m_job.orientation.pointDeleted(point.name);
+    if (hasNewSetup)
         emit orientationLost();
     emit pointsChanged(news);
 }
@@ -770,7 +779,7 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
 }
 
 std::optional<Failure> CSvPnts::MovePoints(
-    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &onto)
+    const std::vector<Pnt> &places, const RawRecords &records, const QStringList &onto)
 {
     std::vector<PointToStore> moved;
     for (const Pnt &place : places) {
@@ -785,16 +794,7 @@ std::optional<Failure> CSvPnts::MovePoints(
         change.position = positionOf(*point);
         moved.push_back(std::move(change));
     }
-    if (endsSetup)
-        records.WriteSetupEnd();
-    if (auto failure = AddOrReplacePoints(moved, records))
-        return failure;
-    if (endsSetup) {
-        m_steps.front().isOutlived = true; // that would not come back with the points
-        m_job.orientation.Clear();
-        emit orientationLost();
-    }
-    return std::nullopt;
+    return AddOrReplacePoints(moved, records);
 }
 
 int CSvPnts::TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform)
@@ -815,11 +815,15 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         if (pair.usage != PairNotUsed)
             onto << pair.point.name;
     }
-    const auto failure = places.empty() ? std::nullopt : MovePoints(places, records, true, onto);
-    if (failure) {
+    if (places.empty())
+        return 0;
+    records.WriteSetupEnd();
+    if (const auto failure = MovePoints(places, records, onto)) {
         m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
         return 0;
     }
+    m_job.orientation.Clear();
+    emit orientationLost();
     return static_cast<int>(places.size());
 }
 

@@ -133,7 +133,7 @@ public:
     /// Gives the points of these names these coordinates, as one step; all else about them stays. The records hold an
     /// AP for each, and name what they were fitted onto.
     [[nodiscard]] std::optional<Failure> MovePoints(
-        const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &onto = {});
+        const std::vector<Pnt> &places, const RawRecords &records, const QStringList &onto = {});
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
     /// The point that lies at this place already, if the surveyor wants such points used; he is asked once.
@@ -180,8 +180,8 @@ signals:
     void pointsChanged(const std::vector<PointNews> &news);
     /// Another project's points, or none.
     void pointsReplaced();
-    /// The instrument's station or backsight was deleted, and the orientation with it; or it was changed, and the
-    /// set-up may hold no longer, or again.
+    /// The instrument's station or backsight was deleted or has become another mark, and the orientation ended with it;
+    /// or that was taken back.
     void orientationLost();
 
 private:
@@ -197,6 +197,7 @@ private:
         std::vector<std::pair<QString, int>> staked = {}; // points that were staked with it, and their roles before
         std::optional<QByteArray> voiceNote = {}; // of the point before, where this one brought its own; empty for none
         CTDSRaw::Step records = {};
+        COrientate setup{}; // before it
         bool isDeletion = false; // gone with the next step
         bool isOutlived = false; // points were changed since by what can't be taken back
 
@@ -235,7 +236,7 @@ private:
     void rememberStep();
     void forget(const QStringList &points);
     void endDeletion();
-    void afterwards(const std::vector<PointNews> &news);
+    void afterwards(const std::vector<PointNews> &news, bool hasNewSetup);
     bool isLast(const Step &step) const { return !step.isOutlived && m_raw.endsWith(step.records); }
     bool mayTakeBack(const Step &last) const;
     [[nodiscard]] std::optional<Failure> takeBack(

@@ -85,7 +85,7 @@ void RawReplay::beginPass()
     m_isMeanLeg = false;
     m_past.clear();
     m_legs.clear();
-    m_hasPosition = m_lacksSetup = m_isAfterUnclear = m_isOnOtherMark = false;
+    m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_baseNote.reset();
     m_heardBase = {};
     m_reference.clear();
@@ -121,8 +121,6 @@ bool RawReplay::needsAnotherPass() const
 ReplayResult RawReplay::finish(const PointUse &use)
 {
     carryPositions();
-    if (m_isOnOtherMark)
-        endSetup();
     {
         std::optional<Progress::Part> finishing;
         if (m_progress)
@@ -367,7 +365,6 @@ bool RawReplay::readPosition(Fields fields)
 void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
 {
     const bool isZeroAPoint = (m_note && m_note->kind == ReplayNote::BacksightZero) || m_backsight == u"0";
-    m_isOnOtherMark = false;
     m_station = nameOf(occupied);
     m_backsight = nameOf(backsight);
     if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
@@ -498,7 +495,6 @@ bool RawReplay::readShot(Fields fields, const char (&angleKey)[3], Observed &obs
         || !fields.number(5, "SD", shot.slope) || !fields.text(6, "--", description))
         return false;
     observed.point.name = takeLastName(name);
-    m_isOnOtherMark = false; // or else nobody could have measured
     if (!recomputes() && !m_isNearEnd && !fields.is("TR"))
         return true;
     shot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};

@@ -262,7 +262,6 @@ private:
     std::pair<QByteArray, int> m_lastReference; // and the base that it was
     std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
     bool m_lacksSetup = false; // its record was passed over
-    bool m_isOnOtherMark = false; // by now the set-up's station or backsight is another point of that name
     bool m_isAfterUnclear = false; // nobody can say what the last record was
     struct Offset {
         double azimuth = 0; // degrees

@@ -202,7 +202,6 @@ void RawReplay::storePoint(ReplayedPoint point)
         m_result.positions.insert(name, *point.position);
     if (name.isEmpty())
         return;
-    m_isOnOtherMark |= isNoted(ReplayNote::Replace, name) && (name == m_station || name == m_backsight);
     rememberNewest(point.record);
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
     if (isMoved || (isReplaced && isAdjustment))

@@ -241,7 +241,7 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
     add("8", 1, 1);
     ASSERT_FALSE(
         store->AddOrReplacePoint({.record = makePoint("8", 3, 3), .origin = PointOrigin::asBefore(), .replace = true}));
-    ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records(), false));
+    ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records()));
     for (const double before : {3, 1}) {
         store->UndoLastPoint();
         EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), before);
@@ -372,6 +372,35 @@ TEST_F(PointStore, AsksBeforeTheStationGoes)
     store->UndoLastPoint();
     ASSERT_EQ(answers.asked.size(), 1) << "with the other point";
     EXPECT_TRUE(answers.asked[0].contains("rests on point 2"));
+}
+
+TEST_F(PointStore, ASetupEndsWhereItsNameGoesToAnotherMark)
+{
+    add("S", 0, 0);
+    add("B", 100, 0);
+    job.orientation.SetOccupiedPoint("S");
+    job.orientation.SetBacksightPoint("B");
+    store->raw().WriteSetup(*store->pointRecord("S"), *store->pointRecord("B"), 90, {0, 90, 100, 1.5});
+    const auto measureAgain = [this](double east, double north) {
+        return store->AddOrReplacePoint(
+            {.record = makePoint("B", east, north, 5), .origin = PointOrigin::typed(), .replace = true});
+    };
+    const auto holds = [this] {
+        ReplayResult reopened;
+        EXPECT_FALSE(store->raw().Replay(ReplayMode::RestoreState, reopened));
+        EXPECT_EQ(reopened.state.orientation.restsOn("S"), job.orientation.restsOn("S"));
+        return job.orientation.restsOn("S");
+    };
+    ASSERT_FALSE(measureAgain(200, 0));
+    EXPECT_TRUE(holds()) << "the instrument looks the same way";
+    ASSERT_FALSE(measureAgain(200, 50));
+    EXPECT_FALSE(holds());
+    store->UndoLastPoint();
+    EXPECT_TRUE(holds());
+    ASSERT_TRUE(store->DeletePoint("S", false));
+    EXPECT_FALSE(holds());
+    store->UndoLastPoint();
+    EXPECT_TRUE(holds());
 }
 
 struct Reluctant : PointFollower {

@@ -394,23 +394,6 @@ TEST(RawReplay, AStationStaysThePointThatWasMeasured)
     EXPECT_EQ(find(result, "S")->role, EnumSurveyRoleType::measured);
 }
 
-TEST(RawReplay, ASetupEndsWhereItsNameGoesToAnotherMark)
-{
-    Job job;
-    const Pnt station = makePoint("S", 100, 100, 10), backsight = makePoint("B", 200, 100, 10);
-    for (const Pnt &point : {station, backsight})
-        job.raw.WriteStorePoint(point);
-    const auto stationNow = [&job] { return job.replay(ReplayMode::RestoreState).state.orientation.restsOn("S"); };
-    job.raw.WriteHeights(1.5, 1.5, true);
-    job.raw.WriteSetup(station, backsight, 90, {0, 90, 100, 1.5});
-    EXPECT_TRUE(stationNow());
-    job.raw.WriteNote({ReplayNote::Replace, "B"});
-    job.raw.WriteStorePoint(makePoint("B", 500, 500, 10));
-    EXPECT_FALSE(stationNow());
-    job.raw.WriteSideshot(station, makePoint("1", 110, 100, 10), {0, 90, 10, 1.5});
-    EXPECT_TRUE(stationNow()) << "it was the same mark, or nobody could have measured";
-}
-
 // Its set-up may have been corrected to the elevation that a benchmark gives it only later.
 TEST(RawReplay, AFreeStationStaysMeasuredThoughItsSetupHasAnotherElevation)
 {

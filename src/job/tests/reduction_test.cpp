@@ -77,13 +77,26 @@ TEST_F(Reduction, ASetupFollowsItsPoints)
     points.points["S"].x += 10;
     points.points["S"].z += 1;
     points.points["B"].x += 10;
-    EXPECT_FALSE(orientation.IsComplete(false, units)) << "other marks may have these names now";
-    orientation.takePresentPlaces(); // they were corrected
     const auto now = reduceObservation({90, 90, 100, 2}, orientation, {units});
     ASSERT_TRUE(now);
     EXPECT_NEAR(now->x, before.x + 10, 1e-9);
     EXPECT_NEAR(now->y, before.y, 1e-9);
     EXPECT_NEAR(now->z, before.z + 1, 1e-9);
+}
+
+TEST_F(Reduction, ASetupIsLostWhenItsNamesStandForOtherMarks)
+{
+    points.add("B", 1000, 2100, 50);
+    orientation.SetBacksightPoint("B");
+    const Pnt station = points.points["S"], backsight = points.points["B"];
+    EXPECT_FALSE(orientation.isLostWith(station));
+    points.points["B"].y += 10;
+    points.points["B"].z += 10;
+    EXPECT_FALSE(orientation.isLostWith(backsight)) << "the instrument looks the same way";
+    points.points["B"].x += 10;
+    EXPECT_TRUE(orientation.isLostWith(backsight));
+    points.points["S"].z += 1;
+    EXPECT_TRUE(orientation.isLostWith(station));
 }
 
 TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)

@@ -158,7 +158,6 @@ QStringList MultiSet::unstoredTargets() const
 COrientate MultiSet::meanOrientation() const
 {
     COrientate mean = orientation;
-    mean.takePresentPlaces(); // the station may have been corrected since
     mean.backsightShot = targets.front().ReduceTarget().mean;
     mean.observationSet = isDefined(mean.backsightShot.horizontal);
     return mean;

@@ -54,7 +54,7 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         records.WriteLine(line);
     for (const Pnt &point : after)
         records.WriteAddPoint(point);
-    if (const auto failure = m_project.points().MovePoints(after, records, false))
+    if (const auto failure = m_project.points().MovePoints(after, records))
         return {.failure = failure};
     m_before = std::move(before);
     m_after = std::move(after);
@@ -87,7 +87,7 @@ PointMover::Outcome PointMover::undo()
         places.push_back(*point);
         records.WriteAddPoint(*point);
     }
-    if (const auto failure = places.empty() ? std::nullopt : points.MovePoints(places, records, false))
+    if (const auto failure = places.empty() ? std::nullopt : points.MovePoints(places, records))
         return {.failure = failure};
     m_before.clear();
     m_after.clear();

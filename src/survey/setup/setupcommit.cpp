@@ -30,6 +30,7 @@ std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records,
     writeSetup(records, before, *before.GetOccupiedPoint(), before.GetBacksightPoint());
     records.WriteHeights(before.instrumentHeight, setup.reciprocal.targetHeight);
     records.WriteTraverse(*before.GetOccupiedPoint(), *station, setup.reciprocal, false);
+    records.WriteSetupEnd(); // the instrument has moved on
     setup.elevationDifference /= 2;
     setup.backsightElevation -= setup.elevationDifference;
     return station;
@@ -55,22 +56,25 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     orientation.backsightShot = onFaceOne(orientation.backsightShot);
     orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
 
-    RawRecords records = points.raw().records();
+    RawRecords found = points.raw().records();
     std::vector<PointToStore> stored = sources.points;
     if (sources.writeRecords)
-        sources.writeRecords(records);
-    const auto meaned = setup.storesTraversePoint ? UpdateTraverseStation(setup, records, points, job) : std::nullopt;
+        sources.writeRecords(found);
+    const auto meaned = setup.storesTraversePoint ? UpdateTraverseStation(setup, found, points, job) : std::nullopt;
     if (meaned) {
         occupied = meaned;
         stored.push_back({.record = *meaned, .origin = PointOrigin::asBefore(true), .replace = true});
     }
+    // A step of its own: where it moves the station, the set-up before ends with it.
+    if (auto failure = stored.empty() ? points.raw().Append(found) : points.AddOrReplacePoints(stored, found))
+        return failure;
+    RawRecords records = points.raw().records();
     records.WriteLine(CLoadStr(text::SetupNote));
     writeSetup(records, orientation, *occupied, backsight);
-    if (auto failure = stored.empty() ? points.raw().Append(records) : points.AddOrReplacePoints(stored, records))
+    if (auto failure = points.raw().Append(records))
         return failure;
 
     orientation.setPoints(&points); // a free station was not among them before
-    orientation.takePresentPlaces();
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)

@@ -16,7 +16,7 @@ struct SetupSources {
     bool hasLeftBacksight = false; // the telescope has turned on, so the circle keeps its reading
 };
 
-/// Puts the set-up in force, on face 1. Its points and records are one step; after a failure all is as it was.
+/// Puts the set-up in force, on face 1. Its points are stored before.
 [[nodiscard]] std::optional<Failure> putSetupInForce(
     SetupRecord &setup, const SetupSources &sources, CSvPnts &points, JobState &job);
 
