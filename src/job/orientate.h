@@ -40,6 +40,7 @@ public:
     void SetBacksightPoint(const QString &name) { m_backsight = name; }
     std::optional<Pnt> GetOccupiedPoint() const { return find(m_occupied); }
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
+    const QString &backsightName() const { return m_backsight; }
     bool restsOn(const QString &name) const { return !name.isEmpty() && (name == m_occupied || name == m_backsight); }
     /// The point was here before. Another mark has its name by now, and the instrument looks elsewhere from it.
     bool isLostWith(const Pnt &before) const;

@@ -75,8 +75,6 @@ void RawReplay::beginPass()
     m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
     m_state.orientation.setPoints(m_points.get());
     m_state.lastPointName.clear();
-    m_station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name;
-    m_backsight = m_state.orientation.GetBacksightPoint().value_or(Pnt()).name;
     m_note.reset();
     m_sights.clear();
     m_use = {};
@@ -364,20 +362,13 @@ bool RawReplay::readPosition(Fields fields)
 
 void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
 {
-    const bool isZeroAPoint = (m_note && m_note->kind == ReplayNote::BacksightZero) || m_backsight == u"0";
-    m_station = nameOf(occupied);
-    m_backsight = nameOf(backsight);
-    if (m_backsight == u"0" && !isZeroAPoint) // the records' word for a set-up by azimuth
-        m_backsight.clear();
-    m_state.orientation.SetOccupiedPoint(m_station);
-    m_state.orientation.SetBacksightPoint(m_backsight);
-}
-
-void RawReplay::endSetup()
-{
-    m_state.orientation.Clear();
-    m_station.clear();
-    m_backsight.clear();
+    COrientate &orientation = m_state.orientation;
+    const bool isZeroAPoint
+        = (m_note && m_note->kind == ReplayNote::BacksightZero) || orientation.backsightName() == u"0";
+    const QString name = nameOf(backsight);
+    const bool isByAzimuth = name == u"0" && !isZeroAPoint; // the records' word for that
+    orientation.SetOccupiedPoint(nameOf(occupied));
+    orientation.SetBacksightPoint(isByAzimuth ? QString() : name);
 }
 
 bool RawReplay::readBacksight(Fields fields)
@@ -389,7 +380,7 @@ bool RawReplay::readBacksight(Fields fields)
         return false;
     m_lacksSetup = false;
     COrientate &orientation = m_state.orientation;
-    endSetup();
+    orientation.Clear();
     setUp(occupied, backsight);
     orientation.backsightAzimuth = angle(azimuth);
     orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
@@ -542,7 +533,7 @@ void RawReplay::followSight(ReplayedPoint &point)
     Observed observed{.from = {},
         .shot = {angle(recorded.horizontal), angle(recorded.zenith), recorded.slope, m_result.memory.targetHeight},
         .point = {}};
-    const QByteArray station = m_station.toUtf8();
+    const QByteArray station = m_state.orientation.GetOccupiedPoint().value_or(Pnt()).name.toUtf8();
     observed.from = station;
     reduce(observed);
     if (!crds_xyDefined(observed.point))

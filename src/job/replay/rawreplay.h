@@ -206,7 +206,6 @@ private:
     void moveUnlessFitted(Pnt &point, const PntXYZ &place) const;
     void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
-    void endSetup();
     void reduce(Observed &observed);
     void reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules);
     void followSight(ReplayedPoint &point);
@@ -230,9 +229,6 @@ private:
     bool m_isNearEnd = false, m_keepsStakes = false;
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;
-    // By name, since the project may have these points under other names by now, or not at all.
-    QString m_station;
-    QString m_backsight;
     std::vector<ResectionObs> m_sights; // of the next point, a free station
     ResectionObs m_use; // of the next sight
     /// By the sight above to one whose elevation is known.

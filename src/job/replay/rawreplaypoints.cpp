@@ -38,7 +38,7 @@ bool RawReplay::readNote(QByteArrayView line)
     else if (const int role = m_note->role(); role != 0 && recomputes())
         m_points->setRole(m_note->name, role);
     else if (m_note->kind == ReplayNote::EndSetup)
-        endSetup();
+        m_state.orientation.Clear();
     else if (m_note->kind == ReplayNote::DatumShift)
         m_state.datumShift = m_note->text;
     return true;
@@ -61,16 +61,13 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         if (newest.name == oldName)
             newest.name = newName;
     }
-    for (QString *name : {&m_station, &m_backsight, &m_state.lastPointName}) {
-        if (*name == oldName)
-            *name = newName;
-    }
+    if (m_state.lastPointName == oldName)
+        m_state.lastPointName = newName;
     for (Leg &leg : m_legs) {
         followRenamedPoint(leg.before, leg.stationsBefore, oldName, newName);
         if (leg.end == oldName)
             leg.end = newName;
     }
-    m_state.orientation.pointRenamed(oldName, newName);
     for (QStringList &bases : m_result.computedFrom)
         std::ranges::replace(bases, oldName, newName);
     if (m_result.computedFrom.contains(oldName))
@@ -342,8 +339,7 @@ bool RawReplay::readDeleted(Fields fields)
     m_result.observed.remove(name);
     m_result.computedFrom.remove(name);
     m_result.movedByHand.remove(name);
-    if (!name.isEmpty() && (name == m_station || name == m_backsight))
-        endSetup();
+    m_state.orientation.pointDeleted(name);
     return true;
 }
 
