@@ -646,13 +646,20 @@ void CFigures::followCodes(const std::vector<PointNews> &news)
 
 void CFigures::renamePoint(const QString &oldName, const QString &newName)
 {
-    for (figure_rec *figure : usersOf(oldName)) {
-        touch(*figure);
-        for (PathVertex &vertex : figure->vertices) {
+    const auto follow = [&](figure_rec &figure) {
+        for (PathVertex &vertex : figure.vertices) {
             if (vertex.point.name == oldName)
                 vertex.point.name = newName;
         }
+    };
+    for (figure_rec *figure : usersOf(oldName)) {
+        touch(*figure);
+        follow(*figure);
         remember(*figure, 0);
+    }
+    for (const Former &former : m_former) {
+        if (former.whole)
+            follow(*former.whole);
     }
 }
 

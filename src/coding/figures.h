@@ -274,6 +274,7 @@ private:
     using VertexTest = std::function<bool(const PathVertex &)>;
     void removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone);
     void rememberStep(std::uint16_t step);
+    void forgetPast(std::uint16_t present);
     void forgetFormer(const Step &edited);
     void takeBackStep(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);

@@ -80,14 +80,23 @@ void CFigures::rememberStep(std::uint16_t step)
         m_former.push_front({step, id, line->status, change.kept,
             change.before ? std::make_unique<figure_rec>(*change.before) : nullptr, id == m_activeBefore});
     }
-    std::erase_if(
-        m_former, [&](const Former &former) { return former.step != step && !m_points.canBeTakenBack(former.step); });
+    forgetPast(step);
+}
+
+/// Lines go back step by step: one that has outlived a step for good knows nothing of those before it either.
+void CFigures::forgetPast(std::uint16_t present)
+{
+    QSet<int> outlived;
+    std::erase_if(m_former, [&](const Former &former) {
+        if (former.step != present && !m_points.canBeTakenBack(former.step))
+            outlived << former.line;
+        return outlived.contains(former.line);
+    });
 }
 
 void CFigures::forgetFormer(const Step &edited)
 {
-    const auto isSame
-        = [](const PathVertex &a, const PathVertex &b) { return a.id == b.id && a.point.name == b.point.name; };
+    const auto isSame = [](const PathVertex &a, const PathVertex &b) { return a.id == b.id; };
     for (const auto &[line, change] : edited) {
         const Vertices before = change.before ? change.before->vertices : Vertices();
         const bool hasOnlyGrown = !change.removed && before.size() <= line->vertices.size()
@@ -101,6 +110,7 @@ void CFigures::forgetFormer(const Step &edited)
 /// them.
 void CFigures::takeBackStep(const std::vector<PointNews> &news)
 {
+    forgetPast(news.front().step);
     std::vector<std::unique_ptr<figure_rec>> returning;
     const bool hadActive = m_active;
     int active = 0;

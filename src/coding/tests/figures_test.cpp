@@ -264,6 +264,22 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "10");
 }
 
+TEST_F(Figures, UndoGoesOnBehindADeletionThatStays)
+{
+    put("1", 0, 0);
+    figures.SetActiveFigure(draw("1")->id);
+    const auto measure = [this](const char *name) {
+        put(name, 10 * QString(name).toInt(), 0, undefined, {DrawLine, figures.activeFigure()->id});
+    };
+    for (const char *name : {"2", "3", "4"})
+        measure(name);
+    ASSERT_FALSE(points.DeletePoints({"1", "2"}));
+    measure("5");
+    points.UndoLastPoint();
+    points.UndoLastPoint();
+    EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "3");
+}
+
 TEST_F(Figures, AfterUndoOfADeletionTheSameLineGoesOn)
 {
     for (const char *deleted : {"2", "4", "5"}) {
