@@ -377,7 +377,7 @@ TEST(OneTruth, HoldsAfterAnySequenceOfActions)
     for (const auto &action : actions)
         weights.push_back(action.weight);
     std::discrete_distribution<std::size_t> anyAction(weights.begin(), weights.end());
-    const RandomDays days(24, 60);
+    const RandomDays days(100, 60);
     for (int seed = days.first; seed < days.end && !HasFailure(); ++seed) {
         TruthDay day(static_cast<unsigned>(seed));
         begin(day, seed % 2);

@@ -787,7 +787,7 @@ void liveThrough(unsigned seed, int steps, bool hasAllTools)
 
 void liveThroughDays(bool hasAllTools)
 {
-    const RandomDays days(12, 50);
+    const RandomDays days(40, 50);
     for (int seed = days.first; seed < days.end && !testing::Test::HasFailure(); ++seed)
         liveThrough(unsigned(seed), days.steps, hasAllTools);
 }
