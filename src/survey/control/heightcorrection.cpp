@@ -290,10 +290,11 @@ RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double 
     return edits;
 }
 
-RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, double by)
+RecordEdits withPositionLowered(const QStringList &lines, qsizetype record, double by)
 {
     RecordEdits edits;
-    LoweredPositions(lines, edits).lower({{position, by}});
+    if (const MeasuredRun run = measuredIn(lines, record, {MeasuredHeight::Antenna, 0}); !run.lines.empty())
+        LoweredPositions(lines, edits).lower({{run.last(), by}});
     return edits;
 }
 

@@ -193,6 +193,18 @@ TEST(Corrections, APairFollowsWhicheverPointItWasTakenFrom)
     EXPECT_TRUE(corrected.contains(rover[4]));
 }
 
+TEST(Corrections, APositionAndItsPointAreCorrectedAlike)
+{
+    const QStringList fitted{"EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT1300.0000,RH0.000,--",
+        "GS,PNG,N 5660000.0000,E 614000.0000,EL1290.0000,--", "AP,PNG,N 1.0000,E 2.0000,EL20.0000,--"};
+    QStringList right = fitted;
+    right.replaceInStrings("0.0000,--", "0.2000,--").replaceInStrings("HT1300.0000", "HT1300.2000");
+    for (const qsizetype line : {0, 1}) {
+        const QStringList corrected = editsOf(fitted, {.line = line, .text = right[line]}).appliedTo(fitted);
+        EXPECT_EQ(corrected.filter(QRegularExpression("^[A-Z]")), right) << qPrintable(right[line]);
+    }
+}
+
 TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
 {
     const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100",
