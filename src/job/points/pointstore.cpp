@@ -24,7 +24,6 @@ namespace {
 
 std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
 
-constexpr double tablePrecision = 5e-7;
 constexpr std::size_t recordsOfEdit = 10; // take as long to read as it takes to change a point
 
 bool isSamePlace(const CgPointQM &a, const CgPointQM &b)

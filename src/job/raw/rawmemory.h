@@ -4,8 +4,8 @@
 
 #include <QStringList>
 
-/// Coordinates that differ by less are the same in records, which have four decimals.
-constexpr double recordedPrecision = 0.00006;
+/// Coordinates that differ by less are the same in records, which have four decimals, or in the table, which has six.
+constexpr double recordedPrecision = 0.00006, tablePrecision = 1e-6;
 
 /// What the records of a raw data file have said last; the next record may rest on it.
 struct RawMemory {

@@ -1,12 +1,12 @@
 #include "job/raw/stepmark.h"
 
 #include "job/raw/rawlines.h"
+#include "job/raw/rawmemory.h"
 
 #include <QStringList>
 
 namespace {
 
-constexpr double tablePrecision = 1e-6;
 constexpr char beginning[] = "--InDoubt,";
 
 // In the order of the mark. The last one has the name and behind it the code, which may have commas.

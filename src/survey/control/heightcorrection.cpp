@@ -157,21 +157,19 @@ private:
         if (!note || note->kind != ReplayNote::Rename)
             return;
         m_renamed = inRecord(note->text).trimmed();
-        const double by = m_points.take(note->name);
-        m_points.insert(m_renamed, by);
+        m_points.insert(m_renamed, m_points.take(note->name));
     }
     void readPoint(qsizetype line)
     {
         const QString &record = m_lines[line], name = ::fieldOf(record, 1).trimmed();
         if (isRecord(record, {"GS", "GK"})) {
-            m_last = {record, m_by};
-            m_points.insert(name, std::exchange(m_by, 0));
+            m_points.insert(name, {record, std::exchange(m_by, 0)});
         } else if (isRecord(record, "DP") || (isRecord(record, "SP") && name != m_renamed) || isGiven(line, name)) {
             m_points.remove(name); // another point, or given since
             return;
         }
         m_renamed.clear();
-        lower(line, elevationField, m_points.value(name));
+        lower(line, elevationField, m_points.value(name).by);
     }
     /// One without its usage above is the same pair in another grid.
     void readPair(qsizetype line)
@@ -179,9 +177,10 @@ private:
         const QString &record = m_lines[line], name = ::fieldOf(record, 1).trimmed();
         const auto known = m_pairs.constFind(name);
         double by = std::exchange(m_by, 0);
-        if (by == 0 && m_isPairGiven && hasCoordinatesOf(m_last.record, record))
-            by = m_last.by;
-        else if (by == 0 && known != m_pairs.cend() && (!m_isPairGiven || known->record == record))
+        for (const Lowered &point : std::as_const(m_points))
+            if (by == 0 && m_isPairGiven && point.by != 0 && hasCoordinatesOf(point.record, record))
+                by = point.by;
+        if (by == 0 && known != m_pairs.cend() && (!m_isPairGiven || known->record == record))
             by = known->by;
         m_pairs.insert(name, {record, by});
         lower(line, elevationField, by);
@@ -201,9 +200,8 @@ private:
     const QStringList &m_lines;
     RecordEdits &m_edits;
     double m_by = 0; // of the position that still waits for its point or pair
-    QHash<QString, double> m_points; // by their present names
+    QHash<QString, Lowered> m_points; // by their present names; a pair may have their coordinates
     QHash<QString, Lowered> m_pairs;
-    Lowered m_last; // point, whose coordinates a pair may have
     QString m_renamed; // the next record tells it under its new name
     bool m_isPairGiven = false; // its usage stands above
 };
@@ -292,10 +290,11 @@ RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double 
     return edits;
 }
 
-RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, double by)
+RecordEdits withPositionLowered(const QStringList &lines, qsizetype record, double by)
 {
     RecordEdits edits;
-    LoweredPositions(lines, edits).lower({{position, by}});
+    if (const MeasuredRun run = measuredIn(lines, record, {MeasuredHeight::Antenna, 0}); !run.lines.empty())
+        LoweredPositions(lines, edits).lower({{run.last(), by}});
     return edits;
 }
 

@@ -27,8 +27,8 @@ MeasuredRun instrumentOf(const QStringList &lines, qsizetype line);
 
 /// They had this height. What stands between them keeps its own.
 RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double height);
-/// The receiver stood lower by so much than this position says, and so did its point.
-RecordEdits withPositionLowered(const QStringList &lines, qsizetype position, double by);
+/// The receiver stood lower by so much than this position, or the record of its point, says. So did the point.
+RecordEdits withPositionLowered(const QStringList &lines, qsizetype record, double by);
 /// This record of a rover's antenna was wrong for all positions up to the next one. Its true height follows the
 /// measured one.
 RecordEdits withAntenna(const QStringList &lines, qsizetype heights, const QString &record);

@@ -20,15 +20,6 @@ QString withField(const QString &record, int field, QStringView value)
     return fields.join(u',');
 }
 
-/// The measured position that a point's record was made from; none for another point.
-qsizetype positionOf(const QStringList &lines, qsizetype line)
-{
-    while (--line >= 0 && !isRecord(lines[line], {"GS", "SP", "SS", "OC"}))
-        if (isRecord(lines[line], "EP"))
-            return line;
-    return -1;
-}
-
 } // namespace
 
 QString RawEdit::record() const
@@ -53,20 +44,15 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     constexpr QLatin1String roverAntenna("AH,DC2");
     if (before.startsWith(roverAntenna) && record.startsWith(roverAntenna))
         return withAntenna(lines, edit.line, record);
-    constexpr int heightField = 4;
-    const double by = isRecord(before, "EP") ? numberIn(before, heightField) - numberIn(record, heightField) : 0;
-    RecordEdits edits = isDefined(by) && by != 0 ? withPositionLowered(lines, edit.line, by) : RecordEdits();
+    constexpr int heightField = 4; // of a position, and of the point that was measured there
+    const double lower = numberIn(before, heightField) - numberIn(record, heightField);
+    RecordEdits edits;
+    if (isRecord(before, {"EP", "GS"}) && isDefined(lower) && lower != 0)
+        edits = withPositionLowered(lines, edit.line, lower);
     // An instrument has one height in all of its set-up, which may be told again.
     if (isRecord(before, "LS") && numberIn(before, instrumentField) != numberIn(record, instrumentField))
         edits = withHeight(lines, {MeasuredHeight::Instrument, {}, {edit.line}}, numberIn(record, instrumentField));
     edits.changed[edit.line] = record;
-    if (const qsizetype position = isRecord(before, "GS") ? positionOf(lines, edit.line) : -1; position >= 0) {
-        const double higher = numberIn(record, heightField) - numberIn(before, heightField);
-        const QString height = fieldIn(lines[position], heightField).toString();
-        if (isDefined(higher) && higher != 0) // the next transformation begins with what was measured
-            edits.changed[position]
-                = withField(lines[position], heightField, QString::number(height.toDouble() + higher, 'f', 4));
-    }
     if (!isRecord(before, {"OC", "BK", "BR"}) || before.left(2) != record.left(2))
         return edits;
     const auto [first, last] = setupAround(lines, edit.line);

@@ -6,7 +6,7 @@
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
-#include "survey/stakeout/stakeline.h"
+#include "survey/stakeout/stakeresult.h"
 
 using enum RecordedStake::Kind;
 
@@ -77,6 +77,7 @@ private:
         m_stake.stationDifference = numberIn(fields, 5, "AS");
         m_stake.hingeDistance = numberIn(fields, 6, "HH");
         m_stake.hingeHeight = numberIn(fields, 7, "VH");
+        m_stake.isCut = m_stake.hingeHeight > 0;
         m_stake.stakedOffset = numberIn(fields, 8, "HC");
         m_stake.gradeDifference = numberIn(fields, 9, "VC");
         m_stake.designSlope = numberIn(fields, 11, "DS");
@@ -108,7 +109,6 @@ private:
             m_stake.design.z = m_stake.designElevation = undefined;
         if (isDefined(m_stake.designElevation))
             m_stake.design.z = m_stake.designElevation;
-        m_stake.elevationDifference = m_stake.design.z - m_stake.elevation;
     }
 
     /// The records tell it only together with a cut or fill.
@@ -117,9 +117,7 @@ private:
         if (!m_stake.isToLine || isDefined(m_stake.offset) || !m_stake.besideLine)
             return;
         const StakedPlace &beside = *m_stake.besideLine;
-        const double right = seenFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale;
-        m_stake.offset = std::abs(right);
-        m_stake.side = m_stake.offset < 0.001 ? 0 : right > 0 ? 1 : 2;
+        setOffset(m_stake, seenFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale);
     }
 
     /// An older stake that marks a line as a whole has no design, and so no row.
@@ -224,19 +222,9 @@ void RecordedStake::follow(const PntXYZ &now)
     const PntXYZ before = staked;
     // A hub tells the slope of its stake, which stands nearer to the hinge.
     const double nearer = hingeDistance - observedSlope * std::abs(hingeHeight);
-    if (!isDefined(before.z) && isDefined(now.z)) { // its station had no elevation yet
-        elevation = now.z;
-        elevationDifference = design.z - now.z;
-    }
-    const double up = now.z - before.z;
-    static_cast<PntXYZ &>(staked) = now;
-    if (isDefined(up)) {
-        isCut = isCut.value_or(hingeHeight > 0);
-        elevation = now.z;
-        elevationDifference -= up;
-        hingeHeight += up;
-        gradeDifference += up;
-    }
+    static_cast<PntXYZ &>(staked) = {now.x, now.y, isDefined(now.z) ? now.z : before.z};
+    hingeHeight += staked.z - before.z;
+    gradeDifference += staked.z - before.z;
     if (!crds_xyDefined(before))
         return;
     northDifference -= now.y - before.y;
@@ -244,17 +232,18 @@ void RecordedStake::follow(const PntXYZ &now)
     if (besideLine) {
         const double scale = besideLine->scale, beside = kind >= SlopeStake ? stakedOffset : offset;
         const StationOffset moved = seenFrom(before, besideLine->forward, now);
-        const double right = moved.offset / scale, outwards = side == 2 ? -right : right;
+        const int toSide = side == 2 ? -1 : 1;
+        const double right = moved.offset / scale;
         // Stations count on the line: inside a bend a way is longer there.
-        const double inwards = besideLine->curvature * (side == 2 ? -beside : beside) * scale;
+        const double inwards = besideLine->curvature * toSide * beside * scale;
         const double ahead = moved.station / (isDefined(inwards) && inwards < 1 ? 1 - inwards : 1) / scale;
         stationDifference += ahead;
         if (isToLine)
             station += ahead;
         if (kind == StationStake)
-            offset += outwards;
-        stakedOffset += outwards;
-        hingeDistance += outwards;
+            setOffset(*this, toSide * offset + right);
+        stakedOffset += toSide * right;
+        hingeDistance += toSide * right;
     }
     if (kind >= SlopeStake)
         observedSlope

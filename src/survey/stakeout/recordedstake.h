@@ -17,7 +17,7 @@ struct RecordedStake : TscStat::Stake {
 
     qint64 line = 0; ///< of the record that closes it
     bool isToLine = false; ///< it marks a line as a whole, at whichever station it stands
-    std::optional<bool> isCut = {}; ///< as it was staked, where a correction has moved it since
+    bool isCut = false; ///< as it was staked
     std::optional<StakedPlace> besideLine = {}; ///< older records do not have it
 
     /// A record that it was measured by has been corrected, and leads there. The design stays the one that was staked.

@@ -61,8 +61,7 @@ QString codeOrLine(const RecordedStake &stake)
 
 QString cutOrFill(const RecordedStake &stake)
 {
-    const bool isCut = stake.isCut.value_or(stake.hingeHeight > 0);
-    return isDefined(stake.hingeHeight) ? CLoadStr(isCut ? text::StkCut : text::StkFill) : QString();
+    return isDefined(stake.hingeHeight) ? CLoadStr(stake.isCut ? text::StkCut : text::StkFill) : QString();
 }
 
 /// %1 stands for the unit of length.
@@ -92,10 +91,10 @@ const std::vector<Layout> &layouts()
     static const Column designElevation{"DESIGN-z", [](S s, int d) { return fixed(s.designElevation, d); }};
     static const Column designCode{"DESIGN-DESC", [](S s, int) { return s.design.code; }};
     static const Column name{"STAKED-NAME", [](S s, int) { return s.staked.name; }};
-    static const Column elevation{"STAKED-z", [](S s, int d) { return fixed(s.elevation, d); }};
+    static const Column elevation{"STAKED-z", [](S s, int d) { return fixed(s.staked.z, d); }};
     static const Column code{"STAKED-DESC", [](S s, int) { return s.staked.code; }};
     static const Column mark{code.heading, [](S s, int) { return codeOrLine(s); }};
-    static const Column up{"FILL+/CUT-", [](S s, int d) { return fixed(s.elevationDifference, d); }};
+    static const Column up{"FILL+/CUT-", [](S s, int d) { return fixed(s.design.z - s.staked.z, d); }};
     static const Column north{"MOVE-N", [](S s, int d) { return fixed(s.northDifference, d); }};
     static const Column east{"MOVE-E", [](S s, int d) { return fixed(s.eastDifference, d); }};
 
@@ -124,7 +123,7 @@ const std::vector<Layout> &layouts()
                 {"V-DELTA(%1)", up.cell}, {"DESIGN-E(x)", designEast.cell}, {"DESIGN-N(y)", designNorth.cell},
                 {"DESIGN-z", designHeight.cell}, {"STAKED-E(x)", [](S s, int) { return fixed(s.staked.x, 4); }},
                 {"STAKED-N(y)", [](S s, int) { return fixed(s.staked.y, 4); }},
-                {"STAKED-z", [](S s, int) { return fixed(s.elevation, 4); }}}},
+                {"STAKED-z", [](S s, int) { return fixed(s.staked.z, 4); }}}},
     };
     return all;
 }

@@ -19,12 +19,9 @@ StakedPlace placeBeside(const StakeLine &line, double station, const PntXYZ &pla
 
 void fillBesideLine(StakeResult &result, const StakeTarget &target, double station)
 {
-    const StationOffset &here = result.way.onLine;
-    TscStat::Stake &stake = result.stake;
-    stake.station = station;
-    stake.side = here.offset > 0.001 ? Right : here.offset < -0.001 ? Left : OnLine; // or nobody can tell
-    stake.offset = std::abs(here.offset);
-    result.besideLine = placeBeside(*target.line, station, stake.staked);
+    result.stake.station = station;
+    setOffset(result.stake, result.way.onLine.offset);
+    result.besideLine = placeBeside(*target.line, station, result.stake.staked);
 }
 
 void fillLinePoint(StakeResult &result, const StakeTarget &target)
@@ -95,6 +92,12 @@ qint64 leadingNumber(const QString &text) { return std::strtoll(text.left(18).to
 double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &units)
 {
     return units.ConvertDistance(settings->staking.tolerance, unit::Metre, unit::Display);
+}
+
+void setOffset(TscStat::Stake &stake, double right)
+{
+    stake.side = right > 0.001 ? Right : right < -0.001 ? Left : OnLine; // or nobody can tell
+    stake.offset = std::abs(right);
 }
 
 bool StakeResult::isInTolerance(double tolerance) const { return kind == Line || miss < tolerance - 1e-8; }

@@ -13,6 +13,9 @@ struct Reading;
 /// In the project's unit.
 double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &units);
 
+/// It stands so far to the right of its line.
+void setOffset(TscStat::Stake &stake, double right);
+
 /// How a staked position compares with its design.
 struct StakeResult {
     enum Kind { Point = 2011, Line = 2012, LinePoint = 2013, Slope = 2014 };

@@ -182,6 +182,29 @@ TEST(Corrections, AnAntennaHeightLowersPairsAndRenamedPoints)
     EXPECT_EQ(lowered.filter("600.0000").size(), 2) << qPrintable(lowered.join('\n'));
 }
 
+TEST(Corrections, APairFollowsWhicheverPointItWasTakenFrom)
+{
+    const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100",
+        "EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT700.0000,RH0.000,--", "GS,PNG,N 1.0000,E 2.0000,EL700.0000,--",
+        "EP,TM10:05:00,LA51.08910000,LN-115.35900000,HT710.0000,RH0.000,--", "GS,PNH,N 12.0000,E 2.0000,EL710.0000,--",
+        "CT,PNC,DM3,RH0.000,RV0.000", "RP,PNC,N 1.0000,E 2.0000,EL700.0000,--"};
+    const QStringList corrected = withHeight(rover, measuredIn(rover, 2), 2.5).appliedTo(rover);
+    EXPECT_TRUE(corrected.contains("RP,PNC,N 1.0000,E 2.0000,EL699.5000,--")) << qPrintable(corrected.join('\n'));
+    EXPECT_TRUE(corrected.contains(rover[4]));
+}
+
+TEST(Corrections, APositionAndItsPointAreCorrectedAlike)
+{
+    const QStringList fitted{"EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT1300.0000,RH0.000,--",
+        "GS,PNG,N 5660000.0000,E 614000.0000,EL1290.0000,--", "AP,PNG,N 1.0000,E 2.0000,EL20.0000,--"};
+    QStringList right = fitted;
+    right.replaceInStrings("0.0000,--", "0.2000,--").replaceInStrings("HT1300.0000", "HT1300.2000");
+    for (const qsizetype line : {0, 1}) {
+        const QStringList corrected = editsOf(fitted, {.line = line, .text = right[line]}).appliedTo(fitted);
+        EXPECT_EQ(corrected.filter(QRegularExpression("^[A-Z]")), right) << qPrintable(right[line]);
+    }
+}
+
 TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
 {
     const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100",

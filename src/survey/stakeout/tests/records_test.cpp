@@ -165,7 +165,16 @@ TEST(RecordedStake, KeepsItsFiguresTogetherWhenItMoves)
     EXPECT_NEAR(slope.stationDifference, 0.5, 1e-9);
     EXPECT_EQ(std::pair(slope.hingeHeight, slope.gradeDifference), std::pair(2.5, 2.0));
     EXPECT_NEAR(slope.observedSlope, 2, 1e-9);
-    EXPECT_EQ(slope.elevation, 102.5);
+    EXPECT_EQ(slope.staked.z, 102.5);
+
+    RecordedStake centre;
+    centre.kind = RecordedStake::StationStake;
+    std::tie(centre.side, centre.offset) = std::pair(1, 0.02);
+    centre.staked = Pnt(40, 9, 102);
+    centre.besideLine = StakedPlace{{40, 9, 102}, 90};
+    centre.follow({40, 9.05, 102});
+    EXPECT_EQ(centre.side, 2) << "it has crossed the line";
+    EXPECT_NEAR(centre.offset, 0.03, 1e-9);
 }
 
 TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
