@@ -672,23 +672,25 @@ TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstP
             hand.at("Multiple sets").row("2").tap("Observe");
             measure(row.mark, face);
         }
-        hand.at("Multiple sets").tap("Review").at("Observations").picture("sets-backsight").then([this, &row] {
-            QStringList texts;
-            bench.frame.pages().top()->findChild<LimitsList *>()->mapTexts(
-                [&](const QString &text) { return texts << text, text; });
-            EXPECT_THAT(texts.join(' ').toStdString(), HasSubstr(row.shown));
-        });
-        hand.tap("Back").at("Multiple sets");
+        const auto review = [this, &row](const char *picture) {
+            hand.at("Multiple sets").tap("Review").at("Observations").picture(picture).then([this, &row] {
+                QStringList texts;
+                bench.frame.pages().top()->findChild<LimitsList *>()->mapTexts(
+                    [&](const QString &text) { return texts << text, text; });
+                EXPECT_THAT(texts.join(' ').toStdString(), HasSubstr(row.shown));
+            });
+        };
+        review("sets-backsight");
+        hand.tap("Back").at("Multiple sets").enter("New target", "60").tap("Add").tap("Observe");
+        measure(standardShot);
+        review("sets-target");
         if (&row == std::end(rows) - 1)
             break;
-        hand.tap("Done").at({});
+        hand.tap("Back").at("Multiple sets").tap("Done").tap("End").at({});
         ASSERT_TRUE(program.run());
         EXPECT_FALSE(station.manager().IsInstrumentOriented());
     }
-    hand.enter("New target", "60").tap("Add").tap("Observe");
-    measure(standardShot);
-    hand.at("Multiple sets").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
-    hand.at("Multiple sets").tap("Done");
+    hand.tap("Accept").at("New point").tap("Store").at("Multiple sets").tap("Done");
     storeStandardShot("61");
     ASSERT_TRUE(run());
     expectForGood({{"60", standardShot}, {"61", standardShot}});

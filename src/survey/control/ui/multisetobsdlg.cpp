@@ -49,7 +49,8 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
       m_target(work.target()),
       m_rows({CLoadStr(text::SetsColumnUse), CLoadStr(text::SetsColumnFace), CLoadStr(text::SetsColumnReading),
           CLoadStr(text::SetsColumnZenith), CLoadStr(text::SetsColumnDistance)}),
-      m_summary(new CStaticEx)
+      m_summary(new CStaticEx),
+      m_fit(new LimitsList)
 {
     SetTitle(CLoadStr(text::SetsObservations));
     SetHelpPage(QStringLiteral("measurement_mode_muti_set.htm"));
@@ -57,20 +58,15 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     SetCancelButton(CLoadStr(text::ControlBack));
     m_summary->setTextFormat(Qt::PlainText);
     m_summary->setWordWrap(true);
-    QList<QWidget *> above{m_summary};
-    if (m_target.isBacksight) {
-        m_fit = new LimitsList;
-        m_fit->addRow({});
-        m_fit->addRow({});
-        above << m_fit;
-    }
+    m_fit->addRow({});
+    m_fit->addRow({});
     for (const structMultiSetObsRec &observation : m_target.observations)
         m_rows.setChecked(
             m_rows.addRow({{}, QString::number(observation.isFaceTwo ? 2 : 1), {}, {}, {}}), Use, observation.isActive);
     Refresh();
     auto *grid = new GridView(&m_rows);
     grid->setWideColumn(DistanceResidual);
-    setContent(stackedPage(above, grid));
+    setContent(stackedPage({m_summary, m_fit}, grid));
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
         const bool isOn = m_rows.isChecked(cell.row(), Use);
         if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) != isOn)
@@ -87,10 +83,9 @@ void CMultiSetObsDlg::Refresh()
     okButton()->setEnabled(
         m_target.isBacksight ? CanStoreBacksight() : !m_target.isStored && isDefined(mean.horizontal + mean.slope));
     int row = 0;
-    if (m_fit)
-        for (const LimitsList::Row &fit :
-            fitRows(backsightCheck(), m_bench.job, m_manager.station().station().GetProfile()))
-            m_fit->setRow(row++, fit);
+    for (const LimitsList::Row &fit :
+        fitRows(backsightCheck(), m_bench.job, m_manager.station().station().GetProfile()))
+        m_fit->setRow(row++, fit);
     row = 0;
     for (const structMultiSetObsRec &observation : m_target.observations) {
         const Shot &shot = observation.shot;

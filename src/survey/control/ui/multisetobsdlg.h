@@ -38,5 +38,5 @@ private:
     structMultiSetListRec &m_target;
     RowModel m_rows;
     CStaticEx *m_summary;
-    LimitsList *m_fit = nullptr; // of the backsight to the known points
+    LimitsList *m_fit; // of the backsight to the known points
 };
