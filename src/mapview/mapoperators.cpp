@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 #include <numbers>
 
 using namespace scene;
@@ -223,10 +222,9 @@ static void letSelectOnly(NDCView &view, Kinds kinds)
     attributes.letSelect(kinds, true);
 }
 
-NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType, bool wantsKnown)
+NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
     : NDCOperator(view),
       m_pickType(pickType),
-      m_wantsKnown(wantsKnown),
       m_drag(view)
 {
     Kinds kinds = Geometry;
@@ -280,8 +278,6 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
         return m_view.picks().BackgroundLinePicked(*m_view.ObjectFromKey(line), line, false);
     if (m_pickType == 2)
         std::erase_if(hits, [](const Hit &hit) { return hit.kind != Markers; });
-    if (m_wantsKnown)
-        putKnownFirst(hits);
     if (m_pickType == 5) {
         m_view.picks().NotifyPointPicked(nullptr, hits.empty() ? 0 : hits.front().item);
         return;
@@ -294,20 +290,6 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
     } else if (hits.empty() && !offerMapToolbar(picked, pixel)) {
         m_view.picks().NothingPicked();
     }
-}
-
-void NDCOpSelectAperture::putKnownFirst(std::vector<Hit> &markers) const
-{
-    const auto hasRole = [this](int role) {
-        return [this, role](const Hit &hit) {
-            const auto *point = dynamic_cast<const CgPoint *>(m_view.ObjectFromKey(hit.item));
-            return point && point->getRole() == role;
-        };
-    };
-    const auto isStake = hasRole(EnumSurveyRoleType::storedDuringStakeOut);
-    if (!std::ranges::all_of(markers, isStake))
-        std::erase_if(markers, isStake);
-    std::ranges::stable_partition(markers, std::not_fn(hasRole(EnumSurveyRoleType::measured)));
 }
 
 /// The line of a drawing that has a vertex below the finger, or the circle with its centre there, with no point as near

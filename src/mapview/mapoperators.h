@@ -92,22 +92,19 @@ public:
 /// project, 1 all, 2 points, 3 lines, 4 points and lines.
 class NDCOpSelectAperture : public NDCOperator {
 public:
-    /// With `wantsKnown` design and control come before measured points, and stakes count only where nothing else lies.
-    NDCOpSelectAperture(NDCView &view, int pickType, bool wantsKnown = false);
+    NDCOpSelectAperture(NDCView &view, int pickType);
     QString GetName() const override { return "Select By Aperture"; }
     int OnLButtonDownAndMove(const MapTouch &touch) override;
     int OnLButtonUp(const MapTouch &touch) override;
 
 private:
     void pickAt(QPointF pixel);
-    void putKnownFirst(std::vector<scene::Hit> &markers) const;
     scene::Key cornerOfDrawing(const std::vector<scene::Hit> &hits, const QPointF &pixel) const;
     void tellObject(const NDCView::Picked &picked);
     void tellPoint(Object &point, scene::Key key);
     void tellGeometry(Object &geometry, scene::Key key);
     bool offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel);
     int m_pickType;
-    bool m_wantsKnown;
     NDCOpCameraPan m_drag;
 };
 

@@ -35,8 +35,7 @@ enum class PickMode {
     Places = 5,
     PointsInWindow = 6,
     LinesInWindow = 7,
-    AllInWindow = 8,
-    KnownPoints = 9 // design and control before measured points, and a stake only where nothing else lies
+    AllInWindow = 8
 };
 
 /// True asks for more, false ends the pick.

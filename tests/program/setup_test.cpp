@@ -351,6 +351,22 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     EXPECT_EQ(instruments().mode(), MeasureMode::GnssTopo);
 }
 
+TEST_F(SetupInTheProgram, AStakeBesideItsPointIsCheckedItself)
+{
+    begin("Yard");
+    station.measureExactly();
+    station.setUp();
+    Pnt peg(backsightMark.x + 0.03, backsightMark.y + 0.04, backsightMark.z);
+    peg.name = "P2";
+    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked("2")}));
+    hand.menu("Survey", "Calculations and checks").at("Calculations and checks").tap("Check a point");
+    hand.at({}).tap("The whole project").tapMap(backsightMark).choose("P2 : stake").tap("Take");
+    hand.then([=, this] { station.aimAt(peg); }).tap("Measure");
+    hand.at("Check a point").tap("Done").at({}).press(Qt::Key_Escape);
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), HasSubstr("Horizontal distance: 0.000"));
+}
+
 TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
 {
     program.newProject("Yard");

@@ -80,7 +80,7 @@ std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &la
     const auto vertex = layer.pointFromVertex(item, tapped);
     if (!vertex)
         return std::nullopt;
-    const PickMode mode = bench.view.pickedKind();
+    const PickMode mode = bench.view.pickMode();
     const bool takesPoints
         = mode == PickMode::Everything || mode == PickMode::Points || mode == PickMode::PointsAndLines;
     if (takesPoints && dist(*vertex, tapped) * bench.map.view().pixelsPerUnit() <= fingerPixels)

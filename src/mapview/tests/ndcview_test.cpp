@@ -762,31 +762,21 @@ TEST_F(Map, LetsTheSurveyorChooseAmongPointsBelowTheFinger)
     EXPECT_EQ(Program::nameOf(view.PickObject(view.Select(at), std::nullopt).object), "1042");
 }
 
-TEST_F(Map, AKnownPointIsFoundBesideItsStake)
+TEST_F(Map, AStakeIsOfferedBesideItsPoint)
 {
-    using Role = EnumSurveyRoleType;
-    const auto add = [this](const QString &name, double easting, int role) {
-        store(name, easting, 10);
-        stored.back()->setRole(role);
-    };
-    add("stake", 10, Role::storedDuringStakeOut);
-    add("far stake", 60, Role::storedDuringStakeOut);
-    add("design", 10.02, Role::userEnteredPoint);
+    store("stake", 10, 10);
+    stored.back()->setRole(EnumSurveyRoleType::storedDuringStakeOut);
+    store("design", 10.02, 10);
     view.FitBox(0, 80, 0, 50, 0, false);
-    const auto told = [this](double easting, bool wantsKnown) {
+    program.choice = 0;
+    for (const auto &[code, entry] : {std::pair("tree", "stake : tree"), std::pair("", "stake : stake")}) {
+        stored.front()->setDesc(code);
         program.told.clear();
         program.asked.clear();
-        tap(NDCOpSelectAperture(view, 2, wantsKnown), view.view().toPixel(Point{easting, 10, 10}));
-        return (program.asked + program.told).join(',').toStdString();
-    };
-    program.choice = 0;
-    EXPECT_EQ(told(10, true), "picked design");
-    EXPECT_EQ(told(60, true), "picked far stake");
-    EXPECT_EQ(told(10, false), "Multiple Pts,stake : tree,design : tree,picked stake");
-    stored.front()->setDesc({});
-    EXPECT_EQ(told(10, false), "Multiple Pts,stake : stake,design : tree,picked stake");
-    add("measured", 10, Role::measured);
-    EXPECT_EQ(told(10, true), "Multiple Pts,design : tree,measured : tree,picked design");
+        tap(NDCOpSelectAperture(view, 2), view.view().toPixel(Point{10, 10, 10}));
+        EXPECT_EQ(program.asked, (QStringList{"Multiple Pts", entry, "design : tree"}));
+        EXPECT_EQ(program.told, QStringList{"picked stake"});
+    }
 }
 
 TEST_F(Map, OfTheCornersOfADrawingTheNearestIsOffered)

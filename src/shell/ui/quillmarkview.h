@@ -20,8 +20,6 @@ public:
     NDCView &map() { return m_map; }
     Operator operatorMode() const { return m_operator; }
     PickMode pickMode() const { return m_pickMode; }
-    /// Known points are points, too.
-    PickMode pickedKind() const { return m_pickMode == PickMode::KnownPoints ? PickMode::Points : m_pickMode; }
 
     void SetPickMode(PickMode mode);
     /// What the surveyor is to tap. It is there again after a look around; an empty text ends it.

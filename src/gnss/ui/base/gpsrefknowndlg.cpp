@@ -80,17 +80,14 @@ void CGPSDlgRefKnown::pickPoint()
 {
     EndModeless();
     ToolBar::of<CSelectPointToolbar>(m_setup.bench)
-        .start(
-            CLoadStr(text::BasePickTitle), m_pickedPoint,
-            [dialog = QPointer(this)](const auto &name) {
-                if (!dialog || !dialog->m_gnss.IsConnected())
-                    return;
-                if (name)
-                    dialog->takePoint(*name);
-                dialog->ShowModeless();
-                dialog->okButton()->setFocus();
-            },
-            PickMode::KnownPoints);
+        .start(CLoadStr(text::BasePickTitle), m_pickedPoint, [dialog = QPointer(this)](const auto &name) {
+            if (!dialog || !dialog->m_gnss.IsConnected())
+                return;
+            if (name)
+                dialog->takePoint(*name);
+            dialog->ShowModeless();
+            dialog->okButton()->setFocus();
+        });
 }
 
 void CGPSDlgRefKnown::takePoint(const QString &name)

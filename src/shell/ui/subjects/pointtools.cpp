@@ -99,7 +99,7 @@ bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const
         if (field)
             field->ModeReturn(chosen.value_or(name), undefined);
     };
-    ToolBar::of<CSelectPointToolbar>(bench).start(title, name, take, pickModeFor(field));
+    ToolBar::of<CSelectPointToolbar>(bench).start(title, name, take);
     return true;
 }
 

@@ -26,9 +26,9 @@ CSelectLineToolbar::CSelectLineToolbar(Workbench &bench) : ToolBar(bench, barMod
             CLoadStr(text::LineChoiceArcThrough)});
     FormField::of(m_mode)->setStacked();
     FormField::of(m_kind)->setStacked();
-    m_start = addField<KnownPointField>(CLoadStr(text::LineChoiceStart));
-    m_end = addField<KnownPointField>(CLoadStr(text::LineChoiceEnd));
-    m_third = addField<KnownPointField>(CLoadStr(text::LineChoiceMiddle));
+    m_start = addField<PointField>(CLoadStr(text::LineChoiceStart));
+    m_end = addField<PointField>(CLoadStr(text::LineChoiceEnd));
+    m_third = addField<PointField>(CLoadStr(text::LineChoiceMiddle));
     addStoreButton(CLoadStr(text::TakePoint));
     m_reverse = addButton(CLoadStr(text::LineChoiceReverse), "arrow-left-right", Reverse);
     addDoneButton(CLoadStr(text::LeavePoint));

@@ -36,9 +36,8 @@ CSelectPointToolbar::CSelectPointToolbar(Workbench &bench) : ToolBar(bench, barM
     setDefaultControl(m_name, Store);
 }
 
-void CSelectPointToolbar::begin(const QString &title, PickMode mode)
+void CSelectPointToolbar::begin(const QString &title)
 {
-    m_pickMode = mode;
     m_title = title;
     m_taken.clear();
     for (QWidget *ofOne : std::initializer_list<QWidget *>{m_name, m_atOnce})
@@ -49,35 +48,32 @@ void CSelectPointToolbar::begin(const QString &title, PickMode mode)
     open();
 }
 
-void CSelectPointToolbar::start(
-    const QString &title, const QString &name, Done done, PickMode mode, bool storesForeignPoints)
+void CSelectPointToolbar::start(const QString &title, const QString &name, Done done)
 {
     m_done = std::move(done);
     m_severalDone = nullptr;
-    m_storesForeignPoints = storesForeignPoints;
     m_name->setText(name);
-    begin(title, mode);
+    begin(title);
     m_name->setFocus();
     m_name->selectAll();
 }
 
-void CSelectPointToolbar::startSeveral(const QString &title, SeveralDone done, PickMode mode)
+void CSelectPointToolbar::startSeveral(const QString &title, SeveralDone done)
 {
     m_done = nullptr;
     m_severalDone = std::move(done);
-    begin(title, mode);
+    begin(title);
 }
 
 void CSelectPointToolbar::askMap()
 {
-    m_bench.frame.pick(m_pickMode, m_title, [this](const MapPick &pick) {
+    m_bench.frame.pick(PickMode::Points, m_title, [this](const MapPick &pick) {
         if (m_severalDone) {
             // A drawing gives its corners a place alone.
             takeOrLeave(pick.origin == MapPick::Drawing ? Pnt(PntXYZ(pick.point)) : pick.point);
             return true;
         }
-        const auto name = m_storesForeignPoints ? projectPointOf(m_bench, pick, m_title) : pick.point.name;
-        take(name.value_or(QString()));
+        take(projectPointOf(m_bench, pick, m_title).value_or(QString()));
         return true;
     });
 }

@@ -18,14 +18,12 @@ public:
 
     explicit CSelectPointToolbar(Workbench &bench);
 
-    /// Without `storesForeignPoints` a point of a design or drawing counts by its name alone.
-    void start(const QString &title, const QString &name, Done done, PickMode mode = PickMode::Points,
-        bool storesForeignPoints = true);
+    void start(const QString &title, const QString &name, Done done);
 
     /// The names in the order of the taps; none when the surveyor leaves. A second tap leaves a point out again. Points
     /// of a design and corners of a drawing become points of the project when he is through, not before.
     using SeveralDone = std::function<void(const QStringList &names)>;
-    void startSeveral(const QString &title, SeveralDone done, PickMode mode = PickMode::Points);
+    void startSeveral(const QString &title, SeveralDone done);
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -36,7 +34,7 @@ protected:
 
 private:
     enum Command { FromList = FirstOwnCommand, NewPoint };
-    void begin(const QString &title, PickMode mode);
+    void begin(const QString &title);
     void take(const std::optional<QString> &name);
     void takeOrLeave(const Pnt &point);
     [[nodiscard]] std::optional<Failure> storeTaken();
@@ -45,8 +43,6 @@ private:
     Done m_done;
     SeveralDone m_severalDone;
     std::vector<Pnt> m_taken; // of several; those without an id are not stored yet
-    PickMode m_pickMode = PickMode::Points;
-    bool m_storesForeignPoints = true;
     int m_colourMode = 1;
     PointField *m_name;
     SwitchBtn *m_atOnce;

@@ -15,11 +15,6 @@
 
 #include <algorithm>
 
-PickMode pickModeFor(const CEditEx &field)
-{
-    return qobject_cast<const KnownPointField *>(&field) ? PickMode::KnownPoints : PickMode::Points;
-}
-
 ToolBar::ToolBar(Workbench &bench, BarMode mode) : CXGToolbar(&bench.frame), m_bench(bench), m_mode(mode)
 {
     setKeysActive(true);
@@ -174,7 +169,7 @@ void ToolBar::pickInto(CEditEx *field)
         isDirection ? takeDirection(pick) : takePoint(pick);
         return true;
     };
-    m_bench.frame.pick(pickModeFor(*field), title, take);
+    m_bench.frame.pick(PickMode::Points, title, take);
 }
 
 void ToolBar::takePoint(const MapPick &pick)

@@ -12,9 +12,6 @@
 
 class CStaticEx;
 
-/// What a tap on the map may fill the field with.
-PickMode pickModeFor(const CEditEx &field);
-
 /// The bar of a tool on the map: its fields, one recompute() that calls a plain solver and draws the sketch, and the
 /// buttons Store, Report and Done. It is made on first use and dies with the project.
 ///     class MidpointBar : public ToolBar {

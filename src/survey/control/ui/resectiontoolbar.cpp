@@ -61,7 +61,7 @@ public:
     {
         m_status->setTextFormat(Qt::PlainText);
         addRow(m_status);
-        m_point = addField<KnownPointField>(CLoadStr(text::ResectionKnownPoint));
+        m_point = addField<PointField>(CLoadStr(text::ResectionKnownPoint));
         m_height = addField<DistanceField>(CLoadStr(text::SetupInstrumentHeight));
         breakRow();
         addStoreButton(CLoadStr(text::ResectionAccept));

@@ -33,8 +33,8 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     okButton()->setEnabled(!m_traverse.isEmpty());
     m_kind = form()->addCombo(CLoadStr(text::TravCloses),
         {CLoadStr(text::TravOnStation), CLoadStr(text::TravOnForesight), CLoadStr(text::TravOnAzimuth)}, closing.kind);
-    m_station = addField<KnownPointField>(*form(), CLoadStr(text::TravStation), bench.units);
-    m_backsight = addField<KnownPointField>(*form(), CLoadStr(text::ClosureBacksight), bench.units);
+    m_station = addField<PointField>(*form(), CLoadStr(text::TravStation), bench.units);
+    m_backsight = addField<PointField>(*form(), CLoadStr(text::ClosureBacksight), bench.units);
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::TravAzimuth), bench.units);
     const auto picks = form()->addButtons(
         {{CLoadStr(text::TravPickStation), "hand-index"}, {CLoadStr(text::TravPickBacksight), "hand-index"}});
@@ -118,15 +118,13 @@ void CTravDefineDlg::pickInto(PointField *field, int prompt)
     DrawTraverse();
     m_bench.frame.pages().stepAside();
     ToolBar::of<CSelectPointToolbar>(m_bench).start(
-        CLoadStr(prompt), {},
-        [&bench = m_bench, field = QPointer(field)](const std::optional<QString> &name) {
+        CLoadStr(prompt), {}, [&bench = m_bench, field = QPointer(field)](const std::optional<QString> &name) {
             bench.model.DeleteSketch(traverseSketch);
             bench.map.UpdateSafe();
             bench.frame.pages().comeBack();
             if (name && field)
                 field->setText(*name);
-        },
-        pickModeFor(*field));
+        });
 }
 
 void CTravDefineDlg::OnOK()

@@ -100,13 +100,11 @@ void pickPointFor(Workbench &bench, PointField &field, const QString &prompt)
 {
     bench.frame.pages().stepAside();
     ToolBar::of<CSelectPointToolbar>(bench).start(
-        prompt, {},
-        [&bench, field = QPointer(&field)](const std::optional<QString> &name) {
+        prompt, {}, [&bench, field = QPointer(&field)](const std::optional<QString> &name) {
             if (!field)
                 return;
             bench.frame.pages().comeBack();
             if (name)
                 field->setText(*name);
-        },
-        pickModeFor(field));
+        });
 }

@@ -175,7 +175,7 @@ CTrilaterationDlg::CTrilaterationDlg(CSetupManager &manager, Trilaterations &wor
 
 PointField *CTrilaterationDlg::addPoint(CForm &form, int label, QString &name)
 {
-    auto *field = addField<KnownPointField>(form, CLoadStr(label), m_bench.units);
+    auto *field = addField<PointField>(form, CLoadStr(label), m_bench.units);
     field->setText(name);
     connect(field, &QLineEdit::textChanged, this, [field, &name] { name = field->name(); });
     return field;

@@ -154,7 +154,7 @@ CDlgShootBm::CDlgShootBm(Workbench &bench, const Shot &shot) : m_bench(bench), m
     m_ways
         = form()->addButtons({{CLoadStr(text::BenchmarkTyped), "keyboard"}, {CLoadStr(text::SetupByPoint), "geo-alt"}});
     m_elevation = addField<DistanceField>(*form(), CLoadStr(text::BenchmarkElevation), bench.units);
-    m_point = addField<KnownPointField>(*form(), CLoadStr(text::BenchmarkPoint), bench.units);
+    m_point = addField<PointField>(*form(), CLoadStr(text::BenchmarkPoint), bench.units);
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), bench.units);
     m_instrumentHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), bench.units);
     form()->addWidget(m_result = new ValueCard);

@@ -143,9 +143,7 @@ private:
     {
         CancelPick();
         ToolBar::of<CSelectPointToolbar>(m_manager.bench())
-            .start(
-                CLoadStr(text::CheckShotPick), {}, [this](const std::optional<QString> &name) { takePick(name); },
-                PickMode::KnownPoints);
+            .start(CLoadStr(text::CheckShotPick), {}, [this](const std::optional<QString> &name) { takePick(name); });
     }
 
     void takePick(const std::optional<QString> &name)

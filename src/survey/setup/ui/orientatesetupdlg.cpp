@@ -23,11 +23,11 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     const COrientate &orientation = m_setup.orientation;
     SetTitle(CLoadStr(text::SetupTitle));
     SetHelpPage(QStringLiteral("Setup_Occupy_Point.htm"));
-    m_occupied = addField<KnownPointField>(*form(), CLoadStr(text::SetupOccupied), units);
+    m_occupied = addField<PointField>(*form(), CLoadStr(text::SetupOccupied), units);
     m_height = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), units);
     m_ways = form()->addButtons(
         {{CLoadStr(text::SetupByPoint), "backsight"}, {CLoadStr(text::SetupByAzimuth), "compass"}});
-    m_backsight = addField<KnownPointField>(*form(), CLoadStr(text::SetupBacksightPoint), units);
+    m_backsight = addField<PointField>(*form(), CLoadStr(text::SetupBacksightPoint), units);
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::SetupBacksightAzimuth), units);
     m_targetHeight = addField<DistanceField>(*form(), CLoadStr(text::SetupTargetHeight), units);
     m_values = form()->addValues({});

@@ -359,7 +359,7 @@ void CStakeBar::run(int command)
 void CStakeBar::askMap()
 {
     m_bench.frame.pick(
-        m_course.others().empty() ? PickMode::Nothing : PickMode::KnownPoints, {}, [this](const MapPick &pick) {
+        m_course.others().empty() ? PickMode::Nothing : PickMode::Points, {}, [this](const MapPick &pick) {
             if (m_course.isLeading() && !m_course.others().empty())
                 m_bench.commands.run(MapCommand::StakePoint, pick);
             return true;

@@ -423,7 +423,7 @@ void StkManager::addFromMap(const std::function<void()> &back)
             PassingNotice::say(CLoadStr(text::StkNotAdded));
         ShowStakeListDlg(names.value(0), back);
     };
-    ToolBar::of<CSelectPointToolbar>(m_bench).startSeveral(CLoadStr(text::StkTapPoint), add, PickMode::KnownPoints);
+    ToolBar::of<CSelectPointToolbar>(m_bench).startSeveral(CLoadStr(text::StkTapPoint), add);
 }
 
 // ---- Lines

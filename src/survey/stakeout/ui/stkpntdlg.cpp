@@ -29,7 +29,7 @@ CStkPntDlg::CStkPntDlg(
     SetTitle(CLoadStr(text::StkPointsTitle));
     SetHelpPage(QStringLiteral("stake_points.htm"));
     SetOkButton(CLoadStr(text::StkStake), QStringLiteral("stake"));
-    m_name = addField<KnownPointField>(*form(), CLoadStr(text::StkPoint), bench.units);
+    m_name = addField<PointField>(*form(), CLoadStr(text::StkPoint), bench.units);
     m_elevation = addField<DistanceField>(*form(), CLoadStr(text::StkElevation), bench.units, CEditEx::FromCalculator);
     addButtons();
     m_place = form()->addValues({});

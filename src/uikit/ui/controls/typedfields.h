@@ -141,15 +141,6 @@ private:
     QString m_declined; // a name of the design that is not to be stored
 };
 
-/// Names a point that is known, such as a station or what is staked. On the map a stake then counts only where no
-/// other point lies: it stands beside the point that is meant.
-class KnownPointField : public PointField {
-    Q_OBJECT
-
-public:
-    using PointField::PointField;
-};
-
 /// Adds one of these fields to a form.
 template <class Field, class... Modes>
 Field *addField(CForm &form, const QString &label, const CSurveyUtility &units, Modes... modes)
