@@ -696,6 +696,46 @@ TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstP
     expectForGood({{"60", standardShot}, {"61", standardShot}});
 }
 
+TEST_F(ControlInTheProgram, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
+{
+    begin("Undone");
+    program.addPoint("60", station.inProject({1010, 2010, 101}));
+    measureBacksight();
+    hand.tap("Accept").at({}).then(
+        [this] { station.sim.change([](StationWorld &world) { world.misadjustment.collimationSeconds = 60; }); });
+    const auto accept = [this](const char *target, const char *name) {
+        hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Accept").at("New point");
+        hand.enter("Name", name).tap("Store");
+    };
+    const auto expectAsRecorded = [this](double instrumentHeight) {
+        ASSERT_TRUE(program.run());
+        ReplayResult reopened;
+        ASSERT_FALSE(bench.points.raw().Replay(ReplayMode::RestoreState, reopened));
+        const COrientate &setup = bench.job.orientation, &recorded = reopened.state.orientation;
+        EXPECT_NEAR(setup.backsightShot.horizontal, recorded.backsightShot.horizontal, 1e-4);
+        EXPECT_EQ(setup.instrumentHeight, recorded.instrumentHeight);
+        EXPECT_EQ(setup.instrumentHeight, instrumentHeight);
+    };
+    for (const bool isOwn : {false, true}) {
+        SCOPED_TRACE(isOwn ? "a set-up of their own" : "the one in force");
+        chooseMode("Multiple sets").at("Set-up for the sets").tap(isOwn ? "New set-up" : "Use it");
+        if (isOwn)
+            hand.at("Set up").enter("Instrument height", "1.7 m").tap("Accept");
+        hand.at("Multiple sets").row("2").tap("Observe");
+        measure(backsightMark, 2);
+        hand.at("Multiple sets").enter("New target", "61").tap("Add").tap("Observe");
+        measure(standardShot);
+        accept("61", "60");
+        hand.at("*").tap("Replace").at("Multiple sets").row("2").tap("Observe");
+        hand.menu("Survey", "Undo").at("Undo").tap("Take back").at({});
+        expectAsRecorded(1.5);
+        measure(backsightMark, 2);
+        accept("60", isOwn ? "63" : "62");
+        hand.at("Multiple sets").tap("Done").at({});
+        expectAsRecorded(isOwn ? 1.7 : 1.5);
+    }
+}
+
 TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdjusted)
 {
     const std::pair<const char *, PntXYZ> known[]

@@ -166,6 +166,12 @@ public:
         return m_steps.empty() || !isLast(m_steps.front()) ? 0 : m_steps.front().number;
     }
     [[nodiscard]] std::optional<Failure> takeBackLastStep();
+    /// The records of the last step have put another set-up in force, and this one comes back with what they replaced.
+    void rememberSetup(const COrientate &before)
+    {
+        if (!m_steps.empty())
+            m_steps.front().setup = before;
+    }
     void ClearRecent();
     /// Whoever remembers something for a step's being taken back may forget it by then.
     bool canBeTakenBack(std::uint16_t step) const;

@@ -139,10 +139,15 @@ void MultiSet::pointRenamed(const QString &oldName, const QString &newName)
     }
 }
 
-void MultiSet::followPoints(const PointSource &points)
+void MultiSet::followPoints(const std::vector<PointNews> &news)
 {
-    for (structMultiSetListRec &target : targets)
-        target.isStored = target.isStored && (target.isBacksight || points.pointRecord(target.name));
+    for (structMultiSetListRec &target : targets) {
+        const auto isLost = [&target](const PointNews &point) {
+            return (point.kind == PointNews::Deleted || (point.isUndo && point.isMovedByStep))
+                && point.name == target.name;
+        };
+        target.isStored = target.isStored && (target.isBacksight || std::ranges::none_of(news, isLost));
+    }
 }
 
 QStringList MultiSet::unstoredTargets() const

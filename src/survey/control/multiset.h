@@ -1,6 +1,7 @@
 #pragma once
 
 #include "job/orientate.h"
+#include "job/points/pointnews.h"
 
 #include <QStringList>
 
@@ -49,7 +50,7 @@ struct MultiSet {
     bool hasTarget(const QString &name) const;
     void pointRenamed(const QString &oldName, const QString &newName);
     /// The sights of a point that was taken back or deleted wait for another one.
-    void followPoints(const PointSource &points);
+    void followPoints(const std::vector<PointNews> &news);
     /// Foresights without a point.
     QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.

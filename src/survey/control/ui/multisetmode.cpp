@@ -33,11 +33,13 @@ class MultiSetTool : public ControlMode {
 public:
     explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsBar)
     {
-        QObject::connect(&manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime,
-            [this, &manager](const std::vector<PointNews> &news) {
+        QObject::connect(
+            &manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime, [this](const std::vector<PointNews> &news) {
                 eachRenamed(
                     news, [this](const QString &from, const QString &to) { m_work.sets.pointRenamed(from, to); });
-                m_work.sets.followPoints(manager.bench().points);
+                m_work.sets.followPoints(news);
+                m_work.sets.isInForce
+                    &= !m_isNewSetup || std::ranges::any_of(m_work.sets.targets, &structMultiSetListRec::isStored);
             });
     }
     QString caption() const override

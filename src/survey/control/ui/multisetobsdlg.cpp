@@ -193,6 +193,7 @@ void CMultiSetObsDlg::storeForesight()
         job.orientation = before;
         return;
     }
+    m_bench.points.rememberSetup(before);
     hasEnded ? m_manager.ClearOrientation() : m_manager.noteSetUp();
     m_sets.isInForce = true;
     m_target.name = stored->point.name;
