@@ -66,6 +66,8 @@ public:
     /// All that is not said anew stays as the stored point has it.
     bool isStoredPoint() const { return m_kind == Edited || m_kind == Adjusted || m_kind == Replayed; }
     bool isAdjusted() const { return m_kind == Adjusted; }
+    /// By a word on where it is, not by a sight or a calculation.
+    bool isToldPlace() const { return m_kind == Typed || m_kind == Imported || m_kind == Edited; }
     /// With a whole file.
     bool isImported() const { return m_kind == Imported; }
     /// The points that it was computed from.

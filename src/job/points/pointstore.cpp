@@ -374,9 +374,12 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
     if (!existing || tellsNote(point, *existing))
         after->setNote(point.record.note);
-    after->setEasting(point.record.x);
-    after->setNorthing(point.record.y);
-    after->setElevation(point.record.z);
+    // What is told as the screen shows it, or as a list rounds it, has not moved.
+    if (!existing || !point.origin.isToldPlace() || !isAtPlace(existing->NewPnt(), point.record)) {
+        after->setEasting(point.record.x);
+        after->setNorthing(point.record.y);
+        after->setElevation(point.record.z);
+    }
     const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);

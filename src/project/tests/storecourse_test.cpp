@@ -186,6 +186,11 @@ TEST_F(StoreCourses, WhatWasMeasuredFromATypedPointFollowsItsCorrection)
     shot.name = "shot";
     records.WriteSideshot(station, shot, {0, 90, 50, 1.5});
     ASSERT_FALSE(desk.points.AddOrReplacePoint({.record = shot, .origin = measured}, records));
+    answers.taken = StoreQuestions::Replace;
+    ASSERT_TRUE(enter(PointOrigin::typed(), [&station](StoreCourse &course) { // as the screen may have shown it
+        course.enterName("S");
+        static_cast<PntXYZ &>(course.entry.point) = {station.x + 0.0003, station.y, station.z - 0.0003};
+    }));
     asked();
     ASSERT_TRUE(correct("S", [](StoreCourse &course) { course.entry.point.x += 2; }));
     EXPECT_EQ(asked(), "corrected");
