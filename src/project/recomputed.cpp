@@ -68,28 +68,33 @@ QString Recomputed::text() const
     return parts.join(QStringLiteral("\n\n"));
 }
 
-QStringList measuredFrom(const CTDSRaw &raw, const QSet<QString> &stations)
+QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &lifted)
 {
     QStringList measured;
-    bool isOnBase = false;
-    QByteArray elsewhere = "-"; // how the shots of the last other station begin
+    bool isSetUpThere = false, isOnBase = false, isSighted = false; // by the free station that comes next
     std::ignore = raw.readRecords([&](qint64, QByteArrayView record, bool) {
-        if (record.startsWith('-')) // a comment, as most are
-            return;
-        const bool isShot = record.startsWith("SS,") || record.startsWith("TR,");
-        if (isShot ? record.startsWith(elsewhere)
-                   : !record.startsWith("BP,") && !(isOnBase && record.startsWith("GS,")))
+        const QByteArrayView code = record.first(std::min<qsizetype>(record.size(), 3));
+        const bool isShot = code == "SS," || code == "TR,",
+                   isFreeStation = code == "SP," && std::exchange(isSighted, false),
+                   isFromThere = isShot ? isSetUpThere : isFreeStation || (isOnBase && code == "GS,");
+        if (!isFromThere && code != "BK," && code != "BP," && code != "RS,") // as most are
             return;
         const RawFields fields(record);
-        QString station, point;
-        const bool isWhole = fields.text(1, isShot ? "OP" : "PN", station) && (!isShot || fields.text(2, "FP", point));
-        const bool isThere = isWhole && stations.contains(station.trimmed());
-        if (fields.is("BP"))
-            isOnBase = isThere;
-        else if (isThere || (isWhole && !isShot))
-            measured << (isShot ? point : station).trimmed();
-        else if (isWhole)
-            elsewhere = record.first(record.indexOf(',', 3) + 1).toByteArray();
+        QString first, second;
+        fields.text(1, code == "BK," || isShot ? "OP" : "PN", first);
+        fields.text(2, isShot ? "FP" : "BP", second);
+        first = first.trimmed();
+        second = second.trimmed();
+        if (isFromThere)
+            measured << (isShot ? second : first);
+        if (isFreeStation)
+            moved << first;
+        else if (code == "BK,")
+            isSetUpThere = moved.contains(first) || (moved.contains(second) && !lifted.contains(second));
+        else if (code == "BP,")
+            isOnBase = moved.contains(first);
+        else if (code == "RS,")
+            isSighted |= moved.contains(first);
     });
     measured.removeDuplicates();
     return measured;

@@ -26,5 +26,7 @@ struct Recomputed {
 Recomputed compareRecomputed(
     const CSvPnts &project, const ReplayResult &replayed, const ReplayResult *before = nullptr);
 
-/// What set-ups and bases on these points have measured. It stays where the points are only given another place.
-QStringList measuredFrom(const CTDSRaw &raw, const QSet<QString> &stations);
+/// What rests on these points as station, backsight or base, and free stations that have sighted them with all that was
+/// measured from there. It stays where the points are only given another place. Those that were lifted have turned no
+/// backsight.
+QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &lifted = {});

@@ -589,6 +589,31 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
     }
 }
 
+TEST_F(ControlInTheProgram, AMarkThatIsTypedAnewNamesWhatWasMeasuredWithIt)
+{
+    begin("Retyped");
+    measureBacksight();
+    hand.tap("Accept");
+    storeStandardShot("60");
+    occupyFreeStation("70");
+    storeStandardShot("71");
+    const struct {
+        const char *field, *value, *left;
+    } rows[] = {{"Elevation", "105", "left there: 70, 71."}, {"Easting", "1030", "left there: 60, 70, 71."}};
+    for (const auto &[field, value, left] : rows) {
+        hand.menu("Data", "Points")
+            .at("Points")
+            .tap("New")
+            .at("New point")
+            .enter("Name", "2")
+            .enter("Northing", "2035.3553")
+            .enter("Easting", "1035.3553");
+        hand.enter("Elevation", "105").enter(field, value).tap("Store").at("*").tap("Replace").see(left);
+        hand.at("New point").tap("Done").at("Points").tap("Done").backToMap();
+    }
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(ControlInTheProgram, WhoLeavesTheRecordsGoesOnWithTheRightPoints)
 {
     begin("Later");

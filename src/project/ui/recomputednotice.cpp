@@ -25,16 +25,20 @@ bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::opt
 
 void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news)
 {
-    QSet<QString> moved;
+    QSet<QString> moved, lifted;
     for (const PointNews &point : news) {
-        if (point.isMovedByStep && !point.isUndo)
-            moved << point.name;
+        if (!point.isMovedByStep || point.isUndo)
+            continue;
+        moved << point.name;
+        if (const auto now = points.pointRecord(point.name);
+            now && isAtPlace({now->x, now->y, point.before->z}, *point.before))
+            lifted << point.name;
     }
     if (moved.isEmpty())
         return;
     // Whoever has stored the point says so first.
-    QTimer::singleShot(0, &points, [&points, moved] {
-        QStringList left = measuredFrom(points.raw(), moved);
+    QTimer::singleShot(0, &points, [&points, moved, lifted] {
+        QStringList left = measuredFrom(points.raw(), moved, lifted);
         left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });
         if (!left.isEmpty())
             PassingNotice::say(CLoadStr(text::MeasuredFromStays).arg(shortList(left)), PassingNotice::Caution);
