@@ -670,11 +670,17 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     expectForGood({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
-    // Another prism height of the first leg moves one of both elevations, and no record has their mean.
+    // Another prism height of either sight moves one of both elevations, and no record has their mean.
     QStringList lines;
     ASSERT_FALSE(readRawLines(bench.project.rawFile(), lines));
-    ASSERT_FALSE(bench.project.correct({.changed = {{lines.indexOf("LS,HI0.000,HR0.000"), "LS,HI0.000,HR0.300"}}}));
-    EXPECT_EQ(bench.project.recomputed().stayed, QStringList("11"));
+    const qsizetype mean = lines.indexOf("--Traverse point by reciprocal observation");
+    for (const qsizetype from : {qsizetype(0), lines.indexOf("--QM:EndSetup", mean)}) {
+        const qsizetype heights = lines.indexOf("LS,HI0.000,HR0.000", from);
+        ASSERT_FALSE(bench.project.correct({.changed = {{heights, "LS,HI0.000,HR0.300"}}}));
+        EXPECT_EQ(bench.project.recomputed().stayed, QStringList("11"));
+        ASSERT_FALSE(bench.project.rawFile().BackupFile(lines));
+        ASSERT_FALSE(bench.project.recompute());
+    }
 }
 
 TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstPoint)

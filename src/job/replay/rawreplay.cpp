@@ -81,6 +81,7 @@ void RawReplay::beginPass()
     m_benchmark.reset();
     m_raisedBy.clear();
     m_isMeanLeg = false;
+    m_meanLeg.clear();
     m_past.clear();
     m_legs.clear();
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
@@ -400,6 +401,12 @@ bool RawReplay::readBacksightShot(Fields fields)
     setUp(occupied, backsight);
     orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     orientation.observationSet = true;
+    if (const QString station = std::exchange(m_meanLeg, {}); station == nameOf(occupied) && !station.isEmpty()) {
+        // The station has the mean of both elevations.
+        const double rise = reduceSight(orientation.backsightShot, reductionRules(m_state)).vertical;
+        m_result.observed[station].z
+            -= (isDefined(rise) ? rise : 0) + m_result.memory.instrumentHeight - m_result.memory.targetHeight;
+    }
     // The two points give the azimuth, also when the set-up record before was passed over.
     if (m_lacksSetup && orientation.GetOccupiedPoint() && orientation.GetBacksightPoint()) {
         orientation.instrumentHeight = m_result.memory.instrumentHeight;
@@ -584,7 +591,7 @@ bool RawReplay::readTraverse(Fields fields)
     const PntXYZ leg = isMean ? m_points->observedPlace(name) : PntXYZ();
     storeObserved(observed, EnumSurveyRoleType::measured);
     if (isMean)
-        m_result.observed.insert(name, leg);
+        m_result.observed.insert(m_meanLeg = name, leg);
     continueTraverse(observed);
     return true;
 }

@@ -246,6 +246,7 @@ private:
     std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
     QHash<QByteArray, QString> m_codes; // read last
     bool m_isMeanLeg = false; // the next leg
+    QString m_meanLeg; // its end, until the sight back from there
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
     BaseTie m_heardBase; // of the next position
