@@ -30,11 +30,12 @@ public:
     /// along in the same step.
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<Pnt> &points, const RawRecords &records);
     /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
-    /// all that was measured from it: its height above the ellipsoid is another one.
+    /// all that was measured from it, once that is converted: its height above the ellipsoid is another one.
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
 
 private:
     [[nodiscard]] std::optional<Failure> correct(const std::vector<BaseWord> &words, RawRecords records);
+    [[nodiscard]] std::optional<Failure> carryPoints(RawRecords &records);
 
     CQuillmarkDoc &m_project;
 };

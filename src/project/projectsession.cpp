@@ -511,15 +511,6 @@ std::unique_ptr<PositionConverter> CQuillmarkDoc::recordedPositions() const
     return m_dictionary ? std::make_unique<RecordedSystemConverter>(*m_dictionary, m_settings.datumShift) : nullptr;
 }
 
-std::unique_ptr<PositionConverter> CQuillmarkDoc::presentPositions() const
-{
-    if (!m_dictionary)
-        return nullptr;
-    RecordedSystemConverter now(*m_dictionary, m_settings.datumShift);
-    now.follow(*m_job);
-    return std::make_unique<ReprocessingConverter>(now.positions(), *m_dictionary, m_settings.datumShift);
-}
-
 std::optional<Failure> CQuillmarkDoc::Adjust(const RawRecords &records)
 {
     const QString nextName = m_nextPointId.GetNextPointIdString();

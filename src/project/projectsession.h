@@ -162,8 +162,6 @@ public:
     [[nodiscard]] std::optional<Failure> correct(const RecordEdits &edits);
     /// Likewise, but they follow with the next Replay(RecomputeAll). A mark in the project's folder says so until then.
     [[nodiscard]] std::optional<Failure> edit(const RecordEdits &edits);
-    /// Converts with those in force now what the records name others for.
-    std::unique_ptr<PositionConverter> presentPositions() const;
     /// What became of the points when they were computed last.
     const Recomputed &recomputed() const { return m_recomputed; }
     /// Its local transformation rests on what has moved by then, and nobody can say where to.

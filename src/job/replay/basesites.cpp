@@ -68,6 +68,13 @@ void BaseSites::rename(const QString &oldName, const QString &newName)
     }
 }
 
+BaseSites BaseSites::before(int number) const
+{
+    BaseSites sites = *this;
+    sites.m_said.resize(std::clamp<std::size_t>(number, 0, m_said.size()));
+    return sites;
+}
+
 int BaseSites::heard(const GeodeticPosition &antenna)
 {
     const PntXYZ place = earthCentred(antenna);

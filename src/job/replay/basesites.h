@@ -41,6 +41,8 @@ public:
     /// Answers its number, by which a position tells what it was measured from.
     int say(const BaseWord &word, const BaseNote &note);
     void rename(const QString &oldName, const QString &newName);
+    /// As they were known before that was said.
+    BaseSites before(int number) const;
 
     bool isEmpty() const { return m_said.empty(); }
     int last() const { return int(m_said.size()) - 1; }

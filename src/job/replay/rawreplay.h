@@ -200,7 +200,11 @@ private:
     void rename(const QString &oldName, const QString &newName);
     void forgetPosition(const QString &name);
     void endPoint(const QString &name);
+    /// By its position, and its place so far. Nothing where it stays.
+    using PlaceNow = std::function<std::optional<PntXYZ>(const GnssPosition &measured, const PntXYZ &place)>;
+    void placeMeasured(bool withAdjusted, const PlaceNow &placeNow);
     void reprocessOthers();
+    void followBases(int corrected);
     void rememberNewest(const Pnt &point);
     void finishPoints(const PointUse &use, Progress::Part *finishing);
     void moveUnlessFitted(Pnt &point, const PntXYZ &place) const;
@@ -273,7 +277,11 @@ private:
         std::optional<PntXYZ> place = std::nullopt;
     };
     QHash<QString, Reprocessed> m_reprocessed;
-    std::map<qint64, GnssPosition> m_past; // of points that were deleted or replaced, by their first lines
+    struct Past {
+        GnssPosition position;
+        PntXYZ place;
+    };
+    std::map<qint64, Past> m_past; // points that were deleted or replaced, by their first lines
     struct Leg {
         QString end;
         TscStat::Traverse before; // the traverse without it

@@ -31,8 +31,8 @@ void RawReplay::readComment(QByteArrayView line)
     }
     if (isComment(line, reciprocalLeg))
         m_isMeanLeg = true;
-    if (recomputes() && line.startsWith(reprocessedNote))
-        reprocessOthers();
+    if (int corrected = 0; recomputes() && line.startsWith(reprocessedNote))
+        RawFields(line).number(2, "NR", corrected) ? followBases(corrected) : reprocessOthers();
     readUseOfSight(line);
 }
 

@@ -1,6 +1,7 @@
 // What the records of a replay do to points: storing, replacing, renaming, deleting, and GNSS positions.
 #include "job/replay/rawreplay.h"
 
+#include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
 #include "datamodel/points/pointorigin.h"
 #include "datamodel/xml/enumerations.h"
@@ -111,34 +112,62 @@ void RawReplay::endPoint(const QString &name)
     const qint64 line = recomputes() ? m_points->firstLineOf(name) : 0;
     if (line > 0 && position != m_result.positions.cend() && isDefined(position->latitude)
         && !m_result.movedByHand.contains(name))
-        m_past[line] = *position;
+        m_past[line] = {*position, m_points->observedPlace(name)};
+}
+
+/// Also what was deleted or replaced since, and stakes without a point.
+void RawReplay::placeMeasured(bool withAdjusted, const PlaceNow &placeNow)
+{
+    if (!m_positions)
+        return;
+    m_positions->follow(m_state);
+    for (auto &[line, past] : m_past)
+        if (const auto place = placeNow(past.position, past.place))
+            m_points->adjustPast(line, past.place = *place);
+    for (ReplayedStake &stake : m_result.stakes)
+        if (const auto place = stake.position ? placeNow(*stake.position, stake.place) : std::nullopt)
+            stake.place = *place;
+    for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
+        if (m_result.movedByHand.contains(name) || !isDefined(measured.latitude)
+            || !(withAdjusted ? m_points->isRecorded(name) : m_points->isAsStored(name)))
+            continue;
+        Pnt point(m_points->observedPlace(name));
+        point.name = name;
+        if (const auto place = placeNow(measured, point)) {
+            moveUnlessFitted(point, *place);
+            m_points->moveTo(name, point);
+        }
+    }
 }
 
 /// GNSS points have got their places anew, and those that were there have records of it. The others were deleted at
 /// that time, or still are, and stakes without a point have no record of their own.
 void RawReplay::reprocessOthers()
 {
-    if (!m_positions)
-        return;
-    m_positions->follow(m_state);
-    const auto placeNow = [this](const GnssPosition &measured) {
-        const GnssPosition position = m_result.bases.carried(measured, m_state.units);
-        auto place = placeOf(position, *m_positions);
-        if (place && position.isLevelled)
+    placeMeasured(false, [this](const GnssPosition &measured, const PntXYZ &) {
+        auto place = placeOf(m_result.bases.carried(measured, m_state.units), *m_positions);
+        if (place && measured.isLevelled)
             place->z = undefined;
         return place;
-    };
-    for (const auto &[line, measured] : m_past)
-        if (const auto place = placeNow(measured))
-            m_points->adjustPast(line, *place);
-    for (ReplayedStake &stake : m_result.stakes)
-        if (const auto place = stake.position ? placeNow(*stake.position) : std::nullopt)
-            stake.place = *place;
-    for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
-        const bool isOther = m_points->isAsStored(name) && !m_result.movedByHand.contains(name);
-        if (const auto place = isOther && isDefined(measured.latitude) ? placeNow(measured) : std::nullopt)
-            m_points->moveTo(name, *place);
-    }
+    });
+}
+
+/// The words from that number on have put bases elsewhere, and what was measured from these by as much. All else stays,
+/// whatever fit is in force by now.
+void RawReplay::followBases(int corrected)
+{
+    const BaseSites &now = m_result.bases, before = now.before(corrected);
+    placeMeasured(true, [&](const GnssPosition &measured, const PntXYZ &place) -> std::optional<PntXYZ> {
+        if (measured.base.said < 0 || measured.base.said >= corrected
+            || lengthOf(difference(now.shiftOf(measured.base), before.shiftOf(measured.base))) == 0)
+            return std::nullopt;
+        const auto from = placeOf(before.carried(measured, m_state.units), *m_positions),
+                   to = placeOf(now.carried(measured, m_state.units), *m_positions);
+        if (!from || !to)
+            return std::nullopt;
+        const PntXYZ by = difference(*to, *from);
+        return PntXYZ{place.x + by.x, place.y + by.y, measured.isLevelled ? undefined : place.z + by.z};
+    });
 }
 
 bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const

@@ -114,7 +114,6 @@ void ReplayPoints::moveTo(const QString &name, const PntXYZ &place)
     Entry &entry = m_own[name];
     const double elevation = isDefined(place.z) ? place.z : entry.place.z;
     entry.place = {place.x, place.y, elevation};
-    entry.origin = ReplayedPoint::Added;
     adjustAt(entry.firstLine, [&entry](PntXYZ &adjusted) { adjusted = entry.place; });
 }
 

@@ -38,9 +38,13 @@ struct Site : testing::Test {
             {.record = namedPoint(name, east, north, elevation), .origin = PointOrigin::asBefore(), .replace = true}));
     }
     /// At 536387.8082 E, 5455367.9809 N, by cs2cs.
-    void measure(const QString &name, double latitude = 49.25)
+    void measure(const QString &name, double latitude = 49.25,
+        const std::optional<GnssPointRecord::Reference> &base = std::nullopt)
     {
         GnssPointRecord epoch;
+        if (base)
+            epoch.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
+        epoch.reference = base;
         epoch.latitude = latitude, epoch.longitude = -116.5, epoch.height = 500;
         Pnt point(coordSys.positions().toProject(epoch.latitude, epoch.longitude, epoch.height).point);
         point.name = name;
@@ -284,6 +288,39 @@ TEST_F(Site, ACorrectedBaseLeavesATypedFit)
     EXPECT_NEAR(project.job().localizationPoints.at(0).sourceElevation, there.z + 1, 1e-3);
     const LocalTransformation &typed = project.job().station.localization;
     EXPECT_EQ(std::tuple(typed.shiftEast, typed.shiftNorth, typed.heightShift), std::tuple(100, 200, 3));
+}
+
+TEST_F(Site, ACorrectedBaseTakesAlongOnlyWhatWasMeasuredFromIt)
+{
+    BaseRecords bases(project);
+    ASSERT_FALSE(bases.record(
+        {.mark = {PositionConverted, 49.251, -116.5, 500, {}}, .antennaHeight = 1.5, .measuredHeight = 1.5}));
+    const GnssPointRecord::Reference base{"1", 49.251, -116.5, 501.5, "RTCM3"},
+        network{"2", 49.3, -116.4, 700, "RTCM3"};
+    measure("left", 49.25, base);
+    measure("left of others", 49.25, network);
+    measure("deleted", 49.25, base);
+    shoot("deleted", "shot");
+    ASSERT_TRUE(points.DeletePoint("deleted", false));
+    SiteFit fit(project);
+    fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
+    ASSERT_FALSE(fit.recordParameters()); // and not applied
+    measure("fitted", 49.25, base);
+    measure("fitted of others", 49.25, network);
+    for (const double lower : {0.4, 0.7}) {
+        std::vector<BaseWord> all;
+        ASSERT_FALSE(bases.bases(all));
+        all.back().correctHeight(1.5 - lower, 1.5 - lower);
+        ASSERT_FALSE(bases.record(all.back()));
+        const PntXYZ there{536387.8082, 5455367.9809, 500};
+        expectAlways([&] {
+            expectAt("left", {there.x, there.y, there.z - lower});
+            expectAt("shot", {there.x + 100, there.y, there.z - lower});
+            expectAt("left of others", there);
+            expectAt("fitted", {there.x + 100, there.y + 200, there.z + 3 - lower});
+            expectAt("fitted of others", {there.x + 100, there.y + 200, there.z + 3});
+        });
+    }
 }
 
 TEST_F(Site, ACorrectedPairNamesTheFitThatStays)
