@@ -176,6 +176,48 @@ TEST_F(SetupInTheProgram, AShotDoesNotReplaceAPointThatTheSetupRestsOn)
     expectForGood({{"1", {1000, 2000, 100}}, {"2", backsightMark}, {"5", standardShot}});
 }
 
+TEST_F(SetupInTheProgram, AReplacedPointGetsWhatItsPageSays)
+{
+    using Role = EnumSurveyRoleType;
+    using Dtm = EnumDTMAttributeType;
+    begin("Yard");
+    station.setUp();
+    const auto replacesIt = [this] { hand.tap("Store").at("New point").tap("Replace").at(SurveyorHand::anyPage); };
+    const auto expect = [this](const char *note, int role, int surfaceUse) {
+        hand.then([=, this] {
+            const CgPointQM *point = bench.points.FindPoint("3");
+            ASSERT_NE(point, nullptr);
+            EXPECT_EQ(point->getNote(), note);
+            EXPECT_EQ(point->getRole(), role);
+            EXPECT_EQ(point->getDTMAttribute(), surfaceUse);
+        });
+    };
+    const auto choose = [this](const char *role, const char *surfaces) {
+        hand.tap("Advanced").at("More about the point").select("Role", role).select("In surfaces", surfaces);
+        hand.tap("Use").at("New point");
+    };
+    hand.menu("Data", "Points").at("Points").tap("New").at("New point").enter("Northing", "2010");
+    hand.enter("Easting", "1010").enter("Elevation", "100").tap("Add note").at("Note of point").type("brass nail");
+    hand.tap("Use").at("New point");
+    choose("Control point", "Ground");
+    hand.tap("Store");
+    expect("brass nail", Role::controlPoint, Dtm::ground);
+    hand.enter("Name", "3").enter("Northing", "2011").enter("Easting", "1011").enter("Elevation", "100");
+    replacesIt();
+    expect("", Role::controlPoint, Dtm::ground);
+    hand.at("New point").tap("Done").at("Points").tap("Done").at("Menu").tap("Map");
+    shoot({1012, 2012, 100});
+    hand.enter("Name", "3");
+    choose("Typed or imported", "Not in surfaces");
+    replacesIt();
+    expect("", Role::userEnteredPoint, Dtm::donotinclude);
+    shoot({1013, 2013, 100});
+    hand.enter("Name", "3");
+    replacesIt();
+    expect("", Role::measured, Dtm::donotinclude);
+    ASSERT_TRUE(run());
+}
+
 TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSetup)
 {
     begin("Yard");

@@ -302,6 +302,20 @@ TEST_F(StakeoutByFake, AnImportKeepsTheOrderOfItsFileAndTheSwitchOfTheList)
     EXPECT_FALSE(settings.useStakeList);
     EXPECT_FALSE(settings.sortStakeListById);
     EXPECT_EQ(bench.coding.stakingList().GetStakeOrderOf("P3"), 1);
+    // A corrected list says nothing of staking, unless the surveyor chooses a role.
+    for (const auto &[chosen, role, line] :
+        {std::tuple("Typed or imported", EnumSurveyRoleType::toStakeOut, "P1,1970,1051,98,PEG\n"),
+            std::tuple("Control point", EnumSurveyRoleType::controlPoint, "P1,1970,1052,98,PEG\n")}) {
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(line);
+        file.close();
+        hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.then([&] { program.chooseFile(file.fileName()); }).tap("Open").at("Import points");
+        hand.tap("Replace points of the same name").select("Points are", chosen).tap("Import").tap("Continue");
+        hand.backToMap();
+        ASSERT_TRUE(run());
+        EXPECT_EQ(bench.points.FindPoint("P1")->getRole(), role);
+    }
 }
 
 TEST_F(StakeoutByFake, StakingEndsWithTheListUntilThatIsTurnedOff)

@@ -68,8 +68,6 @@ public:
     bool isAdjusted() const { return m_kind == Adjusted; }
     /// By a word on where it is, not by a sight or a calculation.
     bool isToldPlace() const { return m_kind == Typed || m_kind == Imported || m_kind == Edited; }
-    /// With a whole file.
-    bool isImported() const { return m_kind == Imported; }
     /// The points that it was computed from.
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
     /// The point that it stakes out; empty for none.

@@ -99,12 +99,14 @@ private:
     std::future<Group> m_coming;
 };
 
-/// What a list leaves out, it says nothing against: the codes of the points that it moves, and their elevations where
-/// it is one from a map.
+/// What a list leaves out, it says nothing against: the codes and notes of the points that it moves, and their
+/// elevations where it is one from a map.
 void keepUntold(const CgPointQM &before, CoordinateLine &line)
 {
     if (line.point.code.isEmpty())
         line.point.code = before.getCode();
+    if (line.point.note.isEmpty())
+        line.point.note = before.getNote();
     if (!isDefined(line.point.z))
         line.point.z = before.getElevation();
 }
@@ -168,9 +170,8 @@ void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, I
     Pnt there = known;
     static_cast<PntXYZ &>(there) = point;
     const double inPlan = dist(known, point), lifted = std::abs(point.z - known.z);
-    const bool isInPlan = !isAtPlace({known.x, known.y, point.z}, point);
     plan.moved.insert(known.name,
-        {there, isDefined(lifted) ? std::max(inPlan, lifted) : inPlan, isInPlan,
+        {there, isDefined(lifted) ? std::max(inPlan, lifted) : inPlan,
             before.getRole() == EnumSurveyRoleType::stakedOut});
 }
 
@@ -264,30 +265,15 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
 PointToStore CoordinateImport::pointOf(
     const CoordinateLine &line, const CgPointQM *before, const ImportOptions &options) const
 {
-    PointToStore point{
-        .record = line.point, .origin = PointOrigin::imported(options.role), .replace = options.replaces};
+    // Whoever runs the import may have corrected the places already.
+    const bool isSame = before && isAtPlace(before->NewPnt(), line.point) && !m_moved.contains(line.point.name);
+    // A list that comes back from the office makes no typed point of a measured one.
+    const bool keepsRole = isSame && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint;
+    PointToStore point{.record = line.point,
+        .origin = PointOrigin::imported(keepsRole ? int(EnumSurveyRoleType::null) : options.role),
+        .replace = options.replaces};
     if (line.hasPosition())
         point.position = line.position;
-    if (!before)
-        return point;
-    // Whoever runs the import may have corrected the places already.
-    const bool isSame = isAtPlace(before->NewPnt(), line.point),
-               hasMoved = !isSame || m_moved.contains(line.point.name);
-    // A point of the staking list stays one, or it would be passed over. A staked one that has moved is staked again.
-    const ImportPlan::Moved moved = m_moved.value(line.point.name);
-    int role = options.role;
-    if (moved.isInPlan && moved.isStaked)
-        role = EnumSurveyRoleType::toStakeOut;
-    else if (before->GetStakeOrder() > 0)
-        role = EnumSurveyRoleType::null;
-    // A list that comes back from the office makes no typed point of a measured one, and no ground of a stake or of a
-    // computed point.
-    if (!hasMoved && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint)
-        role = EnumSurveyRoleType::null;
-    if (isSame)
-        point.chosen = PointAttributes{.role = role};
-    else
-        point.origin = PointOrigin::imported(role);
     return point;
 }
 

@@ -30,7 +30,6 @@ struct ImportPlan {
     struct Moved {
         Pnt point; // at the file's place
         double by = 0; // in plan, or in height where that is more
-        bool isInPlan = false;
         bool isStaked = false;
     };
     qint64 points = 0; // that will be stored

@@ -55,31 +55,35 @@ TEST_F(CoordinateExchange, LeavesOutWhatTheTableHasNoRoomFor)
     }
 }
 
-TEST_F(CoordinateExchange, KeepsReplacedPointsInTheStakingList)
+TEST_F(CoordinateExchange, OnlyAChosenRoleChangesTheStakingList)
 {
-    for (const char *name : {"1", "2", "3", "4", "5"})
+    using Role = EnumSurveyRoleType;
+    for (const auto &[name, role] :
+        {std::pair("1", Role::stakedOut), std::pair("2", Role::toStakeOut), std::pair("3", Role::userEnteredPoint)}) {
         project.add(name, 6, 5, 7);
-    EXPECT_FALSE(points.EditPoints({"1", "2", "5"}, [](CgPointQM &point) {
-        point.SetStakeOrder(point.getName().toInt());
-        point.setRole(EnumSurveyRoleType::stakedOut);
-    }));
+        EXPECT_FALSE(points.EditPoint(name, [role](CgPointQM &point) {
+            point.setRole(role);
+            point.SetStakeOrder(role == Role::userEnteredPoint ? 0 : point.getName().toInt());
+        }));
+    }
     project.add("stake", 6, 5, 7);
-    EXPECT_FALSE(
-        points.EditPoint("stake", [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::storedDuringStakeOut); }));
-    RawRecords stake = points.raw().records(); // without the list
-    stake.WriteDesignPoint(*points.pointRecord("4"));
-    ASSERT_FALSE(points.raw().Append(stake));
-    open("1,5,6,7\n2,5,6.5,7\n3,5,6.5,7\n4,5,6.5,7\n5,5,6,8\nstake,5,6.5,7\n");
+    EXPECT_FALSE(points.EditPoint("stake", [](CgPointQM &point) { point.setRole(Role::storedDuringStakeOut); }));
+    const auto roles = [this] {
+        QList<int> all;
+        for (const char *name : {"1", "2", "3", "stake"})
+            all << points.FindPoint(name)->getRole();
+        return all;
+    };
+    open("1,5,6.5,7\n2,5,6.5,7\n3,5,6.5,7\nstake,5,6.5,7\n");
     import.plan({.replaces = true});
     // What was measured from there follows first.
     EXPECT_FALSE(points.EditPoints({"2", "stake"}, [](CgPointQM &point) { point.setEasting(6.5); }));
-    EXPECT_EQ(run({.replaces = true}), 6);
-    EXPECT_EQ(points.FindPoint("1")->getRole(), EnumSurveyRoleType::stakedOut);
-    EXPECT_EQ(points.FindPoint("5")->getRole(), EnumSurveyRoleType::stakedOut) << "its peg stands right";
-    EXPECT_EQ(points.FindPoint("stake")->getRole(), EnumSurveyRoleType::userEnteredPoint);
-    for (const char *moved : {"2", "4"})
-        EXPECT_EQ(points.FindPoint(moved)->getRole(), EnumSurveyRoleType::toStakeOut) << moved;
-    EXPECT_EQ(points.FindPoint("3")->getRole(), EnumSurveyRoleType::userEnteredPoint);
+    EXPECT_EQ(run({.replaces = true}), 4);
+    EXPECT_EQ(roles(), (QList<int>{Role::stakedOut, Role::toStakeOut, Role::userEnteredPoint, Role::userEnteredPoint}));
+    for (const int chosen : {Role::toStakeOut, Role::controlPoint}) {
+        EXPECT_EQ(run({.role = chosen, .replaces = true}), 4);
+        EXPECT_EQ(roles(), QList<int>(4, chosen));
+    }
 }
 
 TEST_F(CoordinateExchange, CountsTheMeasuredPointsWhosePlacesGiveWay)

@@ -353,15 +353,7 @@ std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords
         staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, news);
 }
 
-/// Whoever measures, types or imports a point again without a note says nothing against the one that it has. Only a
-/// list whose description is empty takes it away, together with the code.
-static bool tellsNote(const PointToStore &point, const CgPointQM &before)
-{
-    const bool hasLostCode = point.record.code.isEmpty() && !before.getCode().isEmpty();
-    return !point.record.note.isEmpty() || point.origin.isStoredPoint() || (point.origin.isImported() && hasLostCode);
-}
-
-/// The point as it will be. What the surveyor does not give stays as it is.
+/// The point as it will be. What nobody has said anew stays as it is.
 std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
 {
     auto after = std::make_unique<CgPointQM>(m_points.get());
@@ -372,24 +364,24 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setName(point.record.name.trimmed());
     // The mark for "no code" is no code, as it will be when the project is opened again.
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
-    if (!existing || tellsNote(point, *existing))
-        after->setNote(point.record.note);
+    after->setNote(point.record.note);
     // What is told as the screen shows it, or as a list rounds it, has not moved.
     if (!existing || !point.origin.isToldPlace() || !isAtPlace(existing->NewPnt(), point.record)) {
         after->setEasting(point.record.x);
         after->setNorthing(point.record.y);
         after->setElevation(point.record.z);
     }
-    const PointAttributes given = point.chosen.value_or(PointAttributes::of(point.origin));
+    const PointAttributes proposed = PointAttributes::of(point.origin), given = point.chosen.value_or(proposed);
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
-    // Whoever types or imports a point again says where it is, and nothing against what was said of it before.
-    const bool tellsPlace = existing && !isCorrected
-        && (given.role == EnumSurveyRoleType::null || given.role == EnumSurveyRoleType::userEnteredPoint);
-    const bool keepsRole = tellsPlace && existing->getRole() == EnumSurveyRoleType::controlPoint;
+    const PointAttributes replaced = existing && !isCorrected ? PointAttributes::of(*existing) : PointAttributes();
+    const bool keepsRole = replaced.role && !PointOrigin::isOfTheField(replaced.role) && given.role == proposed.role
+        && given.role == EnumSurveyRoleType::userEnteredPoint;
     if ((given.role || isWhole) && !keepsRole)
         after->setRole(given.role);
-    const bool keepsSurfaceUse = tellsPlace && given.dtmAttribute == EnumDTMAttributeType::determinebyfeature;
+    const bool keepsSurfaceUse = replaced.dtmAttribute
+        && replaced.dtmAttribute != EnumDTMAttributeType::determinebyfeature
+        && given.dtmAttribute == proposed.dtmAttribute;
     if ((given.dtmAttribute || isWhole) && !keepsSurfaceUse)
         after->setDTMAttribute(given.dtmAttribute);
     if (given.zone > 0 || (isWhole && given.zone != after->getZoneNumber()))

@@ -95,13 +95,13 @@ TEST_F(PointEntries, WhatWasSaidOfAPointStaysWhenItsPlaceIsTypedAgain)
         EXPECT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed));
         const CgPointQM *stored = project.points.FindPoint("7");
         EXPECT_EQ(replayed.points.front().role, stored->getRole());
-        return std::pair(stored->getRole(), stored->getDTMAttribute());
+        EXPECT_EQ(stored->getDTMAttribute(), EnumDTMAttributeType::donotinclude);
+        EXPECT_EQ(replayed.points.front().dtmAttribute, EnumDTMAttributeType::donotinclude);
+        return stored->getRole();
     };
-    const std::pair<int, int> control(Role::controlPoint, EnumDTMAttributeType::donotinclude),
-        measured(Role::measured, EnumDTMAttributeType::determinebyfeature);
-    EXPECT_EQ(storeAgain(PointOrigin::typed()), control);
-    EXPECT_EQ(storeAgain(PointOrigin::imported(Role::userEnteredPoint)), control);
-    EXPECT_EQ(storeAgain(PointOrigin::measured(PointOrigin::OfGround)), measured) << "that says something else";
+    EXPECT_EQ(storeAgain(PointOrigin::typed()), Role::controlPoint);
+    EXPECT_EQ(storeAgain(PointOrigin::imported(Role::userEnteredPoint)), Role::controlPoint);
+    EXPECT_EQ(storeAgain(PointOrigin::measured(PointOrigin::OfGround)), Role::measured) << "that says something else";
 }
 
 TEST(TypedCode, MayHaveANoteBehindAColon)

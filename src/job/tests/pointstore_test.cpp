@@ -261,50 +261,49 @@ TEST_F(PointStore, UndoFreesTheStakedPoint)
     EXPECT_EQ(store->FindPoint("26")->getRole(), EnumSurveyRoleType::toStakeOut);
 }
 
-TEST_F(PointStore, WhatWasSaidOfTheGroundStaysSoWhenAPlaceIsImportedAgain)
+TEST_F(PointStore, WhatWasSaidOfTheGroundHoldsThroughEveryReplacement)
 {
     using Dtm = EnumDTMAttributeType;
-    const auto import = [this] {
-        ASSERT_FALSE(store->AddOrReplacePoint(
-            {.record = makePoint("7", 5, 5, 7), .origin = PointOrigin::imported(), .replace = true}));
-    };
-    import();
-    for (const int marked : {Dtm::ground, Dtm::donotinclude}) {
+    add("7", 5, 5);
+    for (const int marked : {Dtm::ground, Dtm::donotinclude, Dtm::determinebyfeature}) {
         ASSERT_FALSE(store->EditPoint("7", [marked](CgPointQM &point) { point.setDTMAttribute(marked); }));
-        import();
-        EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), marked);
+        for (const PointOrigin &origin : {PointOrigin::imported(), PointOrigin::typed(),
+                 PointOrigin::measured(PointOrigin::OfGround), PointOrigin::staked({})}) {
+            PointToStore again{.record = makePoint("7", 5, 5, 7), .origin = origin, .replace = true};
+            ASSERT_FALSE(store->AddOrReplacePoint(again));
+            EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), marked);
+            again.chosen = PointAttributes::of(origin); // its page, where nobody chose otherwise
+            ASSERT_FALSE(store->AddOrReplacePoint(again));
+            EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), marked);
+        }
     }
 }
 
-TEST_F(PointStore, APointThatIsStoredAgainKeepsItsNote)
+TEST_F(PointStore, APointThatIsStoredAgainHasTheNewNote)
 {
     const struct {
         const char *how;
         PointOrigin origin;
-        const char *code = "HW", *note = "", *kept = "photo 0810";
+        const char *note = "";
     } rows[] = {
         {"measured", PointOrigin::measured(PointOrigin::OfGround)},
-        {"measured without a code", PointOrigin::measured(PointOrigin::OfGround), ""},
-        {"typed", PointOrigin::typed()},
-        {"imported", PointOrigin::imported()},
-        {"with another note", PointOrigin::typed(), "HW", "leans", "leans"},
-        {"by a list without descriptions", PointOrigin::imported(), "", "", ""},
-        {"its note taken away on its page", PointOrigin::asBefore(), "HW", "", ""},
+        {"typed with another note", PointOrigin::typed(), "leans"},
+        {"its note taken away on its page", PointOrigin::asBefore()},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.how);
-        const auto put = [&](double east, const PointOrigin &origin, const char *code, const char *note) {
-            Pnt point = makePoint("7", east, 5, 7, code);
+        const auto put = [&](double east, const PointOrigin &origin, const char *note) {
+            Pnt point = makePoint("7", east, 5, 7, "HW");
             point.note = note;
             ASSERT_FALSE(store->AddOrReplacePoint({.record = point, .origin = origin, .replace = true}));
         };
-        put(5, PointOrigin::typed(), "HW", "photo 0810");
-        put(6, row.origin, row.code, row.note);
-        EXPECT_EQ(store->FindPoint("7")->getNote(), row.kept);
+        put(5, PointOrigin::typed(), "photo 0810");
+        put(6, row.origin, row.note);
+        EXPECT_EQ(store->FindPoint("7")->getNote(), row.note);
         ReplayResult recorded;
         ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recorded));
         ASSERT_EQ(recorded.points.size(), 1);
-        EXPECT_EQ(recorded.points.front().record.note, row.kept);
+        EXPECT_EQ(recorded.points.front().record.note, row.note);
     }
 }
 
