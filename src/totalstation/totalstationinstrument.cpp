@@ -62,7 +62,7 @@ Reading TotalStationInstrument::toReading(Shot shot) const
 
 // ---- Measuring
 
-/// A temporary height holds until it is switched off, or a backsight is sighted.
+/// A temporary height holds for the next shot that is used, unless a backsight comes first.
 void TotalStationInstrument::prepareFor(const Want &want)
 {
     if (want.sight == Want::Backsight || m_station.GetSight() != T2::OtherSight)
@@ -114,10 +114,10 @@ void TotalStationInstrument::takeShot(const T2Result &result)
     if (const auto failure = whyNot(m_want)) // the set-up may have ended meanwhile
         return finish(failure);
     describeToRecords();
-    const Reading reading = toReading(result.shot);
-    const bool goesOn = deliver(reading) && m_want.isSeries;
+    if (deliver(toReading(result.shot)))
+        m_station.RestoreSight();
     if (measurement == m_measurement)
-        goesOn ? measureNext() : finish();
+        finish();
 }
 
 void TotalStationInstrument::measureAfterTrackingBegan(const T2Result &result)

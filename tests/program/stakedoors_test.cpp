@@ -101,13 +101,13 @@ TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
     reads({{"Cut", 0.3}}).tap("Target").at("Targets").enter("Target height", "1.5 m").tap("Use");
     reads({{"No position", 0}}); // what was measured rests on the old height
     measureAt(rod);
-    reads({{"Cut", 0.3}}).tap("Target").at("Targets").tap("Another height for now");
-    hand.enter("Height for now", "2.5 m").tap("Use");
+    reads({{"Cut", 0.3}}).tap("Target").at("Targets").tap("Another height for one shot");
+    hand.enter("Height for one shot", "2.5 m").tap("Use");
     measureAt(rod);
     reads({{"Cut", 0.3}}).tap("Store").at("Staked point").tap("Again").at({}).tap("Store");
     hand.at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
     finish();
-    EXPECT_NEAR(station.station().GetTargetHeight(), 2.5, 1e-6);
+    EXPECT_NEAR(station.station().GetTargetHeight(), 1.5, 1e-6);
     expectForGood({{"1025", rod}}, 0.0003);
 }
 

@@ -10,9 +10,11 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 
 #include <QApplication>
+#include <QScopeGuard>
 #include <QTest>
 
 namespace {
@@ -69,7 +71,7 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
     EXPECT_NEAR(saved.working().ToleranceDistance, 0.3048, 1e-4);
 }
 
-TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsUntilItIsSwitchedOff)
+TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsForOneShot)
 {
     begin("Yard", Trial::Awkward);
     station.setUp();
@@ -82,13 +84,12 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsUnt
         .enter("Absolute constant", "-30")
         .picture("station-target");
     hand.tap("Save").at("Target list").tap("Done").at("Targets").enter("Target height", "2 m");
-    hand.tap("Another height for now").enter("Height for now", "3.6 m").picture("station-targets").tap("Use");
+    hand.tap("Another height for one shot").enter("Height for one shot", "3.6 m").picture("station-targets").tap("Use");
     hand.at({}).until("the picture of the new target", [this] {
         const auto buttons = program.app.frame().findChildren<CBtn *>();
         return std::ranges::any_of(buttons, [](CBtn *each) { return each->iconName() == "prism-own"; });
     });
     hand.picture("station-temporary").tap("Measure").at("New point").tap("Store");
-    hand.at({}).tap("Target").at("Targets").tap("Another height for now").tap("Use");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     QObject::disconnect(
         &station.station(), &T2::notice, nullptr, nullptr); // that the prism was added to the instrument's
@@ -196,6 +197,28 @@ TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
     expectForGood({{"3", standardShot}, {"4", standardShot}});
 }
 
+// Typed as well. The next point would lie 1.6 m too low.
+TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
+{
+    tapguard::setDelay(tapguard::usualDelayMs);
+    const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
+    begin("Yard");
+    station.setUp();
+    station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
+    ASSERT_TRUE(station.tools().Connect());
+    const auto typeShot = [this]() -> SurveyorHand & {
+        hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", "90").enter("Zenith angle", "90");
+        return hand.enter("Slope distance", "100").tap("Use").at("New point");
+    };
+    hand.at({}).tap("Target").at("Targets").enter("Target height", "2").tap("Another height for one shot");
+    hand.enter("Height for one shot", "3.6").tap("Use");
+    typeShot().tap("Cancel").tap("Drop");
+    typeShot().tap("Store");
+    typeShot().tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
+}
+
 TEST(InstrumentSettings, ADistanceMeterInAnOldFileIsATotalStation)
 {
     QTemporaryDir home;
@@ -222,12 +245,11 @@ TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)
     station.setUp();
     station.sight(90, 90, 100);
     hand.tap("Target").at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "9").tap("Cancel");
-    hand.at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "5").enter("Height for now", "x");
-    hand.tap("Save").at("Height for now").tap("Continue").at("Usual heights").enter("Height for now", "3 m");
+    hand.at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "5").enter("Height for one shot", "x");
+    hand.tap("Save").at("Height for one shot").tap("Continue").at("Usual heights").enter("Height for one shot", "3 m");
     hand.picture("station-defaults").tap("Save").at("Targets").tap("Usual height");
-    hand.tap("Another height for now").tap("Usual height").tap("Use");
+    hand.tap("Another height for one shot").tap("Usual height").tap("Use");
     hand.at({}).tap("Measure").at("New point").tap("Store");
-    hand.at({}).tap("Target").at("Targets").tap("Another height for now").tap("Use");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     ASSERT_TRUE(run());
     expectForGood({{"3", {standardShot.x, standardShot.y, 98.5}}, {"4", {standardShot.x, standardShot.y, 99.976}}});

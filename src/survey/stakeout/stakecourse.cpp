@@ -282,7 +282,12 @@ bool StakeCourse::canStore() const
     return isReady() && m_way.hasPosition() && !isFreeMethod(m_method) && isInPlace;
 }
 
-bool StakeCourse::take(const Reading &reading) { return instrument().telescope() || storeReading(reading); }
+// Of a total station only a typed shot is used later; else there is a new one for the stake.
+bool StakeCourse::take(const Reading &reading)
+{
+    return instrument().telescope() ? instrument().kind() == InstrumentKind::SimulatedTotalStation
+                                    : storeReading(reading);
+}
 
 void StakeCourse::measureAndStore()
 {

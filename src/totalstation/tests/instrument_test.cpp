@@ -99,15 +99,16 @@ TEST_F(AsInstrument, ACancelledShotIsNotGivenToTheNextTaker)
     EXPECT_NEAR(measure({.quantity = Want::AnglesAndDistance})->shot->slope, 55, 1e-6);
 }
 
-TEST_F(AsInstrument, ATemporaryHeightHoldsUntilABacksightIsSighted)
+TEST_F(AsInstrument, ATemporaryHeightHoldsForOneShotUnlessABacksightComesFirst)
 {
     setUpOnTheMark();
     rig.sightPrism(90, 90, 100);
     rig.station.GetProfile().TargetHeightTemp = 2;
     rig.station.GetCurrentTarget(T2::Foresight)->SetHeight(1.6);
     rig.station.SetSight(T2::OtherSight);
-    for (int shot = 0; shot < 2; ++shot)
-        EXPECT_EQ(measure({})->shot->targetHeight, 2);
+    for (const double height : {2.0, 1.6})
+        EXPECT_EQ(measure({})->shot->targetHeight, height);
+    rig.station.SetSight(T2::OtherSight);
     instrument.prepareFor({.sight = Want::Backsight});
     EXPECT_EQ(measure({})->shot->targetHeight, 1.6);
 }

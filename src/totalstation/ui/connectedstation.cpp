@@ -179,15 +179,14 @@ void TypedInstrument::startMeasuring(const Want &want)
 {
     prepareFor(want);
     const CProfileT2 &profile = m_tools.station().GetProfile();
-    for (bool goesOn = true; goesOn && isMeasuring();) {
-        std::optional<Shot> shot = m_askShot(want);
-        if (!shot)
-            return finish(Failure());
-        if (shot->slope < profile.EDMDistMin || shot->slope > profile.EDMDistMax)
-            return finish(Failure{t2::GetErrorText({t2::Status::OutsideLimits}, profile.ModelId)});
-        describeToRecords();
-        m_tools.bench().job.instrument.prismOffset = 0; // what is typed is the distance itself
-        goesOn = deliver(toReading(*shot)) && want.isSeries;
-    }
+    const std::optional<Shot> shot = m_askShot(want);
+    if (!shot)
+        return finish(Failure());
+    if (shot->slope < profile.EDMDistMin || shot->slope > profile.EDMDistMax)
+        return finish(Failure{t2::GetErrorText({t2::Status::OutsideLimits}, profile.ModelId)});
+    describeToRecords();
+    m_tools.bench().job.instrument.prismOffset = 0; // what is typed is the distance itself
+    if (deliver(toReading(*shot)))
+        m_tools.station().RestoreSight();
     finish();
 }
