@@ -9,8 +9,9 @@
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"
 #include "treesteps.h"
+#include "uikit/ui/controls/tapguard.h"
 
-#include <QLineEdit>
+#include <QScopeGuard>
 
 namespace {
 
@@ -95,24 +96,24 @@ TEST_F(StakeLines, AnOffsetStaysForTheNextLine)
     ASSERT_TRUE(run());
 }
 
-TEST_F(StakeLines, AStoredStakeLeadsToTheNextStationAndAtLastToTheEnd)
+TEST_F(StakeLines, TheStationStaysForTheOtherSideOfTheLine)
 {
+    tapguard::setDelay(tapguard::usualDelayMs);
+    const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     beginLine({{1025, 2000, 102}});
     chooseLine().at("Stake line").enter("Station", "10");
-    const auto beginStation
-        = [&] { hand.tap("Stake").at({}).until("the bar", [this] { return tools.instruments().canMeasure(); }); };
-    const auto stakeThen = [&](const char *next) {
-        beginStation();
-        walk({1010, 2000, 100}).tap("Measure").at("Staked station").tap("Store").at("Stake line").then([this, next] {
-            const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
-            const auto station = std::ranges::find(fields, QString("Station"), &QLineEdit::accessibleName);
-            EXPECT_EQ((*station)->text(), next);
-        });
-    };
-    for (const char *next : {"0+020.000", "0+025.000", "0+025.000"})
-        stakeThen(next);
-    hand.tap("Done").at("Menu").tap("Map");
+    for (const auto &[offset, north] : {std::pair("-3", 2003), std::pair("3", 1997)}) {
+        hand.enter("Offset, right +", offset).tap("Stake");
+        walk({1010, double(north), 100}).until("the bar", [this] { return tools.instruments().canMeasure(); });
+        hand.tap("Measure").at("Staked station").tap("Store").at("Stake line");
+    }
+    hand.tap("Station +").tap("Stake");
+    walk({1020, 1997, 100}).until("the bar", [this] { return tools.instruments().canMeasure(); });
+    hand.tap("Measure").at("Staked station").tap("Store").at("Stake line").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
+    EXPECT_EQ(report(StakeReportType::Stations).toStdString(),
+        "10.000,Left,3.000,0.800,100.000,100.800,1-2\n10.000,Right,3.000,0.800,100.000,100.800,1-2\n"
+        "20.000,Right,3.000,1.600,100.000,101.600,1-2\n");
 }
 
 TEST_F(StakeLines, ALineIsStakedAsItsPointsLieNow)

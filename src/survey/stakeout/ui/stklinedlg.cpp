@@ -7,7 +7,6 @@
 #include "text_stakeout_ui.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "units/shownunits.h"
 
 #include <QLabel>
@@ -37,17 +36,6 @@ std::optional<StakeTarget> targetOnLine(const Path &path, const LineStations &st
     return target;
 }
 
-void goToNextStation(LineStations &stations, const Path &path, double interval, double scale)
-{
-    const auto line = StakeLine::ofPath(path, stations.start, scale);
-    const double end = line ? stations.start + line->length() : stations.station;
-    if (stations.isToLine)
-        return;
-    stations.isStakedToEnd = stations.station >= end;
-    if (!stations.isStakedToEnd)
-        stations.station = std::min(stations.station + std::max(interval, 0.0), end);
-}
-
 CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(bench), m_stations(stations)
 {
     SetTitle(CLoadStr(text::StkLineTitle));
@@ -57,11 +45,6 @@ CStkLineDlg::CStkLineDlg(Workbench &bench, LineStations &stations) : m_bench(ben
     addModeButtons();
     addStationFields();
     setMode(stations.isToLine);
-    if (std::exchange(stations.isStakedToEnd, false)) {
-        SetSubtitle(CLoadStr(text::StkLineStaked));
-        SetCancelButton(CLoadStr(text::StkDone));
-        fillOneOf(*cancelButton(), *okButton());
-    }
 }
 
 void CStkLineDlg::addModeButtons()

@@ -14,14 +14,10 @@ struct LineStations {
     double start = 0; // the station of its first point
     double station = 0;
     double offset = 0;
-    bool isStakedToEnd = false; // until the dialog has said so
 };
 
 /// Nothing where the line has no length, or no such station.
 std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, double scale);
-
-/// After a stake the next station is proposed, and at last the line's end.
-void goToNextStation(LineStations &stations, const Path &line, double interval, double scale);
 
 /// Asks which station and offset of a line are staked, or whether the line itself is.
 class CStkLineDlg : public CXGDialog {

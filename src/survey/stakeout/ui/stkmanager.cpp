@@ -470,11 +470,7 @@ void StkManager::offerLine(const MapPick &chosen)
         const auto path = present();
         return path ? targetOnLine(*path, stations, scale()) : std::nullopt;
     };
-    stake(target, [this, line, scale](StakeEnd end) {
-        if (end == StakeEnd::Stored)
-            goToNextStation(m_memory->stations, line.path, m_bench.settings->program.stationInterval, scale());
-        StakeLine(line);
-    });
+    stake(target, [this, line](StakeEnd) { StakeLine(line); });
 }
 
 void StkManager::followRoads() { ToolBar::of<CStakeBar>(m_bench).course().followProject(); }
