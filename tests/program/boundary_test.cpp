@@ -201,8 +201,6 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
     expectPoints({{"1", at(-5, 20)}, {"2", at(0, 20)}, {"3", at(-2, -2)}, {"4", at(-2, 62)}, {"5", at(80, 62)},
         {"6", at(102, 40)}, {"7", at(102, -2)}, {"8", at(2, 2)}, {"9", at(2, 58)}, {"10", at(80, 58)},
         {"11", at(98, 40)}, {"12", at(98, 2)}});
-    EXPECT_EQ(bench.points.FindPoint("3")->getDTMAttribute(), EnumDTMAttributeType::donotinclude)
-        << "its elevation is that of the corner beside it";
     EXPECT_EQ(figures.figures().front()->vertices[1].point.name, "E");
     EXPECT_NEAR(areaOfLine(1), 6552.133, 0.002);
     EXPECT_NEAR(areaOfLine(2), 5306.469, 0.002);

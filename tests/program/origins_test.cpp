@@ -17,6 +17,7 @@
 #include "survey/cogo/boundary/projectlines.h"
 #include "survey/cogo/ui/coordaveragerdlg.h"
 #include "survey/control/rawedit.h"
+#include "uikit/ui/forms/valuecard.h"
 
 namespace {
 
@@ -177,14 +178,26 @@ const struct Door {
             o.store();
             o.hand.at("Multiple sets").tap("Done");
         }},
-    {"a free station", "measured, not ground, beside it, KERB", [](Origins &o) { o.findStation("1.5 m"); }},
-    {"a free station's axis", "measured, not ground, beside it, KERB", [](Origins &o) { o.findStation("0"); }},
-    {"a station in a room", "measured, not ground, beside it, KERB", [](Origins &o) { o.occupyRoom(); }},
+    {"a remote height", "measured, not ground, in the line, KERB",
+        [](Origins &o) {
+            o.chooseMode("Remote height").at("Remote height").tap("Prism");
+            o.shot({1030, 2010, 100});
+            o.hand.at("Remote height").tap("Sight");
+            o.shot({1030, 2010, 110});
+            o.hand.at("Remote height").tap("Accept").at("New point").until("the page to say so", [&o] {
+                QStringList texts;
+                for (auto *card : o.bench.frame.pages().top()->findChildren<ValueCard *>())
+                    card->mapTexts([&](const QString &text) { return texts << text, text; });
+                return texts.contains("Surface"); // "Not in surfaces", beside it
+            });
+            o.store();
+            o.hand.at("Remote height").tap("Done");
+        }},
+    {"a free station", "measured, ground, beside it, KERB", [](Origins &o) { o.findStation("1.5 m"); }},
+    {"a station in a room", "measured, ground, beside it, KERB", [](Origins &o) { o.occupyRoom(); }},
     {"a reference line",
         "calculated, ground, beside it, no code, from the mark\n"
         "calculated, ground, beside it, no code\n"
-        "calculated, not ground, beside it, no code\n"
-        "calculated, not ground, beside it, no code\n"
         "calculated, ground, beside it, no code",
         [](Origins &o) { o.markLine(); }},
     {"typed", "user entered point, ground, in the line, KERB",
@@ -192,23 +205,23 @@ const struct Door {
             o.hand.at({}).then([&o] { EnterNewPoint(o.bench, {}); }).at("New point");
             o.hand.enter("Northing", "2100").enter("Easting", "1100").enter("Elevation", "101").tap("Store");
         }},
-    {"of a design", "user entered point, not ground, beside it, KERB",
+    {"of a design", "user entered point, ground, beside it, KERB",
         [](Origins &o) {
             const MapPick pick{.origin = MapPick::Design, .point = Pnt(1060, 2060, 98.5)};
             o.hand.at({}).then([&o, pick] { projectPointOf(o.bench, pick, "Design"); }).at("Design").tap("Store");
             o.store();
         }},
-    {"computed", "calculated, not ground, beside it, KERB, from 1 2",
+    {"computed", "calculated, ground, beside it, KERB, from 1 2",
         [](Origins &o) {
             o.hand.at({}).then([&o] { storeComputedPoint(o.bench, {1070, 2070, 100}, {"1", "2"}); });
             o.store();
         }},
-    {"a pattern", "user entered point, not ground, beside it, no code, from 1",
+    {"a pattern", "user entered point, ground, beside it, no code, from 1",
         [](Origins &o) {
             ASSERT_FALSE(
                 storePattern(o.bench.project, {{1, 2}, {3, 4}}, *o.bench.points.pointRecord("1"), 0, {"1"}, o.stored));
         }},
-    {"a template", "user entered point, not ground, beside it, no code, from 2",
+    {"a template", "user entered point, ground, beside it, no code, from 2",
         [](Origins &o) {
             CTemplateFile contents;
             contents.readText("Points_Start\nPoint,R,50,70,5,\nPoint,2,60,74,6.5,\nPoints_End\n");
@@ -217,7 +230,7 @@ const struct Door {
             ASSERT_FALSE(
                 contents.StoreToJob(target, {}, o.bench.points, o.bench.coding.figures(), o.bench.coding.topo()));
         }},
-    {"a line beside the kerb", "user entered point, not ground, beside it, KERB, from the kerb",
+    {"a line beside the kerb", "user entered point, ground, beside it, KERB, from the kerb",
         [](Origins &o) {
             const Path kerb = *o.kerb().figure;
             Path copy = withoutNames(kerb);
@@ -232,7 +245,7 @@ const struct Door {
             const auto half = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 2, 1);
             ASSERT_FALSE(StorePartition(o.bench.project, o.bench.coding, start, *half, o.stored));
         }},
-    {"a line of a drawing", "null, not ground, beside it, KERB",
+    {"a line of a drawing", "null, ground, beside it, KERB",
         [](Origins &o) {
             const Path line{{{Pnt(1080, 2080, 50)}, {Pnt(1090, 2080, 50)}}};
             ASSERT_FALSE(CreatePointsFromLinework(o.bench.project, o.bench.coding, line, false, o.stored));
@@ -241,7 +254,7 @@ const struct Door {
         [](Origins &o) { o.import(EnumSurveyRoleType::userEnteredPoint); }},
     {"a list of control points", "control point, ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::controlPoint); }},
-    {"a list to stake out", "to stake out, not ground, beside it, TREE",
+    {"a list to stake out", "to stake out, ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::toStakeOut); }},
     {"a list of stakes", "staked out, ground, beside it, TREE",
         [](Origins &o) { o.import(EnumSurveyRoleType::storedDuringStakeOut); }},

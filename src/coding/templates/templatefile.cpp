@@ -84,7 +84,7 @@ std::optional<Failure> CTemplateFile::StoreToJob(
             return Failure{CLoadStr(text::TemplateNoNames)};
         inProject.emplace_back(entry.placed).name = name;
         // Its elevation is that of the target, wherever the ground lies here.
-        stored.push_back({.record = inProject.back(), .origin = PointOrigin::laidOut(givers, PointOrigin::OfOther)});
+        stored.push_back({.record = inProject.back(), .origin = PointOrigin::laidOut(givers)});
     }
     const FEATURE_CONTROL &feature = topo.GetCurrentFeatureCode();
     std::vector<std::unique_ptr<figure_rec>> lines;

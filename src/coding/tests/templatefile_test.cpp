@@ -33,7 +33,6 @@ TEST_F(Template, IsTurnedClockwiseAndStoredUnderTheNextFreeNames)
     EXPECT_TRUE(points.pointRecord("1")->IsNear({1008.4641, 2006.6603, 101.5}, 5e-5));
     EXPECT_EQ(points.pointRecord("1")->code, "TREE");
     EXPECT_TRUE(points.pointRecord("3")->Is2d());
-    EXPECT_EQ(points.FindPoint("1")->getDTMAttribute(), EnumDTMAttributeType::donotinclude);
     EXPECT_EQ(drawn(), QStringList{"KERB:1 2~1~3"});
     EXPECT_EQ(topo.pointId(), "4");
 

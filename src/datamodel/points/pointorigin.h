@@ -9,44 +9,42 @@
 /// for a single point.
 class PointOrigin {
 public:
-    /// OfOther: borrowed from another point, aloft, or at the instrument's axis.
-    enum Elevation : std::uint8_t { OfGround, OfOther };
+    /// Aloft: above the ground on which the pole stood.
+    enum Elevation : std::uint8_t { OfGround, Aloft };
 
     /// For its own sake: the line that is being drawn takes it.
-    static PointOrigin measured(Elevation elevation) { return {Measured, elevation}; }
+    static PointOrigin measured(Elevation elevation) { return {Measured, 0, {}, elevation}; }
     /// For another: a backsight, a target of sets, a check, a pair of the site fit.
-    static PointOrigin measuredAside() { return {Aside, OfGround}; }
+    static PointOrigin measuredAside() { return {Aside}; }
     /// Where the instrument will stand next.
-    static PointOrigin nextStation() { return {Leg, OfGround}; }
+    static PointOrigin nextStation() { return {Aside}; }
     /// One of many, by the instrument itself.
-    static PointOrigin scanned() { return {Scanned, OfGround}; }
-    /// An instrument's, found from its sights. Without a height of the instrument it lies at the axis.
-    static PointOrigin station(double instrumentHeight) { return {Station, instrumentHeight > 0 ? OfGround : OfOther}; }
+    static PointOrigin scanned() { return {Aside}; }
+    /// An instrument's, found from its sights.
+    static PointOrigin station() { return {Aside}; }
     /// A detail that no sight gives: from measured distances or lines.
-    static PointOrigin taped(const QStringList &from) { return {Taped, OfGround, 0, from}; }
+    static PointOrigin taped(const QStringList &from) { return {Measured, 0, from}; }
     /// Where the pole stood. The design point, if it is one of the project's, is done with in the staking list.
-    static PointOrigin staked(const QString &design) { return {Staked, OfGround, 0, {design}}; }
-    static PointOrigin typed() { return {Typed, OfGround}; }
-    /// Taken from a design or a drawing: where something is to be, not where the ground is. Roles are those of
-    /// EnumSurveyRoleType.
-    static PointOrigin designed(int role = 0) { return {Designed, OfGround, role}; }
+    static PointOrigin staked(const QString &design) { return {Staked, 0, {design}}; }
+    static PointOrigin typed() { return {Typed}; }
+    /// Taken from a design or a drawing. Roles are those of EnumSurveyRoleType.
+    static PointOrigin designed(int role = 0) { return {Designed, role}; }
     /// From these points, by a calculation.
-    static PointOrigin computed(const QStringList &from, Elevation elevation) { return {Computed, elevation, 0, from}; }
+    static PointOrigin computed(const QStringList &from) { return {Computed, 0, from}; }
     /// Many at once, beside or between these.
-    static PointOrigin laidOut(const QStringList &from, Elevation elevation) { return {LaidOut, elevation, 0, from}; }
-    /// One of a whole file. Points to be staked out are no ground.
-    static PointOrigin imported(int role = 0) { return {Imported, OfGround, role}; }
+    static PointOrigin laidOut(const QStringList &from) { return {LaidOut, 0, from}; }
+    /// One of a whole file.
+    static PointOrigin imported(int role = 0) { return {Imported, role}; }
     /// The stored point, corrected. An adjusted one has only got a better place.
-    static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited, OfGround}; }
+    static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited}; }
     /// The stored point, moved together with others so that they fit these.
-    static PointOrigin fitted(const QStringList &onto) { return {Adjusted, OfGround, 0, onto}; }
+    static PointOrigin fitted(const QStringList &onto) { return {Adjusted, 0, onto}; }
     /// From the records.
-    static PointOrigin replayed(int role) { return {Replayed, OfGround, role}; }
+    static PointOrigin replayed(int role) { return {Replayed, role}; }
 
     /// The instrument will stand there next.
-    PointOrigin asNextStation() const { return {Leg, m_elevation}; }
+    PointOrigin asNextStation() const { return {Aside, 0, {}, m_elevation}; }
 
-    Elevation elevation() const { return m_elevation; }
     /// One of EnumSurveyRoleType; 0 leaves a stored point its own.
     int role() const;
     /// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides. 0 leaves a stored point its
@@ -77,10 +75,6 @@ private:
     enum Kind : std::uint8_t {
         Measured,
         Aside,
-        Leg,
-        Scanned,
-        Station,
-        Taped,
         Staked,
         Typed,
         Designed,
@@ -93,17 +87,17 @@ private:
     };
     struct Rule;
 
-    PointOrigin(Kind kind, Elevation elevation, int role = 0, const QStringList &from = {})
+    PointOrigin(Kind kind, int role = 0, const QStringList &from = {}, Elevation elevation = OfGround)
         : m_kind(kind),
-          m_elevation(elevation),
           m_role(role),
-          m_from(from)
+          m_from(from),
+          m_elevation(elevation)
     {
     }
     const Rule &rule() const;
 
     Kind m_kind;
-    Elevation m_elevation;
     int m_role;
     QStringList m_from;
+    Elevation m_elevation;
 };

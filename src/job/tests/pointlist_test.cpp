@@ -176,7 +176,7 @@ TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoid)
     store("G2", 1100, 44.9, measured, GnssPosition{48, 11.1, 44.9});
     store("LEVELLED", 1200, 8.9, measured, GnssPosition{48, 11.2, 44.8});
     store("BENCH", 1300, 8.4, PointOrigin::typed());
-    store("MIDDLE", 1050, 44.5, PointOrigin::computed({"G1", "G2"}, PointOrigin::OfGround));
+    store("MIDDLE", 1050, 44.5, PointOrigin::computed({"G1", "G2"}));
     COrientate &setup = project.job.orientation;
     setup.setPoints(&points);
     setup.azimuthSet = setup.observationSet = setup.heightSet = true;

@@ -337,6 +337,8 @@ void CDlgEditPnts::showPlace()
             = which == elevation && isEllipsoidal ? CLoadStr(text::EllipsoidalHeight) : units.GetCoordinateLabel(which);
         fixed.push_back({label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
     }
+    if (m_course.entry.attributes.dtmAttribute == EnumDTMAttributeType::donotinclude)
+        fixed.push_back({CLoadStr(text::ColumnSurface), CLoadStr(text::SurfaceNever)});
     m_place->setRows(fixed);
 }
 

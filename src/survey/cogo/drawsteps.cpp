@@ -22,7 +22,7 @@ std::vector<PointToStore> newPointsOf(const DrawStep &step)
     for (const Pnt &point : {step.middle, step.end}) {
         if (isNew(point)) {
             points.push_back({.record = point,
-                .origin = PointOrigin::computed({}, PointOrigin::OfOther), // its record names the start
+                .origin = PointOrigin::computed({}), // its record names the start
                 .replace = step.replaced.contains(point.name)});
         }
     }

@@ -71,7 +71,7 @@ std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place,
         return isDefined(place.z) && point && point->z == place.z;
     };
     const auto giver = std::ranges::find_if(computedFrom, gaveElevation);
-    return storeNew(bench, place, PointOrigin::computed(computedFrom, PointOrigin::OfOther),
+    return storeNew(bench, place, PointOrigin::computed(computedFrom),
         giver == computedFrom.end() ? QString() : CLoadStr(text::ComputedElevationOf).arg(*giver));
 }
 

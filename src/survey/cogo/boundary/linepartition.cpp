@@ -50,7 +50,7 @@ std::optional<Failure> StorePartition(CQuillmarkDoc &project, ProjectCoding &cod
     QStringList segment;
     for (const PathVertex &vertex : start.figure->segment(start.index).vertices)
         segment << vertex.point.name;
-    const auto origin = PointOrigin::laidOut(segment, PointOrigin::OfGround);
+    const auto origin = PointOrigin::laidOut(segment);
     for (const PathVertex &vertex : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2)) {
         const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point, origin) : vertex.point;
         CFigures::NewVertex(*divided, point, vertex.kind);

@@ -71,7 +71,7 @@ std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &patte
         Pnt point(placed(entry, base, azimuth));
         point.code = base.code;
         point.note = CLoadStr(text::PatternPointNote);
-        points.add(point, PointOrigin::laidOut(givers, PointOrigin::OfOther));
+        points.add(point, PointOrigin::laidOut(givers));
     }
     stored = points.names();
     return points.store();

@@ -32,8 +32,7 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
 {
     constexpr double samePlace = 0.0001, sameHeight = 0.0005;
     NewPoints points(project);
-    const PointOrigin origin
-        = how.givers.isEmpty() ? PointOrigin::designed() : PointOrigin::laidOut(how.givers, PointOrigin::OfOther);
+    const PointOrigin origin = how.givers.isEmpty() ? PointOrigin::designed() : PointOrigin::laidOut(how.givers);
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {
         const auto again = std::ranges::find_if(made, [&](const Pnt &each) {

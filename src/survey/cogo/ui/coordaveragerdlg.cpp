@@ -89,6 +89,6 @@ void CCoordAveragerDlg::OnOK()
     const auto write
         = [this](RawWriter &records, const Pnt &point) { m_averager.WriteRawRecords(records, point, m_bench.units); };
     const QStringList averaged = m_averager.averaged();
-    const auto origin = PointOrigin::computed(averaged, PointOrigin::OfGround);
+    const auto origin = PointOrigin::computed(averaged);
     EndDialog(storeRecordedPoint(m_bench, *mean, origin, write) ? Ok : Cancel);
 }

@@ -254,8 +254,8 @@ bool CDrawToolbar::settlePoint(DrawStep &step, bool isCentre, bool throughDialog
     // The dialog checks name and code; the point is stored with the rest of the step.
     using enum PointEntry::Flag;
     CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
-    if (dialog.DoModal(point, PointOrigin::computed({}, PointOrigin::OfOther),
-            KeepsNameAndCode | IsBrief | NeedsNoPlace, nullptr, nullptr, title)
+    if (dialog.DoModal(
+            point, PointOrigin::computed({}), KeepsNameAndCode | IsBrief | NeedsNoPlace, nullptr, nullptr, title)
         != CXGDialog::Ok)
         return false;
     if (m_bench.points.PointExists(point.name))

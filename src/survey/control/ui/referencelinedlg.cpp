@@ -139,17 +139,13 @@ private:
 
     bool namePoints(std::vector<PointToStore> &points) const
     {
-        using enum PointOrigin::Elevation;
         QString name = m_bench.project.nextPointId().GetNextPointIdString();
-        // Nobody has measured the elevations of A and B.
-        for (const auto &[place, elevation] :
-            {std::pair(*m_layout->station, PointOrigin::station(m_line.instrumentHeight).elevation()),
-                {m_layout->firstPoint, OfGround}, {m_layout->pointA, OfOther}, {m_layout->pointB, OfOther},
-                {m_layout->secondPoint, OfGround}}) {
+        for (const PntXYZ &place :
+            {*m_layout->station, m_layout->firstPoint, m_layout->pointA, m_layout->pointB, m_layout->secondPoint}) {
             if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_bench.points.MakeUniqueName(name))
                 return false;
             // The marks lie where the line has them, wherever the instrument stands.
-            points.push_back({.record = Pnt(place), .origin = PointOrigin::computed({}, elevation)});
+            points.push_back({.record = Pnt(place), .origin = PointOrigin::computed({})});
             points.back().record.name = name;
         }
         return true;

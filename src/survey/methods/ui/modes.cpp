@@ -73,7 +73,7 @@ bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &ho
     const Reading reading{
         .place = reduceObservation(shot, job.orientation, reductionRules(job)).value_or(PntXYZ()), .shot = shot};
     const bool isAloft = how.method == TscStat::VerticalAngleOffset || how.method == TscStat::VerticalPlane;
-    StoreOptions options{.origin = PointOrigin::measured(isAloft ? PointOrigin::OfOther : PointOrigin::OfGround)};
+    StoreOptions options{.origin = PointOrigin::measured(isAloft ? PointOrigin::Aloft : PointOrigin::OfGround)};
     if (isAloft)
         options.flags |= PointEntry::HasFixedHeight;
     options.writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
