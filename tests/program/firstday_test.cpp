@@ -252,7 +252,7 @@ TEST_F(Gloves, MeasureWithTheDemoReceiver)
     glove.at({}).enter().at("Antenna").write("2").press("Done");
     glove.at("Measure").press("Accept").at("New point").press("Store");
     glove.at({}).enter().at("Measure").press("Accept");
-    glove.at("New point").write("KERB").press("Line").press("Store").press("Add it").at({}).reach("Menu");
+    glove.at("New point").write("KERB").reach("Line").enter(1).press("Store").press("Add it").at({}).reach("Menu");
     ASSERT_TRUE(program.run());
 
     const Workbench &bench = program.bench();
@@ -270,13 +270,13 @@ TEST_F(Gloves, MeasureWithTheTypedTotalStation)
     glove.at("Yard").press("Later").at("Instrument").press("Typed shots").press("Connect");
     glove.at("First station").press("Later").at({}).strike(Qt::Key_W, "w").at("Key in points");
     for (const char *northing : {"1000", "1100"})
-        glove.write(northing).enter().write("2000").enter().write("100").enter().enter();
+        glove.write(northing).enter(1).write("2000").enter(1).write("100").enter(1).enter();
     glove.press("Done").at({}).strike(Qt::Key_O, "o");
     glove.at("Set up").fill("Station point", "1").fill("Instrument height", "1.5").fill("Backsight point", "2");
     glove.press("Targets").at("Targets").fill("Target height", "1.5").press("Use").at("Set up").press("Accept");
     const auto typeShot = [this](const QString &circle, const QString &zenith, const QString &distance) {
-        glove.at({}).enter().at("Type a shot").write(circle).enter().write(zenith).enter().write(distance);
-        glove.enter().enter(); // to the filled button, and on it
+        glove.at({}).enter().at("Type a shot").write(circle).enter(1).write(zenith).enter(1).write(distance);
+        glove.enter(1).enter(); // to the filled button, and on it
     };
     typeShot("0", "90", "100");
     glove.at("Backsight summary").press("Accept");

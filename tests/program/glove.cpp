@@ -44,11 +44,11 @@ Glove &Glove::act(const Events &events)
     return *this;
 }
 
-Glove &Glove::strike(Qt::Key key, const QString &text)
+Glove &Glove::strike(Qt::Key key, const QString &text, int times)
 {
     Events events;
-    hold(events, key, text);
-    hold(events, key, text);
+    for (int i = 0; i < times; ++i)
+        hold(events, key, text);
     return act(events);
 }
 

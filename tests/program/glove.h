@@ -7,14 +7,14 @@
 class Program;
 
 /// Steps for the hand by keys alone, in a thick glove: it holds each key for a second, and strikes twice what presses
-/// something. The second strike comes as soon as the first one has done its work.
+/// something that opens, closes or measures. The second strike comes as soon as the first one has done its work.
 class Glove {
 public:
     explicit Glove(Program &program) : m_program(program) { }
 
     Glove &at(const QString &title);
-    Glove &strike(Qt::Key key, const QString &text = {});
-    Glove &enter() { return strike(Qt::Key_Return, QStringLiteral("\r")); }
+    Glove &strike(Qt::Key key, const QString &text = {}, int times = 2);
+    Glove &enter(int times = 2) { return strike(Qt::Key_Return, QStringLiteral("\r"), times); }
     /// Into the field that has the focus.
     Glove &write(const QString &text);
     /// Tab until the button or field of that caption or label has the ring.

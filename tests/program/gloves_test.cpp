@@ -47,7 +47,7 @@ struct ByGlove : Hands {
     Hands &fill(const QString &label, const QString &text) override { return glove.fill(label, text), *this; }
     Hands &measure() override { return glove.enter(), *this; }
     Hands &shortcut(Qt::Key key) override { return glove.strike(key, QChar(key).toLower()), *this; }
-    Hands &endEntry() override { return glove.enter(), *this; }
+    Hands &endEntry() override { return glove.enter(1), *this; }
     Glove glove;
 };
 

@@ -170,6 +170,60 @@ TEST_F(Keys, MeasureWhereverTheLargeButtonDoes)
     QObject::disconnect(counting);
 }
 
+TEST_F(Keys, MeasureAfterATapOnAButtonAndNeverEndATool)
+{
+    int shots = 0;
+    const auto counting = QObject::connect(&instruments(), &Instruments::measured, [&] { ++shots; });
+    const auto measure = [&](int number) {
+        hand.press(Qt::Key_Return).until(QStringLiteral("shot %1").arg(number), [&shots, number] {
+            return shots == number;
+        });
+        hand.until("rest", [this] { return !instruments().current().isMeasuring(); });
+    };
+    press(Qt::Key_K);
+    awaitMode(MeasureMode::ShowOnly);
+    hand.tap("Join by a line");
+    measure(1);
+    hand.tap("Menu").at("Menu").tap("Map").at({});
+    measure(2);
+    press(Qt::Key_S).at("Stake points").enter("Point", "3").tap("Stake");
+    awaitBar(StakeMode);
+    hand.tap("Skip").at("Stake points").tap("Stake").at({});
+    measure(3);
+    hand.press(Qt::Key_Escape);
+    press(Qt::Key_R);
+    awaitBar(ResectionMode);
+    hand.type("3").press(Qt::Key_Return).type("1.5").press(Qt::Key_Return);
+    measure(4);
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(bench.frame.isOpen(ResectionMode));
+    QObject::disconnect(counting);
+}
+
+TEST_F(Keys, StoreWhatIsTypedBriskly)
+{
+    QByteArray keys = "1100\r2050\r101\r\r1200\r2150\r102\r\r";
+    bool isDown = false;
+    const std::function<void()> typeOn = [&] {
+        const char key = keys.front();
+        if (isDown)
+            keys.remove(0, 1);
+        if (!keys.isEmpty()) // before the key: a page that it opens runs inside it
+            QTimer::singleShot(5, &bench.frame, typeOn);
+        isDown = !isDown;
+        isDown ? QTest::keyPress(bench.frame.windowHandle(), key) : QTest::keyRelease(bench.frame.windowHandle(), key);
+    };
+    press(Qt::Key_W).at("Key in points").then([&] {
+        tapguard::setDelay(tapguard::usualDelayMs);
+        typeOn();
+    });
+    hand.until("the second point", [this] { return bench.points.PointExists("5"); }).tap("Done");
+    ASSERT_TRUE(run());
+    tapguard::setDelay(20);
+    expectAt("4", {2050, 1100, 101});
+    expectAt("5", {2150, 1200, 102});
+}
+
 // A button that is switched off while it measures would pass the ring on, and the next Enter open a menu.
 TEST_F(Keys, MeasureAgainWithTheRingOnTheMeasuringBar)
 {
@@ -194,7 +248,6 @@ TEST_F(Keys, MeasureOnceWhenStruckTwice)
 {
     press(Qt::Key_I);
     awaitMode(MeasureMode::StoreChecked);
-    const auto strike = [this](Qt::Key key) { QTest::keyClick(bench.frame.windowHandle(), key); };
     const auto tap = [this] {
         for (CBtn *button : bench.frame.findChildren<CBtn *>())
             if (button->text() == "Measure")
@@ -202,17 +255,15 @@ TEST_F(Keys, MeasureOnceWhenStruckTwice)
                     button->mapTo(&bench.frame, button->rect().center()));
     };
     int points = bench.points.GetCount();
-    // The same key would not count twice in any case.
-    const std::pair<std::function<void()>, std::function<void()>> pairs[]
-        = {{[=] { strike(Qt::Key_Return); }, [=] { strike(Qt::Key_Enter); }}, {tap, tap}};
-    for (const auto &[first, second] : pairs) {
+    const std::function<void()> ways[] = {[this] { QTest::keyClick(bench.frame.windowHandle(), Qt::Key_Return); }, tap};
+    for (const auto &measure : ways) {
         ++points;
         hand.then([&, this] {
             tapguard::setDelay(60'000); // however slow a loaded machine is
-            first();
+            measure();
             EXPECT_TRUE(QTest::qWaitFor(
                 [&] { return bench.points.GetCount() == points && !instruments().current().isMeasuring(); }));
-            second();
+            measure();
             EXPECT_FALSE(instruments().current().isMeasuring());
             tapguard::setDelay(20);
         });

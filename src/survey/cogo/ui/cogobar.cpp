@@ -9,7 +9,6 @@
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/formfield.h"
 
-#include <QApplication>
 #include <QTimer>
 
 namespace {
@@ -51,18 +50,7 @@ void EnteredPointField::focusOutEvent(QFocusEvent *event)
 void EnteredPointField::tellSoon()
 {
     m_isDue = true;
-    QTimer::singleShot(0, this, &EnteredPointField::tellUnlessTapped);
-}
-
-/// A button that is held down would lose its tap with the focus, which goes to the next field now.
-void EnteredPointField::tellUnlessTapped()
-{
-    constexpr int whileHeldMs = 20;
-    const auto *button = qobject_cast<const QAbstractButton *>(QApplication::focusWidget());
-    if (button && button->isDown())
-        QTimer::singleShot(whileHeldMs, this, &EnteredPointField::tellUnlessTapped);
-    else
-        tellIfDue();
+    QTimer::singleShot(0, this, &EnteredPointField::tellIfDue);
 }
 
 void EnteredPointField::tellIfDue()

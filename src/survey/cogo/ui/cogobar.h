@@ -22,7 +22,6 @@ protected:
 
 private:
     void tellSoon();
-    void tellUnlessTapped();
 
     QString m_told;
     bool m_isDue = false;

@@ -54,6 +54,8 @@ CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
 
 void CXGToolbar::add(QWidget *piece, int share)
 {
+    if (qobject_cast<CBtn *>(piece))
+        piece->setFocusPolicy(Qt::TabFocus); // Enter measures after a tap on it
     piece->setParent(this);
     piece->show();
     m_pieces.append({piece, share, m_breaksNext});
@@ -271,7 +273,7 @@ void CXGToolbar::keyReleaseEvent(QKeyEvent *event)
     event->setAccepted(m_keysActive && isEnter);
 }
 
-/// Enter stays in the bar; Tab goes on through the window.
+/// Enter goes from field to field and on to the filled button; Tab goes on through the window.
 void CXGToolbar::moveOn()
 {
     QList<QWidget *> stops;
@@ -280,7 +282,9 @@ void CXGToolbar::moveOn()
             continue;
         const auto *field = qobject_cast<const FormField *>(piece.widget);
         QWidget *stop = field ? field->editor() : piece.widget.data();
-        if (stop->isVisibleTo(this) && stop->isEnabled() && (stop->focusPolicy() & Qt::TabFocus))
+        const auto *button = qobject_cast<const CBtn *>(stop);
+        const bool isAside = button && button->role() != CBtn::Primary;
+        if (!isAside && stop->isVisibleTo(this) && stop->isEnabled() && (stop->focusPolicy() & Qt::TabFocus))
             stops.append(stop);
     }
     if (!stops.isEmpty())

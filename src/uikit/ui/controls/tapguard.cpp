@@ -11,8 +11,8 @@ namespace {
 
 bool repeats(int key)
 {
-    return key == Qt::Key_Backspace || (key >= Qt::Key_Left && key <= Qt::Key_Down) || key == Qt::Key_PageUp
-        || key == Qt::Key_PageDown;
+    return key == Qt::Key_Backspace || key == Qt::Key_Delete || (key >= Qt::Key_Left && key <= Qt::Key_Down)
+        || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
 }
 
 /// Events come to the window first, and what is ignored there reaches nothing in it.
@@ -68,8 +68,7 @@ private:
             return !isOnSomethingNew && repeats(key);
         const bool types = !press.text().isEmpty() && press.text().front().isPrint();
         const bool beginsEntry = types && !isSameStrike && KeyPadPanel::canTypeInto(QApplication::focusWidget());
-        const bool moves = repeats(key) || key == Qt::Key_Tab || key == Qt::Key_Backtab;
-        if (isOnSomethingNew ? !beginsEntry : isSameStrike && !types && !moves)
+        if (isOnSomethingNew && !beginsEntry)
             return false;
         m_keysEnd = {}; // whoever begins an entry has seen the field
         m_isNew = false;

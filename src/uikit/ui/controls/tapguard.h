@@ -1,8 +1,8 @@
 #pragma once
 
 /// What has just appeared is not worked by a finger or a key that was meant for what was there before: for a moment it
-/// takes neither taps nor keys, but for what is typed into a field. A key that is held, or struck twice by a thick
-/// glove, makes one step, unless it types or moves. The program switches the guard on at its start.
+/// takes neither taps nor keys, but for what is typed into a field. A key that is held makes one step, unless it
+/// deletes or moves. The program switches the guard on at its start.
 namespace tapguard {
 
 constexpr int usualDelayMs = 300;

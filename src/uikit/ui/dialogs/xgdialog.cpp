@@ -539,7 +539,7 @@ void CXGDialog::CloseModeless()
 void CXGDialog::EndDialog(int result)
 {
     m_result = result;
-    tapguard::startForTaps(); // a second one that came meanwhile would press the same button again
+    tapguard::start(); // a second tap or key that came meanwhile would press the same button again
     if (m_loop) {
         m_loop->exit();
         return;

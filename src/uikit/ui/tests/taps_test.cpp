@@ -184,14 +184,21 @@ TEST_F(Taps, KeysCountAtOnceButNotOnWhatHasJustAppeared)
     tapguard::setDelay(60'000);
     button.setFocus();
     send(Qt::Key_Return, "\r", 20);
+    EXPECT_EQ(steps, 1) << "held";
     send(Qt::Key_Return, "\r", 0);
-    EXPECT_EQ(steps, 1) << "held, and struck twice";
+    EXPECT_EQ(steps, 2) << "struck twice";
     field.setFocus();
     for (const char *digit : {"1", "0", "0"})
         send(Qt::Key(*digit), digit, 20);
     EXPECT_EQ(field.text(), "100") << "held digits do not repeat";
     send(Qt::Key_Backspace, "\b", 1);
     EXPECT_EQ(field.text(), "1") << "Backspace does";
+    field.setText("4711");
+    field.home(false);
+    send(Qt::Key_Delete, {}, 1);
+    send(Qt::Key_Delete, {}, 0);
+    EXPECT_EQ(field.text(), "1") << "and so does Delete";
+    field.end(false);
 
     tapguard::startForTaps();
     send(Qt::Key_Backspace, "\b", 0);
@@ -200,7 +207,7 @@ TEST_F(Taps, KeysCountAtOnceButNotOnWhatHasJustAppeared)
     send(Qt::Key_W, "w", 0); // opens a page
     tapguard::start();
     send(Qt::Key_Return, "\r", 0);
-    EXPECT_EQ(steps, 1) << "it has only just appeared";
+    EXPECT_EQ(steps, 2) << "it has only just appeared";
     field.setFocus();
     send(Qt::Key_W, "w", 0);
     for (const char *digit : {"4", "4"})

@@ -260,6 +260,13 @@ TEST_F(Views, ABarTurnsEnterAndEscapeIntoCommandsWhileItsKeysAreActive)
     press(Qt::Key_Return);
     press(Qt::Key_Escape);
     EXPECT_EQ(commands, (QList<int>{55, CXGToolbar::Escape}));
+
+    bar.setDefaultControl(nullptr);
+    bar.addButton("Turn left", {}, 1);
+    CBtn *store = bar.addButton("Store", {}, 2);
+    store->setRole(CBtn::Primary);
+    press(Qt::Key_Return);
+    EXPECT_TRUE(store->hasFocus()) << "it passes over the others";
 }
 
 TEST_F(Views, TheActionAndTheWayOutShareTheLastRowOfABar)
