@@ -449,7 +449,7 @@ TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
     cut();
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
-    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1, oriented to 45°00").tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }

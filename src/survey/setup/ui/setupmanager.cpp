@@ -278,7 +278,12 @@ void CSetupManager::confirmSetup()
     if (!m_instrument.isEmpty()) // it was oriented by another one's circle
         return ClearOrientation();
     CPrompt box(CLoadStr(text::SetupCaption));
-    const QString question = CLoadStr(text::SetupUseLast).arg(m_bench.job.orientation.GetOccupiedPoint()->name);
+    const COrientate &setup = m_bench.job.orientation;
+    const auto backsight = setup.GetBacksightPoint();
+    const QString question
+        = CLoadStr(text::SetupUseLast)
+              .arg(setup.GetOccupiedPoint()->name,
+                  backsight ? backsight->name : m_bench.units.FormatAngle(setup.backsightAzimuth, true));
     bool &isAsked = m_bench.settings->program.showUseLastSetup;
     if (!isAsked
         || box.AskYesNo(
