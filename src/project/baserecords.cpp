@@ -2,7 +2,6 @@
 
 #include "coordsys/earthcentred.h"
 #include "coordsys/localtransformation.h"
-#include "job/notes/reprocessednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
@@ -120,30 +119,10 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words, 
         records.WriteReferencePoint(pair);
         isOfFit |= pair.usage != PairNotUsed;
     }
-    records.WriteComment(
-        QString::fromLatin1(reprocessedNote.sliced(2)) + QStringLiteral(",NR%1").arg(before.last() + 1));
-    auto failure = carryPoints(records);
+    auto failure = m_project.reprocess(*m_project.recordedPositions(), records, before.last() + 1);
     if (isOfFit)
         m_project.noteFitHasStayed();
     return failure;
-}
-
-/// What the records say of bases by then. The points have it in records of their own, too.
-std::optional<Failure> BaseRecords::carryPoints(RawRecords &records)
-{
-    const auto positions = m_project.recordedPositions();
-    RawReplay replay = m_project.rawFile().newReplay(ReplayMode::RecomputeAll, positions.get());
-    if (auto failure = m_project.rawFile().readInto(replay, &records))
-        return failure;
-    replay.finish([&](const ReplayedPoint &point) {
-        const auto stored = point.position ? m_project.points().pointRecord(point.record.name) : std::nullopt;
-        if (!stored || isAtPlace(*stored, point.record))
-            return;
-        ReprocessedPoint carried{*stored, point.position->isLevelled};
-        static_cast<PntXYZ &>(carried) = point.record;
-        carried.write(records);
-    });
-    return m_project.Adjust(records);
 }
 
 std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points, const RawRecords &records)

@@ -35,7 +35,6 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> correct(const std::vector<BaseWord> &words, RawRecords records);
-    [[nodiscard]] std::optional<Failure> carryPoints(RawRecords &records);
 
     CQuillmarkDoc &m_project;
 };

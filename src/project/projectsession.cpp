@@ -621,25 +621,29 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
     return std::nullopt;
 }
 
-std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, RawRecords records)
+std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, RawRecords records, int correctedBase)
 {
     Progress::Part work(rawFile().progress());
     work.expect(std::size_t(m_points.GetCount()));
-    ReplayResult result;
+    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)) + QStringLiteral(",NR%1").arg(correctedBase));
+    RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll, &positions);
     {
         const Progress::Part reading(rawFile().progress(), 0.15); // the points are still to be adjusted
-        if (auto failure = rawFile().Replay(ReplayMode::ReprocessPositions, result, &positions, &records))
+        if (auto failure = rawFile().readInto(replay, &records))
             return failure;
     }
-    for (const ReprocessedPoint &point : result.reprocessed) {
-        if (m_points.PointExists(point.name))
-            point.write(records);
-    }
+    const ReplayResult result = replay.finish([&](const ReplayedPoint &point) {
+        const auto stored = point.position ? m_points.pointRecord(point.record.name) : std::nullopt;
+        if (!stored || isAtPlace(*stored, point.record))
+            return;
+        if (point.position->isLevelled)
+            records.WriteNote({ReplayNote::InPlan, point.record.name});
+        records.WriteAddPoint(point.record);
+    });
     for (const QString &name : result.withoutPosition)
         records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));
     if (!result.withoutPosition.isEmpty())
         m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
-    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)));
     return Adjust(records);
 }
 

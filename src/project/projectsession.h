@@ -148,8 +148,10 @@ public:
     /// Reads the raw data file again, and recomputes points by the mode.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode) { return replay(mode, nullptr); }
     /// Puts the GNSS points where this converter has them after these records, in one step with them. What was measured
-    /// from them follows.
-    [[nodiscard]] std::optional<Failure> reprocess(PositionConverter &positions, RawRecords records);
+    /// from them follows. Or they only follow their bases, which the words of these records from that number on
+    /// correct.
+    [[nodiscard]] std::optional<Failure> reprocess(
+        PositionConverter &positions, RawRecords records, int correctedBase = 0);
     /// Converts as the records name the coordinate systems; null before there is a project.
     std::unique_ptr<PositionConverter> recordedPositions() const;
     /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.

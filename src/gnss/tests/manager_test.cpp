@@ -259,9 +259,12 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     // The records alone give both points again, also through the coordinate system.
     ProjectPositionConverter converter(ProjectPositions(project.converter, project.localization, unit::Metre));
     ReplayResult replayed;
-    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::ReprocessPositions, replayed, &converter));
-    ASSERT_EQ(replayed.reprocessed.size(), 2u);
-    for (const Pnt &again : replayed.reprocessed) {
+    RawRecords note = project.points.raw().records();
+    note.WriteComment("Reprocessed,GS,NR0");
+    ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed, &converter, &note));
+    ASSERT_EQ(replayed.points.size(), 2u);
+    for (const ReplayedPoint &point : replayed.points) {
+        const Pnt &again = point.record;
         const Pnt known = *project.points.pointRecord(again.name);
         EXPECT_NEAR(again.x, known.x, 0.0002) << qPrintable(again.name);
         EXPECT_NEAR(again.y, known.y, 0.0002) << qPrintable(again.name);

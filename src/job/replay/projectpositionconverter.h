@@ -63,18 +63,3 @@ private:
     ProjectSystem m_names;
     std::shared_ptr<const ProjectConverter> m_converter;
 };
-
-/// Reprocesses with the project's coordinate system of now what the records name others for.
-class ReprocessingConverter : public ProjectPositionConverter {
-public:
-    ReprocessingConverter(ProjectPositions now, geodesy::Dictionary &dictionary, const QString &datumShift)
-        : ProjectPositionConverter(std::move(now)),
-          m_recorded(dictionary, datumShift)
-    {
-    }
-
-    PositionConverter &recorded() override { return m_recorded; }
-
-private:
-    RecordedSystemConverter m_recorded;
-};

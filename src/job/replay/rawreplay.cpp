@@ -126,7 +126,6 @@ ReplayResult RawReplay::finish(const PointUse &use)
             finishing.emplace(*m_progress, 0.7); // its caller may go on
         finishPoints(use, finishing ? &*finishing : nullptr);
     }
-    finishReprocessing();
     m_state.orientation.setPoints(&m_project);
     return std::move(m_result);
 }
@@ -681,10 +680,10 @@ PntXYZ RawReplay::offsetFrom(const PntXYZ &occupied) const
     return point;
 }
 
-std::optional<PntXYZ> RawReplay::placeOf(const GnssPosition &position, PositionConverter &converter) const
+std::optional<PntXYZ> RawReplay::placeOf(const GnssPosition &position) const
 {
     const double height = m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre);
-    return converter.toProject(position.latitude, position.longitude, height);
+    return m_positions->toProject(position.latitude, position.longitude, height);
 }
 
 // The records keep the place that was occupied. Without a coordinate system nobody knows where the offset leads, and no
@@ -698,10 +697,9 @@ std::optional<GnssPosition> RawReplay::positionOfPoint()
         return position;
     if (!m_positions)
         return std::nullopt;
-    PositionConverter &recorded = m_positions->recorded();
-    recorded.follow(m_state);
-    const auto occupied = placeOf(position, recorded);
-    const GeodeticPosition there = occupied ? recorded.toWgs84(offsetFrom(*occupied)) : GeodeticPosition();
+    m_positions->follow(m_state);
+    const auto occupied = placeOf(position);
+    const GeodeticPosition there = occupied ? m_positions->toWgs84(offsetFrom(*occupied)) : GeodeticPosition();
     if (there.result == PositionFailed)
         return std::nullopt;
     position.latitude = there.latitude;

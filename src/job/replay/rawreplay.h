@@ -44,8 +44,6 @@ public:
     virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
     /// A local transformation is part of it.
     virtual bool isFitted() const { return false; }
-    /// The converter of the time when the records were written; their directions count in its coordinates.
-    virtual PositionConverter &recorded() { return *this; }
 };
 
 /// A point as the records give it.
@@ -68,12 +66,6 @@ struct ReplayedStake {
     std::optional<GnssPosition> position = std::nullopt;
 };
 
-/// A GNSS point with its new coordinates.
-struct ReprocessedPoint : Pnt {
-    bool isLevelled = false; ///< it keeps its elevation, whatever that is by then
-    void write(RawWriter &records) const;
-};
-
 struct ReplayResult {
     JobState state;
     RawMemory memory = {};
@@ -93,7 +85,6 @@ struct ReplayResult {
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     /// Of those beside the pole, whose positions only a coordinate system would tell.
     QHash<QString, BaseTie> basesOfOffsets = {};
-    std::vector<ReprocessedPoint> reprocessed = {};
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
     QHash<QString, BaseTie> basesOfPairs = {}; ///< what those of the local transformation were measured from
@@ -183,7 +174,7 @@ private:
     bool readOffset(Fields fields);
     PntXYZ offsetFrom(const PntXYZ &occupied) const;
     std::optional<GnssPosition> positionOfPoint();
-    std::optional<PntXYZ> placeOf(const GnssPosition &position, PositionConverter &converter) const;
+    std::optional<PntXYZ> placeOf(const GnssPosition &position) const;
 
     struct Observed {
         QByteArrayView from;
@@ -198,17 +189,15 @@ private:
     void storePoint(ReplayedPoint point);
     void storeObserved(const Observed &observed, int role);
     void rename(const QString &oldName, const QString &newName);
-    void forgetPosition(const QString &name);
     void endPoint(const QString &name);
-    /// By its position, and its place so far. Nothing where it stays.
-    using PlaceNow = std::function<std::optional<PntXYZ>(const GnssPosition &measured, const PntXYZ &place)>;
+    /// By its position, and its place so far; it has a name while it exists. Nothing where it stays.
+    using PlaceNow = std::function<std::optional<PntXYZ>(const GnssPosition &measured, const Pnt &point)>;
     void placeMeasured(bool withAdjusted, const PlaceNow &placeNow);
-    void reprocessOthers();
+    void reprocess(bool withAdjusted);
     void followBases(int corrected);
     void rememberNewest(const Pnt &point);
     void finishPoints(const PointUse &use, Progress::Part *finishing);
     void moveUnlessFitted(Pnt &point, const PntXYZ &place) const;
-    void finishReprocessing();
     void setUp(QByteArrayView occupied, QByteArrayView backsight);
     void reduce(Observed &observed);
     void reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules);
@@ -270,13 +259,6 @@ private:
         double rise = 0;
     };
     std::optional<Offset> m_offset; // from the last position to the next GNSS point
-    struct Reprocessed {
-        qint64 line = 0;
-        Pnt recorded = {};
-        std::optional<GnssPosition> position = std::nullopt;
-        std::optional<PntXYZ> place = std::nullopt;
-    };
-    QHash<QString, Reprocessed> m_reprocessed;
     struct Past {
         GnssPosition position;
         PntXYZ place;

@@ -91,16 +91,9 @@ void RawReplay::carryPositions()
 {
     if (m_result.bases.last() < 1) // nothing was said twice
         return;
-    const auto carried = [this](const GnssPosition &position) {
-        return isDefined(position.latitude) ? m_result.bases.carried(position, m_state.units) : position;
-    };
-    for (GnssPosition &position : m_result.positions)
-        position = carried(position);
-    for (Reprocessed &measured : m_reprocessed) {
-        if (!measured.position || m_result.bases.shiftOf(measured.position->base).x == 0)
-            continue;
-        measured.position = carried(*measured.position);
-        measured.place = m_positions ? placeOf(*measured.position, *m_positions) : std::nullopt;
+    for (GnssPosition &position : m_result.positions) {
+        if (isDefined(position.latitude))
+            position = m_result.bases.carried(position, m_state.units);
     }
 }
 

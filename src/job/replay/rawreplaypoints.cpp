@@ -51,11 +51,9 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
 {
     if (recomputes())
         m_points->rename(oldName, newName);
-    forgetPosition(newName);
+    m_result.positions.remove(newName);
     if (m_result.positions.contains(oldName))
         m_result.positions.insert(newName, m_result.positions.take(oldName));
-    if (m_reprocessed.contains(oldName))
-        m_reprocessed.insert(newName, m_reprocessed.take(oldName));
     followRenamedPoint(m_state, oldName, newName);
     m_result.bases.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
@@ -99,12 +97,6 @@ void RawReplay::rememberNewest(const Pnt &point)
     newest.emplace_back(PntXYZ(point)).name = point.name;
 }
 
-void RawReplay::forgetPosition(const QString &name)
-{
-    m_result.positions.remove(name);
-    m_reprocessed.remove(name);
-}
-
 /// Set-ups may rest on it all the same.
 void RawReplay::endPoint(const QString &name)
 {
@@ -118,17 +110,18 @@ void RawReplay::endPoint(const QString &name)
 /// Also what was deleted or replaced since, and stakes without a point.
 void RawReplay::placeMeasured(bool withAdjusted, const PlaceNow &placeNow)
 {
+    m_result.withoutPosition.clear();
     if (!m_positions)
         return;
     m_positions->follow(m_state);
     for (auto &[line, past] : m_past)
-        if (const auto place = placeNow(past.position, past.place))
+        if (const auto place = placeNow(past.position, Pnt(past.place)))
             m_points->adjustPast(line, past.place = *place);
     for (ReplayedStake &stake : m_result.stakes)
-        if (const auto place = stake.position ? placeNow(*stake.position, stake.place) : std::nullopt)
+        if (const auto place = stake.position ? placeNow(*stake.position, Pnt(stake.place)) : std::nullopt)
             stake.place = *place;
     for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
-        if (m_result.movedByHand.contains(name) || !isDefined(measured.latitude)
+        if (m_result.movedByHand.contains(name)
             || !(withAdjusted ? m_points->isRecorded(name) : m_points->isAsStored(name)))
             continue;
         Pnt point(m_points->observedPlace(name));
@@ -140,12 +133,15 @@ void RawReplay::placeMeasured(bool withAdjusted, const PlaceNow &placeNow)
     }
 }
 
-/// GNSS points have got their places anew, and those that were there have records of it. The others were deleted at
-/// that time, or still are, and stakes without a point have no record of their own.
-void RawReplay::reprocessOthers()
+/// By the coordinate system and the fit in force. Where points have records of it, only the others wait for that: they
+/// were deleted at that time, or still are.
+void RawReplay::reprocess(bool withAdjusted)
 {
-    placeMeasured(false, [this](const GnssPosition &measured, const PntXYZ &) {
-        auto place = placeOf(m_result.bases.carried(measured, m_state.units), *m_positions);
+    placeMeasured(withAdjusted, [this](const GnssPosition &measured, const Pnt &point) {
+        const GnssPosition position = m_result.bases.carried(measured, m_state.units);
+        auto place = isUnknown(measured) ? std::nullopt : placeOf(position);
+        if (!place && !point.name.isEmpty())
+            m_result.withoutPosition << point.name;
         if (place && measured.isLevelled)
             place->z = undefined;
         return place;
@@ -157,16 +153,16 @@ void RawReplay::reprocessOthers()
 void RawReplay::followBases(int corrected)
 {
     const BaseSites &now = m_result.bases, before = now.before(corrected);
-    placeMeasured(true, [&](const GnssPosition &measured, const PntXYZ &place) -> std::optional<PntXYZ> {
-        if (measured.base.said < 0 || measured.base.said >= corrected
+    placeMeasured(true, [&](const GnssPosition &measured, const Pnt &point) -> std::optional<PntXYZ> {
+        if (isUnknown(measured) || measured.base.said < 0 || measured.base.said >= corrected
             || lengthOf(difference(now.shiftOf(measured.base), before.shiftOf(measured.base))) == 0)
             return std::nullopt;
-        const auto from = placeOf(before.carried(measured, m_state.units), *m_positions),
-                   to = placeOf(now.carried(measured, m_state.units), *m_positions);
+        const auto from = placeOf(before.carried(measured, m_state.units)),
+                   to = placeOf(now.carried(measured, m_state.units));
         if (!from || !to)
             return std::nullopt;
         const PntXYZ by = difference(*to, *from);
-        return PntXYZ{place.x + by.x, place.y + by.y, measured.isLevelled ? undefined : place.z + by.z};
+        return PntXYZ{point.x + by.x, point.y + by.y, measured.isLevelled ? undefined : point.z + by.z};
     });
 }
 
@@ -223,7 +219,7 @@ void RawReplay::storePoint(ReplayedPoint point)
     if (isReplaced || isMoved)
         endPoint(name);
     if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
-        forgetPosition(name);
+        m_result.positions.remove(name);
     if (point.position)
         m_result.positions.insert(name, *point.position);
     if (name.isEmpty())
@@ -304,11 +300,6 @@ bool RawReplay::readPoint(Fields fields)
     storePoint(point);
     if (isMeasured && !position)
         m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : BaseTie()});
-    if (isMeasured && m_mode == ReplayMode::ReprocessPositions) {
-        const bool isKnown = position && m_positions;
-        m_reprocessed.insert(point.record.name,
-            {m_result.lines, point.record, position, isKnown ? placeOf(*position, *m_positions) : std::nullopt});
-    }
     return true;
 }
 
@@ -360,7 +351,7 @@ bool RawReplay::readDeleted(Fields fields)
         return true;
     }
     endPoint(name);
-    forgetPosition(name);
+    m_result.positions.remove(name);
     takeBackLeg(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
     if (recomputes())
@@ -411,36 +402,4 @@ void RawReplay::moveUnlessFitted(Pnt &point, const PntXYZ &place) const
         std::tie(point.x, point.y) = std::tie(place.x, place.y);
     if (!isHeld(usesHeight))
         point.z = place.z;
-}
-
-void ReprocessedPoint::write(RawWriter &records) const
-{
-    if (isLevelled)
-        records.WriteNote({ReplayNote::InPlan, name});
-    records.WriteAddPoint(*this);
-}
-
-void RawReplay::finishReprocessing()
-{
-    std::vector<std::pair<qint64, QString>> byLine;
-    for (const auto &[name, measured] : m_reprocessed.asKeyValueRange())
-        byLine.emplace_back(measured.line, name);
-    std::ranges::sort(byLine);
-    for (const auto &[line, name] : byLine) {
-        const Reprocessed &measured = m_reprocessed[name];
-        if (m_result.movedByHand.contains(name))
-            continue;
-        if (!measured.place) {
-            m_result.withoutPosition << name;
-            continue;
-        }
-        ReprocessedPoint point{
-            m_project.pointRecord(name).value_or(measured.recorded), m_result.positions.value(name).isLevelled};
-        point.name = name;
-        PntXYZ place = *measured.place;
-        if (point.isLevelled)
-            place.z = point.z;
-        moveUnlessFitted(point, place);
-        m_result.reprocessed.push_back(point);
-    }
 }

@@ -7,7 +7,6 @@ enum class ReplayMode {
     RestoreState = 1, ///< the job's state; points stay as they are
     RecomputeMissing = 2, ///< and the points that the project does not have
     RecomputeAll = 3, ///< and all points, in place of those that the project has
-    ReprocessPositions = 4, ///< GNSS positions again, with the coordinate system of now
 };
 
 /// A record that could not be understood and was passed over.

@@ -510,14 +510,14 @@ struct ShiftedPositions : PositionConverter {
 };
 
 /// North has become east since the points were recorded.
-struct TurnedSince : PositionConverter {
+struct TurnedSince : ShiftedPositions {
+    bool isTurned = false;
+    void follow(const JobState &state) override { isTurned = state.coordinateSystem == u"Turned"; }
     std::optional<PntXYZ> toProject(double latitude, double longitude, double height) override
     {
-        const auto before = past.toProject(latitude, longitude, height);
-        return before ? std::optional(PntXYZ{before->y, -before->x, before->z}) : std::nullopt;
+        const auto before = ShiftedPositions::toProject(latitude, longitude, height);
+        return before && isTurned ? std::optional(PntXYZ{before->y, -before->x, before->z}) : before;
     }
-    PositionConverter &recorded() override { return past; }
-    ShiftedPositions past;
 };
 
 TEST(RawReplay, ReprocessesGnssPoints)
@@ -533,21 +533,23 @@ TEST(RawReplay, ReprocessesGnssPoints)
     record.latitude = 89.5;
     record.offset.reset();
     job.raw.WriteGnssStatistics(makePoint("G3", 0, 0, 0), 2, record);
-    ShiftedPositions positions;
-    const ReplayResult result = job.replay(ReplayMode::ReprocessPositions, &positions);
-    ASSERT_EQ(result.reprocessed.size(), 2u);
-    EXPECT_NEAR(result.reprocessed[0].x, 11000, 1e-6);
-    EXPECT_NEAR(result.reprocessed[0].z, 560, 1e-6);
-    EXPECT_NEAR(result.reprocessed[1].x, 11010, 1e-6);
-    EXPECT_NEAR(result.reprocessed[1].z, 560.5, 1e-6);
+    job.raw.WriteComment("Reprocessed,GS,NR0");
+    TurnedSince positions;
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll, &positions);
+    ASSERT_EQ(result.points.size(), 3u);
+    EXPECT_NEAR(result.points[0].record.x, 11000, 1e-6);
+    EXPECT_NEAR(result.points[0].record.z, 560, 1e-6);
+    EXPECT_NEAR(result.points[1].record.x, 11010, 1e-6);
+    EXPECT_NEAR(result.points[1].record.z, 560.5, 1e-6);
     EXPECT_EQ(result.withoutPosition, QStringList("G3"));
 
     // The point beside the pole stays where it is on the ground.
-    TurnedSince turned;
-    const ReplayResult later = job.replay(ReplayMode::ReprocessPositions, &turned);
-    ASSERT_EQ(later.reprocessed.size(), 2u);
-    EXPECT_NEAR(later.reprocessed[1].x, 48000, 1e-6);
-    EXPECT_NEAR(later.reprocessed[1].y, -11010, 1e-6);
+    job.raw.WriteCoordSys({}, "Turned");
+    job.raw.WriteComment("Reprocessed,GS,NR0");
+    const ReplayResult later = job.replay(ReplayMode::RecomputeAll, &positions);
+    ASSERT_EQ(later.points.size(), 3u);
+    EXPECT_NEAR(later.points[1].record.x, 48000, 1e-6);
+    EXPECT_NEAR(later.points[1].record.y, -11010, 1e-6);
 }
 
 TEST(RawReplay, NoGnssPointTakesThePositionOfAnother)
@@ -562,16 +564,19 @@ TEST(RawReplay, NoGnssPointTakesThePositionOfAnother)
         if (code != "EP" && code != "GO" && code != "GS")
             continue;
         for (const QByteArray &spoiled : {lines[i].left(lines[i].size() / 2), '#' + lines[i].mid(1)}) {
-            RawReplay replay(job.points, job.state, ReplayMode::ReprocessPositions, &positions);
+            RawReplay replay(job.points, job.state, ReplayMode::RecomputeAll, &positions);
             replay.beginPass();
             for (qsizetype k = 0; k < lines.size(); ++k)
                 replay.read(k == i ? spoiled : lines[k]);
+            replay.read("--Reprocessed,GS,NR0");
             const ReplayResult result = replay.finish();
-            EXPECT_EQ(result.reprocessed.size(), 9u) << lines[i].constData();
-            for (const Pnt &point : result.reprocessed) {
-                const int number = point.name.mid(1).toInt();
-                EXPECT_NEAR(point.y, 48000 + number, 1e-6) << lines[i].constData();
-                EXPECT_NEAR(point.x, number % 3 ? 11000 : 11010, 1e-6) << lines[i].constData();
+            EXPECT_EQ(result.positions.size(), 9) << lines[i].constData();
+            for (const ReplayedPoint &point : result.points) {
+                if (!point.position)
+                    continue;
+                const int number = point.record.name.mid(1).toInt();
+                EXPECT_NEAR(point.record.y, 48000 + number, 1e-6) << lines[i].constData();
+                EXPECT_NEAR(point.record.x, number % 3 ? 11000 : 11010, 1e-6) << lines[i].constData();
             }
         }
     }

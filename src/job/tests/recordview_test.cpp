@@ -124,11 +124,12 @@ TEST(RawReplay, ReprocessesWithTheProjectsCoordinateSystem)
     record.height = 600;
     job.raw.WriteGnssStatistics(makePoint("G1", 0, 0, 0), 2, record);
     ProjectPositionConverter converter(ProjectPositions(position.Converter(), {}, unit::Metre));
-    const ReplayResult result = job.replay(ReplayMode::ReprocessPositions, &converter);
-    ASSERT_EQ(result.reprocessed.size(), 1u);
-    EXPECT_NEAR(result.reprocessed[0].x, 649187.8750, 1e-4);
-    EXPECT_NEAR(result.reprocessed[0].y, 5318235.6139, 1e-4);
-    EXPECT_NEAR(result.reprocessed[0].z, 600, 1e-4);
+    job.raw.WriteComment("Reprocessed,GS,NR0");
+    const ReplayResult result = job.replay(ReplayMode::RecomputeAll, &converter);
+    ASSERT_EQ(result.points.size(), 1u);
+    EXPECT_NEAR(result.points[0].record.x, 649187.8750, 1e-4);
+    EXPECT_NEAR(result.points[0].record.y, 5318235.6139, 1e-4);
+    EXPECT_NEAR(result.points[0].record.z, 600, 1e-4);
 }
 
 // An offset of 30 m east, which are 30.03 m in the grid. For the second point east of the project is north of the grid.

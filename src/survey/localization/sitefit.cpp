@@ -3,7 +3,6 @@
 #include "coordsys/gpsposition.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/replay/projectpositionconverter.h"
 #include "project/basischange.h"
 #include "project/projectsession.h"
 #include "text_localization.h"
@@ -148,12 +147,9 @@ std::optional<Failure> SiteFit::apply(const CGPSPosition &positions)
         return Failure{positions.LastError()};
     if (auto failure = recordParameters())
         return failure;
-    const int unit = CSurveyUtility::GetUnitCode(m_project.job().units.GetDistanceUnits());
-    ReprocessingConverter present(
-        {positions.Converter(), m_parameters, unit}, positions.dictionary(), m_project.settings().datumShift);
     RawRecords records = m_project.rawFile().records();
     const ProjectSystem system = m_project.system();
     records.WriteLine(CLoadStr(IsIdentity(m_parameters) ? text::SystemAppliedNote : text::FitAppliedNote)
                           .arg(system.systemKey, shownGeoidName(system.geoidName)));
-    return m_project.reprocess(present, records);
+    return m_project.reprocess(*m_project.recordedPositions(), records);
 }
