@@ -1,3 +1,4 @@
+#include "drawing/ndcmodel.h"
 #include "gnss/g2.h"
 #include "gnssrover.h"
 #include "job/jobstate.h"
@@ -216,6 +217,31 @@ TEST_F(SetupInTheProgram, AReplacedPointGetsWhatItsPageSays)
     replacesIt();
     expect("", Role::measured, Dtm::donotinclude);
     ASSERT_TRUE(run());
+}
+
+TEST_F(SetupInTheProgram, AMoveThatTakesTheBacksightAlongEndsTheSetup)
+{
+    begin("Yard");
+    measureBacksight();
+    hand.tap("Accept").at({});
+    const auto isDrawn = [this] {
+        const scene::Scene &scene = bench.model.scene();
+        const scene::Key sketch = scene.find(bench.model.WorkareaKey(), {"sketch", "setup"});
+        return !scene.extents(sketch).isEmpty();
+    };
+    const QString move = "Rotate, shift, scale";
+    hand.until("the set-up on the map", isDrawn);
+    // Along the sight, where it turns nothing.
+    hand.menu("Calculations", move).at(move).tap("Shift").enter("Direction", "45").enter("Distance", "10").tap("Move");
+    hand.see("Which points").type("2").press(Qt::Key_Return).see("its set-up has ended").tap("Continue").backToMap();
+    hand.until("nothing on the map", [=] { return !isDrawn(); });
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(instruments().canMeasure());
+    EXPECT_THAT(records(), HasSubstr("QM:EndSetup"));
+    hand.menu("Calculations", move).at(move).tap("Keep").tap("Undo").see("back where").tap("Undo").tap("Done");
+    hand.at("Menu").tap("Map").at({}).until("the set-up on the map again", isDrawn);
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(instruments().canMeasure());
 }
 
 TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSetup)

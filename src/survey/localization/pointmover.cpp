@@ -33,6 +33,24 @@ std::optional<Failure> PointMover::whyNot(const PointMove &move) const
     return std::nullopt;
 }
 
+PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, RawRecords &records)
+{
+    CSvPnts &points = m_project.points();
+    COrientate &setup = m_project.job().orientation;
+    Outcome outcome{.count = int(places.size()), .endsSetup = std::ranges::any_of(places, [&](const Pnt &place) {
+                        return setup.restsOn(place.name) && !isAtPlace(*points.pointRecord(place.name), place);
+                    })};
+    if (outcome.endsSetup)
+        records.WriteSetupEnd();
+    if (auto failure = points.MovePoints(places, records))
+        return {.failure = failure};
+    if (outcome.endsSetup) {
+        setup.Clear();
+        emit points.orientationLost();
+    }
+    return outcome;
+}
+
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
 {
     if (auto failure = whyNot(move))
@@ -54,13 +72,14 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         records.WriteLine(line);
     for (const Pnt &point : after)
         records.WriteAddPoint(point);
-    if (const auto failure = m_project.points().MovePoints(after, records))
-        return {.failure = failure};
+    const Outcome outcome = store(after, records);
+    if (outcome.failure)
+        return outcome;
     m_before = std::move(before);
     m_after = std::move(after);
     m_step = m_project.points().lastWholeStep();
     m_replays = m_project.points().replays();
-    return {.count = int(m_after.size())};
+    return outcome;
 }
 
 PointMover::Outcome PointMover::undo()
@@ -87,9 +106,11 @@ PointMover::Outcome PointMover::undo()
         places.push_back(*point);
         records.WriteAddPoint(*point);
     }
-    if (const auto failure = places.empty() ? std::nullopt : points.MovePoints(places, records))
-        return {.failure = failure};
+    Outcome outcome = places.empty() ? Outcome() : store(places, records);
+    if (outcome.failure)
+        return outcome;
     m_before.clear();
     m_after.clear();
-    return {.count = int(places.size()), .left = left};
+    outcome.left = left;
+    return outcome;
 }

@@ -4,6 +4,7 @@
 #include "survey/localization/pointmove.h"
 
 class CQuillmarkDoc;
+class RawRecords;
 
 /// Rotates, shifts and scales points of the open project as one step, and takes the last such step back. It ends with
 /// the project.
@@ -15,6 +16,7 @@ public:
         std::optional<Failure> failure = {}; // then nothing has changed
         int count = 0;
         QStringList left = {}; // not put back, because they were moved, renamed or deleted since
+        bool endsSetup = false; // the station or the backsight lies elsewhere
     };
 
     /// The project's points that a typed list such as "1-20, 35" names.
@@ -27,6 +29,7 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
+    Outcome store(const std::vector<Pnt> &places, RawRecords &records);
 
     CQuillmarkDoc &m_project;
     std::vector<Pnt> m_before;

@@ -258,4 +258,6 @@ void CPageRotTrans::tellOutcome(const PointMover::Outcome &outcome, int words)
     if (!outcome.left.isEmpty())
         CPrompt(title()).ShowMessage(CLoadStr(text::MoveUndoLeftSome).arg(outcome.left.join(QStringLiteral(", "))));
     PassingNotice::say(CLoadStr(words).arg(outcome.count));
+    if (outcome.endsSetup)
+        CPrompt(title()).ShowMessage(CLoadStr(text::MoveEndsSetup));
 }
