@@ -62,7 +62,7 @@ public:
     virtual void track(bool) { }
     /// It is connected again. What it was asked to track, it tracks again.
     virtual void resume() { }
-    /// Before it leads somewhere: asks for a coordinate system that was put off. False: there is still none.
+    /// Before it leads somewhere or measures: asks for what its coordinates lack. False: they cannot be relied on.
     virtual bool ensureCoordinates() { return true; }
     /// The newest; nothing once lock or solution is lost.
     virtual std::optional<Reading> live() const = 0;

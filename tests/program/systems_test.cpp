@@ -43,17 +43,22 @@ TEST_F(Systems, AnOldDatumIsSettledByTheFirstPosition)
 {
     GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0}); // at the border
     program.newProject("Site");
+    program.addPoint("STAKE", {676210, 4305630, 300});
     bench.settings->coordinateSystems << "ED50.UTM-29N";
     rover.useSystem("ED50.UTM-29N");
     rover.connectByTaps();
-    hand.tap("Measure").at(countryQuestion).picture("datum-shifts").tap("Cancel").at({}).tap("Measure");
+    hand.tap("Measure").at(countryQuestion).picture("datum-shifts").tap("Cancel").menu("Stake out", "Points");
     hand.at(countryQuestion).row("Spain - onshore mainland except northwest (north of 41°30'N and west of 4°30'W).");
-    hand.tap("Use").at("Measure");
-    storeAs("1");
+    PntXYZ staked;
+    hand.tap("Use").at("Stake points").tap("Stake").at({}).tap("Info").at("Info").tap("Done").at({}).then([&] {
+        staked = instrument().live()->place;
+    });
+    hand.tap("Stop").at("Menu").tap("Map");
+    measure("1");
     ASSERT_TRUE(program.run());
     const ProjectSystem settled = bench.coordSys.GetProjectSystem();
     EXPECT_EQ(settled.datumShift, "Inverse of ED50 to WGS 84 (28)");
-    EXPECT_TRUE(point("1").IsNear(instrument().live()->place, 1e-3)) << "staking stands where measuring does";
+    EXPECT_TRUE(point("1").IsNear(staked, 1e-3)) << "staking stands where measuring does";
     program.reopenProject();
     EXPECT_EQ(bench.coordSys.GetProjectSystem(), settled);
     measure("2");

@@ -52,7 +52,12 @@ std::optional<Failure> GnssInstrument::whyNot(const Want &want) const
     return std::nullopt;
 }
 
-bool GnssInstrument::ensureCoordinates() { return m_desk.host.Converter() || m_desk.host.ApplyProjectSystem(); }
+bool GnssInstrument::ensureCoordinates()
+{
+    const G2DataPosGeod here = m_epoch.Position.Geodetic;
+    return m_epoch.Position.SolutionType > SOLUTION_NONE ? m_desk.host.ConfirmPlace(here.Latitude, here.Longitude)
+                                                         : m_desk.host.Converter() || m_desk.host.ApplyProjectSystem();
+}
 
 std::optional<Reading> GnssInstrument::live() const
 {
@@ -138,10 +143,8 @@ void GnssInstrument::ShowMeasureDialog()
 /// No point is measured without the antenna's dimensions and height, or in a system that does not suit the place.
 bool GnssInstrument::isReadyToMeasure()
 {
-    if (kind() != InstrumentKind::GnssReference && m_gnss.Config.LacksAntenna() && !AskForAntenna(m_desk))
-        return false;
-    const G2DataPosGeod here = m_epoch.Position.Geodetic;
-    return m_epoch.Position.SolutionType <= SOLUTION_NONE || m_desk.host.ConfirmPlace(here.Latitude, here.Longitude);
+    const bool needsAntenna = kind() != InstrumentKind::GnssReference && m_gnss.Config.LacksAntenna();
+    return (!needsAntenna || AskForAntenna(m_desk)) && ensureCoordinates();
 }
 
 bool GnssInstrument::occupy()
