@@ -369,11 +369,8 @@ QString G2::GetSolutionStatusText() const
     if (!m_isConnected)
         return {};
     const int solution = GetSolutionStatus();
-    if (solution > SOLUTION_NONE && Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
-        return CLoadStr(m_baseWork == BaseWork::Silent ? text::BaseIsSilent
-                : m_baseWork == BaseWork::MaySend      ? text::BaseMaySend
-                                                       : text::BaseSolution);
-    }
+    if (solution > SOLUTION_NONE && Config.Profile.GNSSMode == InstrumentKind::GnssReference)
+        return CLoadStr(m_baseWork == BaseWork::Silent ? text::BaseIsSilent : text::BaseSolution);
     return GetSolutionText(solution, Config.Model);
 }
 

@@ -30,8 +30,7 @@ struct G2ConnectionOffers {
 /// What a connected base does, as its course knows it.
 enum class BaseWork {
     Silent,
-    MaySend, // nobody has told it since it was connected, or it did not answer
-    SendsOldPlace, // or with an antenna that has changed since
+    Uncertain, // whether it sends, or whether its place and antenna are still right
     Sends
 };
 

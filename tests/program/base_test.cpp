@@ -4,7 +4,9 @@
 #include "project/basischange.h"
 #include "radios/simulatedradios.h"
 #include "scriptedcaster.h"
+#include "uikit/ui/bars/readout.h"
 #include "uikit/ui/controls/btn.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/lists/gridview.h"
 #include "units/shownunits.h"
@@ -244,11 +246,18 @@ struct KnownBase : Crew {
         usePoint("1");
         startBase();
     }
-    SurveyorHand &seeBar(const QString &word)
+    SurveyorHand &seeBar(const QString &word, Tone ground)
     {
-        return hand.at({}).until(
-            "the bar to show " + word, [this, word] { return gnss.GetSolutionStatusText() == word; });
+        return hand.at({}).until("the bar to show " + word, [=, this] {
+            for (StatusCell *cell : bench.frame.findChildren<StatusCell *>())
+                if (cell->isVisible() && cell->accessibleName().startsWith("Position"))
+                    return gnss.GetSolutionStatusText() == word && cell->cutText().isEmpty()
+                        && cell->grab().toImage().pixelColor(cell->width() / 2, 2) == Theme::current().colour(ground);
+            return false;
+        });
     }
+    SurveyorHand &seeSending() { return seeBar("Base", Tone::GoodSoft); }
+    SurveyorHand &seeSilent() { return seeBar("Not sending", Tone::WarnSoft); }
     void raisePoint(double height)
     {
         Pnt corrected = *bench.points.pointRecord("1");
@@ -281,7 +290,7 @@ TEST(Base, IsCorrectedInTheRawData)
     SurveyorHand &hand = base.hand;
     double height = 0;
     base.start();
-    base.seeBar("Base").menu("Survey", "Raw data file").at("Raw data file").then([&] {
+    base.seeSending().menu("Survey", "Raw data file").at("Raw data file").then([&] {
         auto *grid = base.bench.frame.pages().top()->findChild<GridView *>();
         grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "BP,PN1,").value(0).row());
     });
@@ -321,7 +330,7 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
         return withSpacedUnits(base.bench.units.FormatDistance(metres, false, unit::Metre));
     };
     const double raised = before.measuredHeight + base.bench.units.ConvertDistance(1, unit::Display, unit::Metre);
-    base.seeBar("Base").menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
+    base.seeSending().menu("Data", "Points").at("Points").row("1").tap("Edit").at("Edit point");
     base.hand.tap("Antenna height " + shown(before.measuredHeight)).at("Antenna height").picture("base-height");
     base.hand.enter("Antenna height", shown(raised)).tap("Correct");
     base.hand.at("Edit point").tap("Antenna height " + shown(raised)).at("Antenna height");
@@ -344,16 +353,42 @@ TEST(Base, AsksForItsAntennaWhereThatHasNoHeight)
     ASSERT_TRUE(base.program.run());
 }
 
+// It may have been left sending, or have forgotten everything.
+TEST(Base, ClaimsNothingUntilItWasStartedSinceItWasConnectedOrSwitchedOn)
+{
+    constexpr quint32 gps1200 = 0x100002;
+    tapguard::setDelay(tapguard::usualDelayMs);
+    const auto site = std::make_shared<Site>(gps1200, SimulatedLine::Pty);
+    site->receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0855; }); // of the AX1202
+    KnownBase base(site);
+    const auto startAgain = [&base] {
+        base.seeBar("Base", Tone::WarnSoft).picture("base-uncertain").tap("Measure");
+        base.usePoint("1");
+        base.startBase();
+        base.seeSending();
+    };
+    base.connect();
+    startAgain();
+    base.hand.then([&] { base.receiver.setBaud(300); });
+    base.hand.until("silence", [&] { return !base.gnss.IsReceiverResponding(); }).then([&] {
+        base.receiver.restart();
+        base.receiver.setBaud(0);
+    });
+    startAgain();
+    EXPECT_TRUE(base.program.run());
+    tapguard::setDelay(20);
+}
+
 TEST(Base, SaysThatItIsSilentAfterAnAverageThatWasGivenUp)
 {
     KnownBase base;
     base.start();
     base.hand.at({}).tap("Known base").at("Base position").tap("Averaged position").at({}).tap("Measure");
     base.hand.at("Base on an averaged position").see("Epochs: ").tap("Cancel");
-    base.seeBar("Not sending").picture("base-silent").then([&] { EXPECT_FALSE(base.receiver.world().broadcast); });
+    base.seeSilent().picture("base-silent").then([&] { EXPECT_FALSE(base.receiver.world().broadcast); });
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link");
     base.startBase();
-    base.seeBar("Base");
+    base.seeSending();
     ASSERT_TRUE(base.program.run());
 }
 
@@ -364,9 +399,9 @@ TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
     base.start();
     base.hand.tap("Tasks").at("GNSS tasks").tap("Correction link").at("Correction link").select("Format", "CMR");
     base.hand.tap("Done");
-    base.seeBar("Not sending").tap("Tasks").at("GNSS tasks").tap("Correction link");
+    base.seeSilent().tap("Tasks").at("GNSS tasks").tap("Correction link");
     base.startBase();
-    base.seeBar("Base").then([&] { base.expectTrueAntenna(); });
+    base.seeSending().then([&] { base.expectTrueAntenna(); });
     ASSERT_TRUE(base.program.run());
 }
 

@@ -18,6 +18,7 @@ BaseCheck::BaseCheck(const CGPSConfig &config, const G2DriverState &state, const
     : m_config(config),
       m_given(state.Given),
       m_mark(mark),
+      m_measures(state.Measures),
       m_isLinkUp(state.Responding && state.LinkState != LinkIsClosed
           && (config.Profile.CorrectionMode != LinkInternet || state.Internet == InternetState::Working))
 {
@@ -52,12 +53,8 @@ BaseCheck BaseCourse::check() const
 void BaseCourse::update()
 {
     const BaseCheck now = check();
-    // One that was left running goes on sending the place that the profile has.
-    const bool isLeft = lacksPlace() && !m_desk.gnss.DriverState().Measures
-        && m_desk.gnss.Config.Profile.Reference.ReferenceLatitude != 0;
-    m_desk.gnss.SetBaseWork(now.isSending() ? (now.isOutdated() ? BaseWork::SendsOldPlace : BaseWork::Sends)
-            : now.isUncertain() || isLeft   ? BaseWork::MaySend
-                                            : BaseWork::Silent);
+    const bool isDoubtful = now.isUncertain() || (now.isSending() && now.isOutdated());
+    m_desk.gnss.SetBaseWork(isDoubtful ? BaseWork::Uncertain : now.isSending() ? BaseWork::Sends : BaseWork::Silent);
     emit changed();
 }
 

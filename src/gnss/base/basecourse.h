@@ -25,8 +25,8 @@ public:
     bool isRunning() const { return m_given.has_value(); }
     /// Its corrections go out.
     bool isSending() const { return isRunning() && !isUncertain() && m_isLinkUp; }
-    /// They may go out: the receiver was told to end that, or left to itself, and has not said what it does now.
-    bool isUncertain() const { return isRunning() && m_given->IsUncertain; }
+    /// They may go out: nobody has started it since it was connected, or it has not said what it does now.
+    bool isUncertain() const { return isRunning() ? m_given->IsUncertain : !m_measures; }
     /// It runs, and its antenna or its mark is no longer the one that the surveyor has entered.
     bool isOutdated() const;
 
@@ -34,6 +34,7 @@ private:
     const CGPSConfig &m_config;
     std::optional<G2GivenPosition> m_given;
     std::optional<GeodeticPosition> m_mark;
+    bool m_measures = false;
     bool m_isLinkUp = false;
 };
 

@@ -284,7 +284,7 @@ void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> 
 void G2Base::Attend(int timeoutMs)
 {
     attendOnce(timeoutMs);
-    if (m_mayHaveForgotten && !m_state.Given) // a base is asked first whether it still works
+    if (m_mayHaveForgotten && !m_state.Given) // a base that was started may still work
         Prepare();
     DoDeferredWork();
 }
@@ -324,6 +324,8 @@ void G2Base::handle(const PortMessage &message)
     if (!m_state.Responding) {
         m_state.Responding = true;
         m_mayHaveForgotten |= !m_pollCommands.empty(); // one that sends by itself was not switched off
+        if (m_state.Given)
+            m_state.Given->IsUncertain |= m_mayHaveForgotten;
         PublishState();
     }
     if (message.kind != PortMessage::Data)
