@@ -492,7 +492,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     }
     if ((!isOther || continuesLast) && !recomputes && wantsNewTable())
         return false;
-    if (isOther && !files.startsNewRawFile)
+    if (isOther && !files.startsNewRawFile && !isEmpty)
         m_report.notes << CLoadStr(
             IsIdentity(m_job->station.localization) ? text::OpeningSiteOfFile : text::OpeningFitOfFile)
                               .arg(QFileInfo(rawFile().fileName()).fileName())

@@ -39,6 +39,20 @@ TEST(Fingers, ThePadAloneGivesAProjectAKeyedPointAndAMeasuredOne)
     EXPECT_NEAR(program.bench().points.pointRecord("2").value_or(Pnt()).z, 1307, 1e-3);
 }
 
+TEST(Fingers, ANewProjectIsEncryptedWithoutFurtherNotice)
+{
+    QTemporaryDir home;
+    Program program(home.path());
+    Finger finger(program);
+    program.hand.at("Tip").tap("Begin").at("Projects").tap("New").at("New project").type("Site");
+    finger.touch("Create");
+    program.hand.at("Project files");
+    finger.touch("Encrypt the raw data file").touch("Start work").touch("Encrypt");
+    program.hand.at("Units and scale").tap("Use").at("Site").tap("Later").at("Instrument").tap("No instrument");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(QFile::exists(program.bench().project.place().file(".rae")));
+}
+
 TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
 {
     Program program;
