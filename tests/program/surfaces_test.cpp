@@ -113,6 +113,9 @@ TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
     hand.then([this] { surfacesOf(bench)->toggle("Points"); }).at("Surfaces").tap("Continue").at({});
     hand.menu("Data", "Points").at("Points").row("POST").tap("More").tap("More").tap("In surfaces").at("In surfaces");
     hand.see("point POST").picture("surface-use").tap("Keep out").at("Points").tap("Done").at({});
+    // The heap's triangles have shorter sides, but those below it have not.
+    hand.menu("Data", "Surfaces").at("Surfaces").tap("Settings").at("Surface settings").tap("Limit triangle sides");
+    hand.enter("Longest side", "21").tap("Use").at("Surfaces").tap("Continue").tap("Done").at({});
     hand.menu("Calculations", "Volume").at("Volume").select("Compute to", "The foot of a heap");
     hand.tap("Define Volume Area").at({});
     for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(0, 20)})

@@ -587,7 +587,9 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(
     if (question.isToFoot) {
         std::vector<PntXYZ> foot = boundary;
         foot.push_back(foot.front());
-        m_module->store().put(Ground{.lines = {{0, std::move(foot)}}}.toSurface(belowHeap));
+        nv_surface below = Ground{.lines = {{0, std::move(foot)}}}.toSurface(belowHeap);
+        nv_tin_build(below, {}); // the project's limits are for what was measured
+        m_module->store().put(std::move(below));
     }
     m_module->nvVolAreaStart(question.top, question.isToFoot ? belowHeap : question.second, question.elevation);
     m_module->nvVolAreaResetVertexList();
