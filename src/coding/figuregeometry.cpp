@@ -4,7 +4,6 @@
 #include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "text_coding.h"
 #include "units/surveyutility.h"
@@ -218,10 +217,5 @@ QString CFigures::GetSegmentInfoText(FigureVertex vertex) const
     const auto segment = SetupSegmentGeometry(vertex);
     if (!next || !segment)
         return {};
-    QStringList names;
-    for (const PathVertex &each : vertex.figure->vertices)
-        names << each.point.name;
-    const QStringList remarks = m_points.ellipsoidal().kindsOf(names).remarks(m_job);
-    return (remarks + QStringList(QString())).join(QStringLiteral("\r\n"))
-        + (isArcKind(next->kind) ? arcInfo(vertex, *segment) : lineInfo(vertex)) + figureInfo(*vertex.figure);
+    return (isArcKind(next->kind) ? arcInfo(vertex, *segment) : lineInfo(vertex)) + figureInfo(*vertex.figure);
 }

@@ -5,7 +5,6 @@
 #include "foundation/text.h"
 #include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
 #include "text_exchange.h"
@@ -51,14 +50,6 @@ int surfacesInUse(CQuillmarkDoc &project)
     return design.scene() ? int(design.scene()->children(design.surfaces().segmentKey()).size()) : 0;
 }
 
-int ellipsoidalHeights(CQuillmarkDoc &project, const std::vector<const CgPointQM *> *written)
-{
-    std::vector<const CgPointQM *> all;
-    for (const CgPoint *point : project.points().collection()->points())
-        all.push_back(static_cast<const CgPointQM *>(point));
-    return project.points().ellipsoidal().kindsOf(written ? *written : all).ellipsoidal;
-}
-
 /// Such as "lines (3), roads (2)".
 QString listed(const Counts &counts)
 {
@@ -78,8 +69,7 @@ QString contentsText(const JobState &job, const Counts &counts)
         + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(job));
 }
 
-QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room,
-    const std::vector<const CgPointQM *> *written)
+QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
 {
     const CgPointsQM &points = *project.points().collection();
     const QString lost = listed({{text::ExchangeNotes, room.notes ? 0 : pointsWithNotes(points)},
@@ -89,10 +79,5 @@ QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatR
         {text::ExchangeAttributes, room.attributes ? 0 : pointsWithAttributes(coding.attributes())},
         {text::ExchangeRoads, int(project.design().alignments().CountAlignments())},
         {text::ExchangeSurfaces, room.contours ? 0 : surfacesInUse(project)}});
-    QStringList sentences;
-    if (!lost.isEmpty())
-        sentences << CLoadStr(text::ExchangeNotInFile).arg(lost);
-    if (const int heights = ellipsoidalHeights(project, written))
-        sentences << CLoadStr(text::ExchangeEllipsoidal).arg(withThousands(heights));
-    return sentences.join(u' ');
+    return lost.isEmpty() ? QString() : CLoadStr(text::ExchangeNotInFile).arg(lost);
 }

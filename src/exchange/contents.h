@@ -25,6 +25,5 @@ struct FormatRoom {
 /// Texts such as ExchangePoints, each with its number; those of 0 are left out.
 using Counts = std::vector<std::pair<int, int>>;
 QString contentsText(const JobState &job, const Counts &counts);
-/// Empty when the file has all of the project. Without `written` all points are in it.
-QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room,
-    const std::vector<const CgPointQM *> *written = nullptr);
+/// Empty when the file has all of the project.
+QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room);

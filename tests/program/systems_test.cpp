@@ -3,9 +3,11 @@
 #include "instrument/ui/instrumenttools.h"
 #include "kit/geodesy/definitiontext.h"
 #include "kit/geodesy/dictionary.h"
+#include "project/cogohistory.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
+#include "uikit/ui/controls/tapguard.h"
 
 #include <cmath>
 
@@ -95,6 +97,26 @@ TEST_F(Systems, HeightsFollowAnotherGeoid)
             EXPECT_NEAR(point(name).z, instrument().live()->place.z, 1e-3) << "old and new points lie on one surface";
         ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     }
+}
+
+// A point that was measured from an ellipsoidal height has one, too, and no number tells.
+TEST_F(Systems, ResultsPassNoJudgementOnHeights)
+{
+    tapguard::setDelay(tapguard::usualDelayMs);
+    GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
+    program.newProject("Site");
+    rover.useSystem();
+    rover.connectByTaps();
+    measure("1");
+    hand.menu("Survey", "Key in points").at("Key in points").enter("Name", "BENCH").enter("Northing", "5661010");
+    hand.enter("Easting", "614930").enter("Elevation", "1290").tap("Store").tap("Done").at("Menu").tap("Map").at({});
+    hand.menu("Calculations", "Inverse").enter("From", "1").enter("To", "BENCH").tap("Report").at("Inverse");
+    hand.see("1 to BENCH").tap("Back").at({}).tap("Done").menu("Import and export", "Export DXF").at("Export DXF");
+    hand.tap("Export").tap("Save").at("Import and export").see("was written").tap("Back").at("Menu").tap("Map");
+    EXPECT_TRUE(program.run());
+    tapguard::setDelay(20);
+    const QString inverse = readCogoHistory(bench.project.place());
+    EXPECT_TRUE(inverse.contains("1 to BENCH") && !inverse.contains("llipsoidal")) << inverse.toStdString();
 }
 
 // It may be edited for another project, or replaced by an import.

@@ -146,7 +146,6 @@ std::optional<Failure> CExportXYZ::Export(
     const QString &path, const ExportOptions &options, int &exported, const Progress &progress)
 {
     exported = 0;
-    m_written.clear();
     m_withoutElevation.clear();
     m_options = options;
     m_separator = options.separator.toUtf8();
@@ -173,22 +172,21 @@ std::optional<Failure> CExportXYZ::Export(
         writeLine(out, [](const Column &column) { return QByteArray(column.heading); });
     // A full memory card cuts a large write short, and the end alone would not notice.
     const auto isWritten = [&] { return file.write(out) == out.size(); };
-    int count = 0;
+    int count = 0, written = 0;
     for (const int record : m_points.collection()->table().RelateRecords(1)) {
         if (++count % pointsBetweenNews == 0 && progress && !progress(count))
             break;
         const CgPointQM *point = m_points.collection()->pointOfRecord(record);
         if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))
             continue;
-        if (writePoint(*point, out))
-            m_written.push_back(point);
+        written += writePoint(*point, out);
         if (out.size() < bufferSize)
             continue;
         if (!isWritten())
             return notWritten;
         out.resize(0);
     }
-    exported = int(m_written.size());
+    exported = written;
     if (exported == 0)
         return Failure{CLoadStr(isQuality() ? text::ExportNoQuality : text::ExportNoPoints)};
     const auto failure = isWritten() ? finishWholeFile(file, notWritten) : notWritten;

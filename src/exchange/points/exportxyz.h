@@ -30,8 +30,6 @@ public:
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
     /// Of the points just exported.
     const QStringList &withoutElevation() const { return m_withoutElevation; }
-    /// Of the project, until it changes.
-    const std::vector<const CgPointQM *> &written() const { return m_written; }
 
 private:
     struct Line {
@@ -57,6 +55,5 @@ private:
     QByteArray m_separator;
     std::vector<Column> m_columns;
     QHash<QString, GnssStatistics> m_statistics;
-    std::vector<const CgPointQM *> m_written;
     QStringList m_withoutElevation;
 };

@@ -113,21 +113,6 @@ TEST_F(Exports, ASmoothLoopHasNoCornerWhereItBegan)
     EXPECT_NEAR(last.y / last.x, 0, 0.001);
 }
 
-TEST_F(Exports, AFileTellsWhichHeightsAreNoElevations)
-{
-    store(namedPoint("BENCH", 0, 0, 8.4));
-    const auto remarks = [this] { return dxf.ExportDxf(file("job.dxf"), {}).text().toStdString(); };
-    EXPECT_THAT(remarks(), testing::Not(HasSubstr("llipsoidal")));
-    ASSERT_FALSE(project.points().AddOrReplacePoint({.record = namedPoint("G", 5, 5, 44.5),
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
-        .position = GnssPosition{48, 11, 44.5}}));
-    EXPECT_THAT(remarks(), HasSubstr("Points with ellipsoidal heights in place of elevations: 1."));
-    CExportXYZ list(project.points(), project.job().units);
-    int exported = 0;
-    ASSERT_FALSE(list.Export(file("benches.txt"), {.points = "BENCH"}, exported));
-    EXPECT_EQ(leftOutText(project, coding, {}, &list.written()), "") << "the other is not in it";
-}
-
 TEST_F(Exports, EachFormatNamesThePointsWithoutElevation)
 {
     store(namedPoint("1", 0, 0, 8.4));

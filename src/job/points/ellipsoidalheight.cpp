@@ -1,12 +1,8 @@
 #include "job/points/ellipsoidalheight.h"
 
-#include "coordsys/projectsystem.h"
-#include "foundation/text.h"
-#include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "job/raw/gnsspointrecord.h"
 #include "job/replay/rawreplay.h"
-#include "text_job.h"
 
 #include <cmath>
 
@@ -98,30 +94,4 @@ void EllipsoidalPoints::takeBases(const ReplayResult &replayed)
         take(position.key(), position->base);
     for (auto base = replayed.basesOfOffsets.cbegin(); base != replayed.basesOfOffsets.cend(); ++base)
         take(base.key(), *base);
-}
-
-HeightKinds EllipsoidalPoints::kindsOf(const std::vector<const CgPointQM *> &points)
-{
-    HeightKinds kinds;
-    for (const CgPointQM *point : points)
-        if (isDefined(point->getElevation()))
-            ++(contains(*point) ? kinds.ellipsoidal : kinds.elevations);
-    return kinds;
-}
-
-HeightKinds EllipsoidalPoints::kindsOf(const QStringList &names)
-{
-    std::vector<const CgPointQM *> points;
-    for (const QString &name : names)
-        if (const CgPointQM *point = m_points.FindPoint(name))
-            points.push_back(point);
-    return kindsOf(points);
-}
-
-QStringList HeightKinds::remarks(const JobState &job) const
-{
-    if (!areMixed())
-        return {};
-    const int wording = isNoGeoid(job.geoid) ? text::HeightsMixed : text::HeightsMixedLeft;
-    return {CLoadStr(wording).arg(ellipsoidal).arg(elevations)};
 }

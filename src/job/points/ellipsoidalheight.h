@@ -3,27 +3,12 @@
 #include "job/replay/basesites.h"
 
 #include <QSet>
-#include <QStringList>
-
-#include <optional>
-#include <vector>
 
 class CSurveyUtility;
 class CSvPnts;
 class CgPointQM;
 struct GnssPointRecord;
-struct JobState;
 struct ReplayResult;
-
-/// Ellipsoidal heights lie up to 100 m from elevations, so no number may join both without a word.
-struct HeightKinds {
-    int ellipsoidal = 0;
-    int elevations = 0;
-
-    bool areMixed() const { return ellipsoidal > 0 && elevations > 0; }
-    /// With the way out; none where they are not mixed.
-    QStringList remarks(const JobState &job) const;
-};
 
 /// The points with ellipsoidal heights: those measured by GNSS whose height neither a geoid nor a site fit has made an
 /// elevation, unless their base stands at an elevation itself: then the rover's heights are elevations, too.
@@ -47,9 +32,6 @@ public:
     void takeBases(const ReplayResult &replayed);
     /// What a receiver has measured, and is no point yet. Its height as the receiver has it.
     bool contains(double elevation, double heightMetres, const GnssPointRecord &measured);
-    /// Points without a height don't count.
-    HeightKinds kindsOf(const std::vector<const CgPointQM *> &points);
-    HeightKinds kindsOf(const QStringList &names);
 
 private:
     bool hasNewBases();

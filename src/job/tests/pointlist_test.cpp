@@ -164,46 +164,21 @@ TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoid)
 {
     PointProject project;
     CSvPnts &points = project.points;
-    const auto store = [&](const QString &name, double east, double elevation, const PointOrigin &origin,
-                           std::optional<GnssPosition> position = std::nullopt, const RawRecords *records = nullptr) {
-        Pnt point(east, 2000, elevation);
-        point.name = name;
-        const PointToStore stored{.record = point, .origin = origin, .position = position};
-        ASSERT_FALSE(records ? points.AddOrReplacePoint(stored, *records) : points.AddOrReplacePoint(stored));
-    };
-    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
-    store("G1", 1000, 44.5, measured, GnssPosition{48, 11, 44.5});
-    store("G2", 1100, 44.9, measured, GnssPosition{48, 11.1, 44.9});
-    store("LEVELLED", 1200, 8.9, measured, GnssPosition{48, 11.2, 44.8});
-    store("BENCH", 1300, 8.4, PointOrigin::typed());
-    store("MIDDLE", 1050, 44.5, PointOrigin::computed({"G1", "G2"}));
-    COrientate &setup = project.job.orientation;
-    setup.setPoints(&points);
-    setup.azimuthSet = setup.observationSet = setup.heightSet = true;
-    for (const auto &[station, shot] : {std::pair("G1", "OF G1"), {"BENCH", "OF BENCH"}}) {
-        setup.SetOccupiedPoint(station);
-        setup.SetBacksightPoint("G2");
-        setup.backsightShot = {0, 90, 50, 1.5};
-        points.raw().WriteSetupCheck();
-        RawRecords records = points.raw().records();
-        Pnt seen(1010, 2000, 40);
-        seen.name = shot;
-        records.WriteSideshot(*points.pointRecord(station), seen, {90, 90, 10, 1.5});
-        store(shot, 1010, 40, measured, std::nullopt, &records);
-    }
     const struct {
-        QStringList names;
-        int ellipsoidal, elevations;
+        const char *name;
+        double elevation;
+        std::optional<GnssPosition> position;
+        bool isEllipsoidal;
     } rows[] = {
-        {{"G1", "G2"}, 2, 0},
-        {{"LEVELLED", "BENCH", "OF BENCH"}, 0, 3},
-        {{"G1", "OF BENCH"}, 1, 1},
+        {"G", 44.5, GnssPosition{48, 11, 44.5}, true},
+        {"LEVELLED", 8.9, GnssPosition{48, 11.2, 44.8}, false},
+        {"BENCH", 8.4, std::nullopt, false},
     };
-    for (const auto &[names, above, elevations] : rows) {
-        SCOPED_TRACE(qPrintable(names.join(u' ')));
-        const HeightKinds kinds = points.ellipsoidal().kindsOf(names);
-        EXPECT_EQ(kinds.ellipsoidal, above);
-        EXPECT_EQ(kinds.elevations, elevations);
-        EXPECT_EQ(kinds.remarks(project.job).size(), above && elevations);
+    for (const auto &[name, elevation, position, isEllipsoidal] : rows) {
+        Pnt point(1000, 2000, elevation);
+        point.name = name;
+        const PointOrigin origin = position ? PointOrigin::measured(PointOrigin::OfGround) : PointOrigin::typed();
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .origin = origin, .position = position}));
+        EXPECT_EQ(points.ellipsoidal().contains(*points.FindPoint(name)), isEllipsoidal) << name;
     }
 }

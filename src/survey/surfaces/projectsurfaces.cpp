@@ -630,14 +630,9 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     if (const auto failure = std::get_if<Failure>(&result))
         return failure->text.isEmpty() ? *failure
                                        : Failure{CLoadStr(text::VolumeNotComputed).arg(question.top, failure->text)};
-    HeightKinds heights = top->heightKinds();
-    if (second) {
-        heights.ellipsoidal += second->heightKinds().ellipsoidal;
-        heights.elevations += second->heightKinds().elevations;
-    }
     const JobState &job = m_sources.project.job();
     const SurfaceStats ground = m_module->nvGetStats(question.top).value_or(SurfaceStats());
-    QStringList lines = heights.remarks(job) + volumeLines(question, boundary, std::get<Volumes>(result), job);
+    QStringList lines = volumeLines(question, boundary, std::get<Volumes>(result), job);
     lines << scaleLine(job, scaleAt({(ground.low.x + ground.high.x) / 2, (ground.low.y + ground.high.y) / 2}));
     for (const SurfaceQM *used : {top, second})
         if (used)

@@ -364,15 +364,6 @@ QString SurfaceQM::ofPoints() const
         : made + u' ' + CLoadStr(text::SurfaceMadeOfWhich).arg(counted(codes), counted(roles), first, last);
 }
 
-HeightKinds SurfaceQM::heightKinds() const
-{
-    const Definition *stored = m_source == LandXml && m_isBuilt ? definition() : nullptr;
-    if (stored && stored->getPnts())
-        return {.elevations = int(stored->getPnts()->points().size())};
-    return m_source == PointDatabase && m_isBuilt ? m_sources.project.points().ellipsoidal().kindsOf(points())
-                                                  : HeightKinds();
-}
-
 void SurfaceQM::namePoints()
 {
     nv_surface *stored = m_sources.module.store().nv_surface_find(m_name);
@@ -388,7 +379,5 @@ QString SurfaceQM::GetInfoText() const
     const auto stats = m_isBuilt ? m_sources.module.nvGetStats(m_name) : std::nullopt;
     if (!stats)
         return {};
-    const JobState &job = m_sources.project.job();
-    return (heightKinds().remarks(job) + statisticsLines(m_name, *stats, job) + QStringList(madeFrom()) + remarks())
-        .join(u'\n');
+    return (statisticsLines(m_name, *stats, m_sources.project.job()) + QStringList(madeFrom()) + remarks()).join(u'\n');
 }

@@ -2,7 +2,6 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/cogorecords.h"
-#include "job/points/ellipsoidalheight.h"
 #include "survey/surfaces/surfacepicture.h"
 
 #include <QDeadlineTimer>
@@ -89,8 +88,6 @@ public:
     QStringList remarks() const;
     /// For whoever judges a result by it: its points with their codes, how and when they came to be, or its file.
     QString madeFrom() const;
-    /// Of its points, while it is built. A design has elevations, and a surface file does not tell.
-    HeightKinds heightKinds() const;
     /// A file tells of its points by name. To be called before it is written.
     void namePoints();
     /// Empty unless it is built.

@@ -1,7 +1,6 @@
 #include "survey/cogo/ui/coordaveragerdlg.h"
 
 #include "job/jobstate.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "shell/report.h"
@@ -74,10 +73,8 @@ void CCoordAveragerDlg::Refresh()
                  : QString());
         m_rows->setText(row, Rise, units.FormatDistance(residual.rise));
     }
-    const HeightKinds heights = m_bench.points.ellipsoidal().kindsOf(m_averager.averaged());
-    QStringList result(
+    m_mean->setText(
         mean ? CLoadStr(text::AverageMean).arg(coordinatesText(units, *mean)) : CLoadStr(text::AverageOfNone));
-    m_mean->setText((result + heights.remarks(m_bench.job)).join(u'\n'));
     okButton()->setEnabled(mean.has_value());
 }
 

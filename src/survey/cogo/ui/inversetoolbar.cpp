@@ -1,6 +1,5 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoordsys.h"
@@ -173,7 +172,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
                 m_straightEnds = leg.vertices.front().point.name + ".." + leg.vertices.back().point.name;
             }
         }
-        addRemarks(legs.back());
+        addRemark();
     }
     DrawSketch(sketch, legs);
     // The leg before is no answer to what was entered after it.
@@ -189,14 +188,10 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 }
 
 /// Below the title of the report.
-void CInverseToolbar::addRemarks(const Path &leg)
+void CInverseToolbar::addRemark()
 {
-    const QStringList ends{leg.vertices.front().point.name, leg.vertices.back().point.name};
-    QStringList remarks = m_bench.points.ellipsoidal().kindsOf(ends).remarks(m_bench.job);
     if (const QString onMap = mapNote(scale(), m_bench.coordSys.scaleExample()); !onMap.isEmpty())
-        remarks << onMap;
-    for (const QString &remark : std::as_const(remarks))
-        m_last.report.insert(m_last.report.indexOf(u'\n') + 1, remark + u'\n');
+        m_last.report.insert(m_last.report.indexOf(u'\n') + 1, onMap + u'\n');
 }
 
 double CInverseToolbar::askedValue() const

@@ -43,7 +43,7 @@ private:
     double askedValue() const;
     void showWayOut();
     void DrawSketch(scene::Key sketch, const std::vector<Path> &legs);
-    void addRemarks(const Path &leg);
+    void addRemark();
 
     EnteredPointField *m_from, *m_third, *m_to;
     CComboEx *m_mode, *m_kind;

@@ -1,7 +1,6 @@
 #include "survey/localization/ui/ltpairsdlg.h"
 
 #include "foundation/text.h"
-#include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
 #include "points/ui/pointdesk.h"
 #include "shell/ui/mainframe.h"
@@ -157,21 +156,8 @@ void CLTPairsDlg::OnCompute()
         return CPrompt(title()).ShowMessage(failure->text);
     m_isChanged = m_isComputed = true; // the residuals are new
     FillPairGrid(m_list->selectedRow());
-    QStringList remarks = heightRemarks();
     if (!remark.isEmpty())
-        remarks << remark;
-    if (!remarks.isEmpty())
-        CPrompt(title()).ShowNotice(remarks.join(QStringLiteral("\n\n")));
-}
-
-/// Three heights fit any plane, whatever they are.
-QStringList CLTPairsDlg::heightRemarks() const
-{
-    QStringList known;
-    for (const structPntPairs &pair : m_fit.pairs())
-        if (usesHeight(pair.usage))
-            known << pair.point.name;
-    return m_bench.points.ellipsoidal().kindsOf(known).remarks(m_bench.job);
+        CPrompt(title()).ShowNotice(remark);
 }
 
 void CLTPairsDlg::OnCancel()

@@ -36,7 +36,6 @@ private:
     void takeUsage(int row);
     SolveOptions chosenOptions() const;
     void OnCompute();
-    QStringList heightRemarks() const;
     void noteChange();
 
     Workbench &m_bench;

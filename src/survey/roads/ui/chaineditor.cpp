@@ -3,7 +3,6 @@
 #include "datamodel/roads/alignment.h"
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
-#include "job/points/ellipsoidalheight.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "shell/ui/mainframe.h"
@@ -145,11 +144,8 @@ void CChainEditor::clear()
 
 void CChainEditor::offerProfile()
 {
-    const QStringList names(m_chain->pointRefs().begin(), m_chain->pointRefs().end());
-    const QStringList question = QStringList(CLoadStr(text::ChainProfileQuestion))
-        + m_bench.points.ellipsoidal().kindsOf(names).remarks(m_bench.job);
     if (!CPrompt(CLoadStr(text::RoadNewProfile))
-             .AskYesNo(question.join(QStringLiteral("\n\n")), 1, {}, CLoadStr(text::ChainProfileButton),
+             .AskYesNo(CLoadStr(text::ChainProfileQuestion), 1, {}, CLoadStr(text::ChainProfileButton),
                  CLoadStr(text::ChainNoProfileButton)))
         return;
     const auto isTaken = [this](const QString &name) { return m_profiles.contains(name); };
