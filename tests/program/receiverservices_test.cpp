@@ -5,6 +5,8 @@
 #include "shell/mappick.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/switchbtn.h"
+#include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/theme/paintstext.h"
 
 #include <QPlainTextEdit>
 
@@ -107,6 +109,38 @@ TEST(ReceiverTerminal, AScriptIsAnsweredLineByLineAndEndsWithTheWindow)
     rover.hand.until("positions again", [&] { return rover.gnss.GetDataCopy()->Position.Geodetic.Latitude > 51.0894; });
     ASSERT_TRUE(rover.program.run());
     EXPECT_EQ(rover.sent("last"), "");
+}
+
+TEST(Tolerances, TheTimedOccupationIsSwitchedOnByHand)
+{
+    tapguard::setDelay(tapguard::usualDelayMs);
+    Rover rover(navcom);
+    SurveyorHand &hand = rover.hand;
+    rover.gnss.Config.StoreCurrentProfile();
+    const auto chooseInstrument = [&] { rover.bench.subjects.get<InstrumentTools>().ChooseInstrument(); };
+    hand.at({}).then(chooseInstrument).at("Instrument").tap("GNSS rover").tap("Edit");
+    hand.at("GNSS configuration").press(Qt::Key_2).at("Tolerance set 1");
+    hand.press(Qt::Key_Down).press(Qt::Key_Return); // by a key
+    rover.tapRow("Post-processing"); // by a tap
+    rover.typeInRow("With 7 satellites", "1").press(Qt::Key_Return).picture("timed").tap("Done");
+    hand.at("GNSS configuration").tap("Back").at("Instrument").tap("Connect").at("GNSS receiver").tap("Start");
+    hand.at("Raw data logging").tap("Start").until("a log", [&] {
+        return !rover.receiver.world().loggingFile.isEmpty();
+    });
+    hand.tap("Done").at("Correction link").tap("Done");
+    rover.awaitPosition().tap("Measure").at("Measure").until("the time that remains", [&] {
+        bool isCounting = false;
+        for (QWidget *part : rover.program.app.frame().pages().top()->findChildren<QWidget *>())
+            if (auto *painted = dynamic_cast<PaintsText *>(part))
+                painted->mapTexts([&](const QString &text) {
+                    isCounting = isCounting || text.endsWith("sec Remain");
+                    return text;
+                });
+        return isCounting;
+    });
+    hand.tap("Cancel").tap("End").at({});
+    ASSERT_TRUE(rover.program.run());
+    tapguard::setDelay(20);
 }
 
 TEST(RadioPage, ARadioBehindTheReceiverIsReadChangedAndReadAgain)

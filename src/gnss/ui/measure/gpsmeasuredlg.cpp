@@ -119,7 +119,7 @@ void CGPSMeasureDlg::show()
     showProgress(view);
     if (view.hasLogging) {
         m_logging->setTexts(CLoadStr(text::RawDataLogging),
-            view.logging.text + QStringLiteral("  ") + view.loggingTime.text, QStringLiteral("record-circle"));
+            view.loggingTime.text + QStringLiteral(", ") + view.logging.text, QStringLiteral("record-circle"));
         m_logging->setReady(view.logging.mark == MeasureValue::Good);
     }
 }

@@ -29,6 +29,9 @@ constexpr int optionIconSize = 24;
 
 COptionTreeItem *itemOf(const QModelIndex &index) { return static_cast<COptionTreeItem *>(index.internalPointer()); }
 
+/// It may head a group, which its value switches and its label folds.
+bool isSwitch(const QModelIndex &index) { return itemOf(index)->GetItemType() == COptionTreeItem::CheckBox; }
+
 QString valueOf(const COptionTreeItem &item) { return withSpacedUnits(item.valueText()); }
 
 class OptionRows : public QStyledItemDelegate, public PaintsText {
@@ -343,9 +346,10 @@ void OptionTreeList::mouseReleaseEvent(QMouseEvent *event)
     if (!index.isValid() || index != m_pressed || (at - m_pressedAt).manhattanLength() > 16)
         return;
     setCurrentIndex(index);
-    if (model()->hasChildren(index))
+    const bool isOnValue = valuePlace(visualRect(index)).contains(at);
+    if (model()->hasChildren(index) && !(isOnValue && isSwitch(index)))
         toggle(index);
-    else if (valuePlace(visualRect(index)).contains(at))
+    else if (isOnValue)
         startEditing(index);
     if (auto *editor = qobject_cast<CEditEx *>(state() == EditingState ? indexWidget(currentIndex()) : nullptr))
         editor->takeTap();
@@ -366,7 +370,7 @@ void OptionTreeList::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_Space:
-        if (hasChildren)
+        if (hasChildren && !isSwitch(index))
             toggle(index);
         else
             startEditing(index);
