@@ -9,9 +9,11 @@
 #include "totalstation/ui/stationreadout.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QComboBox>
+#include <QScopeGuard>
 
 namespace {
 
@@ -88,9 +90,10 @@ TEST_F(SetupInTheProgram, AnAzimuthCountsFromWhereItsNameSays)
     }
 }
 
-// It would move or turn the instrument for all shots after it.
-TEST_F(SetupInTheProgram, ASetupThatWasGivenUpIsProposedAgain)
+TEST_F(SetupInTheProgram, ASetupThatWasGivenUpIsNotProposedInPlaceOfTheNextStation)
 {
+    tapguard::setDelay(tapguard::usualDelayMs);
+    const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin("Yard");
     const auto entered = [this] {
         QStringList texts;
@@ -100,17 +103,15 @@ TEST_F(SetupInTheProgram, ASetupThatWasGivenUpIsProposedAgain)
         return texts.mid(0, 3).join(u' ');
     };
     measureBacksight();
-    hand.tap("Cancel");
-    chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "1 1.500 2"); });
+    hand.tap("Accept");
+    chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "1 1.500 2") << "this one is in force"; });
     hand.enter("Station point", "2").then([&] { EXPECT_EQ(entered(), "2  2") << "the height is that of point 1"; });
     hand.enter("Station point", "1").then([&] { EXPECT_EQ(entered(), "1 1.500 2"); });
     hand.tap("Cancel");
-    measureBacksight();
-    hand.tap("Accept");
-    chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "1 1.500 2") << "this one is in force"; });
-    hand.tap("Cancel");
     shoot(standardShot);
     hand.tap("Traverse");
+    measureBacksight();
+    hand.tap("Cancel");
     chooseMode("Set up").at("Set up").then([&] { EXPECT_EQ(entered(), "3  1") << "where the tripod stands anew"; });
     hand.tap("Cancel");
     ASSERT_TRUE(run());

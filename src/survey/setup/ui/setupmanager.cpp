@@ -54,9 +54,8 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
     connect(&bench.points, &CSvPnts::pointsChanged, this, [this, redraw] { QTimer::singleShot(0, this, redraw); });
     connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
         eachRenamed(news, [this](const QString &from, const QString &to) {
-            for (auto *setup : {&m_working, &m_givenUp})
-                if (*setup)
-                    (*setup)->orientation.pointRenamed(from, to);
+            if (m_working)
+                m_working->orientation.pointRenamed(from, to);
         });
     });
     connect(&bench.points, &CSvPnts::pointsChanged, this, [&bench](const std::vector<PointNews> &news) {
@@ -76,10 +75,7 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
         if (m_station.isInUse())
             confirmSetup();
     });
-    connect(&bench.project, &CQuillmarkDoc::closing, this, [this] {
-        m_instrument.clear();
-        m_givenUp.reset();
-    });
+    connect(&bench.project, &CQuillmarkDoc::closing, this, [this] { m_instrument.clear(); });
 }
 
 Instruments &CSetupManager::instruments() const { return m_station.instruments().instruments(); }
@@ -117,9 +113,8 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     if (!m_station.isInUse())
         return std::nullopt;
     m_bench.map.HideDirectionArrow();
-    const auto &begun = m_working ? m_working : m_givenUp;
-    const bool goesOn = begun && occupied.isEmpty() && backsight.isEmpty();
-    COrientateSetupDlg dialog(*this, goesOn ? *begun : proposedSetup(m_bench.job, occupied, backsight));
+    const bool goesOn = m_working && occupied.isEmpty() && backsight.isEmpty();
+    COrientateSetupDlg dialog(*this, goesOn ? *m_working : proposedSetup(m_bench.job, occupied, backsight));
     if (!okCaption.isEmpty())
         dialog.SetOkButton(okCaption);
     const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
@@ -179,8 +174,7 @@ void CSetupManager::abandonSetup()
 
 void CSetupManager::endWorkingSetup()
 {
-    if (m_working)
-        m_givenUp = std::exchange(m_working, std::nullopt);
+    m_working.reset();
     m_wasLocked = false;
     m_bench.map.SetTitle({});
     DrawSetupGraphics();
@@ -263,7 +257,6 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 
 void CSetupManager::noteSetUp()
 {
-    m_givenUp.reset();
     m_instrument = m_station.instruments().instrumentInUse();
     m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
     m_bench.map.SetTitle({});

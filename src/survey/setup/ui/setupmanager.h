@@ -79,7 +79,6 @@ private:
     TotalStationTools &m_station;
     QString m_instrument; // that stands as the set-up in force says; empty until the surveyor has said so
     std::optional<SetupRecord> m_working;
-    std::optional<SetupRecord> m_givenUp; // before its backsight was accepted; proposed again until there is a set-up
     CircleChoice m_circleChoice = CircleChoice::Zero;
     bool m_wasLocked = false;
     bool m_isDrawn = false;
