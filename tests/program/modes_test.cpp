@@ -283,8 +283,7 @@ TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
     expectForGood({{"60", standardShot}});
 }
 
-// Its tripod never stood there, so there is nothing to ask.
-TEST_F(HeldShots, AnotherInstrumentMustBeSetUp)
+TEST_F(HeldShots, AnotherInstrumentIsSetUpAnewWhereItDoesNotStandThere)
 {
     begin("Yard");
     station.tools().Disconnect();
@@ -292,7 +291,8 @@ TEST_F(HeldShots, AnotherInstrumentMustBeSetUp)
     ASSERT_TRUE(station.tools().Connect());
     station.setUp();
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
-    hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done").at({});
+    hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done").at("Set-up");
+    hand.tap("Drop").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
     EXPECT_EQ(bench.map.GetTitle(), "Set up the instrument: tap Mode");

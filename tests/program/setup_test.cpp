@@ -465,6 +465,22 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
     }
 }
 
+// The cable is broken, and the shots are typed from there on: the instrument has not moved.
+TEST_F(SetupInTheProgram, AnotherProfileLeavesTheSetupToTheSurveyor)
+{
+    tapguard::setDelay(tapguard::usualDelayMs);
+    const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
+    begin("Yard");
+    station.setUp();
+    chooseMode("Another instrument").at("Instrument").tap("Typed shots").tap("Connect");
+    hand.at("Set-up").see("last set up on point 1").tap("Keep").at("Measuring modes").tap("Back");
+    hand.at({}).tap("Measure").at("Target height").enter("Target height", "2").tap("Use").at("Type a shot");
+    hand.enter("Circle reading", "90").enter("Zenith angle", "90").enter("Slope distance", "100").tap("Use");
+    hand.at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    expectForGood({{"3", standardShot}});
+}
+
 // Metres would be taken for feet, and the old frame for the new one.
 TEST_F(SetupInTheProgram, AFirstStationIsProposedAgainOnlyInItsOwnUnit)
 {

@@ -152,8 +152,8 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
 TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
 {
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
-    hand.at("Instrument").tap("Typed shots").tap("Connect"); // which must be set up anew
-    hand.at({}).then([this] { station.setTargetHeight(2); }).then([this] { station.setUp(); });
+    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Keep");
+    hand.at({}).then([this] { station.setTargetHeight(2); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     const auto angle = [this](double degrees) {
         return GetParam() == Trial::Awkward ? QString::number(degrees / 0.9, 'f', 5) : bench.units.FormatAngle(degrees);

@@ -268,8 +268,6 @@ void CSetupManager::confirmSetup()
     if (!IsInstrumentOriented() || !isStation(instruments().current()) || m_instrument == instrument
         || m_bench.frame.pages().isClosing()) // the next start asks
         return;
-    if (!m_instrument.isEmpty()) // it was oriented by another one's circle
-        return ClearOrientation();
     CPrompt box(CLoadStr(text::SetupCaption));
     const COrientate &setup = m_bench.job.orientation;
     const auto backsight = setup.GetBacksightPoint();

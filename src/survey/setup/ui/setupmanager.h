@@ -41,8 +41,8 @@ public:
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
     /// A set-up has come into force, measured with the instrument in use.
     void noteSetUp();
-    /// A set-up from before the project was opened: only the surveyor knows whether the instrument still stands there,
-    /// and is asked once. One that was made with another instrument than that in use has ended.
+    /// A set-up from before the project was opened, or made with another instrument than that in use: only the surveyor
+    /// knows whether it still stands there, and is asked once.
     void confirmSetup();
     /// The instrument is set up no longer.
     void ClearOrientation();
