@@ -41,20 +41,8 @@ std::vector<Pnt> NewPoints::points() const
     return points;
 }
 
-/// The same line through the same points. A second one would lie on it unseen, and be exported and staked twice.
-static bool isDrawn(const figure_rec &line, const CFigures &figures)
-{
-    const auto isSame
-        = [](const PathVertex &a, const PathVertex &b) { return a.point.name == b.point.name && a.kind == b.kind; };
-    return std::ranges::any_of(figures.figures(), [&](const auto &other) {
-        return other->code == line.code && std::ranges::equal(other->vertices, line.vertices, isSame);
-    });
-}
-
 std::optional<Failure> NewPoints::store(CFigures *figures)
 {
-    if (figures)
-        std::erase_if(m_figures, [figures](const auto &line) { return isDrawn(*line, *figures); });
     if (m_points.empty() && m_figures.empty())
         return std::nullopt;
     if (!m_points.empty() && m_name.isEmpty())

@@ -22,8 +22,7 @@ public:
     QStringList names() const;
     std::vector<Pnt> points() const;
 
-    /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper, and one that is
-    /// drawn already stays alone.
+    /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper.
     [[nodiscard]] std::optional<Failure> store(CFigures *figures = nullptr);
 
 private:

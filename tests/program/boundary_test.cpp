@@ -437,7 +437,7 @@ TEST_P(Boundary, AParcelIsTappedListedAndStored)
     hand.tap("Done").menu("Data", "Parcels").at("Parcels").row("Lot 7").tap("Store").at("Store parcel");
     hand.tap("With line").at("Point at the same place").tap("Use it").at("Parcels").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(figures.GetFigureCount(), 1) << "the same line again";
+    EXPECT_EQ(figures.GetFigureCount(), 2) << "also through the same points";
     expectPoints({{"1", at(20, 10, undefined)}, {"2", at(60, 10, undefined)}, {"3", at(40, 10, undefined)},
         {"4", at(40, 30, undefined)}});
     EXPECT_NEAR(areaOfLine(0), 200 * std::numbers::pi, 0.001);

@@ -397,25 +397,6 @@ TEST_P(Cogo, TheLastCornerOfAHouseNeedsNoPrism)
     expectPoints({{"1", {500000, 5400400, 20}}});
 }
 
-TEST_P(Cogo, ALineGoesOnSquareToItsLastLegAsThatRunsNow)
-{
-    hand.menu("Survey", "Draw lines").select("Draw", "Line").tapMap(a).enter("Direction", direction(0));
-    hand.enter("Distance", ground(100)).tap("Store");
-    leaveTool();
-    hand.then([this] {
-        Pnt corrected(499900, 5400000, 10);
-        corrected.name = "A";
-        EXPECT_FALSE(
-            bench.points.AddOrReplacePoint({.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
-    });
-    hand.at({}).menu("Survey", "Draw lines").tap("Turn right");
-    hand.enter("Distance", ground(100)).tap("Store");
-    leaveTool();
-    ASSERT_TRUE(program.run());
-    const double aside = 100 * M_SQRT1_2;
-    expectPoints({{"1", {500000, 5400100, 10}}, {"2", {500000 + aside, 5400100 - aside, 10}}});
-}
-
 TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
 {
     hand.menu("Survey", "Draw lines").select("Draw", "Line").tapMap(a).enter("Direction", direction(90));

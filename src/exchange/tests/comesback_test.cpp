@@ -127,9 +127,8 @@ void takeFromDrawing(const DXFObjectQM &layer, scene::Key segment, OpenProject &
         if (const auto point = layer.PointFromMarker(item))
             points.push_back(*point);
         QStringList stored;
-        for (int taken = 0; taken < 2; ++taken) // by a second tap, too, a line is there once
-            EXPECT_FALSE(
-                CreatePointsFromLinework(next.project, next.coding, layer.LineworkFromSelection(item), true, stored));
+        EXPECT_FALSE(
+            CreatePointsFromLinework(next.project, next.coding, layer.LineworkFromSelection(item), true, stored));
     }
     for (const scene::Key child : map.children(segment))
         takeFromDrawing(layer, child, next, points);

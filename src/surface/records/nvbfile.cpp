@@ -73,7 +73,7 @@ constexpr Layout layouts[] = {
 };
 // clang-format on
 constexpr quint32 gridOriginInExtents = 6 * sizeof(double);
-/// Ends the file, behind the place where the days and names begin.
+/// Ends the file, behind the place where the days begin.
 constexpr QByteArrayView endMark("QMNAMES1");
 
 /// Gives each surface an acceptable name that no earlier one has.
@@ -100,8 +100,7 @@ public:
         QByteArray behind;
         const bool hasDays = std::ranges::any_of(surfaces, &QDateTime::isValid, &nv_surface::saved_on);
         for (const nv_surface &surface : surfaces)
-            behind += surface.saved_on.toString(Qt::ISODate).toUtf8() + '\t' + vertexNames(surface).join(u'\t').toUtf8()
-                + '\n';
+            behind += surface.saved_on.toString(Qt::ISODate).toUtf8() + '\n';
         if (!surfaces.empty() && surfaces.front().length_unit > 0)
             behind += QByteArray::number(surfaces.front().length_unit) + '\n';
         std::vector<quint32> start{newestVersion, quint32(surfaces.size())};
@@ -118,17 +117,6 @@ public:
     }
 
 private:
-    static QStringList vertexNames(const nv_surface &surface)
-    {
-        if (!surface.triangulation || surface.point_names.isEmpty())
-            return surface.point_names;
-        QStringList names(qsizetype(surface.usedPoints().size()));
-        for (qsizetype i = surface.point_names.size(); i-- > 0;)
-            if (const TinIndex vertex = surface.triangulation->vertexOfPoint[std::size_t(i)]; vertex != noTinIndex)
-                names[vertex] = surface.point_names[i];
-        return names;
-    }
-
     template <typename Number> void set(quint32 position, Number value)
     {
         qToLittleEndian(value, m_bytes.data() + position);
@@ -260,10 +248,10 @@ private:
     QByteArray m_bytes;
 };
 
-/// How many bytes at the end of a file tell where the days and names begin.
+/// How many bytes at the end of a file tell where the days begin.
 constexpr qsizetype endSize = sizeof(quint32) + endMark.size();
 
-/// A day and the names for each surface. Files of older versions and of other programs have none.
+/// The day of each surface, and the unit. Files of older versions and of other programs have none.
 QList<QByteArray> linesBehind(const QByteArray &bytes)
 {
     const qsizetype end = bytes.size() - endSize;
@@ -290,7 +278,7 @@ public:
             if (m_isSound)
                 m_contents.surfaces.push_back(nv_nvb_read_surface(position, 0));
         }
-        readDaysAndNames();
+        readDays();
         settleNames(m_contents.surfaces);
         return m_isSound ? std::optional(std::move(m_contents)) : std::nullopt;
     }
@@ -444,15 +432,12 @@ private:
             surface.grid = std::move(grid);
     }
 
-    void readDaysAndNames()
+    void readDays()
     {
         const QList<QByteArray> lines = linesBehind(m_bytes);
         for (std::size_t i = 0; i < m_contents.surfaces.size() && qsizetype(i) < lines.size(); ++i) {
-            nv_surface &surface = m_contents.surfaces[i];
-            QStringList entries = QString::fromUtf8(lines[qsizetype(i)]).split(u'\t');
-            surface.saved_on = QDateTime::fromString(entries.takeFirst(), Qt::ISODate);
-            if (entries.size() <= qsizetype(surface.points.size()))
-                surface.point_names = entries;
+            const QByteArray day = lines[qsizetype(i)].split('\t').first(); // names of points may stand behind it
+            m_contents.surfaces[i].saved_on = QDateTime::fromString(QString::fromLatin1(day), Qt::ISODate);
         }
     }
 

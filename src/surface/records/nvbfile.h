@@ -9,7 +9,7 @@
 
 // The surface binary file: a version word, the count of surfaces and their positions; then each surface as a header of
 // counts and positions, followed by the blocks at those positions. Behind the last surface, where other programs read
-// nothing, stand the day and the names of the points, and the unit of all numbers.
+// nothing, stand the day of each surface and the unit of all numbers.
 
 /// In the newest version, little-endian. A name that the file cannot hold becomes the nearest one that it can. A
 /// triangulated surface is written with the triangles that it shows, and so comes back the same under any settings.

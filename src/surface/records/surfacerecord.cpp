@@ -40,7 +40,6 @@ void nv_surface_clear_parts(nv_surface &surface, int parts)
         surface.break_vertices = surface.break_line_starts = {};
     if (parts & PointsPart) {
         surface.points = {};
-        surface.point_names = {};
         surface.stored_faces = {};
     }
     if (parts & ~(DerivativesPart | PointsPart))

@@ -5,7 +5,7 @@
 #include "surface/engine/triangulation.h"
 
 #include <QDateTime>
-#include <QStringList>
+#include <QString>
 
 #include <memory>
 
@@ -39,7 +39,6 @@ struct nv_surface {
     PntXYZ point_min, point_max, grid_min, grid_max;
 
     std::vector<PntXYZ> points;
-    QStringList point_names; // of the first points, as far as known
     QDateTime saved_on; // unless it is the present ground
     int length_unit = 0; // of its numbers, for its file
     std::vector<TinIndex> break_vertices;

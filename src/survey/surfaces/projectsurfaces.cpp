@@ -552,8 +552,6 @@ void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
 std::optional<Failure> ProjectSurfaces::write(const QString &name, const QString &path, const QString &newName)
 {
     const Work work(*this);
-    if (SurfaceQM *written = surface(name))
-        written->namePoints();
     if (nv_surface *stored = m_module->store().nv_surface_find(name))
         stored->length_unit = lengthUnit();
     if (const auto failure = m_module->nvWriteNVBfile(name, path, newName))

@@ -364,16 +364,6 @@ QString SurfaceQM::ofPoints() const
         : made + u' ' + CLoadStr(text::SurfaceMadeOfWhich).arg(counted(codes), counted(roles), first, last);
 }
 
-void SurfaceQM::namePoints()
-{
-    nv_surface *stored = m_sources.module.store().nv_surface_find(m_name);
-    if (m_source != PointDatabase || !stored)
-        return;
-    stored->point_names.clear();
-    for (const CgPointQM *point : points())
-        stored->point_names << point->getName();
-}
-
 QString SurfaceQM::GetInfoText() const
 {
     const auto stats = m_isBuilt ? m_sources.module.nvGetStats(m_name) : std::nullopt;

@@ -88,8 +88,6 @@ public:
     QStringList remarks() const;
     /// For whoever judges a result by it: its points with their codes, how and when they came to be, or its file.
     QString madeFrom() const;
-    /// A file tells of its points by name. To be called before it is written.
-    void namePoints();
     /// Empty unless it is built.
     QString GetInfoText() const;
 

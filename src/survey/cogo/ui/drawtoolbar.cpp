@@ -24,12 +24,6 @@ namespace {
 constexpr double mostNegativeDistance = -0.001; // what lies above it is rounding, and only draws nothing
 constexpr double sameDirection = 1e-9;
 
-double azimuthBetween(const QString &from, const QString &to, const CSvPnts &points)
-{
-    const Pnt start = points.pointRecord(from).value_or(Pnt()), end = points.pointRecord(to).value_or(Pnt());
-    return dist(start, end) > 0 ? azm(start, end) : undefined;
-}
-
 /// The stored point within a millimetre in the plan.
 std::optional<Pnt> pointNear(Workbench &bench, const PntXYZ &place)
 {
@@ -82,15 +76,8 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
 
 void CDrawToolbar::arrive(const QString &at, const QString &from, double direction, const QStringList &givers)
 {
-    m_arrival = {at, from, direction, azimuthBetween(from, at, m_bench.points), givers};
+    m_arrival = {at, from, direction, givers};
     m_direction->setValue(direction);
-}
-
-void CDrawToolbar::renewArrival()
-{
-    const double turned = azimuthBetween(m_arrival.from, m_arrival.at, m_bench.points) - m_arrival.sight;
-    if (keepsDirection() && std::abs(turned) > sameDirection)
-        arrive(m_arrival.at, m_arrival.from, normang(m_arrival.direction + turned), m_arrival.givers);
 }
 
 bool CDrawToolbar::keepsDirection() const
@@ -119,7 +106,6 @@ void CDrawToolbar::askForNextPoint()
 
 ToolBar::Outcome CDrawToolbar::UpdatePreview(scene::Key sketch)
 {
-    renewArrival();
     m_next.reset();
     Outcome outcome;
     if (const auto start = m_start->point()) {

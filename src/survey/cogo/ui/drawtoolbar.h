@@ -41,11 +41,9 @@ private:
     bool isArcMode() const { return mode() == Arc || mode() == ArcPoints; }
     bool needsThirdPoint() const;
     double turnAngle() const;
-    /// The line arrives there from another point. What is turned from that direction turns with it.
+    /// The line arrives there from another point.
     void arrive(const QString &at, const QString &from, double direction, const QStringList &givers = {});
     bool keepsDirection() const;
-    /// Its points may have been corrected since.
-    void renewArrival();
     /// Empty when the surveyor has typed another direction, or another start.
     QString turnedFrom() const;
     ArcInput arcInput() const;
@@ -67,7 +65,6 @@ private:
     struct {
         QString at, from;
         double direction = undefined;
-        double sight = undefined; // the azimuth between the two
         QStringList givers; // points between which it was taken before it was turned
     } m_arrival;
 
