@@ -4,9 +4,7 @@
 #include "project/projectcoordsys.h"
 #include "scriptedcaster.h"
 #include "shell/livesettings.h"
-#include "uikit/ui/lists/optiontree.h"
-
-#include <QApplication>
+#include "treesteps.h"
 
 namespace {
 
@@ -189,9 +187,15 @@ TEST_P(InternetReceivers, GetFixedByACaster)
         crew.receiver.with([](ReceiverWorld &world) { world.ownPort = "/dev/blt/a"; });
     crew.profile.CorrectionMsg = 2; // RTCM 3
     crew.profile.InternetMode = SourceNtripClient;
-    crew.profile.InternetDataPort = crew.gnss.Config.Model.InternetDataRoutes & 2 ? 0 : 2;
     crew.profile.Ntrip = {"127.0.0.1", caster.port(), "crew", "s3cretword", {}};
     crew.connect().select("Link", "Handheld's internet").picture(QString("internet-") + GetParam().name);
+    if (constexpr int sharesPort = 2; !(crew.gnss.Config.Model.InternetDataRoutes & sharesPort)) {
+        crew.hand.tap("Settings").at("Correction source");
+        selectInTree(crew.program, "Data Port", "Cable or network 3");
+        typeInTree(crew.program, "Device", "COM3").tap("Done").see("COM3 is no device").tap("Continue");
+        typeInTree(crew.program, "Device", crew.receiver.dataPortName());
+        crew.hand.picture(QString("source-") + GetParam().name).tap("Done").at("Correction link");
+    }
     crew.hand.until("a position", [&] { return crew.gnss.GetSolutionStatus() > SOLUTION_NONE; }).tap("Connect");
     crew.hand.at("Mountpoint").tap("Choose from the caster's list").at("Mountpoints").row("HILL").tap("Use");
     crew.hand.tap("Connect");

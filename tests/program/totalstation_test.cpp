@@ -71,6 +71,19 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
     EXPECT_NEAR(saved.working().ToleranceDistance, 0.3048, 1e-4);
 }
 
+TEST_F(TotalStationInTheProgram, ItsRemoteControlHasAPortAndADeviceOfItsOwn)
+{
+    SimulatedStation instrument(makeFront("Robotic")), remoteControl(makeFront("Robotic"));
+    program.newProject("Yard");
+    hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Total station");
+    hand.tap("New").at("New profile").type("Robot").tap("Add").at("Model and port");
+    hand.select("Maker", t2::GetMakeName(t2::model::Robotic)).select("Port", "Bluetooth");
+    hand.select("Port of the remote control", "Cable or network 4").enter("Device", remoteControl.name());
+    hand.select("Port", "Cable or network 3").enter("Device", instrument.name()).tap("Connect").at("Level").tap("Done");
+    ASSERT_TRUE(run());
+    EXPECT_FALSE(remoteControl.takeCommands().isEmpty());
+}
+
 TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsForOneShot)
 {
     begin("Yard", Trial::Awkward);

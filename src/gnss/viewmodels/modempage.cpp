@@ -4,6 +4,7 @@
 #include "link/gpsserial.h"
 #include "link/hostlookup.h"
 #include "text_gnss_corrections.h"
+#include "text_gnss_ui.h"
 #include "text_link.h"
 #include <algorithm>
 
@@ -165,8 +166,12 @@ std::vector<Row> ModemPage::loginRows() const
 std::vector<Row> ModemPage::portRows() const
 {
     std::vector<Row> rows;
-    if (m_model.InternetDataRoutes & OverDataPort)
+    if (m_model.InternetDataRoutes & OverDataPort) {
         rows.push_back(dataPortRow());
+        takeFirstUnlessOffered(rows.back().choices, m_profile.InternetDataPort);
+        if (m_profile.InternetDataPort)
+            rows.push_back({CLoadStr(text::PortAddress), &m_profile.Devices});
+    }
     if (m_model.has(Trait::DataSocket))
         rows.push_back({CLoadStr(text::ReceiverAddress), &m_services.DataSocketAddress});
     return rows;
@@ -242,7 +247,8 @@ std::vector<Row> ModemPage::builtInRows() const
 
 bool ModemPage::ChangesTree(const Value &value) const
 {
-    return value == Value(&source()) || value == Value(&m_profile.Modem.MobileModelSubType);
+    return value == Value(&source()) || value == Value(&m_profile.Modem.MobileModelSubType)
+        || value == Value(&m_profile.InternetDataPort);
 }
 
 void ModemPage::SetText(QString &value, const QString &text)

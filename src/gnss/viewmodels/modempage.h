@@ -14,7 +14,8 @@ public:
     {
     }
 
-    using Value = std::variant<QString *, quint16 *, int *, bool *>; // a text, a TCP port, a choice, a switch
+    /// A text, a TCP port, a choice, a switch, and the device behind the data port.
+    using Value = std::variant<QString *, quint16 *, int *, bool *, DevicePorts *>;
     struct Row {
         QString label;
         Value value;
@@ -38,6 +39,8 @@ public:
     void SetText(QString &value, const QString &text);
     /// Returns false, and changes nothing, when the text is neither empty nor a port number.
     bool SetPort(quint16 &value, const QString &text);
+    /// Likewise for what is no device.
+    bool SetDevice(const QString &text) { return m_profile.Devices.setAddress(m_profile.InternetDataPort, text); }
 
     struct Problem {
         Value value;

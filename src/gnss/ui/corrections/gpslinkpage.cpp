@@ -68,11 +68,10 @@ void CPageGPSCfgLnk::choose(LinkPage::Row row)
 void CPageGPSCfgLnk::showSettings()
 {
     CloseLinkIfOpen();
-    CGPSConfig &config = m_desk.gnss.Config;
     if (m_page.GetSettings() == LinkPage::Settings::Radio)
-        ShowRadioSettings(m_desk, config.Profile.CorrectionMode);
+        ShowRadioSettings(m_desk, m_desk.gnss.Config.Profile.CorrectionMode);
     else
-        ShowModemPage(config);
+        ShowModemPage(m_desk.gnss);
     save();
     FillControls();
 }

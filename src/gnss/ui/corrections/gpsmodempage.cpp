@@ -1,8 +1,11 @@
 #include "gnss/ui/corrections/gpsmodempage.h"
 
 #include "foundation/text.h"
+#include "gnss/g2.h"
 #include "text_answers.h"
 #include "text_gnss_corrections.h"
+#include "text_gnss_ui.h"
+#include "text_link.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/optiontree.h"
 
@@ -12,9 +15,10 @@ QString portText(quint16 port) { return port ? QString::number(port) : QString()
 
 } // namespace
 
-CPageGPSCfgMod::CPageGPSCfgMod(CGPSConfig &config, QWidget *parent)
+CPageGPSCfgMod::CPageGPSCfgMod(G2 &gnss, QWidget *parent)
     : CXGDialog(parent),
-      m_page(config),
+      m_gnss(gnss),
+      m_page(gnss.Config),
       m_tree(new COptionTree)
 {
     SetTitle(CLoadStr(text::ModemPageTitle));
@@ -51,6 +55,9 @@ COptionTreeItem *CPageGPSCfgMod::addRow(COptionTreeItem *group, const ModemPage:
         list->SelectByData(**chosen, true);
         return list;
     }
+    if (std::holds_alternative<DevicePorts *>(row.value))
+        return m_tree->addEdit(
+            group, row.label, m_gnss.DeviceOf(m_gnss.Config.Profile.InternetDataPort), CLoadStr(text::PortAddressNote));
     quint16 *const *port = std::get_if<quint16 *>(&row.value);
     return m_tree->addEdit(group, row.label, port ? portText(**port) : *std::get<QString *>(row.value), {},
         (row.isSecret ? COptionTreeItemEdit::Password : 0) | (row.isDigits ? COptionTreeItemEdit::DigitsOnly : 0));
@@ -69,10 +76,20 @@ void CPageGPSCfgMod::store(COptionTreeItem *item)
         if (QString *const *text = std::get_if<QString *>(&value))
             m_page.SetText(**text, edit->options() & COptionTreeItemEdit::Password ? typed : typed.trimmed());
         else
-            m_page.SetPort(*std::get<quint16 *>(value), typed); // Validate tells when it is none
+            take(value, typed); // Validate tells when it is none
     }
     if (m_page.ChangesTree(value)) // later, as the row's editor is still at work
         QMetaObject::invokeMethod(this, &CPageGPSCfgMod::BuildTree, Qt::QueuedConnection);
+}
+
+/// Returns what is wrong with a TCP port or a device, and then changes nothing.
+QString CPageGPSCfgMod::take(const ModemPage::Value &value, const QString &typed)
+{
+    if (quint16 *const *port = std::get_if<quint16 *>(&value); port && !m_page.SetPort(**port, typed))
+        return CLoadStr(text::SourcePortWrong).arg(typed);
+    if (std::holds_alternative<DevicePorts *>(value) && !m_page.SetDevice(typed.trimmed()))
+        return CLoadStr(text::PortAddressWrong).arg(typed);
+    return {};
 }
 
 bool CPageGPSCfgMod::Validate()
@@ -85,9 +102,8 @@ bool CPageGPSCfgMod::Validate()
         return false;
     };
     for (const auto &[item, value] : m_values.asKeyValueRange()) {
-        quint16 *const *port = std::get_if<quint16 *>(&value);
-        if (port && !m_page.SetPort(**port, item->valueText())) {
-            CPrompt(title()).ShowMessage(CLoadStr(text::SourcePortWrong).arg(item->valueText()));
+        if (const QString problem = take(value, item->valueText()); !problem.isEmpty()) {
+            CPrompt(title()).ShowMessage(problem);
             return refuse(item);
         }
     }
@@ -106,4 +122,4 @@ void CPageGPSCfgMod::OnCancel()
         CXGDialog::OnOK();
 }
 
-void ShowModemPage(CGPSConfig &config) { CPageGPSCfgMod(config).DoModal(); }
+void ShowModemPage(G2 &gnss) { CPageGPSCfgMod(gnss).DoModal(); }

@@ -5,12 +5,13 @@
 
 class COptionTree;
 class COptionTreeItem;
+class G2;
 
 /// The modem's settings, and the source of the corrections with its address and login.
 class CPageGPSCfgMod : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CPageGPSCfgMod(CGPSConfig &config, QWidget *parent = nullptr);
+    explicit CPageGPSCfgMod(G2 &gnss, QWidget *parent = nullptr);
 
 protected:
     void OnCancel() override;
@@ -19,11 +20,13 @@ private:
     void BuildTree();
     COptionTreeItem *addRow(COptionTreeItem *group, const ModemPage::Row &row);
     void store(COptionTreeItem *item);
+    QString take(const ModemPage::Value &value, const QString &typed);
     bool Validate();
 
+    G2 &m_gnss;
     ModemPage m_page;
     COptionTree *m_tree;
     QHash<COptionTreeItem *, ModemPage::Value> m_values;
 };
 
-void ShowModemPage(CGPSConfig &config);
+void ShowModemPage(G2 &gnss);

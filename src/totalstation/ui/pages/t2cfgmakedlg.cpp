@@ -52,9 +52,8 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
         line().Port = port;
         m_station.GetProfile().Radio.SetConnection(CRadio::OwnLink);
     });
-    m_address = form()->addText(CLoadStr(text::MakePageAddress));
+    addDevice(0);
     m_addressNote = form()->addNote(CLoadStr(text::PortAddressNote));
-    addDeviceButton(0);
     addLinkChoice(
         text::MakePageBaud, &SerialPortSettings::Baud, numbers({1200, 2400, 4800, 9600, 19200, 38400, 115200}));
     addLinkChoice(text::MakePageParity, &SerialPortSettings::Parity,
@@ -62,7 +61,7 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
     addLinkChoice(text::MakePageDataBits, &SerialPortSettings::DataBits, numbers({7, 8}));
     addLinkChoice(text::MakePageStopBits, &SerialPortSettings::StopBits, numbers({1, 2}));
     m_ports[1] = addChoice(text::MakePageSecondPort, [this](int port) { line(1).Port = port; });
-    addDeviceButton(1);
+    addDevice(1);
     m_ports[1]->AddItem(QStringLiteral("None"), noSecondPort);
     for (CComboEx *ports : m_ports) {
         ports->AddItem(QStringLiteral("Bluetooth"), SerialPortSettings::bluetoothPort);
@@ -99,8 +98,9 @@ void CT2CfgMakeDlg::addLinkChoice(
     m_link.emplace_back(choice, member);
 }
 
-void CT2CfgMakeDlg::addDeviceButton(std::size_t port)
+void CT2CfgMakeDlg::addDevice(std::size_t port)
 {
+    m_addresses[port] = form()->addText(CLoadStr(text::MakePageAddress));
     m_devices[port] = form()->addNote({});
     m_devices[port]->setTextFormat(Qt::PlainText); // a device chooses its own name
     m_search[port] = new CBtn(CLoadStr(text::MakePageSearch), QStringLiteral("bluetooth"));
@@ -123,15 +123,18 @@ void CT2CfgMakeDlg::chooseModel(t2::ModelId id)
 
 bool CT2CfgMakeDlg::takeAddress()
 {
-    if (!m_address->isModified())
-        return true;
-    if (!m_station.GetProfile().Devices.setAddress(line().Port, m_address->text().trimmed())) {
-        CPrompt(title()).ShowMessage(CLoadStr(text::MakePageAddressWrong).arg(m_address->text()));
-        form()->refuse(m_address);
-        return false;
+    for (std::size_t port = 0; port < m_addresses.size(); ++port) {
+        CEditEx *address = m_addresses[port];
+        if (!address->isModified())
+            continue;
+        if (!m_station.GetProfile().Devices.setAddress(line(port).Port, address->text().trimmed())) {
+            CPrompt(title()).ShowMessage(CLoadStr(text::MakePageAddressWrong).arg(address->text()));
+            form()->refuse(address);
+            return false;
+        }
+        address->setModified(false);
+        m_tools.Disconnect();
     }
-    m_address->setModified(false);
-    m_tools.Disconnect();
     return true;
 }
 
@@ -178,15 +181,14 @@ void CT2CfgMakeDlg::showPorts()
             name.isEmpty() ? CLoadStr(text::MakePageNoDevice) : CLoadStr(text::MakePageDevice).arg(name));
         form()->setShown(m_devices[port], isBluetooth);
         form()->setShown(m_search[port], isBluetooth);
+        if (!m_addresses[port]->isModified())
+            m_addresses[port]->setText(m_tools.deviceOf(line(port).Port));
+        form()->setShown(m_addresses[port], exists && line(port).Port > 0);
     }
-    const QString address = m_tools.deviceOf(line().Port);
-    if (!m_address->isModified())
-        m_address->setText(address);
-    form()->setShown(m_address, line().Port > 0);
     form()->setShown(m_addressNote, line().Port > 0);
     for (const auto &[choice, member] : m_link) {
         select(choice, line().*member);
-        form()->setShown(choice, line().Port > 0 && !address.startsWith(u"tcp:"));
+        form()->setShown(choice, line().Port > 0 && !m_tools.deviceOf(line().Port).startsWith(u"tcp:"));
     }
 }
 

@@ -22,7 +22,7 @@ private:
     void OnCommand(int command) override;
     CComboEx *addChoice(int label, const std::function<void(int value)> &take);
     void addLinkChoice(int label, int SerialPortSettings::*member, const QList<std::pair<QString, int>> &items);
-    void addDeviceButton(std::size_t port);
+    void addDevice(std::size_t port);
     void chooseModel(quint32 id);
     bool takeAddress();
     void UpdatePage();
@@ -38,7 +38,7 @@ private:
     std::array<CComboEx *, 2> m_ports{};
     std::array<CBtn *, 2> m_search{};
     std::array<QLabel *, 2> m_devices{};
-    CEditEx *m_address;
+    std::array<CEditEx *, 2> m_addresses{};
     QLabel *m_addressNote;
     std::vector<std::pair<CComboEx *, int SerialPortSettings::*>> m_link;
 };
