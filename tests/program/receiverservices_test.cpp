@@ -258,6 +258,9 @@ TEST(SatelliteService, StarFireIsSetUpAndReadAgain)
     rover.seeInRow("Use the service", "Yes");
     rover.seeInRow("RTK-X", "Yes");
     rover.seeInRow("Satellite ID", "400");
+    rover.chooseInRow("Datum", "NAD83");
+    rover.hand.tap("Cancel");
+    rover.task("StarFire service", "StarFire");
     rover.seeInRow("Shift X (mm)", "-12.5000").tap("Cancel");
     rover.task("StarFire status", "*").picture("starfire-status").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
@@ -350,8 +353,9 @@ TEST(SatelliteService, OmniStarIsSetUpAndSeeded)
     rover.localise();
     rover.profile.OmniStar.OmniStarMode = 4; // HP
     rover.connect();
-    rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service");
-    hand.at("OmniSTAR service");
+    rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service").at("OmniSTAR service");
+    rover.tapRow("HP").tap("Cancel").at({}).then([&] { EXPECT_EQ(rover.profile.OmniStar.OmniStarMode, 4); });
+    hand.tap("Tasks").at("GNSS tasks").tap("OmniSTAR service").at("OmniSTAR service");
     rover.chooseInRow("Use the service", "Yes");
     hand.picture("lband").tap("Send");
     hand.at({}).tap("Tasks").at("GNSS tasks").tap("Seed position").at("Seed position").select("Entry", "Cartesian");

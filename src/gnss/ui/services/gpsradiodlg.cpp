@@ -35,7 +35,10 @@ G2DataLBand lBandState(const G2 &gnss) { return gnss.GetDataCopy().value_or(G2Da
 
 class CGPSDlgRadio : public SettingRowsDlg {
 public:
-    explicit CGPSDlgRadio(G2 &gnss) : m_gnss(gnss) { SetTitle(radioDialogTitle(gnss.Config.Profile.Radio.RadioModel)); }
+    explicit CGPSDlgRadio(G2 &gnss) : SettingRowsDlg(gnss.Config), m_gnss(gnss)
+    {
+        SetTitle(radioDialogTitle(gnss.Config.Profile.Radio.RadioModel));
+    }
 
 private:
     bool read() override { return readRadio(m_gnss, title(), m_radio); }
@@ -48,7 +51,7 @@ private:
 
 class CPageGPSCfgRad : public SettingRowsDlg {
 public:
-    CPageGPSCfgRad(G2 &gnss, int linkType) : m_gnss(gnss), m_page(gnss.Config, linkType)
+    CPageGPSCfgRad(G2 &gnss, int linkType) : SettingRowsDlg(gnss.Config), m_gnss(gnss), m_page(gnss.Config, linkType)
     {
         SetTitle(m_page.title());
         if (!m_page.isQueried()) {
@@ -80,7 +83,8 @@ private:
 class CGPSDlgLBand : public SettingRowsDlg {
 public:
     explicit CGPSDlgLBand(GnssDesk &desk)
-        : m_gnss(desk.gnss),
+        : SettingRowsDlg(desk.gnss.Config),
+          m_gnss(desk.gnss),
           m_page(desk.gnss.Config.Profile, desk.gnss.Config.Services, desk.host.Units())
     {
         SetTitle(m_page.title());

@@ -38,7 +38,7 @@ void showValue(COptionTreeItem *item, const ReceiverSettingRow &row)
 
 } // namespace
 
-SettingRowsDlg::SettingRowsDlg(QWidget *parent) : CXGDialog(parent), m_tree(new COptionTree)
+SettingRowsDlg::SettingRowsDlg(CGPSConfig &config) : m_config(config), m_tree(new COptionTree)
 {
     SetHelpPage(QStringLiteral("gps_lband_configuration.htm"));
     SetOkButton(CLoadStr(text::SettingRowsSend), QStringLiteral("send"));
@@ -50,6 +50,7 @@ int SettingRowsDlg::DoModal()
 {
     if (!read())
         return Cancel;
+    m_before = chosen();
     for (const SettingGroup &group : rows()) {
         COptionTreeItem *heading = m_tree->addGroup(group.title);
         for (const ReceiverSettingRow &row : group.rows)
@@ -108,4 +109,12 @@ void SettingRowsDlg::OnOK()
     m_tree->finishEditing();
     if (!tellRefusal() && send())
         CXGDialog::OnOK();
+}
+
+void SettingRowsDlg::OnCancel()
+{
+    m_tree->finishEditing();
+    if (headerStyle() != CancelOnly) // which only has Done
+        chosen() = m_before;
+    CXGDialog::OnCancel();
 }
