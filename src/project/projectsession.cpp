@@ -625,11 +625,14 @@ std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, Ra
 {
     Progress::Part work(rawFile().progress());
     work.expect(std::size_t(m_points.GetCount()));
-    records.WriteComment(QString::fromLatin1(reprocessedNote.sliced(2)) + QStringLiteral(",NR%1").arg(correctedBase));
+    const QString note = QString::fromLatin1(reprocessedNote.sliced(2))
+        + (correctedBase > 0 ? QStringLiteral(",NR%1").arg(correctedBase) : QString());
+    RawRecords asked = records;
+    asked.WriteComment(note + QString::fromLatin1(reprocessedAll));
     RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll, &positions);
     {
         const Progress::Part reading(rawFile().progress(), 0.15); // the points are still to be adjusted
-        if (auto failure = rawFile().readInto(replay, &records))
+        if (auto failure = rawFile().readInto(replay, &asked))
             return failure;
     }
     const ReplayResult result = replay.finish([&](const ReplayedPoint &point) {
@@ -644,6 +647,7 @@ std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, Ra
         records.WriteComment(CLoadStr(text::PositionMissingNote).arg(name));
     if (!result.withoutPosition.isEmpty())
         m_questions.tell(CLoadStr(text::PositionsNotReprocessedTitle), CLoadStr(text::PositionsNotReprocessed));
+    records.WriteComment(note);
     return Adjust(records);
 }
 

@@ -260,7 +260,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     ProjectPositionConverter converter(ProjectPositions(project.converter, project.localization, unit::Metre));
     ReplayResult replayed;
     RawRecords note = project.points.raw().records();
-    note.WriteComment("Reprocessed,GS,NR0");
+    note.WriteComment("Reprocessed,GS,All");
     ASSERT_FALSE(project.points.raw().Replay(ReplayMode::RecomputeAll, replayed, &converter, &note));
     ASSERT_EQ(replayed.points.size(), 2u);
     for (const ReplayedPoint &point : replayed.points) {

@@ -113,6 +113,8 @@ void RawReplay::goOn(const RawMemory &memory)
 bool RawReplay::needsAnotherPass() const
 {
     constexpr int mostMarks = 8; // to which an elevation was carried on, one after the other
+    if (m_placesAll) // what was measured from them waits for their records
+        return false;
     return m_pass == 0 ? m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments()
                        : m_pass < mostMarks && m_points->isAdjustedAnew();
 }

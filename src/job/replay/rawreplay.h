@@ -192,8 +192,8 @@ private:
     void endPoint(const QString &name);
     /// By its position, and its place so far; it has a name while it exists. Nothing where it stays.
     using PlaceNow = std::function<std::optional<PntXYZ>(const GnssPosition &measured, const Pnt &point)>;
-    void placeMeasured(bool withAdjusted, const PlaceNow &placeNow);
-    void reprocess(bool withAdjusted);
+    void placeMeasured(const PlaceNow &placeNow);
+    void reprocess();
     void followBases(int corrected);
     void rememberNewest(const Pnt &point);
     void finishPoints(const PointUse &use, Progress::Part *finishing);
@@ -220,6 +220,7 @@ private:
     JobState &m_state;
     int m_pass = -1;
     bool m_isNearEnd = false, m_keepsStakes = false;
+    bool m_placesAll = false; // that GNSS has measured, for their records to come
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;
     std::vector<ResectionObs> m_sights; // of the next point, a free station

@@ -31,9 +31,9 @@ void RawReplay::readComment(QByteArrayView line)
     }
     if (isComment(line, reciprocalLeg))
         m_isMeanLeg = true;
-    if (int corrected = -1; recomputes() && line.startsWith(reprocessedNote)) {
-        RawFields(line).number(2, "NR", corrected);
-        corrected > 0 ? followBases(corrected) : reprocess(corrected == 0);
+    if (int corrected = 0; recomputes() && line.startsWith(reprocessedNote)) {
+        m_placesAll = line.endsWith(reprocessedAll);
+        RawFields(line).number(2, "NR", corrected) ? followBases(corrected) : reprocess();
     }
     readUseOfSight(line);
 }

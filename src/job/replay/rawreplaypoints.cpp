@@ -107,8 +107,9 @@ void RawReplay::endPoint(const QString &name)
         m_past[line] = {*position, m_points->observedPlace(name)};
 }
 
-/// Also what was deleted or replaced since, and stakes without a point.
-void RawReplay::placeMeasured(bool withAdjusted, const PlaceNow &placeNow)
+/// Points that were there have records of it. The others were deleted at that time, or still are, and stakes without a
+/// point have no record of their own.
+void RawReplay::placeMeasured(const PlaceNow &placeNow)
 {
     m_result.withoutPosition.clear();
     if (!m_positions)
@@ -122,7 +123,7 @@ void RawReplay::placeMeasured(bool withAdjusted, const PlaceNow &placeNow)
             stake.place = *place;
     for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
         if (m_result.movedByHand.contains(name)
-            || !(withAdjusted ? m_points->isRecorded(name) : m_points->isAsStored(name)))
+            || !(m_placesAll ? m_points->isRecorded(name) : m_points->isAsStored(name)))
             continue;
         Pnt point(m_points->observedPlace(name));
         point.name = name;
@@ -133,11 +134,10 @@ void RawReplay::placeMeasured(bool withAdjusted, const PlaceNow &placeNow)
     }
 }
 
-/// By the coordinate system and the fit in force. Where points have records of it, only the others wait for that: they
-/// were deleted at that time, or still are.
-void RawReplay::reprocess(bool withAdjusted)
+/// By the coordinate system and the fit in force.
+void RawReplay::reprocess()
 {
-    placeMeasured(withAdjusted, [this](const GnssPosition &measured, const Pnt &point) {
+    placeMeasured([this](const GnssPosition &measured, const Pnt &point) {
         const GnssPosition position = m_result.bases.carried(measured, m_state.units);
         auto place = isUnknown(measured) ? std::nullopt : placeOf(position);
         if (!place && !point.name.isEmpty())
@@ -153,7 +153,7 @@ void RawReplay::reprocess(bool withAdjusted)
 void RawReplay::followBases(int corrected)
 {
     const BaseSites &now = m_result.bases, before = now.before(corrected);
-    placeMeasured(true, [&](const GnssPosition &measured, const Pnt &point) -> std::optional<PntXYZ> {
+    placeMeasured([&](const GnssPosition &measured, const Pnt &point) -> std::optional<PntXYZ> {
         if (isUnknown(measured) || measured.base.said < 0 || measured.base.said >= corrected
             || lengthOf(difference(now.shiftOf(measured.base), before.shiftOf(measured.base))) == 0)
             return std::nullopt;

@@ -533,7 +533,7 @@ TEST(RawReplay, ReprocessesGnssPoints)
     record.latitude = 89.5;
     record.offset.reset();
     job.raw.WriteGnssStatistics(makePoint("G3", 0, 0, 0), 2, record);
-    job.raw.WriteComment("Reprocessed,GS,NR0");
+    job.raw.WriteComment("Reprocessed,GS,All");
     TurnedSince positions;
     const ReplayResult result = job.replay(ReplayMode::RecomputeAll, &positions);
     ASSERT_EQ(result.points.size(), 3u);
@@ -545,7 +545,7 @@ TEST(RawReplay, ReprocessesGnssPoints)
 
     // The point beside the pole stays where it is on the ground.
     job.raw.WriteCoordSys({}, "Turned");
-    job.raw.WriteComment("Reprocessed,GS,NR0");
+    job.raw.WriteComment("Reprocessed,GS,All");
     const ReplayResult later = job.replay(ReplayMode::RecomputeAll, &positions);
     ASSERT_EQ(later.points.size(), 3u);
     EXPECT_NEAR(later.points[1].record.x, 48000, 1e-6);
@@ -568,7 +568,7 @@ TEST(RawReplay, NoGnssPointTakesThePositionOfAnother)
             replay.beginPass();
             for (qsizetype k = 0; k < lines.size(); ++k)
                 replay.read(k == i ? spoiled : lines[k]);
-            replay.read("--Reprocessed,GS,NR0");
+            replay.read("--Reprocessed,GS,All");
             const ReplayResult result = replay.finish();
             EXPECT_EQ(result.positions.size(), 9) << lines[i].constData();
             for (const ReplayedPoint &point : result.points) {

@@ -124,7 +124,7 @@ TEST(RawReplay, ReprocessesWithTheProjectsCoordinateSystem)
     record.height = 600;
     job.raw.WriteGnssStatistics(makePoint("G1", 0, 0, 0), 2, record);
     ProjectPositionConverter converter(ProjectPositions(position.Converter(), {}, unit::Metre));
-    job.raw.WriteComment("Reprocessed,GS,NR0");
+    job.raw.WriteComment("Reprocessed,GS,All");
     const ReplayResult result = job.replay(ReplayMode::RecomputeAll, &converter);
     ASSERT_EQ(result.points.size(), 1u);
     EXPECT_NEAR(result.points[0].record.x, 649187.8750, 1e-4);
