@@ -116,6 +116,18 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     EXPECT_FALSE(read("Mill Lane_automap.csv").contains("TREE"));
 }
 
+TEST_P(Codes, ThatCameWithPointsCanBeEdited)
+{
+    program.addPoint("T", {1005, 2012}, "Tree");
+    const auto edit = [this] { hand.at({}).tap("Code").at("Codes").row("Tree").tap("Edit").at("Code"); };
+    edit();
+    hand.tap("Cancel").at("Codes").tap("Cancel");
+    edit();
+    hand.enter("Description", "Oak").tap("Save").at("Codes").tap("Cancel");
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(read("Mill Lane_automap.csv").contains("TREE,Oak,"));
+}
+
 TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
 {
     hand.at({}).press(Qt::Key_W);

@@ -285,6 +285,9 @@ TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
     awaitMode(MeasureMode::CheckShot);
     hand.press(Qt::Key_Escape);
     awaitMode(MeasureMode::StorePoint);
+    press(Qt::Key_V).at("Calculations and checks").tap("Check a point").at({});
+    awaitBar(SelectPointMode);
+    hand.press(Qt::Key_Escape);
     press(Qt::Key_F1).at("*").until("the help", [this] { return dynamic_cast<HelpPage *>(bench.frame.pages().top()); });
     hand.then([this] { bench.frame.pages().cancelAll(); });
     ASSERT_TRUE(run());
@@ -386,6 +389,25 @@ TEST_F(Keys, SwitchTheInstrument)
         return station.sim.world().lock == StationWorld::Lock::Following;
     });
     ASSERT_TRUE(run());
+}
+
+// It moves the ring on the map, so no tool would ever get it.
+TEST_F(Keys, TabIsNoKeyOfATool)
+{
+    const auto capture = [this](const char *action, Qt::Key key) {
+        hand.menu("Settings", "Keys").at("Keys").row(action).tap("Assign").press(Qt::Key_Tab).press(key).tap("Save");
+        hand.backToMap();
+    };
+    capture("Measure", Qt::Key_F9);
+    capture("Key pad", Qt::Key_F8);
+    ASSERT_TRUE(run());
+    const auto codeOf = [this](KeyId action) {
+        const std::size_t entry
+            = std::ranges::find(KeyMap::actions(), action, &KeyAction::id) - KeyMap::actions().begin();
+        return bench.settings->shortcuts.keys[entry].keyCode;
+    };
+    EXPECT_EQ(codeOf(KeyId::Measure), KeyMap::codeOf(Qt::Key_F9));
+    EXPECT_EQ(codeOf(KeyId::KeyPad), KeyMap::codeOf(Qt::Key_Tab));
 }
 
 TEST_F(Keys, AnswerADialog)

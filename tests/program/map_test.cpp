@@ -126,7 +126,7 @@ TEST_F(Map, TheViewBeforeIsNeverThatOfAnotherProject)
     EXPECT_EQ(bench.map.GetCamera().target.x, there);
 }
 
-TEST_F(Map, IsTurnedForOneProjectAndNotForTheNext)
+TEST_F(Map, StaysAsItIsSetInANewProjectAndIsTurnedForEachOne)
 {
     const auto isTurned = [&] { return bench.map.GetCamera().up.y < 0; };
     const auto enter = [&](const QString &name, bool isNew) {
@@ -140,17 +140,15 @@ TEST_F(Map, IsTurnedForOneProjectAndNotForTheNext)
     bench.settings->display.mapRotation = 180;
     bench.settings.save();
     EXPECT_TRUE(isTurned());
-    enter("Local", true);
-    hand.then([&] { EXPECT_FALSE(isTurned()); });
-    enter("Site", false);
-    hand.then([&] { EXPECT_TRUE(isTurned()); });
     enter("Cape", true);
-    hand.then([&] { bench.coordSys.SetMapRotation(180); });
-    enter("Local", false);
-    hand.then([&] { EXPECT_FALSE(isTurned()); });
+    hand.then([&] { EXPECT_TRUE(isTurned()); });
+    enter("Local", true);
+    hand.then([&] { bench.coordSys.SetMapRotation(0); });
     enter("Cape", false);
+    hand.then([&] { EXPECT_TRUE(isTurned()); });
+    enter("Local", false);
     ASSERT_TRUE(program.run());
-    EXPECT_TRUE(isTurned());
+    EXPECT_FALSE(isTurned());
 }
 
 TEST_F(Map, AProjectOfBeforeWithASouthernSystemIsTurned)

@@ -186,7 +186,7 @@ void CDlgAutomapList::select(const AutomapObjectQM *entry)
 
 void CDlgAutomapList::takeRow(int row)
 {
-    m_edit->setEnabled(selected());
+    m_edit->setEnabled(!m_rows->rowData(row).toString().isEmpty());
     m_delete->setEnabled(selected());
     if (row < 0 || m_isSelecting)
         return;
@@ -241,7 +241,11 @@ void CDlgAutomapList::newCode()
     const QString proposed = m_codes.hasFeature(code()) ? QString() : code();
     if (!box.PromptInput(CLoadStr(text::NewCodePrompt), proposed, longestCode) || box.input().trimmed().isEmpty())
         return;
-    const QString name = box.input().trimmed().toUpper();
+    addCode(box.input().trimmed().toUpper());
+}
+
+void CDlgAutomapList::addCode(const QString &name)
+{
     AutomapObjectQM *added = addCodeToList(m_codes, name);
     if (!added)
         return;
@@ -253,7 +257,10 @@ void CDlgAutomapList::newCode()
 
 void CDlgAutomapList::editCode()
 {
-    CDlgAutomapAttr(m_codes.automap(), this).DoModalForCode(*selected());
+    AutomapObjectQM *listed = selected();
+    if (!listed)
+        return addCode(m_rows->rowData(m_grid->selectedRow()).toString().toUpper()); // it came with points
+    CDlgAutomapAttr(m_codes.automap(), this).DoModalForCode(*listed);
     showCode(code());
 }
 

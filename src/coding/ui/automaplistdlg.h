@@ -50,6 +50,7 @@ private:
     AutomapObjectQM *selected() const;
     bool CheckTypedCode();
     void newCode();
+    void addCode(const QString &name);
     void editCode();
     void deleteCode();
     void removeFromList(const QString &code);

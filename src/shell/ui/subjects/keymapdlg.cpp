@@ -97,10 +97,10 @@ bool CKeyMapDlg::PreTranslateMessage(QKeyEvent *event)
 {
     if (!m_isCapturing || event->type() != QEvent::KeyPress)
         return CXGDialog::PreTranslateMessage(event);
-    const int key = KeyMap::codeOf(event->key());
-    if (key == 0)
+    const int key = KeyMap::codeOf(event->key()), entry = selectedEntry();
+    const bool movesRing = event->key() == Qt::Key_Tab && m_map.isBound(KeyMap::actions()[std::size_t(entry)].id);
+    if (key == 0 || movesRing)
         return true;
-    const int entry = selectedEntry();
     capture(false);
     const bool isShared = std::ranges::any_of(m_working.keys, [&](const ShortcutKey &other) {
         return other.keyCode == key && &other != &m_working.keys[std::size_t(entry)];

@@ -176,7 +176,7 @@ void installPointTools(Workbench &bench)
     bench.keys.bind(KeyId::History, [&bench](int barMode, int key) {
         if (!opensHistory(barMode, key))
             return false;
-        ShowCogoHistory(bench);
+        showHistoryAndCheck(bench);
         return true;
     });
     offer(MenuId::PointList, KeyId::PointList, [&list] {

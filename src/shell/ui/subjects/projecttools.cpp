@@ -203,10 +203,11 @@ int ShowProjectStart(Workbench &bench)
     }
 }
 
-/// A map that was turned for another project would show this one upside down.
+/// The map stays as it is set, unless the system's coordinates would stand on their heads.
 static void turnMap(ProjectCoordSys &coordSys)
 {
-    coordSys.SetMapRotation(coordSys.hasSystem() && coordSys.countsSouthwards() ? 180 : 0);
+    const bool isSouthern = coordSys.hasSystem() && coordSys.countsSouthwards();
+    coordSys.SetMapRotation(isSouthern ? 180 : coordSys.GetMapRotation());
 }
 
 bool NewProject(Workbench &bench, const QString &folder)
