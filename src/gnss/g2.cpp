@@ -292,7 +292,8 @@ void G2::onNewData(G2Data data)
     const bool hasPosition = data.Position.SolutionType > SOLUTION_NONE;
     if (DriverState().LinkState && !checkReferenceStation(data))
         emit notified(CLoadStr(text::ReferenceStation),
-            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first));
+            CLoadStr(text::WrongReferenceStation).arg(m_lastReferenceCheck.second).arg(m_lastReferenceCheck.first),
+            true);
     const auto place = placeOf(data);
     if (hasPosition && m_host.Converter() && !std::exchange(m_isConversionChecked, true)
         && place.result == PositionFailed)

@@ -111,7 +111,7 @@ public:
 
 signals:
     void refreshed(); // buttons and status fields
-    void notified(const QString &title, const QString &text);
+    void notified(const QString &title, const QString &text, bool isAboutLink = false);
     void taskStarted(const QString &title, const QString &text);
     void taskProgressed(const QString &text);
     void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled

@@ -76,6 +76,8 @@ bool StoreCourse::isNameSettled()
     const Verdict verdict = entry.ValidateName(m_name, m_desk.names, isNewPoint);
     if (verdict.kind == Verdict::Refused)
         return refuse(StoreQuestions::OfName, verdict.text);
+    if (verdict.kind == Verdict::HasLetters)
+        return m_questions.allowsLetters(verdict.text) ? isNameSettled() : refuse(StoreQuestions::OfName, {});
     if (verdict.kind == Verdict::Taken && !isTakenNameSettled(verdict))
         return false;
     if (isNewPoint)

@@ -20,6 +20,8 @@ public:
     enum Field { OfNone, OfPlace, OfName, OfCode };
     /// The point stays out until the field holds something else. Without words he has just been asked about it.
     virtual void refuse(Field, const QString & /*why*/) { }
+    /// Whether names may have letters from now on.
+    virtual bool allowsLetters(const QString & /*question*/) { return false; }
     enum TakenName { OtherName, Replace, FreeName };
     /// There may be no free name of this kind.
     virtual TakenName settleTakenName(const QString & /*question*/, const QString & /*freeName*/) { return OtherName; }

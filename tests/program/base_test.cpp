@@ -82,8 +82,10 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     rover.awaitPosition(SOLUTION_FIXED).tap("Measure").at("Measure").tap("Accept");
     rover.hand.at("New point").enter("Name", "7").tap("Store").at({});
     rover.hand.then([&] { rover.profile.Reference.ReferenceID = 999; });
-    rover.hand.at("Reference station").see("station 999").press(Qt::Key_Return).at({});
+    rover.hand.at("Reference station").see("station 999").tap("Correction link").at("Correction link");
+    rover.hand.select("Reference station", "Any").tap("Done").at({});
     ASSERT_TRUE(rover.program.run());
+    EXPECT_EQ(rover.profile.Reference.ReferenceID, -1);
     rover.expectPoint("7",
         {baseOnSite.x + (roverGrid.y - baseGrid.y) * feet, baseOnSite.y - (roverGrid.x - baseGrid.x) * feet,
             baseOnSite.z + 2 * feet});

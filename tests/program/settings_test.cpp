@@ -182,6 +182,20 @@ TEST_F(Settings, ARefusedOrCancelledPageChangesNothing)
     EXPECT_EQ(bench.settings->program.pointIdRangeMax, 999999);
 }
 
+TEST_F(Settings, LettersAreAllowedWhereANameHasThem)
+{
+    bench.settings->program.alphaNumericIds = false;
+    bench.settings.save();
+    hand.at({}).press(Qt::Key_W).at("Key in points").enter("Name", "BM1").enter("Northing", "1").enter("Easting", "2");
+    hand.tap("Store").see("names are numbers").tap("Change it").at("Key in points").then([this] {
+        EXPECT_FALSE(bench.points.PointExists("BM1"));
+    });
+    hand.tap("Store").see("names are numbers").tap("Allow letters").at("Key in points").tap("Done").at({});
+    ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.points.PointExists("BM1"));
+    EXPECT_TRUE(bench.settings->program.alphaNumericIds);
+}
+
 TEST_F(Settings, SaveTellsThatNothingWasSavedEachTime)
 {
     const QString file = bench.settings.file();

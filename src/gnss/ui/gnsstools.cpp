@@ -226,12 +226,12 @@ std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
 }
 
 /// Not at once: the receiver's news come while it is being handled, and a window would hold that up.
-void GnssTools::tell(const QString &title, const QString &text)
+void GnssTools::tell(const QString &title, const QString &notice, bool isAboutLink)
 {
-    const std::pair notice(title, text);
-    if (m_notices.contains(notice))
+    const std::tuple all(title, notice, isAboutLink);
+    if (m_notices.contains(all))
         return;
-    m_notices.append(notice);
+    m_notices.append(all);
     if (m_notices.size() == 1)
         QMetaObject::invokeMethod(this, &GnssTools::tellNotices, Qt::QueuedConnection);
 }
@@ -239,8 +239,11 @@ void GnssTools::tell(const QString &title, const QString &text)
 void GnssTools::tellNotices()
 {
     for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
-        const auto [title, text] = m_notices.first();
-        m_bench.questions.tell(title, text);
+        const auto [title, notice, isAboutLink] = m_notices.first();
+        if (!isAboutLink)
+            m_bench.questions.tell(title, notice);
+        else if (m_bench.questions.askToDo(title, notice, {text::LinkPageTitle, text::AnswerNotNow}))
+            ShowLinkPage(m_desk);
     }
 }
 

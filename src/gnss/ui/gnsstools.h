@@ -46,7 +46,7 @@ private:
     void joinProject(bool isNew);
     bool hasEllipsoidalHeights() const;
     std::vector<CObservationToolbar::Page> readoutPages() const;
-    void tell(const QString &title, const QString &text);
+    void tell(const QString &title, const QString &notice, bool isAboutLink);
     void tellNotices();
     bool enterName(Pnt &point);
 
@@ -60,7 +60,7 @@ private:
     GnssModes m_modes;
     std::vector<InstrumentKind> m_kinds;
 
-    QList<std::pair<QString, QString>> m_notices; // titles and texts, to be told one after the other
+    QList<std::tuple<QString, QString, bool>> m_notices; // as G2 gives them, to be told one after the other
 };
 
 void installGnssTools(Workbench &bench, InstrumentTools &instruments);

@@ -35,6 +35,11 @@ public:
         why = text.isEmpty() ? why : text;
         isForPage = field != OfNone;
     }
+    bool allowsLetters(const QString &question) override
+    {
+        why = question;
+        return false;
+    }
     TakenName settleTakenName(const QString &question, const QString &) override
     {
         why = question;

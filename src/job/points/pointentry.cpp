@@ -109,7 +109,7 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
     if (!isNew && name == point.name && isStored())
         return {};
     if (!rules.allowsLetters && !str_isIntStr(name))
-        return {NameVerdict::Refused, CLoadStr(text::PointNameNotNumber)};
+        return {NameVerdict::HasLetters, CLoadStr(text::PointNameNotNumber)};
     if (const auto failure = m_points.CheckPointName(name))
         return {
             NameVerdict::Refused, failure->text.isEmpty() ? CLoadStr(text::EntryNameInvalid).arg(name) : failure->text};

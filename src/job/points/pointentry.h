@@ -69,7 +69,7 @@ public:
     /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
     [[nodiscard]] std::optional<Failure> check() const;
     struct NameVerdict {
-        enum Kind { Valid, Refused, Taken };
+        enum Kind { Valid, Refused, HasLetters, Taken };
         Kind kind = Valid;
         QString text = {};
         QString freeName = {}; // the next one, when the name is taken

@@ -149,7 +149,7 @@ TEST_F(PointEntries, JudgeNames)
     EXPECT_EQ(verdict("..\\x").kind, Verdict::Refused);
     EXPECT_EQ(verdict(QString(33, '1')).kind, Verdict::Refused);
     EXPECT_EQ(verdict("12A").kind, Verdict::Valid);
-    EXPECT_EQ(verdict("12A", true, false).kind, Verdict::Refused);
+    EXPECT_EQ(verdict("12A", true, false).kind, Verdict::HasLetters);
     EXPECT_EQ(verdict("1001", true, false).kind, Verdict::Refused);
     EXPECT_EQ(verdict("1001", false, false).kind, Verdict::Valid); // only new points keep to the range
     EXPECT_EQ(verdict("1001").kind, Verdict::Valid);

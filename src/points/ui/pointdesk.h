@@ -39,6 +39,8 @@ public:
     QStringList codesLeftOut; // of the list, as the surveyor wants it until the project closes
     QString folder; // where files are looked for at first
 
+    std::function<void()> allowLetters = [] {}; // in the names of all points
+
     std::vector<PointCommand> commands;
     /// Shows the list of points to choose some for one of these, by its caption.
     std::function<void(int caption)> chooseFor;

@@ -4,6 +4,7 @@
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
 #include "project/ui/recomputednotice.h"
+#include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -14,6 +15,15 @@ void StoreDialogs::refuse(Field field, const QString &why)
         CPrompt(m_title).ShowMessage(why);
     if (leadTo && field != OfNone)
         leadTo(field);
+}
+
+bool StoreDialogs::allowsLetters(const QString &question)
+{
+    const bool areAllowed
+        = CPrompt(m_title).AskYesNo(question, 0, {}, CLoadStr(text::EntryAllowLetters), CLoadStr(text::AnswerCorrect));
+    if (areAllowed)
+        m_desk.allowLetters();
+    return areAllowed;
 }
 
 StoreQuestions::TakenName StoreDialogs::settleTakenName(const QString &question, const QString &freeName)

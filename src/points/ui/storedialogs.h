@@ -14,6 +14,7 @@ public:
     std::function<void(Field)> leadTo;
 
     void refuse(Field field, const QString &why) override;
+    bool allowsLetters(const QString &question) override;
     TakenName settleTakenName(const QString &question, const QString &freeName) override;
     /// A code that nobody knows is a typing mistake or a new one: the surveyor may add it to the list.
     bool isCodeMeant(const QString &code) override;

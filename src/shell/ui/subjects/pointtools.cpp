@@ -81,6 +81,10 @@ void followSettings(Workbench &bench)
     };
     apply();
     QObject::connect(&bench.settings, &LiveSettings::changed, &bench.frame, apply);
+    bench.pointDesk.allowLetters = [&bench] {
+        bench.settings->program.alphaNumericIds = true;
+        bench.settings.save();
+    };
 }
 
 /// The two bars that write most of the history can show it too, but not by a key that is part of a bearing.
