@@ -12,10 +12,23 @@ NewPoints::NewPoints(CQuillmarkDoc &project) : m_project(project), m_name(projec
 
 NewPoints::~NewPoints() = default;
 
+bool NewPoints::keep(const Pnt &point, const PointOrigin &origin)
+{
+    const CSvPnts &stored = m_project.points();
+    if (stored.CheckPointName(point.name) || stored.PointExists(point.name) || m_kept.contains(point.name))
+        return false;
+    m_kept.insert(point.name);
+    m_points.push_back({.record = point, .origin = origin});
+    return true;
+}
+
 Pnt NewPoints::add(Pnt point, const PointOrigin &origin)
 {
-    const bool hasNext = !m_name.isEmpty() && (m_points.empty() || CPntNames().IncrementName(m_name));
-    if (!hasNext || !m_project.points().MakeUniqueName(m_name))
+    const bool isFirst = m_points.size() == std::size_t(m_kept.size());
+    bool hasNext = !m_name.isEmpty() && (isFirst || CPntNames().IncrementName(m_name));
+    while (hasNext && (m_project.points().PointExists(m_name) || m_kept.contains(m_name)))
+        hasNext = CPntNames().IncrementName(m_name);
+    if (!hasNext)
         m_name.clear();
     point.name = m_name;
     point.flags = 0;

@@ -3,6 +3,8 @@
 #include "foundation/failure.h"
 #include "job/points/pointtostore.h"
 
+#include <QSet>
+
 class CFigures;
 class CQuillmarkDoc;
 class ProjectCoding;
@@ -15,6 +17,8 @@ public:
     explicit NewPoints(CQuillmarkDoc &project);
     ~NewPoints();
 
+    /// Under its own name, before others get names. False where that is not free, and nothing is added.
+    bool keep(const Pnt &point, const PointOrigin &origin);
     /// Returns the point with its name.
     Pnt add(Pnt point, const PointOrigin &origin);
     void add(std::unique_ptr<figure_rec> figure);
@@ -27,6 +31,7 @@ public:
 
 private:
     CQuillmarkDoc &m_project;
+    QSet<QString> m_kept;
     QString m_name; // given last; empty once the names have run out
     std::vector<PointToStore> m_points;
     std::vector<std::unique_ptr<figure_rec>> m_figures;

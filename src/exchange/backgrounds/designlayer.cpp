@@ -254,19 +254,27 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
 std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringList &remarks)
 {
     const CHexPointCollection &found = m_project.design().hexPoints();
+    const PointOrigin origin = PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint);
     NewPoints points(m_project);
+    std::vector<Pnt> others; // whose names are taken
     for (unsigned i = 0; i < found.GetCount(); ++i) {
         const CHexPoint &read = *found.GetAt(i);
         Pnt point(factor * numberOf(read.GetEasting()), factor * numberOf(read.GetNorthing()),
             factor * numberOf(read.GetHeightO()));
+        point.name = read.GetUniqueID();
         point.code = read.GetCode();
-        if (crds_xyDefined(point))
-            points.add(point, PointOrigin::imported(EnumSurveyRoleType::userEnteredPoint));
+        if (crds_xyDefined(point) && !points.keep(point, origin))
+            others.push_back(point);
     }
+    QStringList renamed;
+    for (const Pnt &point : others)
+        renamed << CLoadStr(text::ExchangeNameChange).arg(point.name, points.add(point, origin).name);
     if (auto failure = points.store())
         return failure;
     if (found.GetCount())
         remarks << CLoadStr(text::DesignPointsStored).arg(points.count()).arg(found.GetCount());
+    if (!renamed.isEmpty())
+        remarks << CLoadStr(text::ExchangeNamesChanged).arg(shortList(renamed));
     return std::nullopt;
 }
 

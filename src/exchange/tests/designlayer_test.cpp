@@ -246,15 +246,19 @@ TEST_F(DesignLayerTest, ARadiusOfZeroIsInfiniteOnlyWhenTheEndFits)
     EXPECT_FALSE(road("Misses")->PointAtStation(50));
 }
 
-TEST_F(DesignLayerTest, HexagonPointsAreStoredOnce)
+TEST_F(DesignLayerTest, HexagonPointsAreStoredOnceUnderTheirOwnNamesWhereTheseAreFree)
 {
+    store(namedPoint("B", 5, 5));
     const QByteArray points
         = "<HexagonLandXML><Point uniqueID='A'><Coordinates><Local><Grid e='10' n='20' "
           "hghthO='3'/></Local></Coordinates><PointCode code='MH'/></Point><Point uniqueID='B'>"
-          "<Coordinates><Local><Grid e='11' n='21'/></Local></Coordinates></Point></HexagonLandXML>";
+          "<Coordinates><Local><Grid e='11' n='21'/></Local></Coordinates></Point><Point uniqueID='1'>"
+          "<Coordinates><Local><Grid e='12' n='22'/></Local></Coordinates></Point></HexagonLandXML>";
     ASSERT_TRUE(layer->bringIn(given("points.xml", landXml(points))).isDone());
     reopenWithLayer();
-    ASSERT_EQ(project.points().GetCount(), 2);
-    EXPECT_EQ(project.points().pointRecord("1")->code, "MH");
+    ASSERT_EQ(project.points().GetCount(), 4);
+    EXPECT_EQ(project.points().pointRecord("A")->code, "MH");
+    EXPECT_EQ(project.points().pointRecord("1")->x, 12);
+    EXPECT_EQ(project.points().pointRecord("2")->x, 11);
     EXPECT_TRUE(project.points().pointRecord("2")->Is2d());
 }
