@@ -282,7 +282,7 @@ TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
         measureAndRest({990, 2005, 101}, 2);
         measure({1020, 2005, 100});
         hand.at("Start from a corner").picture("room").tap("Accept").at("Station in the room").enter("Name", "50");
-        hand.tap("Store").at("Set-up").tap("Skip");
+        hand.tap("Store");
         storeStandardShot("51");
         ASSERT_TRUE(run());
         for (int pass = 0; pass < 2; ++pass) {

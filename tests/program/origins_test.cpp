@@ -116,7 +116,7 @@ struct Origins : SetupInTheProgram, Kerb, testing::WithParamInterface<Trial> {
         shot({990, 2005, 101});
         hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
         shot({1020, 2005, 100});
-        hand.at("Start from a corner").tap("Accept").at("Station in the room").tap("Store").at("Set-up").tap("Skip");
+        hand.at("Start from a corner").tap("Accept").at("Station in the room").tap("Store");
     }
     QString file(const char *name, const QByteArray &contents) const
     {

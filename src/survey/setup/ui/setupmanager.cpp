@@ -239,7 +239,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     if (!isCommitted)
         return false;
     noteSetUp();
-    const bool isBacksightNew = offerToStoreBacksight();
+    const bool isBacksightNew = !sources.writeRecords && offerToStoreBacksight(); // else its method tells of it
     writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
     T2 &station = m_station.station();
     if (m_wasLocked)
