@@ -119,7 +119,7 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words, 
         records.WriteReferencePoint(pair);
         isOfFit |= pair.usage != PairNotUsed;
     }
-    auto failure = m_project.reprocess(*m_project.recordedPositions(), records, before.last() + 1);
+    auto failure = m_project.reprocess(*positions, records, before.last() + 1);
     if (isOfFit)
         m_project.noteFitHasStayed();
     return failure;
@@ -154,9 +154,10 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
     const auto former = m_project.recordedPositions(), present = m_project.recordedPositions();
     former->follow(then);
     present->follow(m_project.job());
-    std::vector<BaseWord> all, words;
+    std::vector<BaseWord> all;
     if (auto failure = bases(all))
         return failure;
+    RawRecords records = m_project.rawFile().records();
     for (BaseWord &base : all) {
         const auto place = base.isOnGrid ? former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height)
                                          : std::nullopt;
@@ -164,10 +165,7 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
         if (!place || there.result == PositionFailed)
             continue;
         base.mark = there;
-        words.push_back(base);
-    }
-    RawRecords records = m_project.rawFile().records();
-    for (const BaseWord &base : words)
         base.write(records);
+    }
     return m_project.rawFile().Append(records);
 }

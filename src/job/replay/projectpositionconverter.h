@@ -17,7 +17,6 @@ public:
     }
     GeodeticPosition toWgs84(const PntXYZ &point) override { return m_positions.toWgs84(point); }
     bool isFitted() const override { return m_positions.isFitted(); }
-    const ProjectPositions &positions() const { return m_positions; }
 
 protected:
     ProjectPositions m_positions;
