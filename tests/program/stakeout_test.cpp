@@ -14,12 +14,14 @@
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/gridview.h"
 
 #include <QDir>
 #include <QLineEdit>
 #include <QRegularExpression>
+#include <QScopeGuard>
 
 namespace {
 
@@ -338,12 +340,29 @@ TEST_F(StakeoutByFake, ASkippedPointIsOfferedAgainAtTheEndOfTheList)
     settings.showPointLayout = false;
     settings.useStakeList = true;
     hand.menu("Stake out", "Points");
-    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Stop").at("Menu").tap("Map");
-    hand.menu("Stake out", "Points"); // the same one still
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Skip");
     reads("South 4.000! | East 12.000! | No design height");
     walk({1062, 1986, 99.8}).tap("Measure").at("Staked point").tap("Store");
     reads("North 0.000= | West 10.000! | Cut 0.300!").tap("Stop");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, AStoppedStakeComesNeitherBeforeTheNearestPointNorBeforeTheList)
+{
+    tapguard::setDelay(tapguard::usualDelayMs);
+    const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
+    begin(InstrumentKind::GnssRover);
+    settings.showPointLayout = false;
+    settings.findNextNearest = true;
+    hand.menu("Stake out", "Points");
+    reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Stop").at("Menu").tap("Map");
+    walk({1062, 1987, 99.8}).menu("Stake out", "Points");
+    reads("South 1.000! | East 0.000= | No design height").tap("Stop").at("Menu").tap("Map").at({}).then([this] {
+        EXPECT_TRUE(bench.coding.stakingList().AddByName("25"));
+        settings.useStakeList = true;
+    });
+    hand.menu("Stake out", "Points");
+    reads("South 1.000! | West 10.000! | Cut 0.300!").tap("Stop");
     ASSERT_TRUE(run());
 }
 
@@ -360,15 +379,7 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     reads(to26).then([this] { settings.showPointLayout = true; }).tapMap({1052, 1986});
     hand.at("Stake points").tap("Stake");
     reads(to25).tap("Skip").at("Stake points").tap("Cancel");
-    reads(to25).then([this] { settings.showPointLayout = false; });
-    // Another instrument takes over before the stake is set.
-    reads(to25).then([this] { ToolBar::of<CStakeBar>(bench).course().breakOff(); });
-    hand.menu("Stake out", "Points");
-    // Nor is it set by whoever stops for lunch. One that was passed over is left.
     reads(to25).tap("Staking…").at("Staking").tap("Stop staking").at({});
-    hand.menu("Stake out", "Points");
-    reads(to25).tap("Skip");
-    reads(to26);
     ASSERT_TRUE(run());
 }
 

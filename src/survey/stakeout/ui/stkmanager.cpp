@@ -46,8 +46,7 @@ struct StkManager::Memory : QObject {
             if (std::ranges::any_of(news, [](const PointNews &point) { return point.isUndo; })) // perhaps of a stake
                 marks.reset();
             eachRenamed(news, [this](const QString &from, const QString &to) {
-                for (QString *name : {&last, &underWay})
-                    *name = *name == from ? to : *name;
+                last = last == from ? to : last;
                 if (marks && marks->remove(from))
                     marks->insert(to);
             });
@@ -57,7 +56,6 @@ struct StkManager::Memory : QObject {
     std::optional<QSet<QString>> marks; // on the ground, once the records were read
     PntXYZ pole; // at the last shot
     QString last; // of these, or chosen since
-    QString underWay; // proposed again when it was stopped before it was staked
     QString justStaked; // while the next point is proposed
     PointOffset offset;
     LineStations stations;
@@ -290,9 +288,6 @@ std::optional<Pnt> StkManager::nextPoint() const
 std::optional<Pnt> StkManager::proposePoint()
 {
     auto &settings = m_bench.settings->staking;
-    // It waits until it is staked or skipped, however often somebody looks.
-    if (auto point = m_bench.points.pointRecord(m_memory->underWay))
-        return point;
     if (auto point = nextPoint())
         return point;
     if (settings.useStakeList) {
@@ -334,7 +329,6 @@ void StkManager::passOver(const QString &point)
     const auto next = designPoints().PickPointToStake(there, point, false, m_bench.settings->staking.useStakeList);
     if (next && next->name != point)
         return offerPoint(*next);
-    m_memory->underWay.clear(); // there is no other
     ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
 }
 
@@ -363,12 +357,11 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     const Pnt &point = target.design;
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
-    m_memory->last = m_memory->underWay = point.name;
+    m_memory->last = point.name;
     StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
     const auto goOn = [this, &course](StakeEnd end) {
         if (end != StakeEnd::Stored)
             return;
-        m_memory->underWay.clear();
         const QString name = m_memory->last = course.target().design.name; // it may have been renamed
         if (m_memory->marks)
             m_memory->marks->insert(name);
