@@ -49,12 +49,6 @@ double distance(const CgPointQM &a, double northing, double easting)
     return std::hypot(a.getNorthing() - northing, a.getEasting() - easting);
 }
 
-bool isStaked(const CgPoint &point)
-{
-    return point.getRole() == EnumSurveyRoleType::stakedOut
-        || point.getRole() == EnumSurveyRoleType::storedDuringStakeOut;
-}
-
 } // namespace
 
 StakingListQM::StakingListQM(CSvPnts &points, JobState &job, JobQuestions &questions)
@@ -231,7 +225,8 @@ bool StakingListQM::isOfSetup(const CgPointQM &point, InstrumentKind instrument)
 std::optional<Pnt> StakingListQM::neighbour(const QString &current, InstrumentKind instrument, bool forward) const
 {
     std::vector<CgPointQM *> order = entries();
-    std::erase_if(order, [&](const CgPointQM *point) { return isStaked(*point) || isOfSetup(*point, instrument); });
+    std::erase_if(
+        order, [&](const CgPointQM *point) { return !point->IsPointStakable(1) || isOfSetup(*point, instrument); });
     if (order.empty())
         return std::nullopt;
     const long place = GetStakeOrderOf(current);
@@ -255,7 +250,7 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
         auto *point = static_cast<CgPointQM *>(each);
         const double away = distance(*point, northing, easting);
         const bool winsTie = nearest && away == shortest && point->GetStakeOrder() < nearest->GetStakeOrder();
-        if (!(away < shortest || winsTie) || point->GetStakeOrder() <= 0 || isStaked(*point)
+        if (!(away < shortest || winsTie) || point->GetStakeOrder() <= 0 || !point->IsPointStakable(1)
             || isOfSetup(*point, instrument))
             continue;
         nearest = point;

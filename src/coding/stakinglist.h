@@ -51,8 +51,8 @@ public:
     /// the list is used any other is, too. Control stays control.
     static bool isDoneByStake(const CgPoint *design, bool usesList);
 
-    /// The next or previous point that is still to be staked out, from the other end after the last one. While a total
-    /// station is the instrument, its station and backsight are passed over.
+    /// The next or previous point that is still to be staked out, from the other end after the last one. One that was
+    /// found and measured is not. While a total station is the instrument, its station and backsight are passed over.
     std::optional<Pnt> GetNextPoint(const QString &current, InstrumentKind instrument) const
     {
         return neighbour(current, instrument, true);

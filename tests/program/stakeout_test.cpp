@@ -15,6 +15,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
+#include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/gridview.h"
 
@@ -363,6 +364,25 @@ TEST_F(StakeoutByFake, AStoppedStakeComesNeitherBeforeTheNearestPointNorBeforeTh
     });
     hand.menu("Stake out", "Points");
     reads("South 1.000! | West 10.000! | Cut 0.300!").tap("Stop");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, AListedPointThatWasFoundAndMeasuredIsNotProposed)
+{
+    tapguard::setDelay(tapguard::usualDelayMs);
+    const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
+    begin(InstrumentKind::GnssRover);
+    hand.menu("Stake out", "Staking list").at("Staking list").tap("Add points").at("Add points").type("25-26");
+    hand.tap("Add").at("Staking list").tap("Done").at("Menu").tap("Map");
+    walk({1052.02, 1986.01, 99.5}).tap("Measure").at("New point").enter("Name", "25").tap("Store").tap("Replace");
+    hand.menu("Stake out", "Staking list").at("Staking list").row("Measured").picture("staking-list-measured");
+    hand.tap("Done").at("Menu").tap("Map").menu("Stake out", "Points").at("Stake points").tap("Use the staking list");
+    for (const char *way : {"Nearest", "Next", "Previous"}) {
+        hand.enter("Point", "25").tap(way).then([this, way] {
+            EXPECT_EQ(bench.frame.pages().top()->findChild<PointField *>()->name(), "26") << way;
+        });
+    }
+    hand.tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
 }
 

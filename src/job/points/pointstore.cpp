@@ -65,17 +65,6 @@ std::shared_ptr<const Pnt> stateOf(const CgPointQM &point, const Pnt &now = Pnt(
     return state;
 }
 
-/// Only the surveyor takes a point off the staking list: one that is typed, computed or measured anew stays on it.
-void keepOnStakingList(const CgPointQM &before, CgPointQM &after)
-{
-    using Role = EnumSurveyRoleType;
-    const bool isListed = before.GetStakeOrder() > 0 && after.GetStakeOrder() > 0
-        && (before.getRole() == Role::toStakeOut || before.getRole() == Role::stakedOut);
-    const int role = after.getRole();
-    if (isListed && (role == Role::userEnteredPoint || role == Role::measured || role == Role::calculated))
-        after.setRole(before.getRole());
-}
-
 void clearPosition(CgPointQM &point)
 {
     if (point.hasGeodetic())
@@ -461,13 +450,8 @@ std::optional<Failure> CSvPnts::store(
             return failure;
     }
     auto after = stateAfter(point, existing);
-    if (changes) // the staking list is in no record
+    if (changes)
         changes->push_back(changeOf(existing, *after));
-    // The page of a stored point offers its role.
-    const bool isRoleChosen
-        = existing && point.chosen && point.origin.isStoredPoint() && after->getRole() != existing->getRole();
-    if (existing && !isRoleChosen)
-        keepOnStakingList(*existing, *after);
     joinStakingList(*after);
     PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
     change.role = after->getRole();

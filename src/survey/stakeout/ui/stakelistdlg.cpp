@@ -2,6 +2,7 @@
 
 #include "foundation/somenames.h"
 #include "job/jobstate.h"
+#include "job/points/pointwords.h"
 #include "points/ui/finddlg.h"
 #include "points/ui/pointdesk.h"
 #include "project/projectcoding.h"
@@ -112,21 +113,21 @@ RowModel::Row CStakeListDlg::rowOf(const CgPointQM &point)
     const auto [state, icon] = setup.IsOccupiedPoint(name, m_instrument)
         ? std::pair(CLoadStr(text::StkStateStation), "total-station")
         : setup.IsBacksightPoint(name, m_instrument) ? std::pair(CLoadStr(text::StkStateBacksight), "backsight")
-        : point.IsPointStaked(1)                     ? std::pair(CLoadStr(text::StkStaked), "check-circle-fill")
-                                                     : std::pair(CLoadStr(text::StkStateOpen), "stake");
+                                                     : std::pair(PointWords(m_bench.units).role(point.getRole()),
+                                                         point.IsPointStakable(1) ? "stake" : "check-circle-fill");
     return {{name, point.getCode(), state, QString::number(point.GetStakeOrder())}, name, QLatin1String(icon)};
 }
 
 void CStakeListDlg::fill(const QString &selected)
 {
     const auto entries = m_list.entries();
-    const auto isStaked = [](const CgPointQM *point) { return point->IsPointStaked(1) != 0; };
+    const auto isOpen = [](const CgPointQM *point) { return point->IsPointStakable(1) != 0; };
     QList<RowModel::Row> rows;
     for (const CgPointQM *point : entries)
         rows.append(rowOf(*point));
     m_rows.setRows(rows);
     if (!rows.isEmpty()) {
-        const auto open = std::ranges::find_if_not(entries, isStaked);
+        const auto open = std::ranges::find_if(entries, isOpen);
         const int next = open == entries.end() ? 0 : int(open - entries.begin());
         m_grid->selectRow(m_rows.rowOf(selected) >= 0 ? m_rows.rowOf(selected) : next);
     }
