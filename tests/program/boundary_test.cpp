@@ -180,6 +180,8 @@ TEST_P(Boundary, AnAreaIsOutlinedByLines)
 TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
 {
     addLot();
+    ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
+    bench.coding.topo().SetDescription("WALL"); // of the bar
     hand.tapMap(at(0, 30)).tap("Offset").enter("Start station", "100").enter("Station", ground(100 * scale() + 20));
     hand.select("Side", "Right").enter("Offset", '-' + ground(5)).picture("offset-point").tap("Store"); // to the left
     storeAs("1");
@@ -202,6 +204,9 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
         {"6", at(102, 40)}, {"7", at(102, -2)}, {"8", at(2, 2)}, {"9", at(2, 58)}, {"10", at(80, 58)},
         {"11", at(98, 40)}, {"12", at(98, 2)}});
     EXPECT_EQ(figures.figures().front()->vertices[1].point.name, "E");
+    for (int corner = 3; corner <= 12; ++corner)
+        EXPECT_EQ(bench.points.FindPoint(QString::number(corner))->getCode(), "WALL") << corner;
+    EXPECT_EQ(figures.figures().back()->code, "WALL");
     EXPECT_NEAR(areaOfLine(1), 6552.133, 0.002);
     EXPECT_NEAR(areaOfLine(2), 5306.469, 0.002);
 }

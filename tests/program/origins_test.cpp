@@ -236,7 +236,7 @@ const struct Door {
             Path copy = withoutNames(kerb);
             for (PathVertex &vertex : copy.vertices)
                 vertex.point.y += 0.4;
-            const LineStoring how{.code = "KERB", .givers = {kerb.vertices[0].point.name, kerb.vertices[1].point.name}};
+            const LineStoring how{.givers = {kerb.vertices[0].point.name, kerb.vertices[1].point.name}};
             ASSERT_FALSE(storeLines(o.bench.project, o.bench.coding, {copy}, how, o.stored));
         }},
     {"a part of the kerb", "user entered point, ground, in the line, no code, from the kerb",

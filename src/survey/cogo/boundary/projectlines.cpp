@@ -33,6 +33,7 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
     constexpr double samePlace = 0.0001, sameHeight = 0.0005;
     NewPoints points(project);
     const PointOrigin origin = how.givers.isEmpty() ? PointOrigin::designed() : PointOrigin::laidOut(how.givers);
+    const QString code = how.hasFigures ? coding.topo().code() : QString();
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {
         const auto again = std::ranges::find_if(made, [&](const Pnt &each) {
@@ -42,12 +43,12 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
             return *again;
         const CgPointQM *there = how.reusesPoints ? project.points().pointToReuse(place) : nullptr;
         Pnt coded = place;
-        coded.code = how.code.value_or(QString());
+        coded.code = code;
         return made.emplace_back(there ? there->NewPnt() : points.add(coded, origin));
     };
     for (const Path &line : lines) {
         auto figure = CFigures::AllocFigure();
-        figure->code = figure->name = how.code.value_or(coding.topo().code());
+        figure->code = figure->name = code;
         figure->status = how.isFinished;
         for (const PathVertex &vertex : (how.hasFigures ? withoutHalfCircles(line) : line).vertices) {
             const Pnt point = vertex.point.name.isEmpty() ? pointAt(vertex.point) : vertex.point;

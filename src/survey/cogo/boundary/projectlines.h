@@ -19,9 +19,7 @@ Path withoutNames(Path path);
 std::optional<Path> withPresentPoints(Path path, const CSvPnts &points);
 
 struct LineStoring {
-    bool hasFigures = true;
-    /// Of the figures and their new points. Without one the figures get that of the next measured point.
-    std::optional<QString> code = {};
+    bool hasFigures = true; // these and their new points get the code of the next measured point
     bool isFinished = false;
     bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
     QStringList givers = {}; // points from which they were computed
