@@ -224,18 +224,25 @@ TEST_F(Keys, StoreWhatIsTypedBriskly)
     expectAt("5", {2150, 1200, 102});
 }
 
-// A button that is switched off while it measures would pass the ring on, and the next Enter open a menu.
-TEST_F(Keys, MeasureAgainWithTheRingOnTheMeasuringBar)
+// A button that is switched off while it measures would pass the ring on, and one that keeps it is pressed again.
+TEST_F(Keys, MeasureAgainAfterAButtonThatHadTheRing)
 {
     int shots = 0;
     const auto counting = QObject::connect(&instruments(), &Instruments::measured, [&] { ++shots; });
+    const auto measure = [&](int first, int last) {
+        for (int shot = first; shot <= last; ++shot) {
+            hand.press(Qt::Key_Return).until("the shot", [&shots, shot] { return shots == shot; });
+            hand.until("rest", [this] { return !instruments().current().isMeasuring(); });
+        }
+    };
     press(Qt::Key_K);
     awaitMode(MeasureMode::ShowOnly);
     reach("Measure");
-    for (int shot = 1; shot <= 3; ++shot) {
-        hand.press(Qt::Key_Return).until("the shot", [&shots, shot] { return shots == shot; });
-        hand.until("rest", [this] { return !instruments().current().isMeasuring(); });
-    }
+    measure(1, 3);
+    reach("Join by a line").press(Qt::Key_Return);
+    measure(4, 4);
+    reach("Target").press(Qt::Key_Return).at("Targets").tap("Cancel").at({});
+    measure(5, 5);
     reach("Show only").press(Qt::Key_Return).at("Measuring modes").tap("Point").at({});
     awaitMode(MeasureMode::StorePoint);
     hand.press(Qt::Key_Return).at("New point").tap("Cancel").at("*").tap("Drop").at({});

@@ -24,10 +24,10 @@ void BarCell::mouseReleaseEvent(QMouseEvent *event)
 
 void BarCell::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Space || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        m_pressed();
-    else
-        StatusCell::keyPressEvent(event);
+    if (event->key() != Qt::Key_Space && event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        return StatusCell::keyPressEvent(event);
+    window()->setFocus(); // the next Enter measures
+    m_pressed();
 }
 
 void BarCell::paintEvent(QPaintEvent *event)

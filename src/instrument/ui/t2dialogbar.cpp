@@ -67,6 +67,7 @@ CBtn *CT2DialogBar::addButton()
 {
     auto *button = new CBtn(QString(), QString());
     button->setFocusPolicy(Qt::TabFocus);
+    releaseRing(button);
     layout()->addWidget(button);
     return button;
 }
@@ -80,8 +81,11 @@ void CT2DialogBar::CreateButtons(const InstrumentOffer &offer)
         old->deleteLater();
     }
     m_cells.reset(offer.makeCells ? offer.makeCells() : nullptr);
-    if (m_cells)
+    if (m_cells) {
         static_cast<QVBoxLayout *>(layout())->insertWidget(0, m_cells.get());
+        for (CBtn *button : m_cells->findChildren<CBtn *>())
+            releaseRing(button);
+    }
     refresh();
 }
 
@@ -115,18 +119,16 @@ void CT2DialogBar::refresh()
             : isGnssKind(m_offer.type) ? QStringLiteral("rover")
                                        : QStringLiteral("total-station"),
         measureIconSize);
-    const bool canMeasure = m_instruments.canMeasure();
-    if (!canMeasure)
-        releaseRing(*m_measure);
-    m_measure->setEnabled(canMeasure);
+    m_measure->setEnabled(m_instruments.canMeasure());
 }
 
-/// Enter measures where nothing has the ring. Else a button that is switched off passes it on to the next one, and the
-/// next shot would open a menu.
-void CT2DialogBar::releaseRing(const CBtn &button)
+/// Enter measures where nothing has the ring, so a button that it has pressed passes the ring back.
+void CT2DialogBar::releaseRing(CBtn *button)
 {
-    if (button.hasFocus())
-        window()->setFocus();
+    connect(button, &CBtn::clicked, this, [this, button] {
+        if (button->hasFocus())
+            window()->setFocus();
+    });
 }
 
 void CT2DialogBar::showTasks()
@@ -154,10 +156,8 @@ bool CT2DialogBar::ChooseMeasureMode()
         emit connectionWanted();
         return m_offer.instrument && ChooseMeasureMode();
     }
-    if (chosen) {
-        releaseRing(*m_modeButton);
+    if (chosen)
         m_instruments.OnModeCommand(modes[*chosen].mode);
-    }
     return chosen.has_value();
 }
 
@@ -174,10 +174,8 @@ void CT2DialogBar::OnModeMenu()
         entries.emplace_back(choice.caption, QString());
     const QString helpPage = tool->helpPage().isEmpty() ? m_offer.modesHelpPage : tool->helpPage();
     const auto chosen = chooseEntry(tool->caption(), helpPage, entries);
-    if (chosen && tool == m_instruments.tool() && choices[*chosen].run) {
-        releaseRing(*m_modeButton);
+    if (chosen && tool == m_instruments.tool() && choices[*chosen].run)
         choices[*chosen].run();
-    }
 }
 
 void CT2DialogBar::paintEvent(QPaintEvent *)

@@ -54,8 +54,11 @@ CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
 
 void CXGToolbar::add(QWidget *piece, int share)
 {
-    if (qobject_cast<CBtn *>(piece))
+    if (const auto *button = qobject_cast<CBtn *>(piece)) {
         piece->setFocusPolicy(Qt::TabFocus); // Enter measures after a tap on it
+        if (!m_keysActive) // and after a key has pressed it
+            connect(button, &CBtn::clicked, this, [this] { window()->setFocus(); });
+    }
     piece->setParent(this);
     piece->show();
     m_pieces.append({piece, share, m_breaksNext});
@@ -77,8 +80,8 @@ CBtn *CXGToolbar::addButton(const QString &caption, const QString &icon, int com
 {
     auto *button = new CBtn(caption, icon);
     button->setIconAbove(!caption.isEmpty() && !icon.isEmpty());
-    connect(button, &CBtn::clicked, this, [this, command] { emit commandGiven(command); });
     add(button, caption.isEmpty() ? 0 : 1);
+    connect(button, &CBtn::clicked, this, [this, command] { emit commandGiven(command); });
     return button;
 }
 
