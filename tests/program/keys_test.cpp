@@ -190,11 +190,13 @@ TEST_F(Keys, MeasureAfterATapOnAButtonAndNeverEndATool)
     awaitBar(StakeMode);
     hand.tap("Skip").at("Stake points").tap("Stake").at({});
     measure(3);
+    reach("Skip").press(Qt::Key_Return).at("Stake points").tap("Stake").at({});
+    measure(4);
     hand.press(Qt::Key_Escape);
     press(Qt::Key_R);
     awaitBar(ResectionMode);
     hand.type("3").press(Qt::Key_Return).type("1.5").press(Qt::Key_Return);
-    measure(4);
+    measure(5);
     ASSERT_TRUE(run());
     EXPECT_TRUE(bench.frame.isOpen(ResectionMode));
     QObject::disconnect(counting);

@@ -66,8 +66,7 @@ void CT2DialogBar::measure()
 CBtn *CT2DialogBar::addButton()
 {
     auto *button = new CBtn(QString(), QString());
-    button->setFocusPolicy(Qt::TabFocus);
-    releaseRing(button);
+    adoptButton(button);
     layout()->addWidget(button);
     return button;
 }
@@ -84,7 +83,7 @@ void CT2DialogBar::CreateButtons(const InstrumentOffer &offer)
     if (m_cells) {
         static_cast<QVBoxLayout *>(layout())->insertWidget(0, m_cells.get());
         for (CBtn *button : m_cells->findChildren<CBtn *>())
-            releaseRing(button);
+            adoptButton(button);
     }
     refresh();
 }
@@ -122,9 +121,10 @@ void CT2DialogBar::refresh()
     m_measure->setEnabled(m_instruments.canMeasure());
 }
 
-/// Enter measures where nothing has the ring, so a button that it has pressed passes the ring back.
-void CT2DialogBar::releaseRing(CBtn *button)
+/// Enter measures where nothing has the ring: a tap leaves that alone, and what Enter has pressed passes the ring back.
+void CT2DialogBar::adoptButton(CBtn *button)
 {
+    button->setFocusPolicy(Qt::TabFocus);
     connect(button, &CBtn::clicked, this, [this, button] {
         if (button->hasFocus())
             window()->setFocus();

@@ -35,7 +35,7 @@ private:
     CBtn *addButton();
     void showTasks();
     void refresh();
-    void releaseRing(CBtn *button);
+    void adoptButton(CBtn *button);
     void arrangeForScreen();
 
     Instruments &m_instruments;

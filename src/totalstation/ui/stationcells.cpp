@@ -63,10 +63,8 @@ StationCells::StationCells(TotalStationTools &tools) : m_tools(&tools)
     column->setContentsMargins({});
     column->setSpacing(Theme::gap);
     column->addWidget(m_search);
-    for (CBtn *button : {m_track, m_target}) {
-        button->setFocusPolicy(Qt::TabFocus);
-        column->addWidget(button);
-    }
+    column->addWidget(m_track);
+    column->addWidget(m_target);
     connect(m_track, &CBtn::clicked, &tools, &TotalStationTools::OnTrack);
     connect(m_track, &CBtn::clicked, this, &StationCells::refresh);
     connect(m_target, &CBtn::clicked, &tools, &TotalStationTools::OnTarget);

@@ -42,7 +42,6 @@ GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(
     m_satellites = new BarCell(CLoadStr(text::BarSatellites), [this] { CGPSDlgSkyPlot(m_gnss).DoModal(); });
     m_antenna = new CBtn;
     m_antenna->setAccessibleName(CLoadStr(text::AntennaHeight));
-    m_antenna->setFocusPolicy(Qt::TabFocus);
     connect(m_antenna, &CBtn::clicked, this, [this] {
         CPageGPSCfgAnt(m_desk).DoModal();
         refresh();

@@ -327,6 +327,7 @@ ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
 
 void CStakeBar::run(int command)
 {
+    setFocus(); // after a key, too, the next Enter measures
     switch (command) {
     case StoreStake:
         return m_course.measureAndStore();
