@@ -738,7 +738,7 @@ TEST_F(ControlInTheProgram, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
         hand.at("Multiple sets").row(target).tap("Review").at("Observations").tap("Accept").at("New point");
         hand.enter("Name", name).tap("Store");
     };
-    const auto expectAsRecorded = [this](double instrumentHeight) {
+    const auto expectAsRecorded = [this](double instrumentHeight, bool isSetUp = true) {
         ASSERT_TRUE(program.run());
         ReplayResult reopened;
         ASSERT_FALSE(bench.points.raw().Replay(ReplayMode::RestoreState, reopened));
@@ -746,6 +746,8 @@ TEST_F(ControlInTheProgram, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
         EXPECT_NEAR(setup.backsightShot.horizontal, recorded.backsightShot.horizontal, 1e-4);
         EXPECT_EQ(setup.instrumentHeight, recorded.instrumentHeight);
         EXPECT_EQ(setup.instrumentHeight, instrumentHeight);
+        EXPECT_EQ(setup.GetOccupiedPoint().has_value(), isSetUp);
+        EXPECT_EQ(recorded.GetOccupiedPoint().has_value(), isSetUp);
     };
     for (const bool isOwn : {false, true}) {
         SCOPED_TRACE(isOwn ? "a set-up of their own" : "the one in force");
@@ -759,7 +761,7 @@ TEST_F(ControlInTheProgram, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
         accept("61", "60");
         hand.at("*").tap("Replace").at("Multiple sets").row("2").tap("Observe");
         hand.menu("Survey", "Undo").at("Undo").tap("Take back").at({});
-        expectAsRecorded(1.5);
+        expectAsRecorded(1.5, !isOwn); // for its own it has left the station from before
         measure(backsightMark, 2);
         accept("60", isOwn ? "63" : "62");
         hand.at("Multiple sets").tap("Done").at({});

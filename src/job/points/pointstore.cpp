@@ -313,9 +313,9 @@ void CSvPnts::afterwards(const std::vector<PointNews> &news, bool hasNewSetup)
     eachRenamed(news, [this](const QString &from, const QString &to) { followRenamedPoint(m_job, from, to); });
     for (const PointNews &point : news)
         hasNewSetup |= point.kind == PointNews::Deleted && m_job.orientation.pointDeleted(point.name);
+    emit pointsChanged(news);
     if (hasNewSetup)
         emit orientationLost();
-    emit pointsChanged(news);
 }
 
 /// A point that is to be staked out has a place in the list, behind all others unless it has one already.

@@ -172,8 +172,7 @@ void CMultiSetObsDlg::storeForesight()
     const auto place = reduceObservation(set.mean, orientation, reductionRules(job));
     if (!place)
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
-    const CProfileT2 &profile = m_manager.station().station().GetProfile();
-    const QString excess = excessOf(set.deviation, profile, job.units);
+    const QString excess = excessOf(set.deviation, m_manager.station().station().GetProfile(), job.units);
     if (!excess.isEmpty()
         && CPrompt(title()).AskYesNo(excess, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel)) != 1)
         return;
@@ -184,6 +183,8 @@ void CMultiSetObsDlg::storeForesight()
         writeReading(records, job, point, typed, isTraverse);
     };
     const bool hasEnded = m_sets.isInForce && !m_manager.IsInstrumentOriented();
+    if (!m_sets.isInForce)
+        m_manager.ClearOrientation(); // the instrument stands there no longer, whatever follows
     // The mean orientation comes into force with the records of the point, or not at all.
     const COrientate before = std::exchange(job.orientation, orientation);
     m_manager.station().instrument().prepareFor(m_work.sight());
@@ -195,8 +196,7 @@ void CMultiSetObsDlg::storeForesight()
     }
     m_bench.points.rememberSetup(before);
     hasEnded ? m_manager.ClearOrientation() : m_manager.noteSetUp();
-    m_sets.isInForce = true;
     m_target.name = stored->point.name;
-    m_target.isStored = true;
+    m_target.isStored = m_sets.isInForce = true;
     EndDialog(Cancel);
 }
