@@ -82,11 +82,11 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
     return outcome;
 }
 
+bool PointMover::canUndo() const { return !m_before.empty() && m_project.points().replays() == m_replays; }
+
 PointMover::Outcome PointMover::undo()
 {
     CSvPnts &points = m_project.points();
-    if (points.replays() != m_replays)
-        return {.failure = Failure{CLoadStr(text::MoveIsPast)}};
     if (m_step && m_step == points.lastWholeStep()) {
         const auto failure = points.takeBackLastStep();
         const int count = failure ? 0 : int(std::exchange(m_before, {}).size());

@@ -24,7 +24,8 @@ public:
     /// A move that is not active writes nothing, and the one before it can still be undone.
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 
-    bool canUndo() const { return !m_before.empty(); }
+    /// Once the points have been computed again, the move stays.
+    bool canUndo() const;
     Outcome undo();
 
 private:

@@ -468,7 +468,7 @@ TEST_F(Site, AMoveStaysOnceRecordsWereCorrected)
     ASSERT_FALSE(project.rawFile().BackupFile(lines));
     ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
     expectAt("shot", {1100, 2000, 57});
-    EXPECT_TRUE(mover.undo().failure);
+    EXPECT_FALSE(mover.canUndo());
     expectAlways([&] {
         expectAt("shot", {1100, 2000, 57});
         expectAt("other", {1100, 2000, 50.2});
