@@ -162,12 +162,23 @@ void GnssOccupation::describe(const G2Data &epoch, const G2DataPosGeod &mean, co
         s.ReceiverSolutionCode = epoch.Position.ReceiverSolutionCode;
         s.SatellitesUsed = satellites.SatellitesUsed;
         s.PDOP = s.HDOP = s.VDOP = 0;
+        s.VectorValid = 0;
     }
     s.SolutionType = std::min(s.SolutionType, epoch.Position.SolutionType);
     s.SatellitesUsed = std::min(s.SatellitesUsed, satellites.SatellitesUsed);
     s.PDOP = std::max(s.PDOP, satellites.PositionDilution());
     s.HDOP = std::max(s.HDOP, satellites.HDOP);
     s.VDOP = std::max(s.VDOP, satellites.VDOP);
+    if (epoch.Position.SolutionType >= SOLUTION_FLOAT) {
+        const auto join = [count = s.VectorValid](auto &means, const auto &values) {
+            for (size_t i = 0; i < means.size(); ++i)
+                means[i] = (means[i] * count + values[i]) / (count + 1);
+        };
+        join(s.Vector, epoch.Position.Vector);
+        join(s.VectorCovariance, epoch.Position.VectorCovariance);
+        ++s.VectorValid;
+    }
+    s.Correction = epoch.Correction;
 }
 
 void GnssOccupation::SetAveragingParameters(const structToleranceG2 &tolerance)
@@ -246,7 +257,7 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
     m_realTimeEpochs = std::move(epochs);
     describe(data, *average, grid, s.Obs == 0);
-    takeEpoch(data);
+    ++s.Obs;
     if (s.Obs < m_tolerance.Observations) {
         s.Message = CLoadStr(text::EpochsNeeded).arg(m_tolerance.Observations - s.Obs);
     } else if (isPreciseEnough(s.Geodetic, m_tolerance)) {
@@ -255,22 +266,6 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     } else {
         s.Message = CLoadStr(text::PrecisionTooPoor);
     }
-}
-
-void GnssOccupation::takeEpoch(const G2Data &data)
-{
-    G2DataStatistics &s = m_statistics;
-    ++s.Obs;
-    if (data.Position.SolutionType >= SOLUTION_FLOAT) {
-        const auto join = [count = s.VectorValid](auto &means, const auto &values) {
-            for (size_t i = 0; i < means.size(); ++i)
-                means[i] = (means[i] * count + values[i]) / (count + 1);
-        };
-        join(s.Vector, data.Position.Vector);
-        join(s.VectorCovariance, data.Position.VectorCovariance);
-        ++s.VectorValid;
-    }
-    s.Correction = data.Correction;
 }
 
 bool GnssOccupation::isLoggingWanted(const OccupationTerms &terms)

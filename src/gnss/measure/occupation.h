@@ -51,7 +51,6 @@ private:
     void updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     /// Writes the mean with an epoch's antenna height, and the poorest quality since the first.
     void describe(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid, bool isFirst);
-    void takeEpoch(const G2Data &data);
     void updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
     void timeLogging(int satellites, const OccupationTerms &terms);
     bool isLoggingWanted(const OccupationTerms &terms);

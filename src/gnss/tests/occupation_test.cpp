@@ -150,6 +150,7 @@ TEST(Occupation, TimesTheReceiversRawData)
     terms.nowMs = 1000;
     G2Data data = epoch();
     data.Satellites.SatellitesUsed = 6;
+    data.Position.Vector = {300, -40, 5};
     const G2DataStatistics &s = occupation.Statistics();
     EXPECT_FALSE(occupation.UpdateOccupation(data, terms, flatGrid));
     EXPECT_EQ(s.Message2, "20 min Remain");
@@ -158,6 +159,7 @@ TEST(Occupation, TimesTheReceiversRawData)
     EXPECT_EQ(s.Message2, "30 sec Remain");
     terms.nowMs += 30001;
     EXPECT_TRUE(occupation.UpdateOccupation(data, terms, flatGrid));
+    EXPECT_EQ(s.Vector, data.Position.Vector) << "the point follows its base";
 
     occupation.SetAveragingParameters(tolerance);
     data.Satellites.SatellitesUsed = 3; // the time begins anew
