@@ -3,6 +3,7 @@
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
+#include "job/points/pointreport.h"
 #include "job/replay/basesites.h"
 #include "kit/table/table.h"
 #include "points/ui/pointdesk.h"
@@ -13,6 +14,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/passingnotice.h"
+#include "uikit/ui/forms/valuecard.h"
 #include "units/shownunits.h"
 
 #include <QDir>
@@ -251,6 +253,7 @@ TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
 TEST(Gnss, ShowsWhereACorrectedBaseHasPutIt)
 {
     Rover field{.settings = {.rate = 20, .noiseFactor = 0}};
+    QString elevation;
     field.begin("Yard");
     field.hand.at({}).then([&] {
         const Instrument &rover = field.instruments().current();
@@ -263,6 +266,14 @@ TEST(Gnss, ShowsWhereACorrectedBaseHasPutIt)
         higher.mark.height += 1;
         EXPECT_FALSE(bases.record(higher));
         EXPECT_NEAR(rover.live()->place.z, before.place.z + 1, 0.001);
+        elevation = shownLength(rover.live()->place.z, field.program.bench().units).number;
+    });
+    field.hand.tap("Measure").at("Measure").until("what will be stored", [&] {
+        const auto *card = field.program.app.frame().pages().top()->findChild<ValueCard *>();
+        return card && card->rows().value(2).value == elevation;
+    });
+    field.hand.tap("Accept").at("New point").tap("Store").at({}).then([&] {
+        EXPECT_EQ(shownLength(field.point("1").z, field.program.bench().units).number, elevation);
     });
     EXPECT_TRUE(field.program.run());
 }

@@ -7,6 +7,8 @@
 #include "project/projectsession.h"
 #include "text_gnss_base.h"
 
+#include <tuple>
+
 namespace {
 
 constexpr double sameHeightMetres = 0.0006; // records round to millimetres
@@ -138,11 +140,16 @@ GeodeticPosition BaseCourse::corrected(const GeodeticPosition &mark) const
     return said < 0 ? mark : bases.now(said).mark;
 }
 
-GeodeticPosition BaseCourse::whereNow(const GnssPointRecord &measured, const GeodeticPosition &there) const
+void BaseCourse::follow(Reading &reading) const
 {
+    auto &gnss = reading.gnss;
     BaseSites bases = m_desk.project.points().ellipsoidal().bases();
-    if (bases.isEmpty())
-        return there;
-    const PntXYZ by = bases.shiftOf({bases.heard(heardBase(measured))});
-    return lengthOf(by) > sameHeightMetres ? shifted(there, by) : there;
+    if (!gnss || m_desk.gnss.Config.Profile.GNSSMode != InstrumentKind::GnssRover || bases.isEmpty())
+        return;
+    const PntXYZ by = bases.shiftOf({bases.heard(heardBase(gnss->record))});
+    if (lengthOf(by) <= sameHeightMetres)
+        return;
+    const GeodeticPosition now = shifted(geodeticAt(gnss->latitude, gnss->longitude, gnss->height), by);
+    reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
+    std::tie(gnss->latitude, gnss->longitude, gnss->height) = std::tie(now.latitude, now.longitude, now.height);
 }

@@ -14,6 +14,7 @@ class CQuillmarkDoc;
 class G2;
 struct G2Task;
 struct KnownPosition;
+struct Reading;
 
 /// Answers for all windows what a base sends, and whether that still fits what the surveyor has entered.
 class BaseCheck {
@@ -88,8 +89,8 @@ public:
 
     /// Where the records have this mark of a base now.
     GeodeticPosition corrected(const GeodeticPosition &mark) const;
-    /// Where what a rover has measured there lies: its base may send a place that was corrected since.
-    GeodeticPosition whereNow(const GnssPointRecord &measured, const GeodeticPosition &there) const;
+    /// Puts what a rover has measured where it lies: its base may send a place that was corrected since.
+    void follow(Reading &reading) const;
 
 signals:
     void changed();

@@ -150,7 +150,7 @@ void GnssMeasure::show(const G2Data &data)
         m_view.epochs = s.Obs;
     }
     showPrecision(s.Geodetic);
-    showPlace(s);
+    m_view.average = s.Geodetic == G2DataPosGeod() ? std::nullopt : readingOf(s, m_gnss.Config, m_host);
     if (m_tolerance.PostProcess) {
         m_view.logging = {s.Message2, s.LogActive ? MeasureValue::Good : MeasureValue::Plain};
         m_view.loggingTime.text = duration(s.LogMilliseconds * 0.001);
@@ -169,13 +169,6 @@ void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
     };
     m_view.horizontalPrecision.mark = mark(horizontal, m_tolerance.StdDevHorz);
     m_view.verticalPrecision.mark = mark(mean.SigmaHeight, m_tolerance.StdDevVert);
-}
-
-void GnssMeasure::showPlace(const G2DataStatistics &statistics)
-{
-    const bool hasPlace = statistics.Geodetic != G2DataPosGeod();
-    const auto reading = hasPlace ? readingOf(statistics, m_gnss.Config, m_host) : std::nullopt;
-    m_view.place = reading ? reading->place : PntXYZ();
 }
 
 QString GnssMeasure::length(double metres) const { return m_host.Units().FormatDistance(metres, false, unit::Metre); }

@@ -42,7 +42,7 @@ public:
         MeasureValue solution, pdop, satellites;
         MeasureValue tolerance, horizontalPrecision, verticalPrecision;
         MeasureValue logging, loggingTime;
-        PntXYZ place = {}; // the average so far: what will be stored
+        std::optional<Reading> average = {}; // so far
         double antennaHeight = undefined; // as measured, in the project's unit
     };
     const View &GetView() const { return m_view; }
@@ -64,7 +64,6 @@ private:
     void showLimits();
     void show(const G2Data &data);
     void showPrecision(const G2DataPosGeod &mean);
-    void showPlace(const G2DataStatistics &statistics);
     void markStart();
     void markEvent(G2Event event);
     void end();

@@ -226,7 +226,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
         EXPECT_EQ(measure.GetView().solution.mark, MeasureValue::Good);
         EXPECT_EQ(measure.GetView().tolerance.text, CLoadStr(text::OccupationComplete));
         EXPECT_FALSE(measure.GetView().isRough);
-        EXPECT_EQ(measure.GetView().place.z, measure.Result()->place.z); // what is seen is what will be stored
+        EXPECT_EQ(measure.GetView().average->place.z, measure.Result()->place.z); // what is seen is what will be stored
         EXPECT_EQ(measure.GetView().antennaHeight, 2);
 
         project.store(*measure.Result());

@@ -9,8 +9,6 @@
 
 #include <QScopedValueRollback>
 
-#include <tuple>
-
 namespace {
 
 constexpr int recordingSound = 2;
@@ -65,7 +63,7 @@ std::optional<Reading> GnssInstrument::live() const
         return std::nullopt;
     std::optional<Reading> reading = readingOf(m_epoch.ToStatistics(), m_gnss.Config, m_desk.host);
     if (reading) {
-        followBase(*reading);
+        m_desk.base.follow(*reading);
         const auto known = [](double value) { return value == unknownSpeed ? undefined : value; };
         reading->speed = known(m_epoch.Position.Speed);
         reading->course = known(m_epoch.Position.Course);
@@ -156,22 +154,8 @@ bool GnssInstrument::occupy()
 
 bool GnssInstrument::handOver(Reading reading)
 {
-    followBase(reading);
+    m_desk.base.follow(reading);
     return deliver(reading);
-}
-
-/// The records may have put the base elsewhere since it was started.
-void GnssInstrument::followBase(Reading &reading) const
-{
-    auto &gnss = reading.gnss;
-    if (!gnss || kind() != InstrumentKind::GnssRover)
-        return;
-    const GeodeticPosition there = geodeticAt(gnss->latitude, gnss->longitude, gnss->height),
-                           now = m_desk.base.whereNow(gnss->record, there);
-    if (metresBetween(there, now) == 0)
-        return;
-    reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
-    std::tie(gnss->latitude, gnss->longitude, gnss->height) = std::tie(now.latitude, now.longitude, now.height);
 }
 
 void GnssInstrument::record(const G2Data &data)

@@ -37,7 +37,6 @@ private:
     bool occupy();
     void record(const G2Data &data);
     bool handOver(Reading reading);
-    void followBase(Reading &reading) const;
     void followReceiver();
 
     GnssDesk &m_desk;

@@ -128,6 +128,8 @@ void CGPSMeasureDlg::show()
 void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
 {
     const CSurveyUtility &units = m_desk.host.Units();
+    Reading stored = view.average.value_or(Reading());
+    m_desk.base.follow(stored);
     QVector<ValueCard::Row> rows;
     const auto add = [&](const QString &label, double length) {
         const ShownLength shown = shownLength(length, units);
@@ -136,7 +138,7 @@ void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
     for (int which = 0; which < 3; ++which)
         add(which == 2 && m_desk.hasEllipsoidalHeights() ? CLoadStr(text::EllipsoidalHeight)
                                                          : units.GetCoordinateLabel(which),
-            coordinateOf(view.place, which, units));
+            coordinateOf(stored.place, which, units));
     add(CLoadStr(text::MeasuredAntennaHeight), view.antennaHeight);
     m_place->setRows(rows);
 }

@@ -24,6 +24,7 @@ public:
     void setValue(int row, const QString &value);
     void setRow(int row, const Row &content);
     void setRows(const QVector<Row> &rows);
+    const QVector<Row> &rows() const { return m_rows; }
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {160, heightForWidth(width())}; }
