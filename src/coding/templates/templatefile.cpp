@@ -83,7 +83,6 @@ std::optional<Failure> CTemplateFile::StoreToJob(
         if (name.isEmpty() || (!stored.empty() && !points.names().IncrementName(name)) || !points.MakeUniqueName(name))
             return Failure{CLoadStr(text::TemplateNoNames)};
         inProject.emplace_back(entry.placed).name = name;
-        // Its elevation is that of the target, wherever the ground lies here.
         stored.push_back({.record = inProject.back(), .origin = PointOrigin::laidOut(givers)});
     }
     const FEATURE_CONTROL &feature = topo.GetCurrentFeatureCode();

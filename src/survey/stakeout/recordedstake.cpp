@@ -153,8 +153,16 @@ public:
     {
         if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt)
             return followNote(*note);
-        if (QString deleted; fields.is("DP") && fields.text(1, "PN", deleted))
-            settle(deleted.trimmed());
+        const QString takenBack = std::exchange(m_takenBack, {});
+        QString deleted;
+        if (!fields.is("DP") || !fields.text(1, "PN", deleted))
+            return;
+        deleted = deleted.trimmed();
+        if (deleted == takenBack)
+            std::erase_if(m_rows, [&deleted](const Row &row) { return row.point == deleted; });
+        for (Row &row : m_rows)
+            if (row.point == deleted)
+                row.point.clear();
     }
 
     std::vector<RecordedStake> stakes() const
@@ -175,20 +183,14 @@ private:
     {
         const QString name = inRecord(note.name);
         if (note.kind == ReplayNote::TakeBack)
-            std::erase_if(m_rows, [&name](const Row &row) { return row.point == name; });
+            m_takenBack = name;
         for (Row &row : m_rows)
             if (note.kind == ReplayNote::Rename && row.point == name)
                 row.point = row.stake.staked.name = inRecord(note.text);
     }
 
-    void settle(const QString &name)
-    {
-        for (Row &row : m_rows)
-            if (row.point == name)
-                row.point.clear();
-    }
-
     std::vector<Row> m_rows;
+    QString m_takenBack; // if the next record deletes it
 };
 
 /// Where the records of all stakes lead as they count now, by the line of the record that closes each.

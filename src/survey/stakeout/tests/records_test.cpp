@@ -197,6 +197,14 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 3);
     points.UndoLastPoint();
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
+    // Files of earlier versions say the same of a move that was taken back, and then the point is still there.
+    RawRecords moveUndone = points.raw().records();
+    for (const char *line : {"AP,PN1025,N 1986.0000,E 1052.0000,EL99.5000,--", "--QM:TakeBack,PN1025"})
+        moveUndone.putLine(line);
+    ASSERT_FALSE(points.raw().Append(moveUndone));
+    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
+    ASSERT_TRUE(points.DeletePoint("1025", false));
+    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
 }
 
 TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
