@@ -1,7 +1,6 @@
 #include "mapview/mapoperators.h"
 
 #include "datamodel/points/points.h"
-#include "datamodel/xml/enumerations.h"
 
 #include <algorithm>
 #include <cmath>

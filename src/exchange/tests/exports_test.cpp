@@ -1,4 +1,3 @@
-#include "exchange/contents.h"
 #include "exchange/copies.h"
 #include "exchange/dxf/dxfreader.h"
 #include "exchange/dxf/ndcdxf.h"
