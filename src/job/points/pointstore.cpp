@@ -757,7 +757,7 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
 }
 
 std::optional<Failure> CSvPnts::MovePoints(
-    const std::vector<Pnt> &places, const RawRecords &records, const QStringList &onto)
+    const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &onto)
 {
     std::vector<PointToStore> moved;
     for (const Pnt &place : places) {
@@ -772,7 +772,15 @@ std::optional<Failure> CSvPnts::MovePoints(
         change.position = positionOf(*point);
         moved.push_back(std::move(change));
     }
-    return AddOrReplacePoints(moved, records);
+    if (endsSetup)
+        records.WriteSetupEnd();
+    if (auto failure = AddOrReplacePoints(moved, records))
+        return failure;
+    if (endsSetup) {
+        m_job.orientation.Clear();
+        emit orientationLost();
+    }
+    return std::nullopt;
 }
 
 int CSvPnts::TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform)
@@ -793,15 +801,11 @@ int CSvPnts::TransformSelected(const QStringList &names, const std::function<Pnt
         if (pair.usage != PairNotUsed)
             onto << pair.point.name;
     }
-    if (places.empty())
-        return 0;
-    records.WriteSetupEnd();
-    if (const auto failure = MovePoints(places, records, onto)) {
+    const auto failure = places.empty() ? std::nullopt : MovePoints(places, records, true, onto);
+    if (failure) {
         m_questions.tell(CLoadStr(text::TransformTitle), failure->text);
         return 0;
     }
-    m_job.orientation.Clear();
-    emit orientationLost();
     return static_cast<int>(places.size());
 }
 

@@ -133,7 +133,7 @@ public:
     /// Gives the points of these names these coordinates, as one step; all else about them stays. The records hold an
     /// AP for each, and name what they were fitted onto.
     [[nodiscard]] std::optional<Failure> MovePoints(
-        const std::vector<Pnt> &places, const RawRecords &records, const QStringList &onto = {});
+        const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &onto = {});
     /// Moves the points to where `transform` says. Answers how many.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
     /// The point that lies at this place already, if the surveyor wants such points used; he is asked once.

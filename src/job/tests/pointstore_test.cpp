@@ -241,7 +241,7 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
     add("8", 1, 1);
     ASSERT_FALSE(
         store->AddOrReplacePoint({.record = makePoint("8", 3, 3), .origin = PointOrigin::asBefore(), .replace = true}));
-    ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records()));
+    ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records(), false));
     for (const double before : {3, 1}) {
         store->UndoLastPoint();
         EXPECT_DOUBLE_EQ(store->FindPoint("8")->getEasting(), before);

@@ -33,22 +33,15 @@ std::optional<Failure> PointMover::whyNot(const PointMove &move) const
     return std::nullopt;
 }
 
-PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, RawRecords &records)
+PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, const RawRecords &records)
 {
     CSvPnts &points = m_project.points();
-    COrientate &setup = m_project.job().orientation;
-    Outcome outcome{.count = int(places.size()), .endsSetup = std::ranges::any_of(places, [&](const Pnt &place) {
-                        return setup.restsOn(place.name) && !isAtPlace(*points.pointRecord(place.name), place);
-                    })};
-    if (outcome.endsSetup)
-        records.WriteSetupEnd();
-    if (auto failure = points.MovePoints(places, records))
+    const bool endsSetup = std::ranges::any_of(places, [&](const Pnt &place) {
+        return m_project.job().orientation.restsOn(place.name) && !isAtPlace(*points.pointRecord(place.name), place);
+    });
+    if (auto failure = points.MovePoints(places, records, endsSetup))
         return {.failure = failure};
-    if (outcome.endsSetup) {
-        setup.Clear();
-        emit points.orientationLost();
-    }
-    return outcome;
+    return {.count = int(places.size()), .endsSetup = endsSetup};
 }
 
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)

@@ -30,7 +30,7 @@ public:
 
 private:
     [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
-    Outcome store(const std::vector<Pnt> &places, RawRecords &records);
+    Outcome store(const std::vector<Pnt> &places, const RawRecords &records);
 
     CQuillmarkDoc &m_project;
     std::vector<Pnt> m_before;
