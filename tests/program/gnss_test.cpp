@@ -250,6 +250,29 @@ TEST(Gnss, RecordsALineByItselfUntilTheNamesRunOut)
     EXPECT_EQ(bench.coding.figures().figures().front()->vertices.size(), 4u);
 }
 
+TEST(Gnss, UndoTakesBackThePointThatItNamesWhileOthersAreRecorded)
+{
+    Rover field{.settings = {.rate = 20, .track = NmeaSource::Walking}};
+    const CSvPnts &points = field.program.bench().points;
+    field.rover.gnss().Config.Profile.AutoRecord.AutoRecordDistance = 0.3;
+    field.begin("Kerb");
+    field.chooseMode("Point", "Auto-record");
+    int count = 0;
+    field.hand.tap("Measure").until("a point", [&] { return points.GetCount() > 0; });
+    field.hand.menu("Survey", "Undo").at("Undo").then([&] { count = points.GetCount(); });
+    field.hand.until("another", [&] { return points.GetCount() > count; }).then([&] {
+        field.rover.setCorrectionAge(90);
+    });
+    field.hand.until("the end", [&] { return field.rover.gnss().GetSolutionStatus() == SOLUTION_AGED; });
+    field.hand.then([&] { count = points.GetCount(); }).tap("Delete").at("Undo").then([&] {
+        EXPECT_EQ(points.GetCount(), count) << "the question was about another point";
+    });
+    field.hand.tap("Delete").at(SurveyorHand::anyPage);
+    ASSERT_TRUE(field.program.run());
+    EXPECT_EQ(points.GetCount(), count - 1);
+    EXPECT_FALSE(points.PointExists(QString::number(count)));
+}
+
 TEST(Gnss, ShowsWhereACorrectedBaseHasPutIt)
 {
     Rover field{.settings = {.rate = 20, .noiseFactor = 0}};

@@ -190,8 +190,11 @@ QStringList CSvPnts::UndoLastPoint()
         m_questions.tell(title, CLoadStr(text::UndoPointPast).arg(someNames(names)));
         return {};
     }
+    const qint64 size = m_raw.size();
     if (!last.isDeletion && !mayTakeBack(last))
         return {};
+    if (m_raw.size() != size) // an instrument has stored something during the question
+        return UndoLastPoint();
     if (const auto failure = takeBackLastStep()) {
         m_questions.tell(title, failure->text);
         return {};
