@@ -14,14 +14,9 @@ public:
 
     /// For its own sake: the line that is being drawn takes it.
     static PointOrigin measured(Elevation elevation) { return {Measured, 0, {}, elevation}; }
-    /// For another: a backsight, a target of sets, a check, a pair of the site fit.
+    /// For another: a station, a backsight, a target of sets, a check, a pair of the site fit. Or one of many, by the
+    /// instrument itself.
     static PointOrigin measuredAside() { return {Aside}; }
-    /// Where the instrument will stand next.
-    static PointOrigin nextStation() { return {Aside}; }
-    /// One of many, by the instrument itself.
-    static PointOrigin scanned() { return {Aside}; }
-    /// An instrument's, found from its sights.
-    static PointOrigin station() { return {Aside}; }
     /// A detail that no sight gives: from measured distances or lines.
     static PointOrigin taped(const QStringList &from) { return {Measured, 0, from}; }
     /// Where the pole stood. The design point, if it is one of the project's, is done with in the staking list.

@@ -88,7 +88,7 @@ private:
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
         Pnt station(*place);
         if (CDlgEditPnts(bench.pointDesk)
-                .DoModal(station, PointOrigin::station(), 0, nullptr, nullptr, CLoadStr(text::RoomStation))
+                .DoModal(station, PointOrigin::measuredAside(), 0, nullptr, nullptr, CLoadStr(text::RoomStation))
             != Ok)
             return;
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};

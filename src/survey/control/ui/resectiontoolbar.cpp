@@ -182,7 +182,7 @@ private:
             records.WriteStorePoint(point);
         };
         Pnt station = accepted.GetStationPoint();
-        if (dialog.DoModal(station, PointOrigin::station()) != CXGDialog::Ok)
+        if (dialog.DoModal(station, PointOrigin::measuredAside()) != CXGDialog::Ok)
             return;
         AppendCogoHistory(m_bench, resectionReport(accepted, station, m_bench.units));
         m_height->clear(); // the next free station has its own

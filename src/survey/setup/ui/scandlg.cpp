@@ -201,7 +201,7 @@ std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd
     }
     const auto isStored = std::make_shared<bool>(false);
     const auto store = [&manager = m_manager, isStored](const Reading &reading) {
-        const StoreOptions options{.origin = PointOrigin::scanned(), .isQuick = true, .isInSeries = true};
+        const StoreOptions options{.origin = PointOrigin::measuredAside(), .isQuick = true, .isInSeries = true};
         return *isStored = manager.StoreMeasuredPoint(reading, options).has_value();
     };
     const auto failure = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure(scanned, store, ended); });

@@ -159,7 +159,7 @@ public:
     bool take(const Reading &reading) override
     {
         const auto stored = m_manager.StoreMeasuredPoint(
-            reading, {.origin = PointOrigin::nextStation(), .flags = PointEntry::IsNextStation});
+            reading, {.origin = PointOrigin::measuredAside(), .flags = PointEntry::IsNextStation});
         m_manager.instruments().RestoreMeasureMode();
         if (stored) // once the measurement has ended, as the instrument is disconnected on the way
             QTimer::singleShot(0, &m_manager, [this, name = stored->point.name] { MoveInstrument(name); });
