@@ -153,3 +153,14 @@ void BaseCourse::follow(Reading &reading) const
     reading.place = positionsOf(m_desk.host).toProject(now.latitude, now.longitude, now.height).point;
     std::tie(gnss->latitude, gnss->longitude, gnss->height) = std::tie(now.latitude, now.longitude, now.height);
 }
+
+G2Data BaseCourse::shown(G2Data epoch) const
+{
+    if (auto reading = readingOf(epoch.ToStatistics(), m_desk.gnss.Config, m_desk.host)) {
+        follow(*reading);
+        G2DataPosGeod &here = epoch.Position.Geodetic;
+        std::tie(here.Latitude, here.Longitude, here.Height)
+            = std::tie(reading->gnss->latitude, reading->gnss->longitude, reading->gnss->height);
+    }
+    return epoch;
+}

@@ -91,6 +91,8 @@ public:
     GeodeticPosition corrected(const GeodeticPosition &mark) const;
     /// Puts what a rover has measured where it lies: its base may send a place that was corrected since.
     void follow(Reading &reading) const;
+    /// An epoch as it is shown: where a point would be stored.
+    G2Data shown(G2Data epoch) const;
 
 signals:
     void changed();

@@ -174,7 +174,7 @@ void ShowTaskMenu(GnssDesk &desk)
         CGPSDlgInfo(gnss).DoModal();
         break;
     case gnssmenus::PositionInfo:
-        CGPSDlgDatumInfo(gnss, desk.host).DoModal();
+        CGPSDlgDatumInfo(desk).DoModal();
         break;
     case gnssmenus::Antenna:
         CPageGPSCfgAnt(desk).DoModal();

@@ -215,13 +215,7 @@ std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
     ObservationPages labels = observationLabels(Units());
     if (hasEllipsoidalHeights())
         labels[1][2] = CLoadStr(text::EllipsoidalHeightLabel); // the third of the project's coordinates
-    G2Data epoch = m_instrument.epoch();
-    if (const auto live = m_instrument.live()) { // where a point would be stored
-        G2DataPosGeod &here = epoch.Position.Geodetic;
-        std::tie(here.Latitude, here.Longitude, here.Height)
-            = std::tie(live->gnss->latitude, live->gnss->longitude, live->gnss->height);
-    }
-    const ObservationPages values = observationValues(epoch, *this);
+    const ObservationPages values = observationValues(m_base.shown(m_instrument.epoch()), *this);
     std::vector<CObservationToolbar::Page> pages;
     for (std::size_t page = 0; page < labels.size(); ++page) {
         if (values[page][0] == CLoadStr(text::WaitingFor))

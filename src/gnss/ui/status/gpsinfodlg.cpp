@@ -35,10 +35,7 @@ void CGPSDlgInfo::FillInfo()
     m_card->setRows(rows);
 }
 
-CGPSDlgDatumInfo::CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *parent)
-    : CXGDialog(parent),
-      m_gnss(gnss),
-      m_host(host)
+CGPSDlgDatumInfo::CGPSDlgDatumInfo(const GnssDesk &desk) : m_desk(desk)
 {
     SetTitle(CLoadStr(text::PositionInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Position_Information.htm"));
@@ -52,7 +49,8 @@ CGPSDlgDatumInfo::CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *pare
 void CGPSDlgDatumInfo::Refresh()
 {
     QList<QVector<ValueCard::Row>> groups(1);
-    for (const InfoRow &row : positionInfo(m_gnss.GetDataCopy().value_or(G2Data()), m_gnss.Config, m_host)) {
+    const G2Data epoch = m_desk.base.shown(m_desk.gnss.GetDataCopy().value_or(G2Data()));
+    for (const InfoRow &row : positionInfo(epoch, m_desk.gnss.Config, m_desk.host)) {
         groups.last().append({row.label, row.value, {}, row.isMissing});
         if (row.endsGroup)
             groups.append(QVector<ValueCard::Row>());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gnss/ui/gnssdesk.h"
 #include "gnss/viewmodels/inforows.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -24,13 +25,12 @@ private:
 class CGPSDlgDatumInfo : public CXGDialog {
     Q_OBJECT
 public:
-    CGPSDlgDatumInfo(G2 &gnss, const GnssHost &host, QWidget *parent = nullptr);
+    explicit CGPSDlgDatumInfo(const GnssDesk &desk);
 
     void Refresh();
 
 private:
-    G2 &m_gnss;
-    const GnssHost &m_host;
+    const GnssDesk &m_desk;
     QList<ValueCard *> m_cards; // one a group of rows
     QTimer m_timer;
 };

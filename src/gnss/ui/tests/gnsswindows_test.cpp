@@ -188,7 +188,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
     connectReceiver();
     ASSERT_TRUE(QTest::qWaitFor([&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; }, 5000));
     expectReadable("gnss-measure", [&] { CGPSMeasureDlg(desk).RunForKind({}, [](const Reading &) { return true; }); });
-    expectReadable("gnss-position", [&] { CGPSDlgDatumInfo(gnss, host).DoModal(); });
+    expectReadable("gnss-position", [&] { CGPSDlgDatumInfo(desk).DoModal(); });
     expectReadable("gnss-information", [&] { CGPSDlgInfo(gnss).DoModal(); });
     expectReadable("gnss-sky", [&] { CGPSDlgSkyPlot(gnss).DoModal(); });
     expectReadable("gnss-satellites", [&] {
