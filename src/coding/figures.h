@@ -279,7 +279,6 @@ private:
     void takeBackStep(const std::vector<PointNews> &news);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
-    void recode(figure_rec &line, const QString &code, const QString &name, int index);
     void followCodes(const std::vector<PointNews> &news);
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
     [[nodiscard]] std::optional<Failure> addWaiting();

@@ -16,8 +16,8 @@ namespace {
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
 const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Traits",
-    "Measured", "Calculated", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation", "Benchmark",
-    "InPlan"};
+    "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation",
+    "Benchmark", "InPlan"};
 
 constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
     {ReplayNote::Calculated, EnumSurveyRoleType::calculated}, {ReplayNote::Typed, EnumSurveyRoleType::userEnteredPoint},
@@ -99,7 +99,7 @@ bool isOwnComment(QByteArrayView record)
 bool ReplayNote::isNote(QByteArrayView record)
 {
     constexpr QByteArrayView former[] = {"--QM:Traverse", "--QM:Sight", "--QM:SameTarget", "--QM:OtherMark",
-        "--QM:InHeight", "--QM:Step", "--QM:Remember", "--QM:Restore"};
+        "--QM:InHeight", "--QM:Remember", "--QM:Restore"};
     return record.startsWith("--QM:")
         && std::ranges::none_of(former, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }

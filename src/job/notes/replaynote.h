@@ -32,6 +32,7 @@ struct ReplayNote {
         Traits, ///< the text is the point's PointTraits from now on
         Measured, ///< the point just given was measured, which the kind of its record does not tell
         Calculated, ///< the point just given was computed, which the kind of its record does not tell
+        Step, ///< the next record makes something else of the point. Only earlier versions wrote it
         TakeBack, ///< the next record deletes the point, which was stored by mistake
         DatumShift, ///< the text is the shift that ties the coordinate system's old datum to WGS 84
         SameSetup, ///< the next set-up is the one before, recorded again: the instrument has not moved

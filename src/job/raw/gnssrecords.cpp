@@ -1,6 +1,6 @@
 #include "job/raw/gnssrecords.h"
 
-#include "job/notes/replaynote.h"
+#include "job/notes/formersteps.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 
@@ -76,7 +76,7 @@ private:
         using enum ReplayNote::Kind;
         const QString &name = note.name;
         m_given.clear();
-        m_kept.clear();
+        m_kept = m_former.follow(note, points) ? name : QString();
         if (note.kind == Rename) {
             m_kept = inRecord(note.text);
             points.remove(m_kept);
@@ -114,6 +114,7 @@ private:
             m_current.reset(); // the next point has measurements of its own
     }
 
+    FormerSteps<QHash<QString, GnssStatistics>> m_former;
     std::optional<GnssStatistics> m_current;
     QString m_given, m_kept; // by the next record: another point, or the same one
 };

@@ -1,7 +1,7 @@
 #include "job/raw/measuredheight.h"
 
 #include "job/notes/basenote.h"
-#include "job/notes/replaynote.h"
+#include "job/notes/formersteps.h"
 #include "job/notes/sightnote.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
@@ -36,6 +36,7 @@ private:
     QByteArray m_target, m_antenna, m_baseAntenna; // the records in force
     qint64 m_position = 0; // of the next point
     std::optional<ReplayNote> m_note; // on the next record
+    FormerSteps<QHash<QString, MeasuredHeight>> m_former;
     QString m_sighted; // the next point, found from several sights
     qint64 m_sight = 0; // the last of these
 };
@@ -57,6 +58,8 @@ void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &
 void HeightSearch::readNote(const ReplayNote &note)
 {
     m_note = note;
+    if (m_former.follow(note, measured))
+        m_note->kind = ReplayNote::Keep;
     if (note.kind != ReplayNote::Rename)
         return;
     const QString name = inRecord(note.text).trimmed();

@@ -37,4 +37,5 @@ struct GnssPosition {
     double verticalDeviation = 0;
     BaseTie base = {};
     bool isLevelled = false; ///< a benchmark has given its point the elevation, which follows it only in plan
+    bool isMoved = false; ///< by hand, and its point lies elsewhere since
 };

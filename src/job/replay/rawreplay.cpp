@@ -84,6 +84,7 @@ void RawReplay::beginPass()
     m_meanLeg.clear();
     m_past.clear();
     m_legs.clear();
+    m_formerPositions = {};
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_baseNote.reset();
     m_heardBase = {};

@@ -4,7 +4,7 @@
 #include "foundation/progress.h"
 #include "job/jobstate.h"
 #include "job/notes/depthnote.h"
-#include "job/notes/replaynote.h"
+#include "job/notes/formersteps.h"
 #include "job/notes/sightnote.h"
 #include "job/orientate.h"
 #include "job/raw/rawfields.h"
@@ -78,7 +78,6 @@ struct ReplayResult {
     /// Of points that an adjustment or a calculation has moved since they were measured: where their observation has
     /// them.
     QHash<QString, PntXYZ> observed = {};
-    QSet<QString> movedByHand = {}; ///< since they were measured
     /// The points that others were computed from, which do not follow them.
     QHash<QString, QStringList> computedFrom = {};
     BaseSites bases = {};
@@ -271,4 +270,5 @@ private:
         std::vector<TraverseStation> stationsBefore;
     };
     std::vector<Leg> m_legs; // the last ones
+    FormerSteps<QHash<QString, GnssPosition>> m_formerPositions;
 };

@@ -28,8 +28,15 @@ bool RawReplay::readNote(QByteArrayView line)
     if (!m_note)
         return false;
     m_note->name = m_project.nameInRecords(m_note->name);
-    if (m_note->kind == ReplayNote::Typed && m_note->name == m_adjustedLast)
-        m_result.movedByHand.insert(m_note->name); // no position tells its place any more
+    if (m_note->kind == ReplayNote::Typed && m_note->name == m_adjustedLast
+        && m_result.positions.contains(m_note->name))
+        m_result.positions[m_note->name].isMoved = true;
+    if (recomputes())
+        m_points->followStep(*m_note);
+    if (m_formerPositions.follow(*m_note, m_result.positions)) {
+        m_result.observed.remove(m_note->name);
+        m_note->kind = ReplayNote::Keep;
+    }
     if (m_note->kind == ReplayNote::Rename)
         rename(m_note->name, m_note->text);
     else if (m_note->kind == ReplayNote::Code && recomputes())
@@ -71,8 +78,6 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         std::ranges::replace(bases, oldName, newName);
     if (m_result.computedFrom.contains(oldName))
         m_result.computedFrom.insert(newName, m_result.computedFrom.take(oldName));
-    if (m_result.movedByHand.remove(oldName))
-        m_result.movedByHand.insert(newName);
 }
 
 /// Each once, where it was given last; so many may be taken back.
@@ -102,8 +107,7 @@ void RawReplay::endPoint(const QString &name)
 {
     const auto position = m_result.positions.constFind(name);
     const qint64 line = recomputes() ? m_points->firstLineOf(name) : 0;
-    if (line > 0 && position != m_result.positions.cend() && isDefined(position->latitude)
-        && !m_result.movedByHand.contains(name))
+    if (line > 0 && position != m_result.positions.cend() && isDefined(position->latitude) && !position->isMoved)
         m_past[line] = {*position, m_points->observedPlace(name)};
 }
 
@@ -122,8 +126,7 @@ void RawReplay::placeMeasured(const PlaceNow &placeNow)
         if (const auto place = stake.position ? placeNow(*stake.position, Pnt(stake.place)) : std::nullopt)
             stake.place = *place;
     for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
-        if (m_result.movedByHand.contains(name)
-            || !(m_placesAll ? m_points->isRecorded(name) : m_points->isAsStored(name)))
+        if (measured.isMoved || !(m_placesAll ? m_points->isRecorded(name) : m_points->isAsStored(name)))
             continue;
         Pnt point(m_points->observedPlace(name));
         point.name = name;
@@ -226,10 +229,8 @@ void RawReplay::storePoint(ReplayedPoint point)
         return;
     rememberNewest(point.record);
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
-    if (isMoved || (isReplaced && isAdjustment))
-        m_result.movedByHand.insert(name);
-    else if (!isAdjustment)
-        m_result.movedByHand.remove(name);
+    if (isMoved && m_result.positions.contains(name))
+        m_result.positions[name].isMoved = true;
     // What a calculation has put elsewhere lies there, whatever is corrected of its observation.
     if (!isAdjustment)
         m_result.observed.remove(name);
@@ -358,7 +359,6 @@ bool RawReplay::readDeleted(Fields fields)
         m_points->remove(name);
     m_result.observed.remove(name);
     m_result.computedFrom.remove(name);
-    m_result.movedByHand.remove(name);
     m_state.orientation.pointDeleted(name);
     return true;
 }

@@ -52,6 +52,7 @@ public:
     /// The point ends here, and the next record gives it a successor.
     void replace(const QString &name);
     void rename(const QString &oldName, const QString &newName);
+    void followStep(const ReplayNote &note) { m_former.follow(note, m_own); }
     /// The record only tells the point again. False when the records have given no such point.
     bool keep(const QString &name, const QString &code);
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
@@ -73,6 +74,7 @@ public:
     void beginAgain(const std::function<void(double done)> &progress)
     {
         m_own.clear();
+        m_former = {};
         progress(0.5);
         m_replaced.clear();
         m_lifts.clear();
@@ -108,6 +110,7 @@ private:
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
+    FormerSteps<std::unordered_map<QString, Entry>> m_former;
     struct Role {
         int told = 0; // by the record
         int marked = 0; // by the traits

@@ -442,6 +442,52 @@ TEST(RawReplay, ATraverseGoesOnWithoutALegThatWasTakenBack)
     }
 }
 
+// It told such a point once more, where it lay by then.
+TEST(RawReplay, WhatAnEarlierVersionHasTakenBackFollowsItsStationAndItsReceiver)
+{
+    const QByteArray place = ",N 100.0000,E 110.0000,EL100.0000,--", told = "--QM:TakeBack,PN7\nSP,PN7" + place;
+    const QByteArray shot = "SS,OPA,FP7,AR90.0,ZE90.0,SD10.0,--\n";
+    const QByteArray received = "EP,TM1,LA48.00000000000,LN11.00000000000,HT500,RH0,RV0\nGS,PN7" + place + '\n';
+    const QByteArray typed = "--QM:Step,PN7\n--QM:Replace,PN7\nSP,PN7,N 1.0,E 1.0,EL1.0,--\n";
+    const struct {
+        const char *what;
+        QByteArray records;
+        double east;
+        bool hasPosition = false;
+    } rows[] = {
+        {"typed anew", shot + typed + told, 210},
+        {"typed anew, twice", shot + typed + typed + told + '\n' + told, 210},
+        {"typed anew and renamed",
+            QByteArray(shot + typed).replace("P7", "P8").replace("PN7", "PN8")
+                + "--QM:Rename,PN8,--7\nDP,PN8\nSP,PN7,N 1.0,E 1.0,EL1.0,--\n" + told,
+            210},
+        {"measured by GNSS", shot + "--QM:Step,PN7\n--QM:Replace,PN7\n" + received + told, 210},
+        {"another code", received + "--QM:Step,PN7\n--QM:Keep,PN7\nSP,PN7" + place + "TREE\n" + told, 110, true},
+        {"moved",
+            received + "--QM:Step,PN7\n--QM:Move,PN7\nAP,PN7,N 1.0,E 1.0,EL1.0,--\n--QM:Move,PN7\nAP,PN7" + place
+                + "\n--QM:TakeBack,PN7",
+            110, true},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        Job job;
+        RawReplay replay(job.points, job.state, ReplayMode::RecomputeAll);
+        const QByteArray records = "SP,PNA,N 100.0,E 100.0,EL100.0,--\nLS,HI1.5,HR1.5\nBK,OPA,BP0,BS0.0,BC0.0\n"
+            + row.records + "\nAP,PNA,N 100.0,E 200.0,EL100.0,--";
+        do {
+            replay.beginPass();
+            for (const QByteArray &line : records.split('\n'))
+                replay.read(line);
+        } while (replay.needsAnotherPass());
+        const ReplayResult result = replay.finish();
+        ASSERT_NE(find(result, "7"), nullptr);
+        EXPECT_NEAR(find(result, "7")->record.x, row.east, 1e-4);
+        EXPECT_EQ(find(result, "7")->record.code, "");
+        EXPECT_EQ(result.positions.contains("7"), row.hasPosition);
+        EXPECT_FALSE(result.positions.value("7").isMoved);
+    }
+}
+
 TEST(RawReplay, AnAdjustedPointKeepsTheCommasOfItsCode)
 {
     Job job;

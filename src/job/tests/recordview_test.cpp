@@ -71,6 +71,8 @@ TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
         {"replaced by a typed one", start + "--QM:Replace,PN7\nSP,PN7" + place, undefined},
         {"deleted", start + "DP,PN7", undefined},
         {"taken back and measured again", start + "--QM:TakeBack,PN7\nDP,PN7\nSS,OP1,FP7" + shot, 6.5},
+        {"measured again and taken back by an earlier version",
+            start + "--QM:Step,PN7\n--QM:Replace,PN7\nSS,OP1,FP7" + shot + "\n--QM:TakeBack,PN7\nSP,PN7" + place, 5},
         {"the name of another before",
             "LS,HI1,HR5\nSS,OP1,FP8" + shot + "\nDP,PN7\n--QM:Rename,PN8,--7\nDP,PN8\nSP,PN7" + place, 5},
         {"a stake that is no point", start + "SK,OP1,FP7" + shot, 5},
