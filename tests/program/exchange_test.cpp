@@ -156,8 +156,10 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
     ASSERT_TRUE(bench.points.PointExists("D1")) << "as the design calls it";
     EXPECT_TRUE(bench.points.pointRecord("D1")->IsNear({designed.x, designed.y, undefined}, 1e-3));
     openLayers();
-    hand.row("+  lane.xml").tap("Delete").see("that came from lane.xml").tap("Delete").tap("Done");
+    hand.row("+  lane.xml").tap("Delete").see("that came from lane.xml? Points stored in the project stay.");
+    hand.tap("Delete").tap("Done");
     ASSERT_TRUE(program.run());
+    EXPECT_TRUE(bench.points.PointExists("D1"));
     EXPECT_TRUE(bench.project.design().alignments().isEmpty());
 }
 

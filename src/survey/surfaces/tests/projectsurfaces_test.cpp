@@ -70,14 +70,18 @@ TEST_F(ProjectSurfacesTest, AReportTellsWhatItsSurfacesWereMadeFrom)
 {
     ASSERT_FALSE(project.points().AddOrReplacePoint(
         {.record = named("6", 60, 10, 0, "KERB"), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
-    ASSERT_FALSE(
-        project.points().EditPoints({"1"}, [](CgPointQM &point) { point.setTimeStamp("2026-03-05T08:00:00"); }));
+    ASSERT_FALSE(project.points().EditPoints({"1"}, [](CgPointQM &point) {
+        point.setTimeStamp("2026-03-05T08:00:00");
+        point.setRole(EnumSurveyRoleType::null); // as that of a line's corner
+    }));
     ASSERT_FALSE(surfaces->write(ofPoints, file("may.nvb"), "May"));
     ASSERT_FALSE(surfaces->AddSurfaceSet(file("may.nvb")));
     surfaces->toggle("MAY");
     store(named("7", 30, 10, undefined));
     EXPECT_THAT(report({ofPoints, "MAY"}),
-        testing::AllOf(HasSubstr("Points: 6 of 7 points. By code: none 5, KERB 1. By origin: "),
+        testing::AllOf(
+            HasSubstr(
+                "Points: 6 of 7 points. By code: none 5, KERB 1. By origin: Typed or imported 4, Measured 1, None 1. "),
             HasSubstr("Stored from 2026-03-05 to "), HasSubstr("MAY: as it was saved on "),
             HasSubstr("Points without elevation, left out: 1")));
     surfaces->applySettings({.maximumSide = 25});
