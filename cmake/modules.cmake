@@ -29,7 +29,7 @@ function(quillmark_test name)
     add_test(NAME ${name} COMMAND ${name}_test)
     set(suppressions ${CMAKE_SOURCE_DIR}/tests/support/lsan.supp)
     set_tests_properties(${name} PROPERTIES TIMEOUT 600
-        ENVIRONMENT "XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/test-config;QT_QPA_PLATFORM=offscreen;QT_LOGGING_RULES=qt.qpa.*=false;LSAN_OPTIONS=suppressions=${suppressions};TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/tsan.supp")
+        ENVIRONMENT "XDG_CONFIG_HOME=${CMAKE_BINARY_DIR}/test-config/${name};QT_QPA_PLATFORM=offscreen;QT_LOGGING_RULES=qt.qpa.*=false;LSAN_OPTIONS=suppressions=${suppressions};TSAN_OPTIONS=suppressions=${CMAKE_SOURCE_DIR}/tests/support/tsan.supp")
 endfunction()
 
 # quillmark_module(LINK target... TEST_LINK target...): builds the current folder as one library, named after its path
