@@ -41,8 +41,7 @@ void setUpInYard(SurveyorHand &hand)
     hand.tap("Done").at("Menu").tap("Map");
     hand.at({}).tap("Mode").at("Measuring modes").tap("Set up");
     hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").enter("Backsight point", "2");
-    hand.tap("Targets").at("Targets").enter("Target height", "1.5").tap("Use");
-    hand.at("Set up").tap("Accept");
+    hand.enter("Target height", "1.5").tap("Accept");
     typeShot(hand, "0", "90", "100");
     hand.at("Backsight summary").tap("Accept");
 }
