@@ -153,15 +153,11 @@ public:
     {
         if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt)
             return followNote(*note);
-        const QString takenBack = std::exchange(m_takenBack, {});
         QString deleted;
         if (!fields.is("DP") || !fields.text(1, "PN", deleted))
             return;
-        deleted = deleted.trimmed();
-        if (deleted == takenBack)
-            std::erase_if(m_rows, [&deleted](const Row &row) { return row.point == deleted; });
         for (Row &row : m_rows)
-            if (row.point == deleted)
+            if (row.point == deleted.trimmed())
                 row.point.clear();
     }
 
@@ -177,20 +173,24 @@ private:
     struct Row {
         QString point; // empty once the stake stays for good
         RecordedStake stake;
+        int steps = 0; // that an earlier version has begun with the point since, and may have taken back
     };
 
     void followNote(const ReplayNote &note)
     {
         const QString name = inRecord(note.name);
         if (note.kind == ReplayNote::TakeBack)
-            m_takenBack = name;
-        for (Row &row : m_rows)
-            if (note.kind == ReplayNote::Rename && row.point == name)
+            std::erase_if(m_rows, [&name](const Row &row) { return row.point == name && row.steps == 0; });
+        for (Row &row : m_rows) {
+            if (row.point != name)
+                continue;
+            row.steps += (note.kind == ReplayNote::Step) - (note.kind == ReplayNote::TakeBack);
+            if (note.kind == ReplayNote::Rename)
                 row.point = row.stake.staked.name = inRecord(note.text);
+        }
     }
 
     std::vector<Row> m_rows;
-    QString m_takenBack; // if the next record deletes it
 };
 
 /// Where the records of all stakes lead as they count now, by the line of the record that closes each.

@@ -180,11 +180,14 @@ TEST(RecordedStake, KeepsItsFiguresTogetherWhenItMoves)
 TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
 {
     add("25", 1052, 1986, 99.5);
+    const auto write = [&](RawRecords &records, const Pnt &staked) {
+        writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units), {.place = staked});
+    };
+    Pnt staked(1052, 1986, 99.5);
     const auto store = [&](const QString &name) {
-        Pnt staked(1052, 1986, 99.5);
         staked.name = name;
         RawRecords records = points.raw().records();
-        writeStake(records, job, RecordStakeResult(staked, Guide(point("25")), {}, job.units), {.place = staked});
+        write(records, staked);
         ASSERT_FALSE(
             points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({}), .replace = true}, records));
     };
@@ -197,12 +200,19 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 3);
     points.UndoLastPoint();
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
-    // Files of earlier versions say the same of a move that was taken back, and then the point is still there.
-    RawRecords moveUndone = points.raw().records();
-    for (const char *line : {"AP,PN1025,N 1986.0000,E 1052.0000,EL99.5000,--", "--QM:TakeBack,PN1025"})
-        moveUndone.putLine(line);
-    ASSERT_FALSE(points.raw().Append(moveUndone));
-    EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
+    // Files of earlier versions say the same of a move or a second stake, and then the first one still stands.
+    staked.name = "1025";
+    for (const bool isStake : {false, true}) {
+        RawRecords undone = points.raw().records();
+        undone.putLine("--QM:Step,PN1025");
+        if (isStake)
+            write(undone, staked);
+        else
+            undone.putLine("AP,PN1025,N 1986.0000,E 1052.0000,EL99.5000,--");
+        undone.putLine("--QM:TakeBack,PN1025");
+        ASSERT_FALSE(points.raw().Append(undone));
+        EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2) << isStake;
+    }
     ASSERT_TRUE(points.DeletePoint("1025", false));
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
 }
