@@ -28,8 +28,6 @@ ProjectPositions::ProjectPoint ProjectPositions::toProject(double latitude, doub
         {}};
 }
 
-bool ProjectPositions::isFitted() const { return !IsIdentity(m_localization); }
-
 GeodeticPosition ProjectPositions::toWgs84(const PntXYZ &point) const
 {
     const auto grid = TransformPointBack(m_localization, point);

@@ -23,7 +23,6 @@ public:
     };
     ProjectPoint toProject(double latitude, double longitude, double height) const;
     GeodeticPosition toWgs84(const PntXYZ &point) const;
-    bool isFitted() const;
     /// Both give the same coordinates.
     bool operator==(const ProjectPositions &) const = default;
 

@@ -36,6 +36,7 @@ struct GnssPosition {
     double eastDeviation = 0;
     double verticalDeviation = 0;
     BaseTie base = {};
+    int fit = 0; ///< the number, in its replay, of the local transformation that has placed its point
     bool isLevelled = false; ///< a benchmark has given its point the elevation, which follows it only in plan
     bool isMoved = false; ///< by hand, and its point lies elsewhere since
 };

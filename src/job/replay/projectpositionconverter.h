@@ -16,7 +16,6 @@ public:
         return point.result == PositionFailed ? std::nullopt : std::optional(point.point);
     }
     GeodeticPosition toWgs84(const PntXYZ &point) override { return m_positions.toWgs84(point); }
-    bool isFitted() const override { return m_positions.isFitted(); }
 
 protected:
     ProjectPositions m_positions;

@@ -695,7 +695,10 @@ std::optional<GnssPosition> RawReplay::positionOfPoint()
 {
     if (!m_hasPosition)
         return std::nullopt;
+    if (m_fits.empty() || m_fits.back() != m_state.station.localization)
+        m_fits.push_back(m_state.station.localization);
     GnssPosition position = m_state.position;
+    position.fit = int(m_fits.size()) - 1;
     if (!m_offset)
         return position;
     if (!m_positions)

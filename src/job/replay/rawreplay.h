@@ -42,8 +42,6 @@ public:
     /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
     virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
     virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
-    /// A local transformation is part of it.
-    virtual bool isFitted() const { return false; }
 };
 
 /// A point as the records give it.
@@ -263,6 +261,7 @@ private:
         GnssPosition position;
         PntXYZ place;
     };
+    std::vector<LocalTransformation> m_fits; // that have placed GNSS points
     std::map<qint64, Past> m_past; // points that were deleted or replaced, by their first lines
     struct Leg {
         QString end;

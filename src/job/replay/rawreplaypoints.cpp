@@ -140,6 +140,7 @@ void RawReplay::placeMeasured(const PlaceNow &placeNow)
 /// By the coordinate system and the fit in force.
 void RawReplay::reprocess()
 {
+    std::ranges::fill(m_fits, m_state.station.localization);
     placeMeasured([this](const GnssPosition &measured, const Pnt &point) {
         const GnssPosition position = m_result.bases.carried(measured, m_state.units);
         auto place = isUnknown(measured) ? std::nullopt : placeOf(position);
@@ -151,15 +152,18 @@ void RawReplay::reprocess()
     });
 }
 
-/// The words from that number on have put bases elsewhere, and what was measured from these by as much. All else stays,
-/// whatever fit is in force by now.
+/// The words from that number on have put bases elsewhere, and what was measured from these by as much, under the fit
+/// that has placed it. All else stays.
 void RawReplay::followBases(int corrected)
 {
     const BaseSites &now = m_result.bases, before = now.before(corrected);
+    JobState then = m_state;
     placeMeasured([&](const GnssPosition &measured, const Pnt &point) -> std::optional<PntXYZ> {
         if (isUnknown(measured) || measured.base.said < 0 || measured.base.said >= corrected
             || lengthOf(difference(now.shiftOf(measured.base), before.shiftOf(measured.base))) == 0)
             return std::nullopt;
+        then.station.localization = m_fits[std::size_t(measured.fit)];
+        m_positions->follow(then);
         const auto from = placeOf(before.carried(measured, m_state.units)),
                    to = placeOf(now.carried(measured, m_state.units));
         if (!from || !to)
@@ -396,7 +400,7 @@ void RawReplay::moveUnlessFitted(Pnt &point, const PntXYZ &place) const
     const auto isHeld = [&](bool (*uses)(int usage)) {
         return std::ranges::any_of(m_state.localizationPoints, [&](const structPntPairs &pair) {
             return pair.point.name == point.name && uses(pair.usage);
-        }) && m_positions->isFitted();
+        }) && !IsIdentity(m_state.station.localization);
     };
     if (!isHeld(usesPlan))
         std::tie(point.x, point.y) = std::tie(place.x, place.y);

@@ -302,17 +302,23 @@ TEST_F(Site, ACorrectedBaseTakesAlongOnlyWhatWasMeasuredFromIt)
     measure("deleted", 49.25, base);
     shoot("deleted", "shot");
     ASSERT_TRUE(points.DeletePoint("deleted", false));
+    const PntXYZ there{536387.8082, 5455367.9809, 500};
     SiteFit fit(project);
-    fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
+    fit.transformation().SetParameters({.originEast = there.x,
+        .originNorth = there.y,
+        .shiftEast = there.x + 100,
+        .shiftNorth = there.y + 200,
+        .rotation = 270,
+        .heightShift = 3});
     ASSERT_FALSE(fit.recordParameters()); // and not applied
     measure("fitted", 49.25, base);
     measure("fitted of others", 49.25, network);
+    std::vector<BaseWord> all;
     for (const double lower : {0.4, 0.7}) {
-        std::vector<BaseWord> all;
+        all.clear();
         ASSERT_FALSE(bases.bases(all));
         all.back().correctHeight(1.5 - lower, 1.5 - lower);
         ASSERT_FALSE(bases.record(all.back()));
-        const PntXYZ there{536387.8082, 5455367.9809, 500};
         expectAlways([&] {
             expectAt("left", {there.x, there.y, there.z - lower});
             expectAt("shot", {there.x + 100, there.y, there.z - lower});
@@ -321,6 +327,18 @@ TEST_F(Site, ACorrectedBaseTakesAlongOnlyWhatWasMeasuredFromIt)
             expectAt("fitted of others", {there.x + 100, there.y + 200, there.z + 3});
         });
     }
+    all.clear();
+    ASSERT_FALSE(bases.bases(all));
+    all.back().mark.latitude += 0.00001;
+    ASSERT_FALSE(bases.record(all.back()));
+    constexpr double east = -0.00735, north = 1.11169; // by cs2cs
+    expectAlways([&] {
+        expectAt("left", {there.x + east, there.y + north, there.z - 0.7});
+        expectAt("shot", {there.x + 100 + east, there.y + north, there.z - 0.7});
+        expectAt("fitted", {there.x + 100 - north, there.y + 200 + east, there.z + 3 - 0.7});
+    });
+    ASSERT_FALSE(fit.apply(positions));
+    expectAlways([&] { expectAt("left", {there.x + 100 - north, there.y + 200 + east, there.z + 3 - 0.7}); });
 }
 
 TEST_F(Site, ACorrectedPairNamesTheFitThatStays)
