@@ -66,8 +66,7 @@ void ConnectedStation::startMeasuring(const Want &want)
     if (station.state().isMeasureRunning)
         station.SetMeasureRunning(false);
     m_progressText.clear();
-    if (!want.isSeries)
-        m_progressTimer.start();
+    m_progressTimer.start();
     if (station.model().HasLevel() && station.GetProfile().CheckLevel && !(want.isForScan && m_isTiltAllowed))
         CheckLevel(want);
     else
