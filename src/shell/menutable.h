@@ -95,7 +95,6 @@ struct MenuEntry {
     const char *icon;
     MenuThen then;
     const char *helpPage = nullptr; // of an entry that leads to a page
-    bool standsRight = false; // on a page whose columns have a meaning
 };
 
 /// In the menu's order.

@@ -29,6 +29,7 @@ public:
     // KitServices: what windows and lower layers ask of the program
     CQMBaseMainFrame &GetMainFrame() override;
     bool FindShortcut(KeyId action, int key) const override;
+    bool HasMenuKeys() const override { return m_settings->display.menuShortcuts; }
     QString GetProjectsFolder() const override { return m_settings->program.projectsFolder; }
     QString GetExchangeFolder() const override { return m_settings->program.exchangeFolder; }
     void SetExchangeFolder(const QString &folder) override;

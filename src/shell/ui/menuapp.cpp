@@ -34,14 +34,10 @@ const MenuEntry *CMenuApp::choose(const MenuEntry &page, int &result) const
 {
     CMenuPage menu(CLoadStr(page.caption), m_projectName);
     menu.SetHelpPage(page.helpPage);
-    menu.setMenuShortcuts(m_hasShortcuts);
     const auto table = menuTable();
     for (std::size_t i = 0; i < table.size(); ++i) {
-        if (table[i].page != page.id || !isOffered(table[i].id))
-            continue;
-        const CBtn *entry = menu.addEntry(CLoadStr(table[i].caption), table[i].icon, firstCommand + int(i));
-        if (table[i].standsRight)
-            menu.standRight(entry);
+        if (table[i].page == page.id && isOffered(table[i].id))
+            menu.addEntry(CLoadStr(table[i].caption), table[i].icon, firstCommand + int(i));
     }
     if (page.id == MenuId::MainPage) {
         menu.SetHeaderStyle(CXGDialog::OkCancel);
@@ -103,7 +99,6 @@ bool CMenuApp::RunStakingCommandMenu()
     CMenuPage menu(CLoadStr(entryOf(StakingPage).caption), m_projectName);
     menu.SetHelpPage(entryOf(StakingPage).helpPage);
     menu.SetHeaderStyle(CXGDialog::BackOnly);
-    menu.setMenuShortcuts(m_hasShortcuts);
     for (const MenuId id : {StakePoints, StakeLine, StakeElevation, StakingList, CutSheet})
         menu.addEntry(CLoadStr(entryOf(id).caption), entryOf(id).icon, firstCommand + int(id));
     const int result = menu.DoModal();

@@ -19,7 +19,6 @@ public:
 
     /// What the way out of the main page does; true ends the menu.
     void setExit(std::function<bool()> confirmExit) { m_confirmExit = std::move(confirmExit); }
-    void setShortcuts(bool areOn) { m_hasShortcuts = areOn; }
     void setProjectName(const QString &name) { m_projectName = name; }
 
     void ShowMainMenu();
@@ -44,7 +43,6 @@ private:
     std::map<MenuId, std::function<MenuThen()>> m_actions;
     std::function<bool()> m_confirmExit;
     QString m_projectName;
-    bool m_hasShortcuts = true;
     bool m_returns = false;
     const MenuEntry *m_returnPage = nullptr; // the main page, if there is none
     bool m_isReturnSuppressed = false;

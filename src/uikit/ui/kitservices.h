@@ -31,6 +31,8 @@ public:
     virtual void SetExchangeFolder(const QString &) { }
     /// Whether this key is the surveyor's own key for the action: key pad, accept or cancel.
     virtual bool FindShortcut(KeyId, int /*key*/) const { return false; }
+    /// Whether digits and letters press the entries of menu pages.
+    virtual bool HasMenuKeys() const { return true; }
 
     /// The ways to bring a value into an edit that this program has, as bits of CEditEx::Mode; others are not offered.
     virtual int GetFetchWays() const { return ~0; }

@@ -59,7 +59,6 @@ void applyDisplay(Workbench &bench)
     const auto &display = bench.settings->display;
     Theme::current().setDark(display.mapColour == 1);
     Theme::current().setLargeFont(display.largeFont);
-    bench.menu.setShortcuts(display.menuShortcuts);
     bench.frame.setMeasuringBarRight(display.instrumentControls);
     bench.mapHost.setLabels({.names = display.labelId,
         .codes = display.labelDesc,

@@ -2,6 +2,7 @@
 
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/touchscroll.h"
+#include "uikit/ui/kitservices.h"
 #include "uikit/ui/theme/theme.h"
 
 #include <QApplication>
@@ -12,7 +13,8 @@ static const QString entryKeys = QStringLiteral("123456789ABC");
 
 CMenuPage::CMenuPage(const QString &title, const QString &subtitle, QWidget *parent)
     : CXGDialog(parent),
-      m_page(new QWidget)
+      m_page(new QWidget),
+      m_hasShortcuts(KitServices::current().HasMenuKeys())
 {
     SetTitle(title);
     SetSubtitle(subtitle);
@@ -23,27 +25,15 @@ CMenuPage::CMenuPage(const QString &title, const QString &subtitle, QWidget *par
     setContent(scroll);
 }
 
-CBtn *CMenuPage::add(const QString &caption, const QString &icon)
+CBtn *CMenuPage::addEntry(const QString &caption, const QString &icon, int command)
 {
     auto *entry = new CBtn(caption, icon.isEmpty() ? QStringLiteral("chevron-right") : icon, m_page);
     entry->setRole(CBtn::Entry);
     entry->show();
     m_entries.append(entry);
     placeEntries();
-    return entry;
-}
-
-CBtn *CMenuPage::addEntry(const QString &caption, const QString &icon, int command)
-{
-    CBtn *entry = add(caption, icon);
     connect(entry, &CBtn::clicked, this, [this, command] { EndDialog(command); });
     return entry;
-}
-
-void CMenuPage::setMenuShortcuts(bool areOn)
-{
-    m_hasShortcuts = areOn;
-    placeEntries();
 }
 
 void CMenuPage::arrange()
@@ -63,10 +53,8 @@ void CMenuPage::placeEntries()
     QSize room = content()->size();
     const int smallest = Theme::current().rowHeight();
     const int count = int(shown.size());
-    const int inRight
-        = int(std::ranges::count_if(shown, [this](const CBtn *entry) { return m_right.contains(entry); }));
-    const int columns = !inRight && count * (smallest + Theme::gap) - Theme::gap <= room.height() ? 1 : 2;
-    const int rows = inRight ? std::max(inRight, count - inRight) : (count + columns - 1) / columns;
+    const int columns = count * (smallest + Theme::gap) - Theme::gap <= room.height() ? 1 : 2;
+    const int rows = (count + columns - 1) / columns;
     // Rather somewhat lower entries, and nearer to each other, than some that are out of sight.
     const auto heightWith = [&](int between) { return (room.height() + between) / rows - between; };
     const bool isTight
@@ -80,13 +68,11 @@ void CMenuPage::placeEntries()
         room.rwidth() -= scroll->verticalScrollBar()->sizeHint().width();
     m_page->resize(room.width(), needed);
 
-    std::array<int, 2> filled{};
     for (int i = 0; i < count; ++i) {
-        const int column = inRight ? m_right.contains(shown[i]) : i / rows;
-        const int row = filled[std::size_t(column)]++;
+        const int column = i / rows;
         const int left = (room.width() + gap) * column / columns;
         const int width = (room.width() + gap) * (column + 1) / columns - left - gap;
-        shown[i]->setGeometry(left, row * (tall + gap), width, tall);
+        shown[i]->setGeometry(left, i % rows * (tall + gap), width, tall);
         shown[i]->setKeyHint(m_hasShortcuts && i < entryKeys.size() ? QString(entryKeys[i]) : QString());
     }
 }

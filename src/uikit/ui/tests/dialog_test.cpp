@@ -288,6 +288,16 @@ TEST_F(Dialog, MenuEntriesAnswerToTheirKeys)
         whileShown({[&] { press(row.key); }});
         EXPECT_EQ(menu.DoModal(), row.result);
     }
+    struct : KitServices {
+        bool HasMenuKeys() const override { return false; }
+    } withoutKeys;
+    CMenuPage plain("Menu");
+    plain.addEntry("Entry", "gear", 100);
+    whileShown({[&] {
+        press(Qt::Key_1);
+        tap(plain.cancelButton());
+    }});
+    EXPECT_EQ(plain.DoModal(), CXGDialog::Cancel);
 }
 
 TEST_F(Dialog, CombosSelectByValueAndTellOfTheOnlyChoiceOnce)
