@@ -143,7 +143,10 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
     if (hasMenu())
         hand.menu("Settings", "Instrument").at("Instrument").tap("Done").at("Menu").tap("Map").at({});
     else
-        hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Done").at({});
+        hand.then([this] { station.tools().instruments().ChooseInstrument(); })
+            .at("Instrument")
+            .press(Qt::Key_Return)
+            .at({});
     expectHeld("a look at the settings");
     if (hasMenu())
         hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Show only");

@@ -6,6 +6,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
+#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
@@ -44,7 +45,6 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind ty
     connect(m_edit, &CBtn::clicked, this, [this] { editProfile(kind().edit); });
     connect(m_delete, &CBtn::clicked, this, &CInstProfDlg::deleteProfile);
     connect(m_profile, &QComboBox::activated, this, &CInstProfDlg::chooseProfile);
-    setFirstField(okButton());
     Refresh();
 }
 
@@ -96,6 +96,9 @@ void CInstProfDlg::UpdateConnectButton()
     else
         SetOkButton(CLoadStr(text::ConnectInstrument), QStringLiteral("plug"));
     okButton()->setEnabled(!kind().profiles || m_profile->count() > 0);
+    const bool isConnected = kind().isConnected();
+    fillOneOf(*okButton(), *cancelButton(), !isConnected);
+    setFirstField(isConnected ? cancelButton() : okButton());
 }
 
 void CInstProfDlg::newProfile()
