@@ -49,7 +49,7 @@ COrientateResultDlg::COrientateResultDlg(
     if (setup.isTraverseStation && offers.offersReciprocal)
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
             [&setup](bool isOn) { setup.storesTraversePoint = isOn; });
-    addShot();
+    addShot(offers.scaleHere);
 }
 
 void COrientateResultDlg::addCircleChoice(bool canSetCircle)
@@ -70,7 +70,7 @@ void COrientateResultDlg::addCircleChoice(bool canSetCircle)
         [this, choice] { m_setup.circle = CircleChoice(choice->GetSelectedData()); });
 }
 
-void COrientateResultDlg::addShot()
+void COrientateResultDlg::addShot(double scaleHere)
 {
     const CSurveyUtility &units = m_job.units;
     const Shot &shot = m_setup.orientation.backsightShot;
@@ -81,11 +81,15 @@ void COrientateResultDlg::addShot()
     addCard({{CLoadStr(text::StationCircleReading), units.FormatAngle(shot.horizontal)},
         {CLoadStr(text::StationZenithAngle), units.FormatAngle(shot.zenith)},
         {CLoadStr(text::StationSlopeDistance), units.FormatDistance(shot.slope)},
+        {CLoadStr(text::SetupTargetHeight), units.FormatDistance(shot.targetHeight)},
         {CLoadStr(text::SetupMeasuredDistance),
             units.FormatDistance(reduceSight(shot, reductionRules(m_job)).horizontal)}});
-    addCard({{CLoadStr(text::SetupKnownDistance), units.FormatDistance(m_setup.computedDistance)},
+    ValueCard::Row scale{CLoadStr(text::SummaryScale), QString::number(m_job.scale.cogoCalc_getScaleFactor(), 'f', 6)};
+    if (isDefined(scaleHere)) {
+        scale.value += u',';
+        scale.unit = CLoadStr(text::SummaryScaleHere).arg(scaleHere, 0, 'f', 6);
+    }
+    addCard({{CLoadStr(text::SetupKnownDistance), units.FormatDistance(m_setup.computedDistance)}, scale,
         {CLoadStr(text::SummaryElevation), units.FormatDistance(m_setup.backsightElevation)},
-        {CLoadStr(text::SetupInstrumentHeight), units.FormatDistance(m_setup.orientation.instrumentHeight)},
-        {CLoadStr(text::SetupTargetHeight), units.FormatDistance(shot.targetHeight)},
-        {CLoadStr(text::SummaryScale), QString::number(m_job.scale.cogoCalc_getScaleFactor(), 'f', 6)}});
+        {CLoadStr(text::SetupInstrumentHeight), units.FormatDistance(m_setup.orientation.instrumentHeight)}});
 }

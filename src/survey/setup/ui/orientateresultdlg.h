@@ -18,6 +18,7 @@ public:
     struct Offers {
         bool canSetCircle = false;
         bool offersReciprocal = false;
+        double scaleHere = undefined; // by the project's coordinate system
     };
     /// The surveyor's choices go into the set-up.
     COrientateResultDlg(SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers);
@@ -27,7 +28,7 @@ public:
 private:
     void OnCommand(int) override { EndDialog(MeasureAgain); }
     void addCircleChoice(bool canSetCircle);
-    void addShot();
+    void addShot(double scaleHere);
 
     SetupRecord &m_setup;
     const JobState &m_job;

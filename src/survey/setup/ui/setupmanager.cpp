@@ -193,7 +193,8 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     ComputeOrientationResult(setup, m_bench.job);
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
-            .offersReciprocal = m_bench.settings->program.traverseReciprocate});
+            .offersReciprocal = m_bench.settings->program.traverseReciprocate,
+            .scaleHere = m_bench.coordSys.scaleAt(*setup.orientation.GetOccupiedPoint())});
     const int result = dialog.DoModal();
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
