@@ -1,5 +1,7 @@
 #include "exchange/ui/importxyz.h"
 
+#include "coordsys/projectconverter.h"
+#include "coordsys/systemlines.h"
 #include "exchange/fileunit.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/pointlayouts.h"
@@ -9,6 +11,7 @@
 #include "job/points/pointstore.h"
 #include "job/points/pointwords.h"
 #include "project/projectcoding.h"
+#include "project/projectcoordsys.h"
 #include "project/projectsession.h"
 #include "text_exchange.h"
 #include "text_job_ui.h"
@@ -69,6 +72,8 @@ void CDlgImportXYZ::makeFields()
     // Beside order and unit, where a wrong one shows.
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
+    const auto system = m_desk.coordSys.converter();
+    m_middle = form()->addNote(system ? middleLine(system->system(), m_desk.job.units) : QString());
     m_counts = form()->addValues({{}, {}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat));
@@ -185,6 +190,7 @@ void CDlgImportXYZ::showFirstPoint()
     const bool isShown = m_isOpen && m_plan.firstPoint;
     form()->setShown(m_firstHeading, isShown);
     form()->setShown(m_first, isShown);
+    form()->setShown(m_middle, isShown && !m_middle->text().isEmpty());
     if (!isShown)
         return;
     const Pnt &point = *m_plan.firstPoint;

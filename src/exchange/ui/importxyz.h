@@ -63,4 +63,5 @@ private:
     QLabel *m_remark;
     QLabel *m_firstHeading;
     ValueCard *m_first;
+    QLabel *m_middle;
 };
