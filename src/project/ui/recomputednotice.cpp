@@ -3,13 +3,13 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "project/projectsession.h"
-#include "text_project_records.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 #include <QTimer>
 
-bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure)
+bool tellRecomputed(
+    CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure, int whereNoneMoved)
 {
     const Recomputed &points = project.recomputed();
     if (failure)
@@ -19,7 +19,7 @@ bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::opt
     else if (!points.stayed.isEmpty() || points.ofFit)
         CPrompt(title).ShowNotice(points.text());
     else
-        PassingNotice::say(points.text().isEmpty() ? CLoadStr(text::NoPointHasMoved) : points.text());
+        PassingNotice::say(points.text().isEmpty() ? CLoadStr(whereNoneMoved) : points.text());
     return !failure;
 }
 

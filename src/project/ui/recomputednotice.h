@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "text_project_records.h"
 
 #include <optional>
 #include <vector>
@@ -11,6 +12,7 @@ class QString;
 struct PointNews;
 
 /// Says what became of the points that were just computed anew, or why they were not. True where they were.
-bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure);
+bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure,
+    int whereNoneMoved = text::NoPointHasMoved);
 /// Names what was measured from points that were given another place by hand, and does not follow them.
 void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news);

@@ -8,11 +8,13 @@
 #include "survey/localization/sitefit.h"
 #include "survey/localization/ui/pairdlg.h"
 #include "text_localization.h"
+#include "uikit/ui/controls/staticex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formlayout.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
+#include "units/surveyutility.h"
 
 #include <QTimer>
 #include <QVBoxLayout>
@@ -52,6 +54,8 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
         = new SwitchBtn(CLoadStr(text::PairsShiftHeightsOnly), fit.options().shiftsHeightsOnly, options);
     optionLayout->add(m_fixesScale, true);
     optionLayout->add(m_shiftsHeightsOnly, true);
+    m_inForce = new CStaticEx({}, 18, 500, Tone::Text, content);
+    m_inForce->setContentsMargins(Theme::gap, 0, Theme::gap, 0);
     m_list = new GridView(&m_rows, content);
     m_list->setEmptyText(CLoadStr(text::PairsEmpty));
     m_list->setTwoLines({Name}, {North, East, Elevation}, {UsesPlan, UsesHeight});
@@ -59,6 +63,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(Theme::gap);
     column->addWidget(options);
+    column->addWidget(m_inForce);
     column->addWidget(m_list, 1);
     setContent(content);
     setFirstField(m_list);
@@ -96,6 +101,8 @@ RowModel::Row CLTPairsDlg::rowOf(const structPntPairs &pair) const
 void CLTPairsDlg::FillPairGrid(int selected)
 {
     m_fit.transformation().ComputeResiduals();
+    const LocalTransformation &fit = m_fit.transformation().parameters();
+    m_inForce->setText(CLoadStr(text::PairsFit).arg(fit.scale, 0, 'f', 6).arg(m_bench.units.FormatAngle(fit.rotation)));
     QList<RowModel::Row> rows;
     for (const structPntPairs &pair : m_fit.pairs())
         rows << rowOf(pair);

@@ -4,6 +4,7 @@
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
+class CStaticEx;
 class GridView;
 class SiteFit;
 class SwitchBtn;
@@ -44,6 +45,7 @@ private:
     GridView *m_list;
     SwitchBtn *m_fixesScale;
     SwitchBtn *m_shiftsHeightsOnly;
+    CStaticEx *m_inForce; // two pairs leave no differences, whatever their scale
     bool m_isChanged = false;
     bool m_isComputed = true;
     bool m_isCollecting = false; // pairs are being measured one after the other

@@ -138,7 +138,7 @@ void CLTParamDlg::OnApply()
         || !CPrompt(title()).AskYesNo(
             CLoadStr(text::FitApplyQuestion), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)))
         return;
-    if (tellRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions)))
+    if (tellRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions), text::FitInForce))
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
     if (m_instruments.mode() == MeasureMode::LocalizationPair)
         m_instruments.RestoreMeasureMode(); // the site is fitted
