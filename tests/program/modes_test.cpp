@@ -295,7 +295,7 @@ TEST_F(HeldShots, AnotherInstrumentIsSetUpAnewWhereItDoesNotStandThere)
     station.setUp();
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
     hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done").at("Set-up");
-    hand.tap("Drop").at({});
+    hand.tap("Set up anew").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
     EXPECT_EQ(bench.map.GetTitle(), "Set up the instrument: tap Mode");
@@ -378,7 +378,7 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     cut();
     ASSERT_TRUE(program.run());
     const QJsonObject before = held();
-    startAgain().at("Set-up").see("last set up on point 1").tap("Drop");
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew");
     hand.at(page).tap("Done").at(page).tap("Leave").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), before);
@@ -433,7 +433,7 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
     cut();
     hand.tap("Done").at(page).tap("End").at({});
     ASSERT_TRUE(program.run());
-    startAgain().at("Set-up").tap("Drop").at(page);
+    startAgain().at("Set-up").tap("Set up anew").at(page);
     store("B");
     hand.tap("Done").at({});
     ASSERT_TRUE(program.run());
@@ -452,7 +452,7 @@ TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
     cut();
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
-    startAgain().at("Set-up").see("last set up on point 1, oriented to 45°00").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1, oriented to 45°00").tap("Set up anew").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -469,7 +469,7 @@ TEST_F(PowerCut, LeavesAnInstrumentThatWasToBeCarriedInDoubt)
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -487,7 +487,7 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseEndIsNotInTheRecords)
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -506,7 +506,7 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseTurnedCircleIsNotInTheRecords)
     cut();
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on point 1").tap("Drop").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }

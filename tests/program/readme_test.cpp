@@ -113,7 +113,7 @@ TEST(Readme, TheYardGoesOnOnAnotherHandheld)
     Program program(other.path());
     SurveyorHand &hand = program.hand;
     hand.at("Tip").tap("Begin").at("Projects").row("Yard").tap("Open").at("Project files").tap("Start work");
-    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Keep");
+    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Still there");
     hand.at({}).tap("Measure").at("Target height").type("1.5").tap("Use").at("Type a shot");
     hand.type("45.3000").press(Qt::Key_Tab).type("88").press(Qt::Key_Tab).type("50").tap("Use");
     hand.at("New point").tap("Store").at({}).then([] {});

@@ -457,7 +457,9 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
 
     // A new project may begin with the raw data file in which the set-up is.
     for (const auto [isNew, isKept] : {std::pair(false, true), {true, true}, {false, false}}) {
-        hand.then([this, isNew] { emit bench.frame.workBegins(isNew); }).at("Set-up").tap(isKept ? "Keep" : "Drop");
+        hand.then([this, isNew] { emit bench.frame.workBegins(isNew); })
+            .at("Set-up")
+            .tap(isKept ? "Still there" : "Set up anew");
         ASSERT_TRUE(run());
         EXPECT_EQ(instruments().canMeasure(), isKept);
         program.reopenProject();
@@ -473,7 +475,7 @@ TEST_F(SetupInTheProgram, AnotherProfileLeavesTheSetupToTheSurveyor)
     begin("Yard");
     station.setUp();
     chooseMode("Another instrument").at("Instrument").tap("Typed shots").tap("Connect");
-    hand.at("Set-up").see("last set up on point 1").tap("Keep").at("Measuring modes").tap("Back");
+    hand.at("Set-up").see("last set up on point 1").tap("Still there").at("Measuring modes").tap("Back");
     hand.at({}).tap("Measure").at("Target height").enter("Target height", "2").tap("Use").at("Type a shot");
     hand.enter("Circle reading", "90").enter("Zenith angle", "90").enter("Slope distance", "100").tap("Use");
     hand.at("New point").tap("Store");

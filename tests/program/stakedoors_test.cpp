@@ -152,7 +152,7 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
 TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
 {
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
-    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Keep");
+    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Still there");
     hand.at({}).then([this] { station.setTargetHeight(2); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     const auto angle = [this](double degrees) {

@@ -157,7 +157,7 @@ void wednesdayMorning(Crew &crew)
 void wednesdayAfternoon(Crew &crew)
 {
     crew.openProject();
-    crew.connectStation().see("last set up on point T1").tap("Keep");
+    crew.connectStation().see("last set up on point T1").tap("Still there");
     takeOffsets(crew);
     measureLeg(crew, 1);
     crew.setUp(traverse[2], 1.48, traverse[1], 2);

@@ -279,7 +279,7 @@ void CSetupManager::confirmSetup()
     bool &isAsked = m_bench.settings->program.showUseLastSetup;
     if (!isAsked
         || box.AskYesNo(
-               question, 0, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupKeep), CLoadStr(text::SetupDrop))
+               question, 0, CLoadStr(text::SetupDoNotAsk), CLoadStr(text::SetupStillThere), CLoadStr(text::SetupAnew))
             != 1)
         ClearOrientation();
     else
