@@ -1,4 +1,4 @@
-// A whole frame of the map with the labels that fit: 10,000 of a million points are in view.
+// A whole frame of the map with the labels that fit: 10,000 or 600 of a million points are in view.
 #include "document/lxdocqm.h"
 #include "document/points/cgpointsqm.h"
 #include "mapview/documentmap.h"
@@ -42,8 +42,9 @@ static void FrameWithLabels(benchmark::State &state)
     NDCView map(model, units, host, picks);
     QImage screen(1280, 800, QImage::Format_ARGB32_Premultiplied);
     map.SetWindowSize(screen.size());
+    const double width = double(state.range(1));
     scene::Camera camera
-        = scene::Camera{.target = {}, .width = 126.5, .height = 79.1}.moved({side / 2.0, side / 2.0, 0});
+        = scene::Camera{.target = {}, .width = width, .height = width / 1.6}.moved({side / 2.0, side / 2.0, 0});
     const auto paint = [&] {
         map.SetCamera(camera);
         QPainter painter(&screen);
@@ -59,7 +60,7 @@ static void FrameWithLabels(benchmark::State &state)
     state.counters["labels"] = double(host.DrawPointLabels(map.view(), true, scene::Labels::fontOf({}), {}).size());
     document.cgPoints().SetActiveSet(nullptr);
 }
-BENCHMARK(FrameWithLabels)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(FrameWithLabels)->Args({1000, 126})->Args({1000, 31})->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {

@@ -39,20 +39,21 @@ public:
     }
     /// A point under another one's text gets none of its own: nobody could tell which is whose.
     bool isUnderText(const QPointF &point) const { return !isFree({point, QSizeF(0, 0)}); }
-    /// A quick test for crowds: when false, hardly any text beside that point can fit.
-    bool hasRoomAt(const QPointF &point) const { return isFree(spaced({point, QSizeF(0, 0)})); }
+    /// A quick test for crowds: when false, no text so far beside that point is clear.
+    bool isClearBeside(const QPointF &point, double aside) const
+    {
+        return !isUnderText(point + QPointF(aside, 0)) || !isUnderText(point - QPointF(aside, 0))
+            || !isUnderText(point + QPointF(0, aside)) || !isUnderText(point - QPointF(0, aside));
+    }
     /// Nothing of what is kept free lies under the text.
     bool isClear(const MapLabel &label) const { return isFree(boundsOf(label)); }
-    bool isInWindow(const std::vector<MapLabel> &labels) const
-    {
-        return std::ranges::all_of(
-            labels, [this](const MapLabel &label) { return m_window.contains(boundsOf(label)); });
-    }
     /// Takes the room for all of them, or for none.
     bool take(const std::vector<MapLabel> &labels)
     {
-        const auto fits = [this](const MapLabel &label) { return isFree(spaced(boundsOf(label))); };
-        if (!std::ranges::all_of(labels, fits) || !isInWindow(labels))
+        const auto fits = [this](const MapLabel &label) {
+            return m_window.contains(boundsOf(label)) && isFree(spaced(boundsOf(label)));
+        };
+        if (!std::ranges::all_of(labels, fits))
             return false;
         for (const MapLabel &label : labels)
             keepFree(boundsOf(label));
@@ -110,7 +111,6 @@ using namespace scene;
 static constexpr double tightSpacing = 3; // pixels between texts
 static constexpr double thinSpacing = 10; // the same in a crowd
 static constexpr double roomForAll = 1000; // square pixels of the window for each point; with less it is a crowd
-static constexpr double halfMarker = 4;
 static constexpr double besideMarker = 8; // pixels from a point to its texts
 static constexpr double besideSymbol = 17; // the same where a tool has drawn a station, or the ring around its target
 static constexpr std::size_t mostMarkers = 200'000; // in view; beyond that a text points at no single one of them
@@ -126,9 +126,11 @@ Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
     return set && set->scene() ? pointOf(*set, marker) : nullptr;
 }
 
-static QRectF markerAt(const QPointF &at)
+/// A text in here would be taken for this point's. Its own texts begin just beyond.
+static QRectF around(const QPointF &point, double aside)
 {
-    return QRectF(at, at).adjusted(-halfMarker, -halfMarker, halfMarker, halfMarker);
+    const double reach = aside - cellPixels;
+    return QRectF(point, point).adjusted(-reach, -reach, reach, reach);
 }
 
 std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
@@ -164,17 +166,17 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
 }
 
 /// As far as a text beside that place reaches.
-std::optional<LabelRoom> DocumentMapHost::coveredAround(
+LabelRoom DocumentMapHost::coveredAround(
     const CgPointsQM &set, const View &view, const QPointF &at, const QFont &font, const QList<QRectF> &writing) const
 {
     constexpr double reach = 150;
     constexpr std::size_t most = 200;
-    std::optional<LabelRoom> covered(std::in_place, view.size(), font);
+    LabelRoom covered(view.size(), font);
     const QRectF area = QRectF(at, at).adjusted(-reach, -reach, reach, reach);
     for (const Hit &marker : pickArea(*set.scene(), set.segmentKey(), view, area, Markers, most, false))
-        covered->keepFree(markerAt(view.toPixel(marker.at)));
+        covered.keepFree(around(view.toPixel(marker.at), besideSymbol));
     for (const QRectF &text : writing)
-        covered->keepFree(text);
+        covered.keepFree(text);
     return covered;
 }
 
@@ -194,18 +196,15 @@ void DocumentMapHost::labelSet(const CgPointsQM &set, const View &view, const QF
     std::ranges::sort(markers, std::greater(), &Hit::item);
     const bool isCrowd = double(markers.size()) * roomForAll > window.width() * window.height();
     room.setSpacing(isCrowd && m_labels.thinOut ? thinSpacing : tightSpacing);
-    std::optional<LabelRoom> covered;
-    if (m_labels.elevations || !isCrowd) {
-        covered.emplace(view.size(), font);
-        for (const Hit &marker : markers)
-            covered->keepFree(markerAt(view.toPixel(marker.at)));
-        for (const QRectF &area : writing)
-            covered->keepFree(area);
-    }
+    LabelRoom covered(view.size(), font);
+    for (const Hit &marker : markers)
+        covered.keepFree(around(view.toPixel(marker.at), besideMarker));
+    for (const QRectF &area : writing)
+        covered.keepFree(area);
     std::vector<Hit> stakes;
     const auto label = [&](const Hit &marker, bool isStakesTurn) {
         const QPointF at = view.toPixel(marker.at);
-        const bool hasRoom = isCrowd ? room.hasRoomAt(at) : !room.isUnderText(at);
+        const bool hasRoom = !room.isUnderText(at) && covered.isClearBeside(at, besideMarker);
         const CgPointQM *point = hasRoom ? pointOf(set, marker.item) : nullptr;
         if (point && !isStakesTurn && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
             stakes.push_back(marker);
@@ -229,42 +228,31 @@ static std::vector<MapLabel> toTheLeft(std::vector<MapLabel> texts, const QPoint
 }
 
 void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside,
-    LabelRoom &room, std::vector<MapLabel> &labels, const std::optional<LabelRoom> &covered) const
+    LabelRoom &room, std::vector<MapLabel> &labels, const LabelRoom &covered) const
 {
     const bool isFaded = set.rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;
     if (isFaded || !point.LabelsShown())
         return;
-    std::vector<MapLabel> texts = textsOf(set, point, at, aside);
+    const std::vector<MapLabel> texts = textsOf(set, point, at, aside);
+    if (texts.empty())
+        return;
     const auto take = [&](const std::vector<MapLabel> &placed) {
-        if (!room.take(placed))
+        const auto isClear = [&](const MapLabel &text) { return covered.isClear(text); };
+        if (!std::ranges::all_of(placed, isClear) || !room.take(placed))
             return false;
-        room.keepFree(QRectF(at, at).adjusted(-1, -1, 1, 1)); // who stands on the same spot has no name beside it
+        room.keepFree(around(at, aside)); // who stands on the same spot has no name beside it
         labels.insert(labels.end(), placed.begin(), placed.end());
         return true;
     };
-    const auto isClear = [&](const MapLabel &text) { return covered->isClear(text); };
-    // A name on the left could be taken for the elevation, which over another point would be read as that one's.
-    if (m_labels.elevations) {
-        if (covered)
-            std::erase_if(texts, [&](const MapLabel &text) {
-                return text.alignment.horizontal == scene::Alignment::End && !isClear(text);
-            });
-        take(texts);
-        return;
-    }
-    if (covered) {
-        std::vector<std::vector<MapLabel>> places{texts, toTheLeft(texts, at)};
-        if (texts.size() == 1) {
-            using Side = scene::Alignment;
-            const QPointF over(0, aside * 0.8);
-            places.push_back({{at - over, texts.front().text, {Side::Middle, Side::Bottom}}});
-            places.push_back({{at + over, texts.front().text, {Side::Middle, Side::Top}}});
-        }
-        for (const auto &placed : places)
-            if (std::ranges::all_of(placed, isClear) && take(placed))
-                return;
-    }
-    take(room.isInWindow(texts) ? texts : toTheLeft(texts, at));
+    // A name on the left could be taken for the elevation.
+    const auto takeSide = [&](const std::vector<MapLabel> &placed) {
+        return take(placed) || (!m_labels.elevations && take(toTheLeft(placed, at)));
+    };
+    const MapLabel &name = texts.front();
+    const QPointF over(0, aside);
+    using Side = scene::Alignment;
+    if (!takeSide(texts) && !takeSide({name}) && !take({{at - over, name.text, {Side::Middle, Side::Bottom}}}))
+        take({{at + over, name.text, {Side::Middle, Side::Top}}});
 }
 
 std::vector<MapLabel> DocumentMapHost::textsOf(

@@ -35,13 +35,13 @@ protected:
     virtual QStringList GetAlwaysLabelled() const { return {}; }
 
 private:
-    std::optional<LabelRoom> coveredAround(const CgPointsQM &set, const scene::View &view, const QPointF &at,
-        const QFont &font, const QList<QRectF> &writing) const;
+    LabelRoom coveredAround(const CgPointsQM &set, const scene::View &view, const QPointF &at, const QFont &font,
+        const QList<QRectF> &writing) const;
     void labelSet(const CgPointsQM &set, const scene::View &view, const QFont &font, const QList<QRectF> &writing,
         LabelRoom &room, std::vector<MapLabel> &labels) const;
     /// The texts begin `aside` pixels from the point, on the side where they lie over nothing of what is `covered`.
     void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside, LabelRoom &room,
-        std::vector<MapLabel> &labels, const std::optional<LabelRoom> &covered) const;
+        std::vector<MapLabel> &labels, const LabelRoom &covered) const;
     std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside) const;
 
     const LXDocQM *m_document = nullptr;

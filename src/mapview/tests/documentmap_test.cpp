@@ -41,7 +41,7 @@ struct PointLabels : testing::Test {
     std::vector<MapLabel> labels(const QSizeF &window, bool all = true, const QList<QRectF> &writing = {})
     {
         Camera camera;
-        camera.target = {50, 50, 0};
+        camera = camera.moved({50, 50, 0});
         camera.width = camera.height = 100;
         return host.DrawPointLabels(View(camera, window), all, scene::Labels::fontOf({}), {}, writing);
     }
@@ -87,11 +87,15 @@ TEST_F(PointLabels, AnElevationNeverLiesOverAnotherPoint)
     EXPECT_EQ(texts({400, 400}), (QStringList{"3", units.FormatDistance(13), "2", "1", units.FormatDistance(11)}));
 }
 
-TEST_F(PointLabels, NeverCoverEachOtherNorTheEdge)
+TEST_F(PointLabels, NeitherCoverEachOtherNorSeemAnotherPoints)
 {
     std::mt19937 random(7);
-    for (int i = 0; i < 3000; ++i)
-        add(QString::number(1000 + i), double(random() % 10'000) / 100, double(random() % 10'000) / 100, 112.5);
+    QList<QPointF> crosses;
+    for (int i = 0; i < 300; ++i) {
+        const QPointF at(double(random() % 10'000) / 100, double(random() % 10'000) / 100);
+        add(QString::number(1000 + i), at.x(), at.y(), 112.5);
+        crosses << QPointF(at.x(), 100 - at.y()) * 4.8;
+    }
     std::size_t thinned = 0;
     for (const bool thinOut : {true, false}) {
         host.setLabels({.names = true, .codes = true, .elevations = thinOut, .thinOut = thinOut});
@@ -102,6 +106,14 @@ TEST_F(PointLabels, NeverCoverEachOtherNorTheEdge)
             const QRectF inner = place.adjusted(0, 0.01, 0, -0.01);
             EXPECT_TRUE(std::ranges::none_of(places, [&](const QRectF &other) { return other.intersects(inner); }));
             places << place;
+            const auto away = [&](const QPointF &cross) {
+                return std::hypot(std::max({place.left() - cross.x(), cross.x() - place.right(), 0.0}),
+                    std::max({place.top() - cross.y(), cross.y() - place.bottom(), 0.0}));
+            };
+            constexpr double unseen = 2;
+            if (const int number = label.text.toInt())
+                EXPECT_LE(away(crosses[number - 1000]), away(*std::ranges::min_element(crosses, {}, away)) + unseen)
+                    << number;
         }
         EXPECT_GT(std::size_t(places.size()), std::max<std::size_t>(thinned, 30));
         thinned = std::size_t(places.size());
@@ -124,7 +136,7 @@ TEST_F(PointLabels, StandOnTheSideThatHasRoom)
         return scene::Labels::bounds(label.at, label.text, {.alignment = label.alignment});
     };
     const auto pixelOf = [](const QPointF &point) { return QPointF(4 * point.x(), 4 * (100 - point.y())); };
-    const QPointF station(40, 50), beside(48, 51), other(56, 50), far(20, 20);
+    const QPointF station(40, 50), beside(49, 51), other(57, 50), far(20, 20);
     add("S1", station.x(), station.y());
     add("101", beside.x(), beside.y());
     add("102", other.x(), other.y());

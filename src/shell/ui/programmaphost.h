@@ -16,7 +16,7 @@ public:
     void setJob(const JobState *job) { m_job = job; }
 
     InstrumentKind instrumentKind = InstrumentKind::None;
-    QStringList markedPoints; // they keep their texts, like the station
+    QStringList setupPoints, markedPoints; // they keep their texts
     std::function<bool()> isSouthOriented = [] { return false; };
     /// Shows a menu at a place of the map.
     std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose
@@ -32,7 +32,7 @@ public:
     }
 
 protected:
-    QStringList GetAlwaysLabelled() const override;
+    QStringList GetAlwaysLabelled() const override { return markedPoints + setupPoints; }
 
 private:
     const ProgramSettings &m_settings;

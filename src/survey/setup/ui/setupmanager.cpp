@@ -10,6 +10,7 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
 #include "shell/ui/mainframe.h"
+#include "shell/ui/programmaphost.h"
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/circlesetting.h"
@@ -337,11 +338,16 @@ void CSetupManager::DrawSetupGraphics(const COrientate *given)
     const COrientate &orientation = given ? *given : m_bench.job.orientation;
     const bool isKnown = m_station.instrument().isConnected() && (given || !instruments().isBetweenSetups());
     const auto occupied = isKnown ? orientation.GetOccupiedPoint() : std::nullopt;
+    QStringList &named = m_bench.mapHost.setupPoints;
+    named.clear();
     if (occupied) {
         const auto backsight = orientation.GetBacksightPoint();
-        model.MarkPosition(sketch, *occupied, Mark::Station);
-        if (backsight)
-            model.MarkPosition(sketch, *backsight, Mark::Station);
+        for (const auto &point : {occupied, backsight}) {
+            if (point) {
+                model.MarkPosition(sketch, *point, Mark::Station);
+                named << point->name;
+            }
+        }
         model.InsertSketchLine(
             sketch, *occupied, backsight ? PntXYZ(*backsight) : directionEnd(orientation), sightLine);
     }
