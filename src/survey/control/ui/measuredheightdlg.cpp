@@ -57,6 +57,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(
             form()->addNote(CLoadStr(text::HeightInBar)
                                 .arg(withSpacedUnits(
                                     manager.bench().units.FormatDistance(telescope->targetHeight(Want::Foresight)))));
+        form()->addNote(CLoadStr(text::HeightOfSights));
     } else if (measured.of == MeasuredHeight::Instrument)
         form()->addNote(CLoadStr(text::HeightOfSetup));
 }
