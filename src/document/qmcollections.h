@@ -40,9 +40,10 @@ class SurfacesCollectionQM : public CollectionOf<Surfaces> {
 public:
     using CollectionOf::CollectionOf;
 
-    /// Hands out every contour of the surfaces whose contours are shown, for exports. Whoever computes them sets it.
+    /// Hands out every contour of the surfaces whose contours are shown, for exports, and names these. Whoever computes
+    /// them sets it.
     using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
-    std::function<void(const ContourReceiver &)> shownContours;
+    std::function<QStringList(const ContourReceiver &)> shownContours;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
 };
 

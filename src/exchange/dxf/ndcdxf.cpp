@@ -152,7 +152,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     Options options = chosen;
     if (!(options.textHeight > 0))
         options.textHeight = Options().textHeight;
-    m_points = m_lines = 0;
+    m_points = m_lines = m_contours = 0;
     ExportFile file(path, m_project.points().GetCount() + m_coding.figures().GetFigureCount(), progress);
     file << " 0\nSECTION\n 2\nHEADER\n 9\n$DWGCODEPAGE\n 3\nANSI_1252\n 9\n$PDMODE\n 70\n    3\n 9\n$PDSIZE\n 40\n"
          << heightText(options) << "\n 0\nENDSEC\n";
@@ -161,15 +161,18 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     if (options.points)
         writePoints(file, options);
     const int flatFigures = options.lines ? writeFigures(file) : 0;
-    const int contourLines = options.contours ? writeContours(file) : 0;
+    const QStringList surfaces = options.contours ? writeContours(file) : QStringList();
     file << " 0\nENDSEC\n 0\nEOF";
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
     outcome.remarks.first() += u' '
         + contentsText(m_project.job(),
-            {{text::ExchangePoints, m_points}, {text::ExchangeLines, m_lines}, {text::ExchangeContours, contourLines}});
-    outcome.remark(leftOutText(m_project, m_coding, {.contours = contourLines > 0}));
+            {{options.ids ? text::ExchangePoints : text::ExchangeNamelessPoints, m_points},
+                {text::ExchangeLines, m_lines}, {text::ExchangeContours, m_contours}});
+    if (m_contours > 0)
+        outcome.tellBeside(CLoadStr(text::ExchangeContoursOf).arg(surfaces.join(QStringLiteral(", "))));
+    outcome.remark(leftOutText(m_project, m_coding, {.contours = m_contours > 0}));
     if (options.points)
         outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *m_project.points().collection()));
     if (flatFigures)
@@ -241,17 +244,16 @@ int NDCDxf::writeFigures(ExportFile &file)
     return withoutElevation;
 }
 
-int NDCDxf::writeContours(ExportFile &file) const
+QStringList NDCDxf::writeContours(ExportFile &file)
 {
     const auto &shownContours = m_project.design().surfaces().shownContours;
     if (!shownContours)
-        return 0;
+        return {};
     const Look look{" 8\nCONTOUR\n", {}};
-    int count = 0;
-    shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
+    return shownContours([&](double elevation, const std::vector<PntXYZ> &line) {
         if (line.size() < 2 || !file.step())
             return;
-        ++count;
+        ++m_contours;
         file << " 0\nPOLYLINE\n"
              << look.layer << " 10\n0.0\n 20\n0.0\n 30\n"
              << Fixed{elevation, decimals} << "\n 66\n1\n 70\n0\n";
@@ -259,5 +261,4 @@ int NDCDxf::writeContours(ExportFile &file) const
             WriteVertex(file, {vertex.x, vertex.y, elevation}, look, "0");
         file << " 0\nSEQEND\n" << look.layer;
     });
-    return count;
 }

@@ -28,11 +28,11 @@ private:
     void writePoints(ExportFile &file, const Options &options);
     /// How many have vertices without elevation.
     int writeFigures(ExportFile &file);
-    /// How many.
-    int writeContours(ExportFile &file) const;
+    /// The surfaces that they are of.
+    QStringList writeContours(ExportFile &file);
     QString layerFor(const QString &code) const;
 
     CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
-    int m_points = 0, m_lines = 0; // written
+    int m_points = 0, m_lines = 0, m_contours = 0; // written
 };

@@ -82,11 +82,15 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     addFigure("PATH",
         {{namedPoint("1", 0, 0, 1), SplineCurve}, {namedPoint("2", 5, 5, 1), SplineCurve},
             {namedPoint("3", 10, 0, 1), SplineCurve}, {namedPoint("4", 20, 0, 1), Straight}});
-    project.design().surfaces().shownContours = [](const auto &receive) { receive(12.5, {{1, 2}, {3, 4}}); };
+    project.design().surfaces().shownContours = [](const auto &receive) {
+        receive(12.5, {{1, 2}, {3, 4}});
+        return QStringList("Pit");
+    };
     settings.display.viewResolution = 4;
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"), {.points = false});
     ASSERT_TRUE(outcome.isDone());
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("In it: lines (2), contour lines (1). Coordinates: Metres."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("The contour lines are those of Pit."));
     const DxfDrawing drawing = readDxf("job.dxf");
     ASSERT_EQ(drawing.shapes.size(), 3u);
     EXPECT_EQ(drawing.shapes[0].pointCount, 92u);

@@ -218,16 +218,19 @@ ProjectSurfaces::~ProjectSurfaces()
 }
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
-void ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
+QStringList ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
     catchUp();
+    QStringList names;
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
             continue;
+        names << each->name();
         for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
             receive(line.elevation, line.points);
     }
     m_host->tellMessages();
+    return names;
 }
 
 std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const

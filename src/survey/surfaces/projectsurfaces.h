@@ -96,7 +96,7 @@ private:
     void build(SurfaceQM &surface, bool force);
     QStringList missingCorners(const Path &boundary) const;
     std::variant<Volumes, Failure> volumesOf(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary);
-    void handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
+    QStringList handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;
     /// Answers are never those of an older state.

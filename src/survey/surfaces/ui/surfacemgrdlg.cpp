@@ -91,7 +91,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
         QMetaObject::invokeMethod(
             this, [this, row = cell.row()] { switchItem(row); }, Qt::QueuedConnection);
     });
-    connect(m_list, &GridView::rowSelected, this, [this] { m_remove->setEnabled(!selectedItem().file.isEmpty()); });
+    connect(m_list, &GridView::rowSelected, this, &CSurfaceMgrDlg::describeSelected);
     connect(
         m_list, &GridView::clicked, this,
         [this](const QModelIndex &cell) {
@@ -135,14 +135,26 @@ void CSurfaceMgrDlg::FillTree()
     }
     m_rows.setRows(rows);
     m_volume->setEnabled(!m_surfaces.names().isEmpty());
-    QStringList notes{m_surfaces.ofPoints().madeFrom(), CLoadStr(text::SurfaceHowToLeaveOut)};
-    if (m_surfaces.names().isEmpty())
-        notes.prepend(CLoadStr(text::SurfaceNoneIsOn));
-    m_ground->setText(notes.join(u'\n'));
     if (selected >= 0 && selected < rows.size())
         m_list->selectRow(selected);
     m_list->verticalScrollBar()->setValue(scrolled);
+    describeSelected();
+}
+
+void CSurfaceMgrDlg::describeSelected()
+{
     m_remove->setEnabled(!selectedItem().file.isEmpty());
+    const int row = std::max(0, m_list->selectedRow());
+    // Below the name of a set stands its first surface.
+    const SurfaceQM *surface = m_surfaces.find(m_items.value(row + int(m_items.value(row).surface.isEmpty())).surface);
+    QStringList notes;
+    if (m_surfaces.names().isEmpty())
+        notes << CLoadStr(text::SurfaceNoneIsOn);
+    if (surface)
+        notes << surface->madeFrom();
+    if (surface == &m_surfaces.ofPoints())
+        notes << CLoadStr(text::SurfaceHowToLeaveOut);
+    m_ground->setText(notes.join(u'\n'));
 }
 
 CSurfaceMgrDlg::Item CSurfaceMgrDlg::selectedItem() const { return m_items.value(m_list->selectedRow()); }

@@ -28,6 +28,8 @@ private:
     };
 
     void FillTree();
+    /// Below the list; without a selection its first surface.
+    void describeSelected();
     Item selectedItem() const;
     /// Tells the surveyor why there is none.
     QString builtSurface();
