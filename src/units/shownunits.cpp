@@ -21,8 +21,8 @@ QString lengthUnitName(int distanceUnit)
 QString withSpacedUnits(QString text)
 {
     // Only after decimals: a name may well end in 5m.
-    static const QRegularExpression pattern(
-        QStringLiteral("(\\.\\d+) ?(mm|m²|m³|m|ha|SqFt|Acre|CubeFt\\((?:Intl|US)\\))(?![\\p{L}\\p{N}²³(])"));
+    static const QRegularExpression pattern(QStringLiteral(
+        "(\\.\\d+) ?((?:mm|m²|m³|m|ha|SqFt|Acre|CubeFt\\((?:Intl|US)\\))(?![\\p{L}\\p{N}²³(])|gon|rad)"));
     static const QHash<QString, QString> shownNames{{QStringLiteral("SqFt"), QStringLiteral("ft²")},
         {QStringLiteral("Acre"), QStringLiteral("acres")}, {QStringLiteral("CubeFt(Intl)"), QStringLiteral("ft³")},
         {QStringLiteral("CubeFt(US)"), QStringLiteral("ft³")}};

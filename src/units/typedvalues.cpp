@@ -28,6 +28,7 @@ public:
             const char16_t code = c.unicode();
             m_chars[m_size++] = code >= u'A' && code <= u'Z' ? static_cast<char>(code + 32)
                 : code > 0 && code < 256                     ? static_cast<char>(code)
+                : code == 0x202f                             ? ' ' // as fields show a unit
                                                              : '?'; // no value holds one
         }
         m_end = m_size;

@@ -11,6 +11,7 @@
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/tapguard.h"
 #include "uikit/ui/lists/gridview.h"
+#include "units/shownunits.h"
 
 #include <QComboBox>
 #include <QScopeGuard>
@@ -37,7 +38,7 @@ TEST_F(SetupInTheProgram, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
         begin(QString("Yard %1").arg(number), row.trial);
         station.sim.change([](StationWorld &world) { world.circleZero = 12; });
         measureBacksight(row.backsightFace);
-        hand.select("Circle on the backsight", row.choice + bench.units.FormatAngle(row.reading))
+        hand.select("Circle on the backsight", row.choice + withSpacedUnits(bench.units.FormatAngle(row.reading)))
             .picture("setup-summary")
             .tap("Accept");
         shoot(standardShot, row.shotFace);

@@ -10,6 +10,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/forms/form.h"
+#include "units/shownunits.h"
 
 std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState &job, const CProfileT2 &profile)
 {
@@ -63,7 +64,8 @@ void COrientateResultDlg::addCircleChoice(bool canSetCircle)
     for (const auto &[circle, caption] : {std::pair{CircleChoice::Azimuth, text::SummaryCircleAzimuth},
              {CircleChoice::Zero, text::SummaryCircleZero}, {CircleChoice::KeepReading, text::SummaryCircleKeep}}) {
         tried.circle = circle;
-        choice->AddItem(CLoadStr(caption).arg(m_job.units.FormatAngle(wantedReading(tried))), int(circle));
+        choice->AddItem(
+            withSpacedUnits(CLoadStr(caption).arg(m_job.units.FormatAngle(wantedReading(tried)))), int(circle));
     }
     choice->SelectData(int(m_setup.circle));
     connect(choice, &QComboBox::currentIndexChanged, this,

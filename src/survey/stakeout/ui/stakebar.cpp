@@ -35,6 +35,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 namespace {
@@ -49,7 +50,7 @@ Readout::Cell cellOf(const ReadoutRow &row, bool isPast)
 {
     constexpr Readout::State states[] = {Readout::Unjudged, Readout::Off, Readout::On};
     const bool wasWithin = isPast && row.verdict == ReadoutRow::Within;
-    return {row.label, {}, row.value, row.unit, isPast ? Readout::Unjudged : states[row.verdict],
+    return {row.label, {}, withSpacedUnits(row.value), row.unit, isPast ? Readout::Unjudged : states[row.verdict],
         wasWithin ? QStringLiteral("check-lg") : row.icon};
 }
 

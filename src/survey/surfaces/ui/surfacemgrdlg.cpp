@@ -52,7 +52,8 @@ bool hasBlankAndHyphen(const QString &name) { return name.contains(u" -"); }
 CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     : CXGDialog(&bench.frame),
       m_bench(bench),
-      m_surfaces(surfaces)
+      m_surfaces(surfaces),
+      m_halves(new QBoxLayout(QBoxLayout::TopToBottom))
 {
     SetTitle(CLoadStr(text::SurfacesTitle));
     SetHelpPage(QStringLiteral("surface_sets.htm"));
@@ -64,6 +65,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     m_list->setHeadingsShown(false);
     m_ground = new CStaticEx({}, 16, 400, Tone::Soft, content);
     m_ground->setWordWrap(true);
+    m_ground->setAlignment(Qt::AlignTop);
     m_ground->setContentsMargins(8, 0, 8, 0);
     auto *actions = new ButtonGrid(3, content);
     actions->setLowScreenColumns(6);
@@ -81,8 +83,9 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     auto *layout = new QVBoxLayout(content);
     layout->setContentsMargins({});
     layout->setSpacing(Theme::gap);
-    layout->addWidget(m_list, 1);
-    layout->addWidget(m_ground);
+    m_halves->addWidget(m_list, 1);
+    m_halves->addWidget(m_ground);
+    layout->addLayout(m_halves, 1);
     layout->addWidget(actions);
     setContent(content);
 
@@ -102,6 +105,15 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
         },
         Qt::QueuedConnection);
     FillTree();
+}
+
+/// On a low screen the words beside the list leave it its height.
+void CSurfaceMgrDlg::arrange()
+{
+    const bool isLow = Theme::current().screen() == Theme::Landscape;
+    m_halves->setDirection(isLow ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
+    m_halves->setStretch(1, isLow ? 1 : 0);
+    CXGDialog::arrange();
 }
 
 void CSurfaceMgrDlg::FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred)

@@ -6,6 +6,7 @@
 class CStaticEx;
 class GridView;
 class ProjectSurfaces;
+class QBoxLayout;
 class QComboBox;
 struct Workbench;
 
@@ -19,6 +20,9 @@ public:
 
     /// With these names, the preferred one chosen, or else the first; disabled when there are none.
     static void FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred);
+
+protected:
+    void arrange() override;
 
 private:
     struct Item {
@@ -48,6 +52,7 @@ private:
     QList<Item> m_items;
     RowModel m_rows{{QString(), QString()}};
     GridView *m_list;
+    QBoxLayout *m_halves;
     CStaticEx *m_ground; // what the points' surface is made from
     CBtn *m_volume, *m_remove;
 };

@@ -154,7 +154,8 @@ QList<CXGToolbar::Row> CXGToolbar::wrap(int room) const
 }
 
 // The buttons that end a bar stand in its last row, the action first and the way out last. They move closer, or leave
-// the fields beside them. Of more than a row holds, a small last one takes its neighbour along.
+// the fields beside them. Of more than a row holds, a small last one takes its neighbour along, and two rows of buttons
+// share them evenly.
 void CXGToolbar::keepButtonsTogether(QList<Row> &rows, int room) const
 {
     const auto isCaptioned = [](const Piece &piece) { return isCaptionedButton(piece.widget); };
@@ -177,6 +178,9 @@ void CXGToolbar::keepButtonsTogether(QList<Row> &rows, int room) const
     } else if (last.size() == 1 && isSmallButton(last.first().widget) && before.size() > 1) {
         last.prepend(before.takeLast());
     }
+    while (std::ranges::all_of(before, isButton) && before.size() > last.size() + 1
+        && widthOf(last) + widthOf(before.last()) <= room)
+        last.prepend(before.takeLast());
 }
 
 int CXGToolbar::place(int width, bool moves) const

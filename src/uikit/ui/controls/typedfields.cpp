@@ -182,7 +182,7 @@ std::optional<double> DirectionField::read(const QString &text, QString *reason)
 
 QString DirectionField::shown(double value) const
 {
-    return m_units.FormatAngle(m_units.ApplyDirectionType(value), true);
+    return withSpacedUnits(m_units.FormatAngle(m_units.ApplyDirectionType(value), true));
 }
 
 std::optional<double> AngleField::read(const QString &text, QString *reason) const
@@ -190,7 +190,7 @@ std::optional<double> AngleField::read(const QString &text, QString *reason) con
     return m_units.RecallDirection(text, unit::Display, unit::Degrees, false, reason, true, true, true);
 }
 
-QString AngleField::shown(double value) const { return m_units.FormatAngle(value); }
+QString AngleField::shown(double value) const { return withSpacedUnits(m_units.FormatAngle(value)); }
 
 PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
 {
