@@ -105,7 +105,7 @@ INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(Trial::Plain, Trial::Awkwar
 
 TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
 {
-    hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Outline").at({});
+    hand.menu("Calculations", "Area").at("Area").see("no outline").press(Qt::Key_Return).at({});
     hand.tapMap(at(0, 0)).enter("Point", "B").press(Qt::Key_Return).see("Area 0").tapMap(at(80, 60));
     hand.see(isAwkward() ? "2401.9" : "2400.000").tap("Centre").tapMap(at(80, 40)).see("end of the arc");
     hand.tapMap(at(100, 40))
@@ -120,7 +120,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area of the piece", wanted(whole - 500));
-    hand.tap("Compute").see("The new point leaves").picture("area-hinge").tap("Store");
+    hand.tap("Compute").see("The new point leaves").picture("area-hinge").press(Qt::Key_Return);
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
     hand.enter("Area of the piece", wanted(whole - 2500)).tap("Compute").see("two new points leave");

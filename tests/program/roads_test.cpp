@@ -49,7 +49,7 @@ struct RoadTools : testing::Test {
     /// Line 100, spiral 80, arc 100 of radius 200 clockwise, spiral 80, line 100; from station 1000 to the north.
     void typeCentreLine(const QString &northing, const QString &easting, const QString &north)
     {
-        hand.at("Roads").tap("New").at("New road").press(Qt::Key_Return).at(settings).see("Give the start");
+        hand.at("Roads").press(Qt::Key_Return).at("New road").press(Qt::Key_Return).at(settings).see("Give the start");
         hand.enter("Start station", "1000").enter("Start northing", northing).enter("Start easting", easting);
         hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Direction", north);
         hand.enter("Length", "-5").tap("Use").at("Length").see("greater than 0").tap("Continue").at("Line");

@@ -34,7 +34,7 @@ StoreQuestions::TakenName StoreDialogs::settleTakenName(const QString &question,
     box.SetCancelButton(CLoadStr(text::Cancel));
     const int answer = freeName.isEmpty()
         ? box.AskYesNo(question, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
-        : box.PromptWithExtraButton(question, 0);
+        : box.PromptWithExtraButton(question, CPrompt::Extra);
     return answer == CPrompt::Extra ? FreeName : answer == 1 ? Replace : OtherName;
 }
 

@@ -22,7 +22,7 @@ CAlignmentDlg::CAlignmentDlg(Workbench &bench, ProjectRoads &roads, bool offersS
     SetCancelButton(CLoadStr(text::RoadDoneButton));
     setEmptyText(text::RoadNoneYet);
     showProjectBehind();
-    addAction(text::RoadNewButton, [this] { createRoad(); });
+    m_new = addAction(text::RoadNewButton, [this] { createRoad(); });
     m_delete = addAction(text::RoadDeleteButton, [this] { deleteRoad(); });
     addAction(text::RoadMapButton, [this] { lookAtMap(); });
     if (bench.commands.isBound(MapCommand::ImportDesign))
@@ -57,6 +57,8 @@ void CAlignmentDlg::fill(const void *selected)
                 .icon = QStringLiteral("signpost-split")});
         }
     }
+    m_new->setRole(rows.isEmpty() ? CBtn::Primary : CBtn::Plain);
+    setFirstField(rows.isEmpty() ? m_new : nullptr);
     const auto found = std::ranges::find_if(
         m_items, [selected](const Item &item) { return item.road ? item.road == selected : item.set == selected; });
     const bool isOnlyRoad = sets.size() == 1 && m_items.size() == 2;

@@ -20,7 +20,8 @@ CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
       m_scroll(new TouchScroll(this)),
       m_message(new RunningText),
       m_check(new QCheckBox(this)),
-      m_input(new CEditEx(this))
+      m_input(new CEditEx(this)),
+      m_default(okButton())
 {
     SetTitle(title);
     // The program's name says nothing that the surveyor does not know.
@@ -39,10 +40,10 @@ CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
 bool CPrompt::isChecked() const { return m_check->isChecked(); }
 QString CPrompt::input() const { return m_input->text(); }
 
-int CPrompt::DoPrompt(const QString &message, int firstIsDefault, const QString &checkBox)
+int CPrompt::DoPrompt(const QString &message, int defaultButton, const QString &checkBox)
 {
     m_message->setText(message);
-    m_firstIsDefault = firstIsDefault != 0;
+    m_default = defaultButton == Extra ? extraButton() : defaultButton ? okButton() : cancelButton();
     m_check->setText(checkBox);
     m_check->setVisible(!checkBox.isEmpty());
     m_input->setVisible(m_isEntry);
@@ -54,10 +55,10 @@ int CPrompt::Prompt(const QString &message, int firstIsDefault, const QString &c
     return DoPrompt(message, firstIsDefault, checkBox);
 }
 
-int CPrompt::PromptWithExtraButton(const QString &message, int firstIsDefault, const QString &checkBox)
+int CPrompt::PromptWithExtraButton(const QString &message, int defaultButton, const QString &checkBox)
 {
     SetHeaderStyle(OkExtraCancel);
-    return DoPrompt(message, firstIsDefault, checkBox);
+    return DoPrompt(message, defaultButton, checkBox);
 }
 
 int CPrompt::AskYesNo(
@@ -129,12 +130,10 @@ void CPrompt::OnInitDialog()
     if (!m_help && !helpPage().isEmpty())
         addHelpButton();
     const bool hasFirst = headerStyle() != CancelOnly && headerStyle() != BackOnly;
-    setFirstField(m_isEntry                ? static_cast<QWidget *>(m_input)
-            : hasFirst && m_firstIsDefault ? okButton()
-                                           : cancelButton());
-    // The filled button is the one that Enter presses.
+    setFirstField(m_isEntry ? static_cast<QWidget *>(m_input) : hasFirst ? m_default : cancelButton());
     if (hasFirst && !m_isEntry)
-        fillOneOf(*okButton(), *cancelButton(), m_firstIsDefault);
+        for (CBtn *button : {okButton(), extraButton(), cancelButton()})
+            button->setRole(button == m_default ? CBtn::Primary : CBtn::Plain);
     arrange();
     KitServices::current().PlaySoundEvent(m_soundEvent);
 }

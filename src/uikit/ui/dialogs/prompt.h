@@ -25,12 +25,13 @@ public:
     explicit CPrompt(const QString &title = {}, int soundEvent = 4, QWidget *parent = nullptr);
 
     // All questions answer 1 for the first button and 0 for the second or no answer at all. The flag chooses the
-    // button that Enter presses: 1 the first, 0 the second. A check box caption adds a check box; see isChecked().
+    // button that Enter presses: 1 the first, 0 the second, Extra the third. A check box caption adds a check box; see
+    // isChecked().
 
     /// With the buttons as set up before.
     int Prompt(const QString &message, int firstIsDefault = 1, const QString &checkBox = {});
     /// Extra for the third button, set up with SetExtraButton.
-    int PromptWithExtraButton(const QString &message, int firstIsDefault = 1, const QString &checkBox = {});
+    int PromptWithExtraButton(const QString &message, int defaultButton = 1, const QString &checkBox = {});
     int AskYesNo(const QString &message, int yesIsDefault = 1, const QString &checkBox = {}, const QString &yes = {},
         const QString &no = {});
     int AskOkCancel(const QString &message, const QString &checkBox = {});
@@ -57,7 +58,7 @@ protected:
     void paintEvent(QPaintEvent *) override;
 
 private:
-    int DoPrompt(const QString &message, int firstIsDefault, const QString &checkBox);
+    int DoPrompt(const QString &message, int defaultButton, const QString &checkBox);
     void addHelpButton();
 
     int m_soundEvent;
@@ -70,7 +71,7 @@ private:
     CBtn *m_help = nullptr; // in place of the header's
     sheet::Place m_place;
     bool m_isEntry = false;
-    bool m_firstIsDefault = true;
+    CBtn *m_default; ///< the filled one, that Enter presses
 };
 
 /// Asks for one text under a message of up to three lines. A text that is too long is refused, not cut.

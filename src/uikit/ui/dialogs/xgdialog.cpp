@@ -49,11 +49,12 @@ void giveUsualIcon(CBtn &button)
 } // namespace
 
 /// The action or answer that a page offers; null while it cannot be used, or when there is none.
-static CBtn *filledButton(const ButtonBar &bar)
+static CBtn *filledButton(std::initializer_list<const QWidget *> parts)
 {
-    for (CBtn *button : bar.findChildren<CBtn *>())
-        if (button->role() == CBtn::Primary && button->isVisibleTo(&bar))
-            return button->isEnabled() ? button : nullptr;
+    for (const QWidget *part : parts)
+        for (CBtn *button : part ? part->findChildren<CBtn *>() : QList<CBtn *>())
+            if (button->role() == CBtn::Primary && button->isVisibleTo(part))
+                return button->isEnabled() ? button : nullptr;
     return nullptr;
 }
 
@@ -304,7 +305,7 @@ bool CXGDialog::step(bool next, bool fieldsOnly)
     QWidget *focus = QApplication::focusWidget();
     QList<QWidget *> order = focusOrder();
     if (fieldsOnly) { // of all buttons only the filled one is on the way: what the entries are for
-        const CBtn *filled = filledButton(*m_bar);
+        const CBtn *filled = filledButton({m_content, m_bar});
         order.removeIf(
             [&](const QWidget *stop) { return stop != focus && stop != filled && qobject_cast<const CBtn *>(stop); });
     }
@@ -333,7 +334,7 @@ void CXGDialog::restoreFocus()
         if (!target && m_content && m_content->isAncestorOf(candidate))
             target = candidate;
     if (!target)
-        target = filledButton(*m_bar);
+        target = filledButton({m_content, m_bar});
     if (!target)
         target = m_first->isVisibleTo(this) && m_first->isEnabled() ? m_first : m_second;
     if (!m_firstField && !target->isVisibleTo(this)) // a page without bottom buttons
@@ -356,7 +357,7 @@ bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
     }
     // The keys stand for the buttons: what is greyed out cannot be pressed by a key either.
     if (services.FindShortcut(KeyId::Accept, key->key())) {
-        if (CBtn *filled = filledButton(*m_bar))
+        if (CBtn *filled = filledButton({m_content, m_bar}))
             filled->click();
         return true;
     }

@@ -235,6 +235,8 @@ TEST_F(Dialog, PromptsAnswerYesOnlyWhenYesWasPressed)
     EXPECT_EQ(CPrompt("Title").AskYesNo("Sure?", 1), 0);
     answer([&] { tap(shown->extraButton()); });
     EXPECT_EQ(CPrompt("Title").PromptWithExtraButton("Sure?"), CXGDialog::Extra);
+    answer([&] { press(Qt::Key_Return); });
+    EXPECT_EQ(CPrompt("Title").PromptWithExtraButton("Sure?", CXGDialog::Extra), CXGDialog::Extra);
 
     CPrompt box("Title");
     answer([&] {

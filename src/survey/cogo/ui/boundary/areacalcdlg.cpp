@@ -177,6 +177,10 @@ void CAreaCalcDlg::RefreshControls()
     m_actions[Compute]->setEnabled(m_hasArea);
     showArea();
     showCut();
+    CBtn *next = !m_hasArea ? okButton() : m_showsPartition ? m_actions[m_cut ? StoreFirst : Compute] : cancelButton();
+    for (CBtn *button : {okButton(), cancelButton(), m_actions[Compute], m_actions[StoreFirst]})
+        button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
+    setFirstField(next);
     arrange(); // the key pad stands beside the fields
 }
 
@@ -236,6 +240,7 @@ void CAreaCalcDlg::OnCompute()
     report.value(CLoadStr(text::AreaDefine), outlineText(*m_figure, units));
     AppendCogoHistory(m_bench, report.line(m_cutText->text()).line(found).text());
     PassingNotice::say(found);
+    m_actions[StoreFirst]->setFocus();
 }
 
 void CAreaCalcDlg::OnOK()
