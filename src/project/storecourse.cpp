@@ -5,6 +5,7 @@
 #include "job/points/codechange.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
+#include "text_coding.h"
 #include "text_datamodel.h"
 #include "text_job_ui.h"
 
@@ -117,6 +118,14 @@ void StoreCourse::toggleLine(int command)
     const figure_rec *active = figures().activeFigure();
     m_isLineChosen = true;
     m_line = m_line.command == command ? LineJoin() : LineJoin{command, active ? active->id : 0};
+}
+
+QString StoreCourse::lineText() const
+{
+    if (m_line.command == NoLineCommand)
+        return CLoadStr(text::NoFigure);
+    const figure_rec *line = figures().FindFigureById(m_line.figure);
+    return line ? CLoadStr(text::PointJoinsLine).arg(figures().GetFigureLabel(line)) : CLoadStr(text::NewFigure);
 }
 
 bool StoreCourse::canDrawArc() const { return !m_desk.points.PointExists(entry.point.name) && topo().canDrawArc(); }

@@ -85,6 +85,8 @@ public:
 
     // How the point joins the line work
     int lineCommand() const { return m_line.command; }
+    /// "Joins KERB:3", or that it begins a line or joins none.
+    QString lineText() const;
     /// A line button: its command for this point alone, or none when that is on already.
     void toggleLine(int command);
     bool canDrawArc() const;

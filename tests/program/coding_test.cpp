@@ -132,7 +132,8 @@ TEST_P(Codes, TypedPointsGoOnWithTheirCodeAndLine)
 {
     hand.at({}).press(Qt::Key_W);
     keyIn("KERB", 0, 0);
-    hand.tap("Line").tap("Store").tap("Add it").at("Key in points").picture("typed-line");
+    hand.see("No line").tap("Line").see("New line").tap("Store").tap("Add it");
+    hand.at("Key in points").see("Joins KERB:1").picture("typed-line");
     for (int east : {10, 20})
         hand.enter("Easting", QString::number(east)).enter("Northing", "0").tap("Store").at("Key in points");
     hand.tap("Done");

@@ -119,6 +119,7 @@ void CDlgEditPnts::makeButtons()
     }
     m_figures->setMinimumWidth(widthOfCoordinates);
     form()->addWidget(m_figures, true);
+    m_line = form()->addNote({});
 
     m_more = new ButtonGrid(2);
     m_more->setLowScreenColumns(5);
@@ -262,8 +263,10 @@ void CDlgEditPnts::setControls()
     FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
 
+    const bool mayJoinLine = isNewPoint && !isBrief && !isView;
     for (CBtn *command : m_commands)
-        command->setVisible(isNewPoint && !isBrief && !isView);
+        command->setVisible(mayJoinLine);
+    form()->setShown(m_line, mayJoinLine);
     m_codeList->setVisible(!hasFixedName);
     m_note->setVisible(!isView);
     m_attributes->setVisible(!isBrief && !isView && m_desk.coding.attributes().isLoaded());
@@ -348,6 +351,7 @@ void CDlgEditPnts::showFigureCommand()
     for (std::size_t i = 0; i < 3; ++i)
         m_commands[i]->setChecked(m_course.lineCommand() == commands[i]);
     m_commands[2]->setEnabled(m_course.canDrawArc());
+    m_line->setText(m_course.lineText());
 }
 
 // ---- Reading the fields

@@ -110,6 +110,7 @@ private:
     CBtn *m_measuredHeight; // of a stored point
     ButtonGrid *m_figures;
     std::array<CBtn *, 3> m_commands;
+    QLabel *m_line;
     ButtonGrid *m_more;
     CBtn *m_codeList;
     CBtn *m_note;
