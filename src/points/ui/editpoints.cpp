@@ -226,7 +226,7 @@ void CDlgEditPnts::setButtons()
     SetCancelButton(CLoadStr(storedCount > 0 ? text::Done : text::Cancel)); // those before are kept
     SetHeaderStyle(isObserved && !(m_flags & PointEntry::HasOneWay) ? OkExtraCancel : OkCancel);
     if (isObserved && (m_flags & PointEntry::IsNextStation)) {
-        SetOkButton(CLoadStr(text::StoreTraverse), QStringLiteral("signpost-split"));
+        SetOkButton(CLoadStr(text::StoreTraverse), QStringLiteral("diagram-2"));
         SetOkTip(CLoadStr(text::StoreTraverseTip));
         SetExtraButton(CLoadStr(text::StoreSideshot), QStringLiteral("geo-alt"));
         SetExtraTip(CLoadStr(text::StoreSideshotTip));
@@ -236,7 +236,7 @@ void CDlgEditPnts::setButtons()
             : (m_flags & PointEntry::NeedsNoPlace) ? text::AnswerUse
                                                    : text::StorePointButton));
     SetOkTip(isObserved ? CLoadStr(text::StoreSideshotTip) : QString());
-    SetExtraButton(CLoadStr(text::StoreTraverse), QStringLiteral("signpost-split"));
+    SetExtraButton(CLoadStr(text::StoreTraverse), QStringLiteral("diagram-2"));
     SetExtraTip(CLoadStr(text::StoreTraverseTip));
 }
 

@@ -75,9 +75,9 @@ QList<QStringList> describeElements(const AlignmentQM &road)
     return rows;
 }
 
-void sketchMark(NDCModel &model, scene::Key segment, const PntXYZ &place)
+void sketchMark(NDCModel &model, scene::Key segment, const PntXYZ &place, Colour colour)
 {
-    model.InsertMarker(penIn(model, segment, {.colour = red}, QStringLiteral("(*)")), {place.x, place.y});
+    model.InsertMarker(penIn(model, segment, {.colour = colour}, QStringLiteral("(*)")), {place.x, place.y});
 }
 
 scene::Box sketchCentreLine(NDCModel &model, scene::Key segment, const CoordGeom &line, bool isStrong)
@@ -156,7 +156,7 @@ scene::Box sketchTemplate(NDCModel &model, scene::Key segment, const GradeSurfac
         const AlignmentQM *road = roadTemplate.alignment();
         const Zones::Station internal = station && road ? internalStation(road->stations(), *station) : station;
         sketchMark(model, segment,
-            {side * zones->getZoneOffset(*zone, internal), zones->getZoneVertOffset(*zone, internal).outer});
+            {side * zones->getZoneOffset(*zone, internal), zones->getZoneVertOffset(*zone, internal).outer}, red);
     }
     scene::Box box;
     box.add(scene::Point{left, lowest - margin, 0});
@@ -228,7 +228,7 @@ scene::Box sketchStakePlan(NDCModel &model, scene::Key segment, const RoadStakin
             {.colour = Colour::Soft, .pattern = scene::LinePattern::Dashed});
     model.InsertSketchLine(segment, centre, target, {.weight = 3});
     model.InsertSketchMarker(segment, centre, Colour::Foreground, QStringLiteral("(*)"), 3);
-    model.InsertSketchMarker(segment, target, red, QStringLiteral("(+)"), 6);
+    model.InsertSketchMarker(segment, target, Colour::Accent, QStringLiteral("(+)"), 6);
 
     const double reach = std::abs(offset) + surroundings;
     scene::Box box;

@@ -21,7 +21,7 @@ QList<QStringList> describeElements(const AlignmentQM &road);
 scene::Box sketchCentreLine(NDCModel &model, scene::Key segment, const CoordGeom &line, bool isStrong = false);
 /// Elements that follow each other, strong, with a mark at each joint and the radii of curves.
 scene::Box sketchElements(NDCModel &model, scene::Key segment, const std::vector<const CoordGeomType *> &elements);
-void sketchMark(NDCModel &model, scene::Key segment, const PntXYZ &place);
+void sketchMark(NDCModel &model, scene::Key segment, const PntXYZ &place, scene::Colour colour);
 
 /// With a mark at a distance along the road, and at both ends of the curve of one element (from 0, or -1).
 scene::Box sketchProfile(NDCModel &model, scene::Key segment, const ProfAlignQM &profile, double distance, int element);

@@ -31,7 +31,7 @@ LockLook lookOf(TotalStationTools &tools)
     if (!tools.instrument().isConnected())
         return {text::StationBarOff, StatusCell::Bad};
     if (tools.isTyped())
-        return {text::StationBarTyped, StatusCell::Caution};
+        return {text::StationBarTyped, StatusCell::Plain};
     if (!station.model().CanSearch())
         return {text::StationBarOnline, StatusCell::Good};
     if (station.state().lock == t2::Lock::Locked && !station.state().isSearching)

@@ -119,5 +119,5 @@ void installCogoTools(Workbench &bench, InstrumentTools &instruments)
     bench.subjects.make<BarAmongModes<CInvertTool>>(
         bench, instruments.instruments(), MeasureMode::Invert, text::InvertToolTitle, "arrow-bar-down");
     bench.subjects.make<BarAmongModes<CBaselineToolbar>>(
-        bench, instruments.instruments(), MeasureMode::Baseline, text::BaselineToolTitle, "rulers");
+        bench, instruments.instruments(), MeasureMode::Baseline, text::BaselineToolTitle, "arrow-bar-right");
 }

@@ -32,7 +32,7 @@ public:
             {CLoadStr(text::ResectionTitle), "diagram-3", isStation});
         add(MeasureMode::OccupyRoom, makeOccupyRoomTool(manager), {CLoadStr(text::RoomTitle), "door-open", isStation});
         add(MeasureMode::ReferenceLine, makeReferenceLineTool(manager),
-            {CLoadStr(text::RefLineTitle), "rulers", isStation});
+            {CLoadStr(text::RefLineTitle), "symmetry-vertical", isStation});
         bindKey(KeyId::MultipleSets, MeasureMode::MultiSet);
         bindKey(KeyId::Resection, MeasureMode::Resection);
 

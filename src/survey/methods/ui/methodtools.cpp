@@ -26,7 +26,7 @@ public:
         add(LineIntersection, makeLineTool(manager, LineIntersection), text::LineIntersectTitle, "x-lg");
         add(LineAngleOffset, makeLineTool(manager, LineAngleOffset), text::LineAngleTitle, "slash-lg");
         add(LineDistanceOffset, makeLineTool(manager, LineDistanceOffset), text::LineDistTitle, "arrow-left-right");
-        add(LinePerpendicular, makeLineTool(manager, LinePerpendicular), text::LinePerpTitle, "arrow-bar-down");
+        add(LinePerpendicular, makeLineTool(manager, LinePerpendicular), text::LinePerpTitle, "foot");
         add(PlanarProjection, makePlanarTool(manager), text::PlaneTitle, "bricks");
         SubjectModes::add(Trilateration, makeTrilaterationTool(manager),
             {.title = CLoadStr(text::TrilatTitle), .icon = "triangle", .isOffered = isInTheField, .isCommand = true});

@@ -177,7 +177,7 @@ void CAlignSettings::draw()
     fillOneOf(*extraButton(), *okButton(), canStake() && !extraButton()->isHidden());
     const scene::Key segment = newDrawing();
     scene::Box box = sketchCentreLine(m_bench.model, segment, m_draft->centreLine());
-    sketchMark(m_bench.model, segment, m_start);
+    sketchMark(m_bench.model, segment, m_start, scene::Colour::Accent);
     if (crds_xyDefined(m_start))
         box.add(scene::Point{m_start.x, m_start.y, 0});
     fitPlan(box);

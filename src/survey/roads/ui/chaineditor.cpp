@@ -69,7 +69,7 @@ void CChainEditor::showSelection()
     const scene::Box road = sketchCentreLine(m_bench.model, segment, m_draft.centreLine());
     const scene::Box own = sketchElements(m_bench.model, segment, {m_chain});
     if (const CgPoint *point = row >= 0 ? m_chain->FindPoint(m_chain->pointRefs()[std::size_t(row)]) : nullptr)
-        sketchMark(m_bench.model, segment, {point->getEasting(), point->getNorthing()});
+        sketchMark(m_bench.model, segment, {point->getEasting(), point->getNorthing()}, scene::Colour::Foreground);
     fitPlan(own.isEmpty() ? road : own);
 }
 

@@ -238,7 +238,7 @@ scene::Box CTemplateTool::drawOnMap(scene::Key sketch, bool isInSpace, bool isFi
     const auto left = m_line.PointAtDistance(m_distance, std::fmin(extents.left, 0));
     const auto right = m_line.PointAtDistance(m_distance, std::fmax(extents.right, 0));
     if (left && right)
-        model.InsertSketchLine(sketch, {left->x, left->y}, {right->x, right->y}, {.colour = red, .weight = 2});
+        model.InsertSketchLine(sketch, {left->x, left->y}, {right->x, right->y}, {.weight = 2});
     if (const auto built = m_template.BuildCrossSection(station, false); built.surface && isInSpace)
         built.surface->DrawSection(model, model.CreateLineStyleSegment(sketch, {.colour = red, .weight = 3}));
     return model.scene().extents(m_road.segmentKey());

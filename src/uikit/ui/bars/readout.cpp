@@ -235,7 +235,7 @@ void StatusCell::paintEvent(QPaintEvent *)
     painter.setFont(valueFont());
     painter.setPen(theme.colour(Tone::Text));
     if (m_state == Plain) {
-        painter.drawText(inner, Qt::AlignRight | Qt::AlignVCenter, m_value);
+        painter.drawText(inner, (m_label.isEmpty() ? Qt::AlignHCenter : Qt::AlignRight) | Qt::AlignVCenter, m_value);
         painter.setFont(theme.font(16));
         painter.setPen(theme.colour(Tone::Soft));
         painter.drawText(inner, Qt::AlignLeft | Qt::AlignVCenter, m_label);
