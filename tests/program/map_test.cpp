@@ -114,6 +114,30 @@ TEST_F(Map, OneFingerMovesItEvenFromAPoint)
     EXPECT_FALSE(bench.frame.pages().top());
 }
 
+TEST_F(Map, KeepsItsMiddleWhenTheDeviceIsTurned)
+{
+    addSite(40);
+    const QSize upright(480, 800), sideways(800, 480);
+    scene::Camera atFirst;
+    const auto expectSeen = [&](const scene::Camera &camera) {
+        const scene::Camera &now = bench.map.GetCamera();
+        EXPECT_LT(length(now.target - camera.target), 0.001);
+        EXPECT_NEAR(now.width, camera.width, 0.001);
+        EXPECT_EQ(now.height, camera.height);
+    };
+    const auto turn = [&] {
+        const scene::Camera before = bench.map.GetCamera();
+        for (const QSize &screen : {sideways, upright, sideways, upright}) {
+            bench.frame.resize(screen);
+            expectSeen(before);
+        }
+    };
+    hand.then([&] { bench.frame.resize(upright); }).at({}).then([&] { atFirst = bench.map.GetCamera(); }).then(turn);
+    hand.menu("Calculations", "Inverse").at({}).then(turn).tap("Done").at("Menu").tap("Map").at({});
+    ASSERT_TRUE(program.run());
+    expectSeen(atFirst);
+}
+
 TEST_F(Map, TheViewBeforeIsNeverThatOfAnotherProject)
 {
     addSite(50);

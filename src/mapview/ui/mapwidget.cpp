@@ -51,17 +51,17 @@ MapWidget::MapWidget(NDCView &map, QWidget *parent) : QWidget(parent), m_map(map
 
 // --- drawing
 
-/// Where a bar beside the map comes or goes, what is seen stays where it is.
+/// On a screen that is turned the map keeps its middle. Where a bar beside it comes or goes, what is seen stays where it
+/// is.
 void MapWidget::resizeEvent(QResizeEvent *event)
 {
     const QSizeF before = event->oldSize();
-    if (isVisible() && !before.isEmpty()) {
-        const scene::View view = m_map.view();
-        const double level = before.height() / 2;
+    const bool isTurned = std::exchange(m_screen, window()->size()) != window()->size();
+    if (isVisible() && !before.isEmpty() && !isTurned) {
+        const scene::Point edge = m_map.view().toWorld({0, before.height() / 2});
         scene::Camera camera = m_map.GetCamera();
-        camera = camera.moved(view.toWorld({width() / 2.0, level}) - view.toWorld({before.width() / 2, level}));
         camera.width *= width() / before.width();
-        m_map.SetCamera(camera);
+        m_map.SetCamera(camera.moved(edge - scene::View(camera, size()).toWorld({0, height() / 2.0})));
     }
     m_map.SetWindowSize(size());
     m_picture = {};

@@ -45,6 +45,7 @@ private:
     void followed();
 
     NDCView &m_map;
+    QSize m_screen;
     QImage m_picture; // the drawing without what lies over it
     scene::Camera m_pictureCamera;
     quint64 m_pictureNumber = 0; // of the drawing
