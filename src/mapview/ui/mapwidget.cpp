@@ -51,8 +51,8 @@ MapWidget::MapWidget(NDCView &map, QWidget *parent) : QWidget(parent), m_map(map
 
 // --- drawing
 
-/// On a screen that is turned the map keeps its middle. Where a bar beside it comes or goes, what is seen stays where it
-/// is.
+/// On a screen that is turned the map keeps its middle. Where a bar beside it comes or goes, what is seen stays where
+/// it is.
 void MapWidget::resizeEvent(QResizeEvent *event)
 {
     const QSizeF before = event->oldSize();
