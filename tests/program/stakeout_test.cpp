@@ -520,6 +520,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     for (int again = 0; again < 2; ++again) {
         aimAt({1052, 1986, 99.5}).tap("Measure");
         hand.until("on the point", [this] { return (lastRead = readout()).count("0.000=") == 3; });
+        hand.press(Qt::Key_Return).at("Staked point").tap("Cancel");
         aimAt({1050, 1990, 99.8}).tap("Measure");
         reads("Away 2.746! | Left 3.530! | Cut 0.300!");
     }

@@ -21,6 +21,7 @@ public:
     bool ChooseMeasureMode();
     /// The large button.
     void measure();
+    CBtn &measureButton() const { return *m_measure; }
     /// The mode button: what the running method offers, or else the list of modes.
     void OnModeMenu();
 

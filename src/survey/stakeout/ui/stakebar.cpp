@@ -2,6 +2,7 @@
 
 #include "drawing/ndcmodel.h"
 #include "instrument/ui/instrumenttools.h"
+#include "instrument/ui/t2dialogbar.h"
 #include "job/jobstate.h"
 #include "mapview/ndcview.h"
 #include "project/projectcoding.h"
@@ -101,7 +102,6 @@ void CStakeBar::addButtons()
     m_section->setCheckable(true);
     breakRow();
     m_storeButton = addButton(CLoadStr(text::StkStore), "check-lg", StoreStake);
-    m_storeButton->setRole(CBtn::Tonal);
     m_info = addButton(CLoadStr(text::StkInfo), "info-circle", Info);
     m_zoom = addButton(CLoadStr(text::StkZoom), "zoom-in", Zoom);
     m_skip = addButton(CLoadStr(text::StkSkip), "skip-end", Skip);
@@ -185,6 +185,7 @@ void CStakeBar::ended()
 {
     m_course.breakOff();
     m_sketchDelay.stop();
+    fillNext(false);
     m_tools.readout().SetLive(false);
     m_tools.showReadout(m_hadReadout);
     m_bench.model.DeleteSketch(lineSketch);
@@ -286,7 +287,8 @@ void CStakeBar::UpdateReadout()
     QString progress = button ? CLoadStr(text::StkTapButton).arg(CLoadStr(button))
                               : stakeProgress(way, target, rules.tolerance, m_bench.units);
     // The large button has only measured, though it stores everywhere else.
-    if (!m_storeButton->isHidden() && m_course.canStore() && m_course.isReached() && !isPast)
+    const bool isStoreNext = !m_storeButton->isHidden() && m_course.canStore() && m_course.isReached() && !isPast;
+    if (isStoreNext)
         progress = CLoadStr(text::StkThenTap).arg(progress, m_storeButton->text());
     m_caption->setTexts(stakeTitle(target, m_bench.units),
         m_course.isGone()                 ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
@@ -295,8 +297,21 @@ void CStakeBar::UpdateReadout()
                                           : progress,
         m_course.isReached());
     m_storeButton->setEnabled(m_course.canStore());
+    fillNext(isStoreNext);
     m_zoom->setEnabled(way.hasPosition() && crds_xyDefined(way.aim));
 }
+
+void CStakeBar::fillNext(bool isStoreNext)
+{
+    if (isStoreNext == (m_storeButton->role() == CBtn::Primary))
+        return;
+    fillOneOf(*m_storeButton, m_tools.bar().measureButton(), isStoreNext);
+    if (hasFocus() || m_storeButton->hasFocus()) // else the surveyor has led the ring elsewhere
+        focusNext();
+}
+
+/// Enter stores or measures, whichever is filled.
+void CStakeBar::focusNext() { m_storeButton->role() == CBtn::Primary ? m_storeButton->setFocus() : setFocus(); }
 
 // What the surveyor faces is on top, as the readout has it, however the map lies at rest.
 void CStakeBar::turnMap()
@@ -328,7 +343,7 @@ ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
 
 void CStakeBar::run(int command)
 {
-    setFocus(); // after a key, too, the next Enter measures
+    focusNext(); // after a key, too
     switch (command) {
     case StoreStake:
         return m_course.measureAndStore();

@@ -46,6 +46,8 @@ private:
     void nameDisplays(const ReadoutRules &rules);
     int buttonToTap() const;
     void UpdateReadout();
+    void fillNext(bool isStoreNext);
+    void focusNext();
     void turnMap();
     void zoom();
     void endMagnifying();
