@@ -357,7 +357,7 @@ public:
         time("store many positions").then([this, &measured] {
             mustWork(m_program.bench().points.AddOrReplacePoints(measured));
         });
-        const QString title = "Local transformation";
+        const QString title = "Fit to control";
         m_hand.menu("Survey", title).at(title).enter("Shift east", "0.05");
         time("ask to apply a site fit").tap("Apply").see("Convert all");
         time("apply it").tap("Apply");

@@ -434,13 +434,13 @@ TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
     });
     hand.until("positions again", [&] { return base.gnss.GetDataCopy()->Position.Geodetic.Latitude > 51.0894; });
 
-    hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS configuration").tap("Reference station");
+    hand.tap("Tasks").at("GNSS tasks").tap("GNSS profile").at("GNSS profile").tap("Reference station");
     hand.at("Reference station").enter("Elevation mask", "90").press(Qt::Key_Return);
     hand.then([&] { base.program.app.frame().pages().top()->okButton()->click(); })
         .see("0 and 89")
         .press(Qt::Key_Return);
     hand.enter("Elevation mask", "13").then([&] { base.program.app.frame().pages().top()->okButton()->click(); });
-    hand.at("GNSS configuration").tap("Back").at({});
+    hand.at("GNSS profile").tap("Back").at({});
     ASSERT_TRUE(base.program.run());
     EXPECT_EQ(base.profile.Tolerances[0].SVMask, 13);
 }

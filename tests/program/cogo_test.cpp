@@ -294,7 +294,7 @@ TEST_P(Cogo, BaselineAndInvertAreAmongTheMeasuringModes)
     station.connect();
     const auto choose = [&](const QString &mode) {
         hand.at({}).then([this] { bench.keys.RunAction(KeyId::MeasureMode, 0, TopoMode); });
-        hand.at("Measuring modes").tap(mode).at({});
+        hand.at("Set up and measure").tap(mode).at({});
     };
     choose("Baseline offset");
     hand.tapMap(a).tapMap(b).enter("Station", "0+" + ground(100)).select("Side", "Right");

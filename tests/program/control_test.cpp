@@ -198,7 +198,7 @@ TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
     rename("3", "K3");
     hand.tap("Accept").at("New point").enter("Name", "50").tap("Store").at("Backsight summary").tap("Accept");
 
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").enter("New target", "60");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it").at("Multiple sets").enter("New target", "60");
     hand.tap("Add").tap("Observe");
     rename("50", "S50");
     measure(standardShot);
@@ -219,7 +219,7 @@ TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
 {
     for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
         begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
-        chooseMode("Multiple sets").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+        chooseMode("Multiple sets").at("Multiple sets").enter("Station point", "1").enter("Instrument height", "1.5 m");
         hand.tap("Point").enter("Backsight point", "2").tap("Accept").at("Multiple sets");
         if (trial == Trial::Plain)
             hand.tap("Turn to the target");
@@ -253,7 +253,7 @@ TEST_F(ControlInTheProgram, SetsOnBothFacesBelongToASetUpMadeOnOne)
     station.sim.change([](StationWorld &world) { world.misadjustment.indexSeconds = 28; });
     measureBacksight();
     hand.tap("Accept");
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets").row("2").tap("Observe");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it").at("Multiple sets").row("2").tap("Observe");
     measure(backsightMark, 2);
     hand.at("Multiple sets").enter("New target", "60").tap("Add");
     for (const int face : {1, 2}) {
@@ -662,7 +662,7 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
         hand.then([this] { station.sight(90, 90, 50); }).tap("Measure").at("Multiple sets").tap("Review");
         hand.at("Observations").tap("Accept").at("New point").tap("Store");
     };
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it");
     store("50");
     hand.at("Multiple sets").row("1").tap("Review").at("Observations").tap("Store reciprocal");
     hand.at("Observations").tap("Back");
@@ -697,7 +697,7 @@ TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstP
     begin("Pillars");
     for (const auto &row : rows) {
         SCOPED_TRACE(row.what);
-        chooseMode("Multiple sets").at("Set up").enter("Station point", "1");
+        chooseMode("Multiple sets").at("Multiple sets").enter("Station point", "1");
         hand.enter("Instrument height", row.instrumentHeight).tap("Point").enter("Backsight point", "2").tap("Accept");
         for (const int face : {1, 2}) {
             hand.at("Multiple sets").row("2").tap("Observe");
@@ -751,9 +751,9 @@ TEST_F(ControlInTheProgram, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
     };
     for (const bool isOwn : {false, true}) {
         SCOPED_TRACE(isOwn ? "a set-up of their own" : "the one in force");
-        chooseMode("Multiple sets").at("Set-up for the sets").tap(isOwn ? "New set-up" : "Use it");
+        chooseMode("Multiple sets").at("Multiple sets").tap(isOwn ? "New set-up" : "Use it");
         if (isOwn)
-            hand.at("Set up").enter("Instrument height", "1.7 m").tap("Accept");
+            hand.at("Multiple sets").enter("Instrument height", "1.7 m").tap("Accept");
         hand.at("Multiple sets").row("2").tap("Observe");
         measure(backsightMark, 2);
         hand.at("Multiple sets").enter("New target", "61").tap("Add").tap("Observe");
@@ -868,7 +868,7 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     };
     const PntXYZ beside{standardShot.x + 0.1, standardShot.y, standardShot.z};
     begin("Quarry", Trial::Awkward);
-    hand.at({}).press(Qt::Key_M).at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
+    hand.at({}).press(Qt::Key_M).at("Multiple sets").enter("Station point", "1").enter("Instrument height", "1.5 m");
     hand.tap("Point").enter("Backsight point", "2").tap("Accept");
     observe(backsightMark, 2);
     observe({backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1); // on the other side of the circle's zero

@@ -70,7 +70,7 @@ protected:
     {
         hand.at({}).then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap("GNSS rover").tap("Edit");
-        return hand.at("GNSS configuration").tap("Receiver").at("Receiver and port");
+        return hand.at("GNSS profile").tap("Receiver").at("Receiver and port");
     }
 
     /// From the map to the caster's answer about the mountpoint.
@@ -157,7 +157,7 @@ TEST_F(Corrections, GoOnAfterALookAtTheirSettings)
     untilSolution(SOLUTION_FIXED).tap("Tasks").at("GNSS tasks").tap("Correction link");
     hand.at("Correction link").tap("Settings").at("Correction source").tap("Done").at("Correction link").tap("Done");
     hand.at({}).then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
-    hand.at("Instrument").tap("Edit").at("GNSS configuration").tap("Back");
+    hand.at("Instrument").tap("Edit").at("GNSS profile").tap("Back");
     hand.at("Instrument").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(gnss.IsReceiverResponding());

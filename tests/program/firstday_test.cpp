@@ -247,7 +247,7 @@ struct Gloves : testing::Test {
 TEST_F(Gloves, MeasureWithTheDemoReceiver)
 {
     begin("Demo");
-    glove.at("Demo").press("Choose").at("Predefined systems").write("26911").press("Use");
+    glove.at("Demo").press("Choose").at("Find system").write("26911").press("Use");
     glove.at("Coordinate system").press("Use").at("Instrument").press("GNSS demo").press("Connect");
     glove.at({}).enter().at("Antenna").write("2").press("Done");
     glove.at("Measure").press("Accept").at("New point").press("Store");

@@ -42,7 +42,7 @@ struct Rover {
     }
     void chooseMode(const QString &now, const QString &next)
     {
-        hand.at({}).tap(now).at("Measuring modes").tap(next).at({});
+        hand.at({}).tap(now).at("Set up and measure").tap(next).at({});
     }
     Instruments &instruments() { return program.bench().subjects.get<InstrumentTools>().instruments(); }
     Pnt point(const QString &name) { return program.bench().points.pointRecord(name).value_or(Pnt()); }
@@ -474,9 +474,9 @@ TEST(SecondProject, IsAskedForTheSystemThatWasPutOffWhenAPositionIsNeeded)
     ASSERT_TRUE(field.program.run());
     field.program.newProject("B");
     emit field.program.bench().frame.workBegins(true);
-    field.hand.at({}).tap("Measure").at("Coordinate system").tap("Continue").at("Predefined systems").tap("Cancel");
+    field.hand.at({}).tap("Measure").at("Coordinate system").tap("Continue").at("Find system").tap("Cancel");
     field.hand.at("Coordinate system").tap("Cancel").at({});
-    field.hand.menu("Stake out", "Points").at("Coordinate system").tap("Continue").at("Predefined systems");
+    field.hand.menu("Stake out", "Points").at("Coordinate system").tap("Continue").at("Find system");
     field.hand.tap("Cancel").at("Coordinate system").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(field.program.run());
     field.rover.useSystem();
@@ -548,8 +548,8 @@ TEST(Gnss, HasTheDebugEntryOfTheSettingsAndTheMakersUtility)
     });
     task("Receiver utility").at("Receiver utility").until("its start", [&] { return QFile::exists(utility + " ran"); });
     hand.tap("Cancel");
-    task("GNSS profile").at("GNSS configuration").tap("Modem (Debug Only)");
-    hand.at("Correction link").tap("Done").at("GNSS configuration").tap("Back").at({});
+    task("GNSS profile").at("GNSS profile").tap("Modem (Debug Only)");
+    hand.at("Correction link").tap("Done").at("GNSS profile").tap("Back").at({});
     ASSERT_TRUE(field.program.run());
 }
 

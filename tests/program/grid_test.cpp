@@ -15,7 +15,7 @@
 
 namespace {
 
-const QString moveTitle = "Rotate, shift, scale", fitTitle = "Local transformation";
+const QString moveTitle = "Rotate, shift, scale", fitTitle = "Fit to control";
 
 void expectAt(Program &program, const QString &name, const PntXYZ &expected)
 {
@@ -31,11 +31,11 @@ TEST(Grid, TheSystemJustChosenIsTheOneUsed)
     Program program;
     program.newProject("Site");
     SurveyorHand &hand = program.hand;
-    hand.menu("Settings", "Coordinate system").at("Predefined systems").tap("Cancel");
+    hand.menu("Settings", "Coordinate system").at("Find system").tap("Cancel");
     hand.at("Coordinate system").tap("Use").at("No system chosen").tap("Continue");
     hand.at("Coordinate system").tap("Edit List");
     hand.at("My list of systems").tap("Add Predefined");
-    hand.at("Predefined systems").type("32611").tap("Use");
+    hand.at("Find system").type("32611").tap("Use");
     hand.at("My list of systems").tap("Use");
     hand.at("Coordinate system").see("ellipsoidal").tap("Use");
     hand.at("Menu").tap("Map");
@@ -128,7 +128,7 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     program.addPoint("2", {1100, 2000, 11});
     program.addPoint("GPS", {900, 2100, 61});
     SurveyorHand &hand = program.hand;
-    hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").picture("pairs-none").tap("New");
+    hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").picture("pairs-none").tap("New");
     hand.at("Point pair").enter("Northing", "2000").enter("Easting", "900").tap("Store").see("control point");
     hand.tap("Continue").enter("Control point", "1").picture("pair").tap("Store");
     hand.at("Point pairs").tap("New").at("Point pair").tap("From a measured point");
@@ -180,7 +180,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             rover.connectByTaps();
         rover.walkTo(51.090, -115.3565);
         hand.at({}).tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store");
-        hand.at({}).tap("Point").at("Measuring modes").tap("Fit to control");
+        hand.at({}).tap("Point").at("Set up and measure").tap("Fit to control");
         for (const auto &control : controls) {
             rover.walkTo(control.first, control.second);
             hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("Skip");
@@ -209,10 +209,10 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
 /// By one pair, and back to measuring points.
 static void fitToA(SurveyorHand &hand)
 {
-    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
+    hand.tap("Point").at("Set up and measure").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
     hand.at("Point pair").see("as a point").tap("Skip").enter("Control point", "A").tap("Store");
     hand.at("Point pairs").tap("Compute").tap("Continue").tap("Done").at(fitTitle).tap("Done");
-    hand.at({}).tap("Pair").at("Measuring modes").tap("Point").at({});
+    hand.at({}).tap("Fit to control").at("Set up and measure").tap("Point").at({});
 }
 
 TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
@@ -231,7 +231,7 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
     hand.until("the point", [&] { return bench.points.PointExists("7"); });
     hand.then([&] { bench.view.ZoomExtents(); }); // where the track of the former coordinates must be gone
-    hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("New");
+    hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").tap("New");
     hand.at("Point pair").tap("From a measured point").at({});
     hand.then([&] { program.tapMap(*bench.points.pointRecord("7")); }).tap("Take");
     hand.at("Point pair").enter("Control point", "B").tap("Store").at("Point pairs").tap("Done");
@@ -252,7 +252,7 @@ TEST(Grid, PairsAreCollectedWithoutAWordAboutComputing)
     program.addPoint("A", {1000, 5000, 50});
     program.addPoint("B", {1150, 5100, 50});
     rover.connectByTaps();
-    hand.tap("Point").at("Measuring modes").tap("Fit to control").at({});
+    hand.tap("Point").at("Set up and measure").tap("Fit to control").at({});
     for (const char *name : {"A", "B"}) {
         hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").tap("Skip").enter("Control point", name);
         hand.tap("Store").at("Point pairs").tap("Done").at({});
@@ -277,7 +277,7 @@ TEST(Grid, TheChosenPointsAreTransformed)
         program.addPoint("GRID", {614900, 5661000, 1308});
     });
     hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("To site");
-    hand.see("Apply the local").tap("Apply").at("Points").see("2 points").tap("Done");
+    hand.see("Convert the selected").tap("Apply").at("Points").see("2 points").tap("Done");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     expectAt(program, "7", {614924.5794 + 0.5, 5661002.8674, 1308});

@@ -86,7 +86,7 @@ TEST_F(Keys, OpenTheirPages)
     for (const auto &[key, title] : pages)
         press(key).at(title).then(leave);
     const std::pair<KeyId, const char *> others[] = {{KeyId::Joystick, "Joystick"}, {KeyId::Level, "Level"},
-        {KeyId::ChooseEdmMode, "EDM mode"}, {KeyId::MeasureMode, "Measuring modes"}};
+        {KeyId::ChooseEdmMode, "EDM mode"}, {KeyId::MeasureMode, "Set up and measure"}};
     for (const auto &[action, title] : others)
         press(action).at(title).then(leave);
     ASSERT_TRUE(run());
@@ -139,7 +139,7 @@ TEST_F(Keys, BeginTheirMethods)
     endMethod();
     press(Qt::Key_A).at("Angle offset");
     endMethod();
-    press(Qt::Key_M).at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    press(Qt::Key_M).at("Multiple sets").tap("Use it").at("Multiple sets");
     endMethod();
     press(Qt::Key_R);
     awaitBar(ResectionMode);
@@ -245,7 +245,7 @@ TEST_F(Keys, MeasureAgainAfterAButtonThatHadTheRing)
     measure(4, 4);
     reach("Target").press(Qt::Key_Return).at("Targets").tap("Cancel").at({});
     measure(5, 5);
-    reach("Show only").press(Qt::Key_Return).at("Measuring modes").tap("Point").at({});
+    reach("Show only").press(Qt::Key_Return).at("Set up and measure").tap("Point").at({});
     awaitMode(MeasureMode::StorePoint);
     hand.press(Qt::Key_Return).at("New point").tap("Cancel").at("*").tap("Drop").at({});
     ASSERT_TRUE(run());

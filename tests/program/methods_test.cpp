@@ -183,12 +183,12 @@ TEST_F(Methods, ARoverIsOfferedTrilaterationToo)
     program.addPoint("B", {614910, 5661000, 1308});
     rover.connectByTaps();
     const QString page = "Trilateration";
-    chooseMode(page, "Measuring modes").at(page).enter("Point A", "A").enter("Point B", "B").tap("Add");
+    chooseMode(page, "Set up and measure").at(page).enter("Point A", "A").enter("Point B", "B").tap("Add");
     hand.at("Point to be taped").enter("Name", "P").tap("Use").at(page);
     for (const auto &[button, length] : {std::pair{"From A", "6"}, {"From B", "8"}})
         hand.tap(button).at(QString("Distance f") + (button + 1)).type(length).tap("Use").at(page);
     hand.tap("Done").tap("Leave").at({});
-    chooseMode(page, "Measuring modes").at(page).tap("Keep");
+    chooseMode(page, "Set up and measure").at(page).tap("Keep");
     hand.tap("Accept").at("New point").tap("Store").at(page).tap("Done").at({});
     ASSERT_TRUE(program.run());
     const Pnt point = bench.points.pointRecord("P").value_or(Pnt());

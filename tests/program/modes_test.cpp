@@ -73,7 +73,7 @@ struct Holder {
 };
 
 const Holder holders[] = {
-    {"Multiple sets", {"Set-up for the sets: Use it"}, "Observe", 1, "60"},
+    {"Multiple sets", {"Multiple sets: Use it"}, "Observe", 1, "60"},
     {"Resection", {}, nullptr, 1, "1 shot"},
     {"Angle offset", {}, "Prism", 1, "1 shot"},
     {"Remote height", {}, "Prism", 1, "1 shot"},
@@ -149,7 +149,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
             .at({});
     expectHeld("a look at the settings");
     if (hasMenu())
-        hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Show only");
+        hand.tap("Menu").at("Menu").tap("Set up and measure").at("Set up and measure").tap("Show only");
     else
         hand.then([this] { instruments().OnModeCommand(MeasureMode::ShowOnly); });
     stay().at({});
@@ -229,7 +229,7 @@ TEST_F(HeldShots, SetsAreStoredWhileTheLineIsDown)
 {
     begin("Yard");
     station.setUp();
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it").at("Multiple sets");
     hand.enter("New target", "60").tap("Add").tap("Observe");
     shot(standardShot);
     hand.at("Multiple sets").tap("Observe");
@@ -266,7 +266,7 @@ TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
 {
     begin("Yard");
     station.setUp();
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it").at("Multiple sets");
     hand.enter("New target", "60").tap("Add").tap("Observe");
     shot(standardShot);
     hand.at("Multiple sets").tap("Observe").at({});
@@ -322,15 +322,15 @@ TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
     hand.tap("Menu")
         .at("Menu")
         .tap("Set up and measure")
-        .at("Measuring modes")
+        .at("Set up and measure")
         .picture("modes-none")
         .tap("Trilateration");
     hand.at("Trilateration").tap("Done").at({});
-    hand.tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap("Choose an instrument");
+    hand.tap("Menu").at("Menu").tap("Set up and measure").at("Set up and measure").tap("Choose an instrument");
     hand.at("Instrument")
         .tap("Typed shots")
         .tap("Connect")
-        .at("Measuring modes")
+        .at("Set up and measure")
         .tap("Set up")
         .at("Set up")
         .tap("Cancel");
@@ -534,14 +534,14 @@ struct NewSetup : HeldShots {
     }
     SurveyorHand &choose(const QString &mode)
     {
-        return hand.at({}).tap("Menu").at("Menu").tap("Set up and measure").at("Measuring modes").tap(mode);
+        return hand.at({}).tap("Menu").at("Menu").tap("Set up and measure").at("Set up and measure").tap(mode);
     }
 };
 
 TEST_F(NewSetup, SetsDoNotRestOnTheOneBefore)
 {
     await();
-    choose("Multiple sets").at("Set up").tap("Accept").at("Multiple sets").tap("Done").at({});
+    choose("Multiple sets").at("Multiple sets").tap("Accept").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(program.run());
 }
 

@@ -171,7 +171,7 @@ const struct Door {
         }},
     {"a target of sets", "measured, ground, beside it, KERB",
         [](Origins &o) {
-            o.chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+            o.chooseMode("Multiple sets").at("Multiple sets").tap("Use it").at("Multiple sets");
             o.hand.enter("New target", "60").tap("Add").tap("Observe");
             o.shot({1040, 2020, 100});
             o.hand.at("Multiple sets").tap("Review").at("Observations").tap("Accept");
@@ -317,7 +317,7 @@ TEST_P(Origins, AControlPairIsMeasuredForItself)
     drawKerb();
     hand.at({})
         .tap("Point")
-        .at("Measuring modes")
+        .at("Set up and measure")
         .tap("Fit to control")
         .at({})
         .tap("Measure")

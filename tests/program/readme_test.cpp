@@ -39,7 +39,7 @@ void setUpInYard(SurveyorHand &hand)
     for (const char *northing : {"1000", "1100"})
         hand.enter("Northing", northing).enter("Easting", "2000").enter("Elevation", "100").tap("Store");
     hand.tap("Done").at("Menu").tap("Map");
-    hand.at({}).tap("Mode").at("Measuring modes").tap("Set up");
+    hand.at({}).tap("Mode").at("Set up and measure").tap("Set up");
     hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").enter("Backsight point", "2");
     hand.enter("Target height", "1.5").tap("Accept");
     typeShot(hand, "0", "90", "100");
@@ -61,7 +61,7 @@ TEST(Readme, AFirstDayWithTheDemoReceiver)
     SurveyorHand &hand = program.hand;
     beginProject(hand, "Demo");
     hand.at("Demo").tap("Choose");
-    hand.at("Predefined systems").type("26911").tap("Use").at("Coordinate system").tap("Use");
+    hand.at("Find system").type("26911").tap("Use").at("Coordinate system").tap("Use");
     hand.at("Instrument").tap("GNSS demo").tap("Connect");
     hand.at({}).tap("Measure");
     hand.at("Antenna").type("2").tap("Done");
@@ -133,7 +133,7 @@ TEST(Readme, TheDaysAfter)
                   "0\nENDSEC\n0\nEOF\n");
     drawing.close();
     const QString search = "Country, name or EPSG number";
-    hand.at("Demo").tap("Choose").at("Predefined systems").enter(search, "Germany").row("ETRS89 / UTM zone 32N");
+    hand.at("Demo").tap("Choose").at("Find system").enter(search, "Germany").row("ETRS89 / UTM zone 32N");
     hand.enter(search, "26911").tap("Use").at("Coordinate system").tap("Use");
     hand.at("Instrument").tap("GNSS demo").tap("Connect");
     hand.at({}).tap("Measure").at("Antenna").type("2").tap("Done");

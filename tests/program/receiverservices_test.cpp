@@ -119,11 +119,11 @@ TEST(Tolerances, TheTimedOccupationIsSwitchedOnByHand)
     rover.gnss.Config.StoreCurrentProfile();
     const auto chooseInstrument = [&] { rover.bench.subjects.get<InstrumentTools>().ChooseInstrument(); };
     hand.at({}).then(chooseInstrument).at("Instrument").tap("GNSS rover").tap("Edit");
-    hand.at("GNSS configuration").press(Qt::Key_Down).press(Qt::Key_Return).at("Tolerance set 1");
+    hand.at("GNSS profile").press(Qt::Key_Down).press(Qt::Key_Return).at("Tolerance set 1");
     hand.press(Qt::Key_Down).press(Qt::Key_Return); // by a key
     rover.tapRow("Post-processing"); // by a tap
     rover.typeInRow("With 7 satellites", "1").press(Qt::Key_Return).picture("timed").tap("Done");
-    hand.at("GNSS configuration").tap("Back").at("Instrument").tap("Connect").at("GNSS receiver").tap("Start");
+    hand.at("GNSS profile").tap("Back").at("Instrument").tap("Connect").at("GNSS receiver").tap("Start");
     hand.at("Raw data logging").tap("Start").until("a log", [&] {
         return !rover.receiver.world().loggingFile.isEmpty();
     });

@@ -46,7 +46,7 @@ struct Field {
     }
     SurveyorHand &scanMode()
     {
-        return key(KeyId::MeasureMode).at("Measuring modes").tap("Point scanning").at("Point scanning");
+        return key(KeyId::MeasureMode).at("Set up and measure").tap("Point scanning").at("Point scanning");
     }
     SurveyorHand &world(const std::function<void(StationWorld &)> &change)
     {

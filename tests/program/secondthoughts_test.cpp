@@ -235,7 +235,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
         hand.at("Multiple sets").row(name).tap("Review").at("Observations").tap("Accept");
         hand.at("New point").tap("Store").at("Multiple sets");
     };
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it");
     observe("60", corner(5)).tap("Measure");
     store("60");
     observe("61", corner(6));

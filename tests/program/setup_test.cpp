@@ -476,7 +476,7 @@ TEST_F(SetupInTheProgram, AnotherProfileLeavesTheSetupToTheSurveyor)
     begin("Yard");
     station.setUp();
     chooseMode("Another instrument").at("Instrument").tap("Typed shots").tap("Connect");
-    hand.at("Set-up").see("last set up on point 1").tap("Still there").at("Measuring modes").tap("Back");
+    hand.at("Set-up").see("last set up on point 1").tap("Still there").at("Set up and measure").tap("Back");
     hand.at({}).tap("Measure").at("Target height").enter("Target height", "2").tap("Use").at("Type a shot");
     hand.enter("Circle reading", "90").enter("Zenith angle", "90").enter("Slope distance", "100").tap("Use");
     hand.at("New point").tap("Store");

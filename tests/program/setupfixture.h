@@ -32,7 +32,7 @@ struct SetupInTheProgram : testing::Test {
         station.connect();
     }
     Instruments &instruments() { return station.manager().instruments(); }
-    SurveyorHand &chooseMode(const QString &mode, const QString &menu = "Measuring modes")
+    SurveyorHand &chooseMode(const QString &mode, const QString &menu = "Set up and measure")
     {
         hand.at({}).until("the bar", [this] { return !instruments().current().isMeasuring(); });
         hand.then([this] { bench.keys.RunAction(KeyId::MeasureMode, 0, TopoMode); });

@@ -163,7 +163,7 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     rover.connectByTaps();
     hand.tap("Measure").at(countryQuestion).row("Netherlands - offshore North Sea.").tap("Use").at("Measure");
     storeAs("1");
-    hand.tap("Point").at("Measuring modes").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
+    hand.tap("Point").at("Set up and measure").tap("Offset point").at({}).tap("Measure").at("Measure").tap("Offset");
     hand.at("Offset").enter("Azimuth to the point", "90").enter("Horizontal distance", "100");
     hand.enter("Height difference", "0");
     storeAs("2");
@@ -183,7 +183,7 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
 TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
 {
     GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
-    const QString fitTitle = "Local transformation", unitsTitle = "Units and scale";
+    const QString fitTitle = "Fit to control", unitsTitle = "Units and scale";
     bench.settings->coordinateSystems << "UTM83-12";
     for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
         SCOPED_TRACE(int(trial));
@@ -244,7 +244,7 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
 TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
 {
     GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
-    const QString fitTitle = "Local transformation";
+    const QString fitTitle = "Fit to control";
     const std::pair<double, double> marks[] = {{51.089, -115.359}, {51.091, -115.358}, {51.0885, -115.355}};
     bench.settings->coordinateSystems << "UTM83-12";
     for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
@@ -257,16 +257,16 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
         }
         if (trial == Trial::Plain)
             rover.connectByTaps();
-        hand.at({}).tap("Point").at("Measuring modes").tap("Fit to control").at({});
+        hand.at({}).tap("Point").at("Set up and measure").tap("Fit to control").at({});
         for (int i = 0; i < 3; ++i) {
             rover.walkTo(marks[i].first + 1e-9 * int(trial), marks[i].second);
             hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").tap("Skip");
             hand.enter("Control point", QChar('A' + i)).tap("Store").at("Point pairs").tap("Done").at({});
         }
-        hand.tap("Pair").at("Measuring modes").tap("Point").at({});
+        hand.tap("Fit to control").at("Set up and measure").tap("Point").at({});
         changeSystem("NAD83 / UTM zone 12N");
         hand.at(systemTitle).see("keep their coordinates").tap("Continue").at("Menu").tap("Map").at({});
-        hand.menu("Survey", fitTitle).at(fitTitle).tap("Pairs").at("Point pairs").tap("Compute").tap("Done");
+        hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").tap("Compute").tap("Done");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         hand.tap("Measure").at("Measure");
         storeAs("1");

@@ -50,8 +50,8 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
         .enter("Distance", "1 ft")
         .picture("station-tolerances")
         .tap("Done");
-    hand.at({}).tap("Tasks").at("Total station tasks").tap("Distance meter");
-    hand.at("Distance meter").enter("Longest distance", "80").picture("station-edm").tap("Done");
+    hand.at({}).tap("Tasks").at("Total station tasks").tap("EDM settings");
+    hand.at("EDM settings").enter("Longest distance", "80").picture("station-edm").tap("Done");
     chooseMode("Show only").then([this] { station.sight(90, 90, 100); }).tap("Measure");
     hand.at("Instrument").see("limits").tap("Continue");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Disconnect").at({}).tap("Connect");
@@ -169,7 +169,7 @@ TEST_F(TotalStationInTheProgram, APoleRaisedBetweenTheRoundsHasTheHeightThatWasT
 {
     begin("Yard");
     station.setUp();
-    chooseMode("Multiple sets").at("Set-up for the sets").tap("Use it").at("Multiple sets");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it").at("Multiple sets");
     for (const char *target : {"4", "5"})
         hand.enter("New target", target).tap("Add");
     const std::pair<const char *, double> sights[]{{"4", 2.1}, {"5", 3}, {"4", 2.5}, {"5", 3.2}};

@@ -151,8 +151,8 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     offer.joinProject = std::bind_front(&GnssTools::joinProject, this);
     offer.makeCells = [this] { return new GnssCells(m_desk); };
     offer.showTasks = [this] { ShowTaskMenu(m_desk); };
-    offer.modesTitle
-        = CLoadStr(kind == InstrumentKind::GnssReference ? text::BaseMeasureModes : text::MeasureModesTitle);
+    if (kind == InstrumentKind::GnssReference)
+        offer.modesTitle = CLoadStr(text::BaseMeasureModes);
     offer.modesHelpPage = QLatin1String(
         kind == InstrumentKind::GnssReference ? "Reference_Receiver_Position.htm" : "gps_measure_modes.htm");
     offer.readout = [this] { return readoutPages(); };

@@ -37,7 +37,7 @@ struct InstrumentOffer {
     /// Makes the cells at the top, which keep themselves up to date; the bar owns them.
     std::function<QWidget *()> makeCells = {};
     std::function<void()> showTasks = [] {};
-    QString modesTitle = {};
+    QString modesTitle = {}; ///< where it is not the usual one
     QString modesHelpPage = {};
 
     /// The pages of the read-out as they are now. It is asked after the instrument's liveChanged() and measured().

@@ -42,7 +42,6 @@ InstrumentTools::InstrumentTools(Workbench &bench) : m_bench(bench), m_position(
 {
     m_offers[InstrumentKind::None] = {.caption = CLoadStr(text::KindNone),
         .icon = QStringLiteral("slash-circle"),
-        .modesTitle = CLoadStr(text::ModesWithoutInstrument),
         .modesHelpPage = QStringLiteral("measurement_modes.htm")};
     buildBars();
     bindKeysAndMenu();

@@ -150,8 +150,8 @@ bool CT2DialogBar::ChooseMeasureMode()
         isGnssKind(m_offer.type) || !m_offer.instrument ? QStringLiteral("total-station") : QStringLiteral("rover"));
     Instrument &instrument = m_instruments.current();
     const bool lacksSetup = instrument.telescope() && instrument.isConnected() && instrument.whyNot({});
-    const auto chosen = chooseEntry(
-        m_offer.modesTitle, m_offer.modesHelpPage, entries, lacksSetup ? CLoadStr(text::ModesNeedSetup) : QString());
+    const auto chosen = chooseEntry(m_offer.modesTitle.isEmpty() ? CLoadStr(text::ModesTitle) : m_offer.modesTitle,
+        m_offer.modesHelpPage, entries, lacksSetup ? CLoadStr(text::ModesNeedSetup) : QString());
     if (chosen == modes.size()) {
         emit connectionWanted();
         return m_offer.instrument && ChooseMeasureMode();

@@ -195,7 +195,6 @@ InstrumentOffer TotalStationTools::commonOffer(InstrumentKind kind, int caption,
     offer.joinProject = [this](bool) { emit connectionChanged(); };
     offer.makeCells = [this] { return new StationCells(*this); };
     offer.showTasks = [this] { ShowInstrumentMenu(); };
-    offer.modesTitle = CLoadStr(text::StationModes);
     offer.modesHelpPage = QStringLiteral("measurement_modes.htm");
     offer.readout = [this] {
         m_station.SetTrackReading(m_station.IsConnected() && m_bench.frame.situation().wantsObservationBar);

@@ -22,7 +22,7 @@ void makeProject(Crew &crew)
         hand.select("Lengths", "US survey feet").select("Angles", "Gon").select("Directions", "Azimuth from south");
         hand.enter("Scale factor", "0.9996");
     }
-    hand.tap("Use").at(Site::projectName).tap("Choose").at("Predefined systems").type("32611").tap("Use");
+    hand.tap("Use").at(Site::projectName).tap("Choose").at("Find system").type("32611").tap("Use");
     hand.at("Coordinate system").tap("Use");
     hand.at("Instrument").tap("No instrument");
 }

@@ -8,7 +8,7 @@ namespace week {
 void makeRoverProfile(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
-    const QString menu = "GNSS configuration", receiver = "Receiver and port";
+    const QString menu = "GNSS profile", receiver = "Receiver and port";
     hand.tap("GNSS rover").tap("Edit").at(menu).tap("Receiver");
     hand.at(receiver).select("Maker", "Altus").select("Model", "APS-3 Rev 2").select("Port", "Cable or network 2");
     hand.enter("Device", crew.orders.correctionPort).tap("Done").at(menu).tap("Receiver");
@@ -47,7 +47,7 @@ void fitToControl(Crew &crew)
         hand.enter("Control point", mark.name).tap("Store").at("Point pairs").tap("Compute");
         if (++pairs < 3)
             hand.tap("Continue"); // too few for a whole fit
-        hand.at("Point pairs").picture("week-fit").tap("Done").at("Local transformation").tap("Done");
+        hand.at("Point pairs").picture("week-fit").tap("Done").at("Fit to control").tap("Done");
     }
     crew.chooseMode("Point");
 }

@@ -93,7 +93,6 @@ struct GnssWindows : testing::Test {
         auto *bar = new CT2DialogBar(instruments);
         bar->CreateButtons({.type = InstrumentKind::GnssRover,
             .makeCells = [this] { return new GnssCells(desk); },
-            .modesTitle = CLoadStr(text::MeasureModesTitle),
             .modesHelpPage = "gps_measure_modes.htm"});
         return bar;
     }

@@ -95,13 +95,13 @@ private:
     void RunMultiSet()
     {
         const bool keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
-            && CPrompt(CLoadStr(text::SetsUseSetupCaption))
+            && CPrompt(CLoadStr(text::SetsTitle))
                     .AskYesNo(CLoadStr(text::SetsUseSetup), 1, {}, CLoadStr(text::SetsKeepSetup),
                         CLoadStr(text::SetsNewSetup))
                 == 1
             && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
-        const auto setup
-            = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation} : m_manager.AskSetup();
+        const auto setup = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation}
+                                      : m_manager.AskSetup(CLoadStr(text::SetsTitle));
         if (!setup)
             return;
         m_quantity = Want::AnglesAndDistance;

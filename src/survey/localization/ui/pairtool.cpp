@@ -20,7 +20,7 @@ PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured 
 {
     Instruments &all = instruments.instruments();
     all.addTool(MeasureMode::LocalizationPair, *this,
-        {.title = CLoadStr(text::PairModeTitle),
+        {.title = CLoadStr(text::PairMode),
             .icon = QStringLiteral("bullseye"),
             .isOffered = [](Instrument &instrument) {
                 return isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference;

@@ -21,7 +21,6 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
 {
     const CSurveyUtility &units = manager.bench().units;
     const COrientate &orientation = m_setup.orientation;
-    SetTitle(CLoadStr(text::SetupTitle));
     SetHelpPage(QStringLiteral("Setup_Occupy_Point.htm"));
     m_occupied = addField<PointField>(*form(), CLoadStr(text::SetupOccupied), units);
     m_height = addField<DistanceField>(*form(), CLoadStr(text::SetupInstrumentHeight), units);

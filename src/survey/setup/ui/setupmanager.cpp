@@ -107,7 +107,7 @@ bool CSetupManager::CheckSetupComplete(bool informOnly)
 // ---- From the choice of a station to the backsight shot
 
 std::optional<SetupRecord> CSetupManager::AskSetup(
-    const QString &okCaption, const QString &occupied, const QString &backsight)
+    const QString &title, const QString &occupied, const QString &backsight)
 {
     if (!m_station.isInUse())
         m_station.instruments().ChooseInstrument();
@@ -116,8 +116,7 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
     m_bench.map.HideDirectionArrow();
     const bool goesOn = m_working && occupied.isEmpty() && backsight.isEmpty();
     COrientateSetupDlg dialog(*this, goesOn ? *m_working : proposedSetup(m_bench.job, occupied, backsight));
-    if (!okCaption.isEmpty())
-        dialog.SetOkButton(okCaption);
+    dialog.SetTitle(title);
     const bool isAccepted = dialog.DoModal() == CXGDialog::Ok;
     DrawSetupGraphics(isAccepted ? &dialog.setup().orientation : nullptr);
     return isAccepted ? std::optional(dialog.setup()) : std::nullopt;
@@ -127,7 +126,7 @@ void CSetupManager::StartSetup(const QString &occupied, const QString &backsight
 {
     // Staking and others lead here as well, perhaps from the middle of a method.
     const bool mayBegin = m_working || instruments().LeaveMode();
-    if (const auto setup = mayBegin ? AskSetup({}, occupied, backsight) : std::nullopt)
+    if (const auto setup = mayBegin ? AskSetup(CLoadStr(text::SetupTitle), occupied, backsight) : std::nullopt)
         awaitBacksight(*setup);
     else if (m_working) // it was to be corrected, and stays as it is
         DrawSetupGraphics(&m_working->orientation);

@@ -32,7 +32,7 @@ public:
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});
     /// Only the question, for a method that observes the backsight itself. An instrument is connected first.
     std::optional<SetupRecord> AskSetup(
-        const QString &okCaption = {}, const QString &occupied = {}, const QString &backsight = {});
+        const QString &title, const QString &occupied = {}, const QString &backsight = {});
     enum Review { Committed, MeasureAgain, Cancelled, Failed };
     /// Shows how the backsight shot of the set-up fits, and commits it when the surveyor accepts.
     Review ReviewSetup(SetupRecord setup, const SetupSources &sources = {});
