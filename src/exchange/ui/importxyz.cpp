@@ -254,16 +254,17 @@ void CDlgImportXYZ::OnOK()
     makePlan();
 }
 
-/// Such as "100 by 0.300m, 101 by 0.020m (staked)".
+/// Such as "100 by 0.300m, 101 by 0.020m (staked already)".
 QString CDlgImportXYZ::movedPoints() const
 {
+    const int staked = m_replaces->isChecked() && isToStakeOut() ? text::ImportMovedToStake : text::ImportMovedStaked;
     QStringList names = m_plan.moved.keys(), moved;
     sortNames(names);
     for (const QString &name : std::as_const(names)) {
         const ImportPlan::Moved &point = m_plan.moved[name];
         if (point.by == 0) // it only gets an elevation
             continue;
-        const QString text = CLoadStr(point.isStaked ? text::ImportMovedStaked : text::ImportMovedPoint);
+        const QString text = CLoadStr(point.isStaked ? staked : text::ImportMovedPoint);
         moved << text.arg(name, m_desk.job.units.FormatDistance(point.by));
     }
     return shortList(moved);

@@ -194,7 +194,7 @@ CSetupManager::Review CSetupManager::ReviewSetup(SetupRecord setup, const SetupS
     COrientateResultDlg dialog(setup, m_bench.job, m_station.station().GetProfile(),
         {.canSetCircle = canSetCircle() && !sources.hasLeftBacksight,
             .offersReciprocal = m_bench.settings->program.traverseReciprocate,
-            .scaleHere = m_bench.coordSys.scaleAt(*setup.orientation.GetOccupiedPoint())});
+            .scaleHere = m_bench.coordSys.scaleAt(setup.orientation.GetOccupiedPoint().value_or(Pnt()))});
     const int result = dialog.DoModal();
     if (result != CXGDialog::Ok && result != COrientateResultDlg::MeasureAgain)
         return Cancelled;
