@@ -27,7 +27,7 @@ struct [[nodiscard]] ExchangeOutcome {
         if (!text.isEmpty())
             remarks << text;
     }
-    /// In the first line, which tells what came.
+    /// In the first line, which tells what came, or what the format has room for. Alone it passes by itself.
     void tellBeside(const QString &text)
     {
         remarks = QStringList((remarks.value(0) + u' ' + text).trimmed()) + remarks.mid(1);

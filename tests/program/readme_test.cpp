@@ -70,7 +70,7 @@ TEST(Readme, AFirstDayWithTheDemoReceiver)
     hand.at({}).tap("Measure").at("Measure").tap("Accept");
     hand.at("New point").type("KERB").tap("Line").tap("Store").tap("Add it");
     exportAs(hand, "Export points");
-    hand.see("Not in it: lines").tap("Continue");
+    hand.at("Import and export").see("Not in it: lines");
     ASSERT_TRUE(program.run());
 
     const QStringList lines = contentOf(home.filePath("Projects/Demo/Demo.txt")).split('\n', Qt::SkipEmptyParts);

@@ -172,7 +172,7 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
                 {text::ExchangeLines, m_lines}, {text::ExchangeContours, m_contours}});
     if (m_contours > 0)
         outcome.tellBeside(CLoadStr(text::ExchangeContoursOf).arg(surfaces.join(QStringLiteral(", "))));
-    outcome.remark(leftOutText(m_project, m_coding, {.contours = m_contours > 0}));
+    outcome.tellBeside(leftOutText(m_project, m_coding, {.contours = m_contours > 0}));
     if (options.points)
         outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *m_project.points().collection()));
     if (flatFigures)

@@ -54,7 +54,7 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
         return outcome;
     outcome.remarks.first()
         += u' ' + contentsText(m_project.job(), {{text::ExchangePoints, points}, {text::ExchangeLines, lines}});
-    outcome.remark(leftOutText(m_project, m_coding, {.measurements = false}));
+    outcome.tellBeside(leftOutText(m_project, m_coding, {.measurements = false}));
     outcome.remark(remarkOnElevations(text::ExchangeElevationsMissing, *m_project.points().collection()));
     outcome.remark(m_pointNames.remark());
     outcome.remark(m_descriptions.remark());

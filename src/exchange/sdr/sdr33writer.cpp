@@ -70,7 +70,7 @@ ExchangeOutcome ExportSdr33(
 {
     ExchangeOutcome outcome = Sdr33Writer(project.job(), project.points()).Export(project.rawFile(), path, progress);
     if (outcome.isDone())
-        outcome.remark(leftOutText(project, coding, {.notes = false, .lines = false}));
+        outcome.tellBeside(leftOutText(project, coding, {.notes = false, .lines = false}));
     return outcome;
 }
 
@@ -107,7 +107,7 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
         return outcome;
     outcome.remarks.first() += u' ' + contentsText(m_job, {{text::SdrShots, m_shots}, {text::ExchangePoints, points}});
     if (m_shotsLeftOut)
-        outcome.remark(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
+        outcome.tellBeside(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
     outcome.remark(remarkOnElevations(text::ExchangeWithoutElevation, *m_points.collection()));
     outcome.remark(m_names.remark());
     if (!m_cutCodes.isEmpty())

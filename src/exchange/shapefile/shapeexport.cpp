@@ -143,7 +143,7 @@ ExchangeOutcome ExportShapefiles(
     outcome.remark(CLoadStr(text::ExchangeWritten).arg(folder) + u' '
         + contentsText(
             project.job(), {{text::ExchangePoints, sets[0].count()}, {text::ExchangeLines, sets[1].count()}}));
-    outcome.remark(leftOutText(project, coding, {.attributes = true}));
+    outcome.tellBeside(leftOutText(project, coding, {.attributes = true}));
     if (const QStringList incomplete = coding.attributes().incompletePoints(); !incomplete.isEmpty())
         outcome.remark(CLoadStr(text::ShapeAttributesMissing).arg(shortList(incomplete)));
     outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *project.points().collection()));

@@ -172,7 +172,7 @@ ExchangeOutcome sendList(Day &day, const QString &path)
     int count = 0;
     EXPECT_FALSE(list.Export(path, {.points = "all", .decimals = 6}, count));
     ExchangeOutcome outcome{.remarks = {contentsText(day.project.job(), {{text::ExchangePoints, count}})}};
-    outcome.remark(leftOutText(day.project, day.coding, {.lines = false}));
+    outcome.tellBeside(leftOutText(day.project, day.coding, {.lines = false}));
     return outcome;
 }
 Found readList(const Day &day, const QString &path, OpenProject &next)

@@ -79,7 +79,7 @@ bool CDlgExportXYZ::exportTo(const QString &path)
                                         : CLoadStr(text::ExchangeWritten).arg(path);
     ExchangeOutcome outcome{.state = isCancelled ? ExchangeOutcome::Cancelled : ExchangeOutcome::Done,
         .remarks = {written + u' ' + contentsText(m_desk.job, {{text::ExchangePoints, exported}})}};
-    outcome.remark(leftOutText(m_desk.project, m_desk.coding, {.lines = false}));
+    outcome.tellBeside(leftOutText(m_desk.project, m_desk.coding, {.lines = false}));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, exporter.withoutElevation()));
     tellOutcome(title(), outcome);
     return true;
