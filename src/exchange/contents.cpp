@@ -27,21 +27,16 @@ int pointsWithAttributes(const CFeatureDB &attributes)
     return count;
 }
 
-int pointsWithNotes(const CgPointsQM &points)
+int count(const CgPointsQM &points, bool (*isCounted)(const CgPoint *))
 {
-    int count = 0;
+    int counted = 0;
     for (const CgPoint *point : points.points())
-        count += point->hasValue_Note();
-    return count;
+        counted += isCounted(point);
+    return counted;
 }
 
-int measuredPoints(const CgPointsQM &points)
-{
-    int count = 0;
-    for (const CgPoint *point : points.points())
-        count += point->getRole() == EnumSurveyRoleType::measured;
-    return count;
-}
+bool hasNote(const CgPoint *point) { return point->hasValue_Note(); }
+bool isMeasured(const CgPoint *point) { return point->getRole() == EnumSurveyRoleType::measured; }
 
 /// Those that the map shows.
 int surfacesInUse(CQuillmarkDoc &project)
@@ -72,8 +67,8 @@ QString contentsText(const JobState &job, const Counts &counts)
 QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
 {
     const CgPointsQM &points = *project.points().collection();
-    const QString lost = listed({{text::ExchangeNotes, room.notes ? 0 : pointsWithNotes(points)},
-        {text::ExchangeMeasurements, room.measurements ? 0 : measuredPoints(points)},
+    const QString lost = listed({{text::ExchangeNotes, room.notes ? 0 : count(points, hasNote)},
+        {text::ExchangeMeasurements, room.measurements ? 0 : count(points, isMeasured)},
         {text::ExchangeLines, room.lines ? 0 : coding.figures().GetFigureCount()},
         {text::ExchangeArcs, room.lines && !room.arcs ? linesWithArcs(coding.figures()) : 0},
         {text::ExchangeAttributes, room.attributes ? 0 : pointsWithAttributes(coding.attributes())},

@@ -47,69 +47,59 @@ void ExportCoordinates(Workbench &bench)
     page.DoModal();
 }
 
-void exportLandXml(Workbench &bench)
-{
-    const QString title = CLoadStr(text::ExportLandXmlTitle);
-    const QString path = askForFile(
-        {title, "LandXML_Export.htm", "*.xml", bench.project.place().folder, bench.project.proposedExportName()});
-    if (!path.isEmpty())
-        std::ignore = runExchange(
-            title, path, 0, [&](const ExchangeProgress &) { return ExportLandXML(bench.project, bench.coding, path); });
-}
-
 void ExportDXF(Workbench &bench)
 {
     if (CDlgExportDXF(bench.project, bench.coding, &bench.frame).DoModal() == CXGDialog::Ok)
         bench.settings.save();
 }
 
-/// Asks for a file in the project's folder, and has it written.
-void exportFile(const Workbench &bench, int title, const char *helpPage, const char *ending,
+/// Asks for a file in the project's folder, and has it written. Many points show the progress at once.
+void exportFile(const Workbench &bench, int title, const char *helpPage, const QString &name, int points,
     const std::function<ExchangeOutcome(const QString &, const ExchangeProgress &)> &write)
 {
-    const ProjectPlace &place = bench.project.place();
-    const QString path
-        = askForFile({CLoadStr(title), helpPage, QString("*") + ending, place.folder, place.name + ending});
+    const QString pattern = u'*' + name.mid(name.lastIndexOf(u'.'));
+    const QString path = askForFile({CLoadStr(title), helpPage, pattern, bench.project.place().folder, name});
     if (!path.isEmpty())
-        std::ignore = runExchange(CLoadStr(title), path, bench.points.GetCount(), std::bind_front(write, path));
+        std::ignore = runExchange(CLoadStr(title), path, points, std::bind_front(write, path));
+}
+
+void exportLandXml(Workbench &bench)
+{
+    exportFile(bench, text::ExportLandXmlTitle, "LandXML_Export.htm", bench.project.proposedExportName(), 0,
+        [&](const auto &path, const auto &) { return ExportLandXML(bench.project, bench.coding, path); });
 }
 
 void ExportFieldBook(Workbench &bench)
 {
-    exportFile(bench, text::FieldBookTitle, "FBK_Export.htm", ".fbk", [&](const auto &path, const auto &progress) {
-        return FbkWriter(bench.project, bench.coding).Export(path, bench.project.place().name, progress);
-    });
+    const QString &name = bench.project.place().name;
+    exportFile(bench, text::FieldBookTitle, "FBK_Export.htm", name + ".fbk", bench.points.GetCount(),
+        [&](const auto &path, const auto &progress) {
+            return FbkWriter(bench.project, bench.coding).Export(path, name, progress);
+        });
 }
 
 void ExportSDR(Workbench &bench)
 {
-    exportFile(bench, text::SdrTitle, "SDR_File_Export.htm", ".sdr", [&](const auto &path, const auto &progress) {
-        return ExportSdr33(bench.project, bench.coding, path, progress);
-    });
+    exportFile(bench, text::SdrTitle, "SDR_File_Export.htm", bench.project.place().name + ".sdr",
+        bench.points.GetCount(), [&](const auto &path, const auto &progress) {
+            return ExportSdr33(bench.project, bench.coding, path, progress);
+        });
 }
 
 void ExportRawFile(Workbench &bench)
 {
-    const QString title = CLoadStr(text::RawCopyTitle),
-                  name = CLoadStr(text::RawCopyName).arg(bench.project.place().name);
-    const QString path = askForFile(
-        {title, "Raw_File_Copy.htm", "*.raw", bench.project.place().folder, name + QStringLiteral(".raw")});
-    if (!path.isEmpty())
-        std::ignore = runExchange(title, path, 0,
-            [&](const ExchangeProgress &progress) { return copyRawFile(bench.project, path, progress); });
+    exportFile(bench, text::RawCopyTitle, "Raw_File_Copy.htm",
+        CLoadStr(text::RawCopyName).arg(bench.project.place().name) + ".raw", 0,
+        std::bind_front(copyRawFile, std::ref(bench.project)));
 }
 
 void exportHistory(Workbench &bench)
 {
-    const QString title = CLoadStr(text::MenuExportHistory);
     if (readCogoHistory(bench.project.place()).isEmpty())
-        return bench.questions.tell(title, CLoadStr(text::NoHistory));
-    const ProjectPlace &place = bench.project.place();
-    const QString name = CLoadStr(text::HistoryCopyName).arg(place.name) + QStringLiteral(".txt");
-    const QString path = askForFile({title, "COGO_History.htm", "*.txt", place.folder, name});
-    if (!path.isEmpty())
-        std::ignore = runExchange(title, path, 0,
-            [&](const ExchangeProgress &progress) { return copyHistory(bench.project, path, progress); });
+        return bench.questions.tell(CLoadStr(text::MenuExportHistory), CLoadStr(text::NoHistory));
+    exportFile(bench, text::MenuExportHistory, "COGO_History.htm",
+        CLoadStr(text::HistoryCopyName).arg(bench.project.place().name) + ".txt", 0,
+        std::bind_front(copyHistory, std::ref(bench.project)));
 }
 
 void ImportShapefile(Workbench &bench)

@@ -10,7 +10,6 @@
 #include "text_exchange.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/filebrowse.h"
 #include "uikit/ui/dialogs/progresswnd.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
@@ -44,15 +43,11 @@ ExportOptions CDlgExportXYZ::options() const
 
 void CDlgExportXYZ::OnOK()
 {
-    CFileBrowse browser;
-    browser.SetTitle(title());
-    browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
-    browser.SetPattern(QStringLiteral("*.txt"));
-    browser.SetExchangeFolder(m_path.isEmpty() ? m_desk.folder : QFileInfo(m_path).path());
-    browser.SetFileName(QFileInfo(m_path).fileName());
-    if (browser.DoModal() != Ok)
+    const QFileInfo proposed(m_path);
+    const QString path = askForFile({title(), {}, QStringLiteral("*.txt"), proposed.path(), proposed.fileName()});
+    if (path.isEmpty())
         return;
-    m_path = browser.GetPathName();
+    m_path = path;
     if (exportTo(m_path))
         CXGDialog::OnOK();
 }

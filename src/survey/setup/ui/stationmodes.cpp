@@ -72,8 +72,8 @@ private:
 
 class StoreTool : public SetupTool {
 public:
-    StoreTool(CSetupManager &manager, bool isQuick)
-        : SetupTool(manager, isQuick ? text::SetupBarQuickShot : text::SetupSideShot),
+    StoreTool(CSetupManager &manager, int caption, bool isQuick = false)
+        : SetupTool(manager, caption),
           m_isQuick(isQuick)
     {
     }
@@ -89,19 +89,14 @@ private:
     bool m_isQuick;
 };
 
-class ManualShotTool : public SetupTool {
+class ManualShotTool : public StoreTool {
 public:
-    explicit ManualShotTool(CSetupManager &manager) : SetupTool(manager, text::SetupBarManualShot) { }
+    explicit ManualShotTool(CSetupManager &manager) : StoreTool(manager, text::SetupBarManualShot) { }
     bool press() override
     {
         if (const auto reading = m_manager.station().EnterManualShot())
             take(*reading);
         return false;
-    }
-    bool take(const Reading &reading) override
-    {
-        return m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround)})
-            .has_value();
     }
 };
 
@@ -208,7 +203,7 @@ std::unique_ptr<MeasureTool> makeShowOnlyTool(CSetupManager &manager, Want::Quan
 
 std::unique_ptr<MeasureTool> makeStoreTool(CSetupManager &manager, bool isQuick)
 {
-    return std::make_unique<StoreTool>(manager, isQuick);
+    return std::make_unique<StoreTool>(manager, isQuick ? text::SetupBarQuickShot : text::SetupSideShot, isQuick);
 }
 
 std::unique_ptr<MeasureTool> makeManualShotTool(CSetupManager &manager)
