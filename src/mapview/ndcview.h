@@ -110,6 +110,9 @@ public:
     bool IsScaleBarShown() const { return m_showsScaleBar; }
     /// Empty unless the map is seen from above.
     QString GetScaleText() const;
+    /// What north arrow and scale bar take of the window's height above and below, and never more than half of it
+    /// together.
+    std::pair<double, double> overlayMargins() const;
     QString GetRotationText() const;
 
     // Position of receiver or prism
@@ -185,7 +188,6 @@ private:
     QList<QRectF> overlayAreas(const scene::View &view) const;
     double rotationTextWidth() const;
     QStringList titleLines() const;
-    std::pair<double, double> overlayMargins() const;
     double scaleBarPixels(const scene::View &view) const;
     void paintLabels(QPainter &painter, const scene::View &view, bool all);
     void paintTrack(QPainter &painter, const scene::View &view) const;

@@ -92,7 +92,6 @@ QList<QRectF> NDCView::overlayAreas(const View &view) const
     return areas;
 }
 
-/// What they take of the window's height above and below, and never more than half of it together.
 std::pair<double, double> NDCView::overlayMargins() const
 {
     const double above = 48 * m_theme.scale + 24, below = m_showsScaleBar ? 20 * m_theme.scale + 32 : 0;

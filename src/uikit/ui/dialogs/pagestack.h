@@ -30,7 +30,7 @@ public:
     CXGDialog *top() const { return m_pages.isEmpty() ? nullptr : m_pages.last(); }
     bool contains(CXGDialog *page) const;
     QWidget *window() const { return m_window; }
-    /// What no bar covers of the window's own contents; left out, that is all of it.
+    /// What notices may cover of the window's own contents; left out, that is all of it.
     std::function<QRect()> ground;
 
     void stepAside();
