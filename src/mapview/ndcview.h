@@ -110,8 +110,7 @@ public:
     bool IsScaleBarShown() const { return m_showsScaleBar; }
     /// Empty unless the map is seen from above.
     QString GetScaleText() const;
-    /// What north arrow and scale bar take of the window's height above and below, and never more than half of it
-    /// together.
+    /// What north arrow and scale bar take of the window's height above and below; together at most half of it.
     std::pair<double, double> overlayMargins() const;
     QString GetRotationText() const;
 
