@@ -152,6 +152,7 @@ void CStakeListDlg::enableButtons()
 {
     const QString name = selectedName();
     const int row = name.isEmpty() ? -1 : m_rows.rowOf(name);
+    m_buttons[Find]->setRole(m_rows.rowCount() > 0 ? CBtn::Plain : CBtn::Primary);
     m_buttons[Remove]->setEnabled(m_grid->selectionModel()->hasSelection());
     m_buttons[Clear]->setEnabled(m_rows.rowCount() > 0);
     m_buttons[Up]->setEnabled(row > 0);
