@@ -188,7 +188,7 @@ TEST(Program, ANewRawDataFileGoesOnInNoOlderOne)
     Workbench &bench = program.bench();
     QTimer::singleShot(0, &bench.frame, [&] { bench.menu.runEntry(MenuId::Projects); });
     hand.at("Projects").row("Yard").tap("Open").at("Project files").tap("Yard.raw").at("Raw data file").tap("New file");
-    hand.at("Raw data file").type("Yard.raw").tap("Use").at("Project files").tap("Yard_2.raw").at("Raw data file");
+    hand.at("Raw data file").type("Yard.raw").tap("Create").at("Project files").tap("Yard_2.raw").at("Raw data file");
     hand.tap("Back").at("Project files").tap("Start work").at("Instrument").tap("No instrument");
     ASSERT_TRUE(program.run());
     QFile records(program.projectFolder("Yard") + "/Yard_2.raw");

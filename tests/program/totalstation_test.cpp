@@ -90,13 +90,13 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
     station.setUp();
     station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, -30); });
     hand.tap("Target").at("Targets").tap("List").at("Target list").picture("station-list").tap("New");
-    hand.at("New target").enter("Name", "Old prism").enter("Absolute constant", "5m").tap("Save");
+    hand.at("New target").enter("Name", "Old prism").enter("Absolute constant", "5m").tap("Add");
     hand.at("Target not saved")
         .tap("Continue")
         .at("New target")
         .enter("Absolute constant", "-30")
         .picture("station-target");
-    hand.tap("Save").at("Target list").tap("Done").at("Targets").enter("Target height", "2 m");
+    hand.tap("Add").at("Target list").tap("Done").at("Targets").enter("Target height", "2 m");
     hand.tap("Another height for one shot").enter("Height for one shot", "3.6 m").picture("station-targets").tap("Use");
     hand.at({}).until("the picture of the new target", [this] {
         const auto buttons = program.app.frame().findChildren<CBtn *>();
@@ -117,7 +117,7 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
         .tap("Copy")
         .at("New target")
         .type("Second")
-        .tap("Save");
+        .tap("Add");
     hand.at("Target list").tap("Done").at("Targets").tap("Use");
     hand.at({}).tap("Target").at("Targets").tap("List").at("Target list").row("Old prism").tap("Delete");
     hand.at("Delete").tap("Delete").at("Target list").tap("Done").at("Targets").tap("Cancel");
@@ -134,7 +134,7 @@ TEST_F(TotalStationInTheProgram, ANewPrismStaysWhenTheManagerIsCancelled)
 {
     begin("Yard");
     hand.tap("Target").at("Targets").enter("Target height", "1.7").tap("List").at("Target list").tap("New");
-    hand.at("New target").enter("Name", "New prism").enter("Absolute constant", "-30").tap("Save");
+    hand.at("New target").enter("Name", "New prism").enter("Absolute constant", "-30").tap("Add");
     hand.at("Target list").tap("Done").at("Targets").tap("Cancel");
     hand.at({}).tap("Target").at("Targets").tap("Use");
     ASSERT_TRUE(run());
@@ -413,7 +413,7 @@ TEST(GsiInTheProgram, APrismOfAnAbsoluteConstantIsMeasuredWhateverTheKeyboardSay
     station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, -30); });
     SurveyorHand &hand = program.hand;
     hand.at({}).tap("Target").at("Targets").tap("List").at("Target list").tap("New").at("New target");
-    hand.enter("Name", "Old prism").enter("Absolute constant", "-30").tap("Save").at("Target list").tap("Done");
+    hand.enter("Name", "Old prism").enter("Absolute constant", "-30").tap("Add").at("Target list").tap("Done");
     hand.at("Targets").select("Target", "Old prism").enter("Target height", "2 m").tap("Use");
     hand.at({}).tap("Measure").at("New point").tap("Store").at({});
     ASSERT_TRUE(program.run());

@@ -237,6 +237,7 @@ void CDlgAutomapList::OnOK()
 void CDlgAutomapList::newCode()
 {
     CPrompt box(CLoadStr(text::UnknownCodeTitle));
+    box.SetOkButton(CLoadStr(text::AnswerAdd));
     // Letters that found nothing are most likely the code that is wanted.
     const QString proposed = m_codes.hasFeature(code()) ? QString() : code();
     if (!box.PromptInput(CLoadStr(text::NewCodePrompt), proposed, longestCode) || box.input().trimmed().isEmpty())

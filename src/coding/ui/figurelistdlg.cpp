@@ -2,6 +2,7 @@
 
 #include "coding/edfcfdoc.h"
 #include "coding/topostate.h"
+#include "text_answers.h"
 #include "text_coding_ui.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -249,7 +250,7 @@ CDlgNewFig::CDlgNewFig(const FigureDesk &desk, QWidget *parent)
 {
     SetTitle(CLoadStr(text::NewFigureTitle));
     SetHelpPage(QStringLiteral("New_Figure.htm"));
-    SetOkButton(CLoadStr(text::NewFigureCreate));
+    SetOkButton(CLoadStr(text::AnswerCreate));
     m_label = form()->addHeading({});
     m_label->setTextFormat(Qt::PlainText);
     m_codeButton->setAccessibleName(CLoadStr(text::NewFigureCode));

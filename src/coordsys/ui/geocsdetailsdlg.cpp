@@ -1,6 +1,7 @@
 #include "coordsys/ui/geocsdetailsdlg.h"
 
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_coordsys.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -75,7 +76,7 @@ CGeocsDetailsDlg::CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurve
         SetHeaderStyle(CancelOnly);
         SetCancelButton(CLoadStr(text::Done));
     } else {
-        SetOkButton(CLoadStr(text::SaveSystem));
+        SetOkButton(CLoadStr(mode == SystemEditor::Edit ? text::SaveSystem : text::AnswerAdd));
     }
     setContent(m_tree);
     fill();

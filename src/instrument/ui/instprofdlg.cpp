@@ -2,6 +2,7 @@
 
 #include "foundation/text.h"
 #include "instrument/ui/choicecombo.h"
+#include "text_answers.h"
 #include "text_instrument.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
@@ -104,7 +105,7 @@ void CInstProfDlg::UpdateConnectButton()
 void CInstProfDlg::newProfile()
 {
     CPrompt box(CLoadStr(text::NewProfileTitle));
-    box.SetOkButton(CLoadStr(text::AddProfileButton));
+    box.SetOkButton(CLoadStr(text::AnswerAdd));
     for (QString name = CLoadStr(text::NewProfileName);
          box.PromptInput(CLoadStr(text::NewProfileQuestion), name, 100) == 1;) {
         name = box.input().trimmed();

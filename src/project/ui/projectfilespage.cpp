@@ -102,6 +102,7 @@ void CProjStart::nameNewRawFile()
 {
     const QString proposal = m_files.place.name + QDateTime::currentDateTime().toString("_yyyy-MM-dd_HHmmss");
     CPrompt prompt(CLoadStr(text::RawDataFile));
+    prompt.SetOkButton(CLoadStr(text::AnswerCreate));
     if (prompt.PromptInput(CLoadStr(text::NameNewRawFile), proposal, 120) != 1)
         return;
     QString name = prompt.input().section('.', 0, 0).trimmed();

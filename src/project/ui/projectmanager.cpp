@@ -179,7 +179,7 @@ CDlgNewProj::CDlgNewProj(const QString &projectsFolder, QWidget *parent) : CXGDi
 {
     SetTitle(CLoadStr(text::NewProjectTitle));
     SetHelpPage("new_project.htm");
-    SetOkButton(CLoadStr(text::CreateProject), "check-lg");
+    SetOkButton(CLoadStr(text::AnswerCreate), "check-lg");
     m_edit = form()->addText(CLoadStr(text::ProjectName));
     setFirstField(m_edit);
 }

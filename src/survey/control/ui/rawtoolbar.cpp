@@ -108,6 +108,7 @@ CRawToolbar::~CRawToolbar()
 void CRawToolbar::AddComment(Workbench &bench)
 {
     CPrompt box(CLoadStr(text::RawCommentCaption));
+    box.SetOkButton(CLoadStr(text::AnswerAdd));
     box.SetHelpPage(QStringLiteral("Raw_File_Comment.htm"));
     if (box.PromptInput(CLoadStr(text::RawCommentQuestion)) == 1)
         bench.project.rawFile().WriteLine(box.input());

@@ -208,6 +208,7 @@ std::optional<QString> RoadPage::askForName(const QString &title, const QString 
 {
     for (;;) {
         CPrompt box(title);
+        box.SetOkButton(CLoadStr(text::RoadAddButton));
         if (!box.PromptInput(question, name))
             return std::nullopt;
         name = box.input().simplified();

@@ -13,6 +13,7 @@
 #include "text_exchange.h"
 #include "text_surface.h"
 #include "text_survey_surfaces.h"
+#include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/staticex.h"
@@ -247,6 +248,7 @@ QString CSurfaceMgrDlg::askForName(const QString &surface)
         + CLoadStr(text::SurfaceNewName).arg(surface);
     for (QString name;;) {
         CPrompt prompt(CLoadStr(text::SurfaceSaveTitle));
+        prompt.SetOkButton(CLoadStr(text::SaveFile));
         if (!prompt.PromptInput(question, name, longestSurfaceName))
             return {};
         name = prompt.input().trimmed();

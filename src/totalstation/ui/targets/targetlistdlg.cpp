@@ -1,6 +1,7 @@
 #include "totalstation/ui/targets/targetlistdlg.h"
 
 #include "foundation/text.h"
+#include "text_answers.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/targets/constanttext.h"
 #include "totalstation/ui/targets/targetwords.h"
@@ -165,7 +166,7 @@ CNewTargetDlg::CNewTargetDlg(const CTargetCollection &others, t2::ModelId model,
                     "Screen-TM-NewTarget-Geomax.htm", "Screen-TM-NewTarget.htm")
                            : byMake<QString>(m_family, "Screen-EditTarget-Leica.htm", "Screen-EditTarget-Geomax.htm",
                                "Screen-EditTarget.htm"));
-    SetOkButton(CLoadStr(text::TargetSave));
+    SetOkButton(CLoadStr(use == Edit ? text::TargetSave : text::AnswerAdd));
     m_name = form()->addText(CLoadStr(text::TargetName), target.GetName());
     m_name->setEnabled(use != Edit);
     addKinds();

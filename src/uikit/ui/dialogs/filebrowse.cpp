@@ -1,6 +1,7 @@
 #include "uikit/ui/dialogs/filebrowse.h"
 
 #include "foundation/files/filetext.h"
+#include "text_answers.h"
 #include "text_uikit.h"
 #include "uikit/filechoice.h"
 #include "uikit/ui/controls/btn.h"
@@ -253,6 +254,7 @@ void CFileBrowseQM::makeFolder()
 {
     CDlgPromptInput box;
     box.SetTitle(CLoadStr(text::NewFolder));
+    box.SetOkButton(CLoadStr(text::AnswerCreate));
     box.lines = {CLoadStr(text::NewFolderName).arg(m_folder)};
     while (box.DoModal() == Ok) {
         const QString name = box.value.trimmed();
