@@ -81,6 +81,7 @@ void CSurfaceVolumeDlg::updateControls()
         *m_second, others, m_second->count() > 0 ? m_second->currentText() : m_question.second);
     form()->setShown(m_second, base() == ToSurface);
     form()->setShown(m_elevation, base() == ToElevation);
+    setFirstField(base() == ToElevation ? m_elevation : nullptr);
     form()->setShown(m_footNote, base() == ToFoot);
     form()->setShown(m_isBounded, base() != ToFoot);
     const bool isBounded = m_isBounded->isChecked() || base() == ToFoot;
