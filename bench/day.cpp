@@ -409,7 +409,7 @@ public:
     void exportAll()
     {
         const auto save = [this](const QString &entry, const QString &file) {
-            time(entry).tap("Save").see(file + " was written");
+            time(entry).tap("Save").at("*").see(file + " was written");
             time({});
             passMessages("Import and export");
             leave("Back");
