@@ -6,9 +6,7 @@
 #include "exchange/ui/layeroptiondlgs.h"
 #include "text_exchange.h"
 #include "text_shell.h"
-#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
@@ -110,7 +108,7 @@ void CBackGndMgrDlg::fill(const RecTree *selected)
         m_list->setCurrentIndex(m_rows.index(int(row - m_nodes.begin()), NameColumn));
     showUnit();
     // The next step is to add a file to the points; with one there, it is back to the map.
-    fillOneOf(*okButton(), *cancelButton(), m_layers.layers().size() == 1);
+    setNext(m_layers.layers().size() == 1 ? okButton() : cancelButton());
 }
 
 RecTree *CBackGndMgrDlg::selectedNode() const

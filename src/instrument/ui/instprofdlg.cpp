@@ -7,7 +7,6 @@
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
@@ -97,9 +96,9 @@ void CInstProfDlg::UpdateConnectButton()
     else
         SetOkButton(CLoadStr(text::ConnectInstrument), QStringLiteral("plug"));
     okButton()->setEnabled(!kind().profiles || m_profile->count() > 0);
-    const bool isConnected = kind().isConnected();
-    fillOneOf(*okButton(), *cancelButton(), !isConnected);
-    setFirstField(isConnected ? cancelButton() : okButton());
+    CBtn *next = kind().isConnected() ? cancelButton() : okButton();
+    setNext(next);
+    setFirstField(next);
 }
 
 void CInstProfDlg::newProfile()

@@ -14,7 +14,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/menupage.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
@@ -55,7 +54,7 @@ void CPageGPSCfgLnk::FillControls()
     else
         SetOkButton(CLoadStr(text::LinkSetUpButton), QStringLiteral("broadcast"));
     okButton()->setEnabled(m_desk.gnss.IsConnected());
-    fillOneOf(*okButton(), *cancelButton(), !m_page.IsLinkOpen());
+    setNext(m_page.IsLinkOpen() ? cancelButton() : okButton());
 }
 
 void CPageGPSCfgLnk::choose(LinkPage::Row row)

@@ -16,7 +16,6 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/controls/staticex.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
@@ -102,7 +101,7 @@ void CPageGPSCfgSen::FillControls()
     m_status->SetTextColor(isConnected ? Tone::Good : Tone::Bad);
     SetOkButton(CLoadStr(isConnected ? text::DisconnectButton : text::ConnectButton),
         QString::fromLatin1(isConnected ? "x-circle" : "plug"));
-    fillOneOf(*okButton(), *cancelButton(), !isConnected);
+    setNext(isConnected ? cancelButton() : okButton());
 
     const ReceiverPage::Lists lists = m_page.GetLists();
     ShowChoices(*m_manufacturer, lists.manufacturers);

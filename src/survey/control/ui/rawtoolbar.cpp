@@ -23,7 +23,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/staticex.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
@@ -71,7 +70,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     SetHeaderStyle(OkExtraCancel);
     SetExtraButton(CLoadStr(text::RawRecompute), QStringLiteral("arrow-repeat"));
     SetCancelButton(CLoadStr(text::ControlDone));
-    fillOneOf(*cancelButton(), *okButton());
+    setNext(cancelButton());
     makeButtons();
     m_record->setMinimumHeight(Theme::smallestTarget); // the list stays in place from record to record
     m_text->Init(CEditEx::FromKeyPad);

@@ -12,7 +12,6 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_methods.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
@@ -78,7 +77,7 @@ void LineMethodDlg::RefreshGrid()
     m_grid->selectRow(current);
     showNote();
     extraButton()->setEnabled(isComplete());
-    fillOneOf(*okButton(), *extraButton(), !isComplete());
+    setNext(isComplete() ? extraButton() : okButton());
     emit m_manager.instruments().changed(); // what is held is another
 }
 

@@ -17,7 +17,6 @@
 #include "text_survey_roads.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "units/surveyutility.h"
 
 using enum PropertyGrid::Kind;
@@ -174,7 +173,7 @@ void CAlignSettings::draw()
 {
     extraButton()->setEnabled(canStake());
     // Staking stores what was changed, too.
-    fillOneOf(*extraButton(), *okButton(), canStake() && !extraButton()->isHidden());
+    setNext(canStake() && !extraButton()->isHidden() ? extraButton() : okButton());
     const scene::Key segment = newDrawing();
     scene::Box box = sketchCentreLine(m_bench.model, segment, m_draft->centreLine());
     sketchMark(m_bench.model, segment, m_start, scene::Colour::Accent);

@@ -20,7 +20,6 @@
 #include "text_stakeout.h"
 #include "text_survey_roads.h"
 #include "uikit/ui/controls/btn.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "units/surveyutility.h"
 
@@ -149,7 +148,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
         CAlignStakeDlg dialog(bench, *road, choices, staking);
         dialog.stakesSlopes = last->isSlope;
-        fillOneOf(*dialog.extraButton(), *dialog.okButton(), last->isSlope);
+        dialog.setNext(last->isSlope ? dialog.extraButton() : dialog.okButton());
         wish = dialog.DoModal();
         last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)

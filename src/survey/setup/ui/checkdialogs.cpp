@@ -19,7 +19,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/limitslist.h"
 
@@ -116,7 +115,7 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench
     SetHelpPage(QStringLiteral("check_shot.htm"));
     SetOkButton(CLoadStr(text::CheckShotStore)); // on the next page
     SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
-    fillOneOf(*cancelButton(), *okButton());
+    setNext(cancelButton());
     const WordedDifference inHeight = worded(WordedDifference::Elevation, -check.difference().z, units);
     form()->addValues({{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},
         {inHeight.name, inHeight.length}});

@@ -6,7 +6,6 @@
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/profile/profilet2.h"
-#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/forms/form.h"
@@ -44,8 +43,7 @@ COrientateResultDlg::COrientateResultDlg(
         fits = fits && row.state != LimitsList::Bad;
     }
     form()->addWidget(checks, true);
-    okButton()->setRole(fits ? CBtn::Primary : CBtn::Plain);
-    extraButton()->setRole(fits ? CBtn::Plain : CBtn::Primary);
+    setNext(fits ? okButton() : extraButton());
     addCircleChoice(offers.canSetCircle);
     if (setup.isTraverseStation && offers.offersReciprocal)
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,

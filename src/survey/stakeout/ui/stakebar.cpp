@@ -32,7 +32,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/kitservices.h"
@@ -301,17 +300,17 @@ void CStakeBar::UpdateReadout()
     m_zoom->setEnabled(way.hasPosition() && crds_xyDefined(way.aim));
 }
 
+/// Enter presses it, unless the surveyor has led the ring elsewhere.
 void CStakeBar::fillNext(bool isStoreNext)
 {
-    if (isStoreNext == (m_storeButton->role() == CBtn::Primary))
+    const bool wasStoreNext = m_storeButton->role() == CBtn::Primary;
+    if (hasFocus() || (wasStoreNext && m_storeButton->hasFocus()))
+        (isStoreNext ? m_storeButton : static_cast<QWidget *>(this))->setFocus();
+    if (isStoreNext == wasStoreNext)
         return;
-    fillOneOf(*m_storeButton, m_tools.bar().measureButton(), isStoreNext);
-    if (hasFocus() || m_storeButton->hasFocus()) // else the surveyor has led the ring elsewhere
-        focusNext();
+    m_storeButton->setRole(isStoreNext ? CBtn::Primary : CBtn::Plain);
+    m_tools.bar().measureButton().setRole(isStoreNext ? CBtn::Plain : CBtn::Primary);
 }
-
-/// Enter stores or measures, whichever is filled.
-void CStakeBar::focusNext() { m_storeButton->role() == CBtn::Primary ? m_storeButton->setFocus() : setFocus(); }
 
 // What the surveyor faces is on top, as the readout has it, however the map lies at rest.
 void CStakeBar::turnMap()
@@ -343,7 +342,7 @@ ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
 
 void CStakeBar::run(int command)
 {
-    focusNext(); // after a key, too
+    setFocus(); // after a key, too, the next Enter measures
     switch (command) {
     case StoreStake:
         return m_course.measureAndStore();

@@ -47,7 +47,6 @@ private:
     int buttonToTap() const;
     void UpdateReadout();
     void fillNext(bool isStoreNext);
-    void focusNext();
     void turnMap();
     void zoom();
     void endMagnifying();

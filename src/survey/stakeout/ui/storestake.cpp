@@ -14,7 +14,6 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/controls/switchbtn.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/dialogs/resultpage.h"
 #include "uikit/ui/forms/form.h"
@@ -68,7 +67,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         page.SetCancelButton(CLoadStr(text::StkMeasureAgain), QStringLiteral("arrow-repeat"));
     // A height is marked on the peg wherever it stands: cut and fill are what was asked for.
     const bool isDone = isGood || !target.hasPlace();
-    fillOneOf(*page.okButton(), *page.cancelButton(), isDone);
+    page.setNext(isDone ? page.okButton() : page.cancelButton());
     bool isChanged = false;
     const CBtn *change = page.form()->addButtons({{CLoadStr(text::StkChangeStored), QStringLiteral("pencil")}}).first();
     QObject::connect(change, &CBtn::clicked, &page, [&] {

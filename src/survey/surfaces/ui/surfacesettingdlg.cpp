@@ -13,7 +13,6 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/controls/typedfields.h"
-#include "uikit/ui/dialogs/buttonbar.h"
 #include "uikit/ui/dialogs/prompt.h"
 
 CSurfaceSettingDlg::CSurfaceSettingDlg(Workbench &bench)
@@ -90,7 +89,7 @@ void CSurfaceSelectDlg::updateControls()
     form()->setShown(m_choice, hasSurfaces);
     form()->setShown(m_none, !hasSurfaces);
     okButton()->setEnabled(hasSurfaces);
-    fillOneOf(*okButton(), *extraButton(), hasSurfaces);
+    setNext(hasSurfaces ? okButton() : extraButton());
 }
 
 void CSurfaceSelectDlg::OnOK()

@@ -74,9 +74,3 @@ void ButtonBar::paintEvent(QPaintEvent *)
     painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
     painter.fillRect(0, 0, width(), 1, Theme::current().colour(Tone::Hair));
 }
-
-void fillOneOf(CBtn &first, CBtn &second, bool isFirstNext)
-{
-    first.setRole(isFirstNext ? CBtn::Primary : CBtn::Plain);
-    second.setRole(isFirstNext ? CBtn::Plain : CBtn::Primary);
-}

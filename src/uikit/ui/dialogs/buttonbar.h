@@ -27,6 +27,3 @@ private:
     QList<CBtn *> m_buttons;
     QList<int> m_shares;
 };
-
-/// Of two buttons of a row, the one that is pressed next is the filled one.
-void fillOneOf(CBtn &first, CBtn &second, bool isFirstNext = true);

@@ -132,8 +132,7 @@ void CPrompt::OnInitDialog()
     const bool hasFirst = headerStyle() != CancelOnly && headerStyle() != BackOnly;
     setFirstField(m_isEntry ? static_cast<QWidget *>(m_input) : hasFirst ? m_default : cancelButton());
     if (hasFirst && !m_isEntry)
-        for (CBtn *button : {okButton(), extraButton(), cancelButton()})
-            button->setRole(button == m_default ? CBtn::Primary : CBtn::Plain);
+        setNext(m_default);
     arrange();
     KitServices::current().PlaySoundEvent(m_soundEvent);
 }

@@ -202,15 +202,20 @@ void CXGDialog::applyStyle()
     m_first->setVisible(hasFirst);
     m_extra->setVisible(hasExtra);
     m_second->setVisible(hasSecond);
-    m_first->setRole(CBtn::Primary);
     // The only button of a dialog is its main action, even if all it does is leave.
-    m_second->setRole(hasFirst ? CBtn::Plain : CBtn::Primary);
+    setNext(hasFirst ? m_first : m_second);
     giveUsualIcon(*m_second);
     m_bar->setShares(m_style == OkNarrowCancel && m_others.isEmpty() ? QList<int>{2, 1, 2} : QList<int>());
     QList<CBtn *> buttons{m_first, m_extra};
     m_bar->setButtons(buttons + m_others + QList<CBtn *>{m_second});
     m_bar->setVisible(m_style != NoButtons || !m_others.isEmpty());
     arrange();
+}
+
+void CXGDialog::setNext(const CBtn *next)
+{
+    for (CBtn *button : m_bar->findChildren<CBtn *>())
+        button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
 }
 
 void CXGDialog::setZone(CXGHeader::Zone zone, bool isOn)

@@ -178,7 +178,8 @@ void CAreaCalcDlg::RefreshControls()
     showArea();
     showCut();
     CBtn *next = !m_hasArea ? okButton() : m_showsPartition ? m_actions[m_cut ? StoreFirst : Compute] : cancelButton();
-    for (CBtn *button : {okButton(), cancelButton(), m_actions[Compute], m_actions[StoreFirst]})
+    setNext(next);
+    for (CBtn *button : std::as_const(m_actions))
         button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
     setFirstField(next);
     arrange(); // the key pad stands beside the fields
