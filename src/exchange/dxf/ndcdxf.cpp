@@ -166,10 +166,9 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    outcome.remarks.first() += u' '
-        + contentsText(m_project.job(),
-            {{options.ids ? text::ExchangePoints : text::ExchangeNamelessPoints, m_points},
-                {text::ExchangeLines, m_lines}, {text::ExchangeContours, m_contours}});
+    outcome.tellBeside(contentsText(m_project.job(),
+        {{options.ids ? text::ExchangePoints : text::ExchangeNamelessPoints, m_points}, {text::ExchangeLines, m_lines},
+            {text::ExchangeContours, m_contours}}));
     if (m_contours > 0)
         outcome.tellBeside(CLoadStr(text::ExchangeContoursOf).arg(surfaces.join(QStringLiteral(", "))));
     outcome.tellBeside(leftOutText(m_project, m_coding, {.contours = m_contours > 0}));

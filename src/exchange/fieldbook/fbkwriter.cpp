@@ -52,8 +52,7 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    outcome.remarks.first()
-        += u' ' + contentsText(m_project.job(), {{text::ExchangePoints, points}, {text::ExchangeLines, lines}});
+    outcome.tellBeside(contentsText(m_project.job(), {{text::ExchangePoints, points}, {text::ExchangeLines, lines}}));
     outcome.tellBeside(leftOutText(m_project, m_coding, {.measurements = false}));
     outcome.remark(remarkOnElevations(text::ExchangeElevationsMissing, *m_project.points().collection()));
     outcome.remark(m_pointNames.remark());

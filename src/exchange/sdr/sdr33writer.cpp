@@ -105,7 +105,7 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    outcome.remarks.first() += u' ' + contentsText(m_job, {{text::SdrShots, m_shots}, {text::ExchangePoints, points}});
+    outcome.tellBeside(contentsText(m_job, {{text::SdrShots, m_shots}, {text::ExchangePoints, points}}));
     if (m_shotsLeftOut)
         outcome.tellBeside(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
     outcome.remark(remarkOnElevations(text::ExchangeWithoutElevation, *m_points.collection()));

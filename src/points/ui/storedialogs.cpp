@@ -32,9 +32,8 @@ StoreQuestions::TakenName StoreDialogs::settleTakenName(const QString &question,
     box.SetOkButton(CLoadStr(text::ReplacePoint));
     box.SetExtraButton(CLoadStr(text::StoreAsFreeName).arg(freeName));
     box.SetCancelButton(CLoadStr(text::Cancel));
-    const int answer = freeName.isEmpty()
-        ? box.AskYesNo(question, 0, {}, CLoadStr(text::ReplacePoint), CLoadStr(text::Cancel))
-        : box.PromptWithExtraButton(question, CPrompt::Extra);
+    const int answer
+        = freeName.isEmpty() ? box.Prompt(question, 0) : box.PromptWithExtraButton(question, CPrompt::Extra);
     return answer == CPrompt::Extra ? FreeName : answer == 1 ? Replace : OtherName;
 }
 
