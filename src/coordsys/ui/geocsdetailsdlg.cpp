@@ -35,11 +35,6 @@ QString unitOf(const CGeocsField &field)
     return field.id() == FieldDatumScale ? QStringLiteral("ppm") : QString();
 }
 
-QString typedLabelOf(const CGeocsField &field)
-{
-    return field.id() == FieldSemiMinorAxis ? CLoadStr(text::SemiMinorOrFlattening) : field.label();
-}
-
 bool isAngle(ValueKind kind)
 {
     return kind == ValueKind::Azimuth || kind == ValueKind::Longitude || kind == ValueKind::Latitude;
@@ -52,14 +47,9 @@ QString infoOf(const CGeocsField &field)
         return CLoadStr(text::SemiMinorInfo);
     if (isAngle(field.kind()))
         return CLoadStr(text::AngleInfo);
-    switch (field.kind()) {
-    case ValueKind::Length:
+    if (field.kind() == ValueKind::Length)
         return CLoadStr(text::LengthInfo);
-    case ValueKind::ArcSeconds:
-        return CLoadStr(text::RotationInfo);
-    default:
-        return {};
-    }
+    return field.kind() == ValueKind::ArcSeconds ? CLoadStr(text::RotationInfo) : QString();
 }
 
 } // namespace
@@ -95,7 +85,8 @@ void CGeocsDetailsDlg::addFields(COptionTreeItem *group, const SystemEditor::Fie
                 = field.id();
             continue;
         }
-        COptionTreeItemEdit *edit = m_tree->addEdit(group, typedLabelOf(field), field.GetText(), infoOf(field));
+        const QString label = field.id() == FieldSemiMinorAxis ? CLoadStr(text::SemiMinorOrFlattening) : field.label();
+        COptionTreeItemEdit *edit = m_tree->addEdit(group, label, field.GetText(), infoOf(field));
         edit->SetUnit(unitOf(field));
         if (isAngle(field.kind())) // 13.5 is 13°50'
             edit->SetReader([field](const QString &typed) {
