@@ -305,17 +305,23 @@ TEST_F(StakeoutByFake, AnImportKeepsTheOrderOfItsFileAndTheSwitchOfTheList)
     EXPECT_FALSE(settings.useStakeList);
     EXPECT_FALSE(settings.sortStakeListById);
     EXPECT_EQ(bench.coding.stakingList().GetStakeOrderOf("P3"), 1);
+    hand.menu("Stake out", "Points").at("Stake points").enter("Point", "P1").tap("Stake");
+    walk({1050, 1970, 98}).tap("Measure").at("Staked point").tap("Store").at("Stake points").tap("Cancel").backToMap();
+    ASSERT_TRUE(run());
     // A corrected list says nothing of staking, unless the surveyor chooses a role.
-    for (const auto &[chosen, role, line] :
-        {std::tuple("Typed or imported", EnumSurveyRoleType::toStakeOut, "P1,1970,1051,98,PEG\n"),
-            std::tuple("Control point", EnumSurveyRoleType::controlPoint, "P1,1970,1052,98,PEG\n")}) {
+    for (const auto &[chosen, role, line, told] :
+        {std::tuple("Typed or imported", EnumSurveyRoleType::stakedOut, "P1,1970,1051,98,PEG\n", "staked already"),
+            std::tuple("To stake out", EnumSurveyRoleType::toStakeOut, "P1,1970,1051,99,PEG\n", "to be staked again"),
+            std::tuple(
+                "Typed or imported", EnumSurveyRoleType::toStakeOut, "P1,1970,1052,99,PEG\n", "to be staked again"),
+            std::tuple("Control point", EnumSurveyRoleType::controlPoint, "P1,1970,1053,99,PEG\n", "staked already")}) {
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(line);
         file.close();
         hand.menu("Import and export", "Import points").at("Import points").tap("Choose a file");
         hand.then([&] { program.chooseFile(file.fileName()); }).tap("Open").at("Import points");
-        hand.tap("Replace points of the same name").select("Points are", chosen).tap("Import").tap("Continue");
-        hand.backToMap();
+        hand.tap("Replace points of the same name").select("Points are", chosen).tap("Import");
+        hand.see(QStringLiteral("P1 by 1.000 m (%1)").arg(told)).tap("Continue").backToMap();
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.FindPoint("P1")->getRole(), role);
     }

@@ -134,6 +134,7 @@ void CFigureListDlg::showButtons()
     if (m_addCorner)
         m_addCorner->setEnabled(canGrow(figure) && figure->last());
     okButton()->setEnabled(figure && (m_choice == FigureChoice::ToEdit || !figure->status));
+    setNext(figure && !okButton()->isEnabled() ? cancelButton() : okButton());
     m_status->setText(CLoadStr(figure && figure->status ? text::FigureListReopen : text::FigureListFinish));
 }
 

@@ -2,6 +2,7 @@
 
 #include "coordsys/projectconverter.h"
 #include "coordsys/systemlines.h"
+#include "document/points/cgpointqm.h"
 #include "exchange/fileunit.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/pointlayouts.h"
@@ -101,8 +102,8 @@ void CDlgImportXYZ::chooseFile()
     browser.SetOptions(CFileBrowse::Open | CFileBrowse::CanView);
     browser.SetPattern(listPatterns);
     browser.SetExchangeFolder(m_desk.folder);
-    if (browser.DoModal() == Ok)
-        openFile(browser.GetPathName());
+    if (browser.DoModal() == Ok && openFile(browser.GetPathName()))
+        okButton()->setFocus();
 }
 
 bool CDlgImportXYZ::openFile(const QString &path)
@@ -257,13 +258,15 @@ void CDlgImportXYZ::OnOK()
 /// Such as "100 by 0.300m, 101 by 0.020m (staked already)".
 QString CDlgImportXYZ::movedPoints() const
 {
-    const int staked = m_replaces->isChecked() && isToStakeOut() ? text::ImportMovedToStake : text::ImportMovedStaked;
     QStringList names = m_plan.moved.keys(), moved;
     sortNames(names);
     for (const QString &name : std::as_const(names)) {
         const ImportPlan::Moved &point = m_plan.moved[name];
         if (point.by == 0) // it only gets an elevation
             continue;
+        const CgPointQM *stored = m_desk.points.FindPoint(name);
+        const bool isOpen = stored && stored->GetStakeOrder() > 0 && stored->IsPointStakable(1);
+        const int staked = isOpen ? text::ImportMovedToStake : text::ImportMovedStaked;
         const QString text = CLoadStr(point.isStaked ? staked : text::ImportMovedPoint);
         moved << text.arg(name, m_desk.job.units.FormatDistance(point.by));
     }

@@ -204,7 +204,6 @@ void CXGDialog::applyStyle()
     m_second->setVisible(hasSecond);
     // The only button of a dialog is its main action, even if all it does is leave.
     setNext(hasFirst ? m_first : m_second);
-    giveUsualIcon(*m_second);
     m_bar->setShares(m_style == OkNarrowCancel && m_others.isEmpty() ? QList<int>{2, 1, 2} : QList<int>());
     QList<CBtn *> buttons{m_first, m_extra};
     m_bar->setButtons(buttons + m_others + QList<CBtn *>{m_second});
@@ -214,8 +213,10 @@ void CXGDialog::applyStyle()
 
 void CXGDialog::setNext(const CBtn *next)
 {
-    for (CBtn *button : m_bar->findChildren<CBtn *>())
+    for (CBtn *button : m_bar->findChildren<CBtn *>()) {
         button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
+        giveUsualIcon(*button);
+    }
 }
 
 void CXGDialog::setZone(CXGHeader::Zone zone, bool isOn)
