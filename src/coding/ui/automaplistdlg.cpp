@@ -16,11 +16,9 @@
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/theme/theme.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
-#include <QVBoxLayout>
 
 #include <algorithm>
 
@@ -94,14 +92,7 @@ CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const 
     m_grid->setTwoLines({0}, {1, 2});
     m_grid->setEmptyText(CLoadStr(text::CodeListNothingFound));
 
-    auto *page = new QWidget;
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins({});
-    column->setSpacing(Theme::gap);
-    column->addWidget(new FormField(CLoadStr(text::CodeColumn), m_field));
-    column->addWidget(m_grid, 1);
-    column->addWidget(makeButtons());
-    setContent(page);
+    setContent({new FormField(CLoadStr(text::CodeColumn), m_field), m_grid, makeButtons()}, m_grid);
     setFirstField(m_field);
 
     connect(m_field, &QLineEdit::textEdited, this, &CDlgAutomapList::AutoComplete);

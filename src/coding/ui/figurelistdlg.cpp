@@ -11,10 +11,8 @@
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/theme/theme.h"
 
 #include <QLabel>
-#include <QVBoxLayout>
 
 namespace {
 
@@ -60,13 +58,7 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
     m_grid->setTwoLines({nameColumn}, {1, 3, 4}, {0});
     m_grid->setEmptyText(CLoadStr(text::FigureListEmpty));
 
-    auto *page = new QWidget;
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins({});
-    column->setSpacing(Theme::gap);
-    column->addWidget(m_grid, 1);
-    column->addWidget(makeButtons());
-    setContent(page);
+    setContent({m_grid, makeButtons()}, m_grid);
     setFirstField(m_grid);
 
     connect(m_grid, &GridView::rowSelected, this, &CFigureListDlg::showButtons);
@@ -188,18 +180,12 @@ FigurePointsDlg::FigurePointsDlg(const FigureDesk &desk, const figure_rec &figur
     SetHelpPage(QStringLiteral("Figure_List.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::Done));
-    auto *page = new QWidget;
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins({});
-    column->setSpacing(Theme::gap);
-    column->addWidget(m_grid, 1);
     auto *buttons = new ButtonGrid(2);
     m_insert = buttons->add(CLoadStr(text::FigureInsertPoint), "node-plus");
     connect(m_insert, &CBtn::clicked, this, &FigurePointsDlg::insertPoint);
     m_takeOut = buttons->add(CLoadStr(text::FigureTakePointOut), "node-minus");
     connect(m_takeOut, &CBtn::clicked, this, &FigurePointsDlg::takeOut);
-    column->addWidget(buttons);
-    setContent(page);
+    setContent({m_grid, buttons}, m_grid);
     setFirstField(m_grid);
     connect(m_grid, &GridView::rowSelected, this, &FigurePointsDlg::showButtons);
     fill(-1);

@@ -11,9 +11,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/theme/theme.h"
 
-#include <QVBoxLayout>
 
 namespace {
 
@@ -34,11 +32,10 @@ CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     SetHelpPage(QStringLiteral("system_list.htm"));
     m_collection.AddByNames(keys);
 
-    auto *content = new QWidget;
-    m_list = new GridView(&m_rows, content);
+    m_list = new GridView(&m_rows);
     m_list->setItemDelegate(new SystemRows(m_list));
     m_list->setHeadingsShown(false);
-    m_actions = new ButtonGrid(2, content);
+    m_actions = new ButtonGrid(2);
     m_actions->setLowScreenColumns(3);
     const std::pair<int, void (CGeocsListDlg::*)()> actions[]
         = {{text::AddPredefined, &CGeocsListDlg::addPredefined}, {text::NewUserDefined, &CGeocsListDlg::newSystem},
@@ -52,12 +49,7 @@ CGeocsListDlg::CGeocsListDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
             connect(button, &QPushButton::clicked, this,
                 [this, deletes = caption == text::DeleteUserDefined] { removeSystem(deletes); });
     }
-    auto *column = new QVBoxLayout(content);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(Theme::gap);
-    column->addWidget(m_list, 1);
-    column->addWidget(m_actions);
-    setContent(content);
+    setContent({m_list, m_actions}, m_list);
     setFirstField(m_list);
 
     connect(m_list, &GridView::rowSelected, this, &CGeocsListDlg::takeRow);

@@ -15,7 +15,6 @@
 
 #include <QSignalBlocker>
 #include <QTimer>
-#include <QVBoxLayout>
 
 namespace {
 
@@ -50,28 +49,21 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     SetHelpPage(QStringLiteral("predefined_systems.htm"));
     SetOkButton(CLoadStr(text::ChooseSystem));
 
-    auto *content = new QWidget;
-    auto *fields = new QWidget(content);
+    auto *fields = new QWidget;
     auto *fieldLayout = new FormLayout(fields);
     m_search = new CEditEx;
     m_search->Init(CEditEx::FromKeyPad);
     fieldLayout->add(new FormField(CLoadStr(text::SearchLabel), m_search, {}, fields), true);
     m_group = new CComboEx;
     fieldLayout->add(new GroupField(CLoadStr(text::GroupLabel), m_group, {}, fields), true);
-    m_list = new GridView(&m_model, content);
+    m_list = new GridView(&m_model);
     m_list->setItemDelegate(new SystemRows(m_list));
     m_list->setHeadingsShown(false);
     m_list->setEmptyText(withWayOfSites(text::NoSystemFound));
-    m_description = new CStaticEx({}, 16, 400, Tone::Soft, content);
+    m_description = new CStaticEx({}, 16, 400, Tone::Soft);
     m_description->setWordWrap(true);
     m_description->setContentsMargins(16, 4, 16, 8);
-    auto *column = new QVBoxLayout(content);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
-    column->addWidget(fields);
-    column->addWidget(m_list, 1);
-    column->addWidget(m_description);
-    setContent(content);
+    setContent({fields, m_list, m_description}, m_list, 0);
     setFirstField(m_search);
 
     const auto present = dictionary.find(selectedKey);

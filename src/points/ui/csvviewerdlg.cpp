@@ -10,11 +10,9 @@
 #include "uikit/ui/controls/touchscroll.h"
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
-#include "uikit/ui/theme/theme.h"
 
 #include <QFile>
 #include <QFileInfo>
-#include <QVBoxLayout>
 
 CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
     : CXGDialog(parent),
@@ -30,13 +28,7 @@ CCSVViewerDlg::CCSVViewerDlg(QWidget *parent)
     m_remark->setWordWrap(true);
     m_remarkArea->setPage(m_remark);
     m_remarkArea->hide();
-    auto *content = new QWidget;
-    auto *layout = new QVBoxLayout(content);
-    layout->setContentsMargins({});
-    layout->setSpacing(Theme::gap);
-    layout->addWidget(m_remarkArea);
-    layout->addWidget(m_grid, 1);
-    setContent(content);
+    setContent({m_remarkArea, m_grid}, m_grid);
 }
 
 void CCSVViewerDlg::SetRemark(const QString &remark)

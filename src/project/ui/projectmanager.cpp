@@ -14,7 +14,6 @@
 
 #include <QDir>
 #include <QLocale>
-#include <QVBoxLayout>
 
 namespace {
 
@@ -59,13 +58,7 @@ CDlgStart::CDlgStart(
     m_list->setSortable(true);
     m_list->sortByColumn(1, Qt::DescendingOrder);
     m_list->setEmptyText(CLoadStr(text::NoProjectsYet));
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(8);
-    layout->addWidget(m_folderButton);
-    layout->addWidget(m_list, 1);
-    setContent(page);
+    setContent({m_folderButton, m_list}, m_list);
 
     connect(m_folderButton, &CBtn::clicked, this, &CDlgStart::OnBrowseFolder);
     connect(m_list, &GridView::chosen, this, &CDlgStart::OnOK);

@@ -13,7 +13,6 @@
 #include "uikit/ui/lists/gridview.h"
 
 #include <QLabel>
-#include <QVBoxLayout>
 
 namespace {
 
@@ -39,16 +38,10 @@ CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
     SetOkButton(CLoadStr(text::MountUseButton));
     m_grid->setEmptyText(CLoadStr(text::MountNoneFound));
     m_grid->setWideColumn(m_list.columnCount() - 1);
-    auto *page = new QWidget;
     auto *searchForm = new CForm;
     CEditEx *search = searchForm->addText(CLoadStr(text::MountSearch));
     searchForm->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    auto *layout = new QVBoxLayout(page);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(searchForm);
-    layout->addWidget(m_grid, 1);
-    setContent(page);
+    setContent({searchForm, m_grid}, m_grid, 0);
     setFirstField(m_grid);
     connect(search, &QLineEdit::textChanged, this, [this](const QString &text) { m_list.search(text.trimmed()); });
     connect(m_grid, &GridView::chosen, this, &CGPSDlgNTRIP::OnOK, Qt::QueuedConnection);

@@ -13,7 +13,6 @@
 
 #include <QKeyEvent>
 #include <QPlainTextEdit>
-#include <QVBoxLayout>
 
 namespace {
 
@@ -45,13 +44,7 @@ CGPSDlgTerminal::CGPSDlgTerminal(G2 &gnss, TerminalMemory &memory, QWidget *pare
     m_command = entry->addText(CLoadStr(text::TerminalCommand));
     m_history = entry->addCombo(CLoadStr(text::TerminalHistory));
     entry->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(m_output, 1);
-    layout->addWidget(entry);
-    setContent(page);
+    setContent({m_output, entry}, m_output, 0);
     setFirstField(m_command);
     connect(m_history, &QComboBox::textActivated, m_command, &QLineEdit::setText);
     showHistory();

@@ -6,7 +6,6 @@
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/multisetobsdlg.h"
-#include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "text_totalstation.h"
@@ -70,7 +69,7 @@ CMultiSetListDlg::CMultiSetListDlg(CSetupManager &manager, MultiSetWork &work)
     auto *turns = new SwitchBtn(CLoadStr(text::SetsTurn));
     turns->setChecked(work.turnsToTarget && isMotorised(manager));
     turns->setEnabled(isMotorised(manager));
-    setContent(stackedPage({naming, turns}, m_grid));
+    setContent({naming, turns, m_grid}, m_grid);
     setFirstField(m_grid);
 
     connect(add, &CBtn::clicked, this, &CMultiSetListDlg::OnAddTarget);

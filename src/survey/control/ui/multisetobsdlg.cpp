@@ -8,7 +8,6 @@
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "survey/control/ui/multisetlistdlg.h"
-#include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/orientateresultdlg.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
@@ -66,7 +65,7 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     Refresh();
     auto *grid = new GridView(&m_rows);
     grid->setWideColumn(DistanceResidual);
-    setContent(stackedPage({m_summary, m_fit}, grid));
+    setContent({m_summary, m_fit, grid}, grid);
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
         const bool isOn = m_rows.isChecked(cell.row(), Use);
         if (std::exchange(m_target.observations[std::size_t(cell.row())].isActive, isOn) != isOn)

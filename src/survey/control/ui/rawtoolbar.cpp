@@ -13,7 +13,6 @@
 #include "project/ui/dialogquestions.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/ui/tools/viewbars.h"
-#include "survey/control/ui/stackedpage.h"
 #include "survey/setup/ui/setupmanager.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
@@ -86,7 +85,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     m_halves->setContentsMargins({});
     m_halves->addWidget(m_grid, 1);
     m_halves->addWidget(m_preview, 1);
-    setContent(stackedPage({m_actions, m_answers, m_record, m_text}, both));
+    setContent({m_actions, m_answers, m_record, m_text, both}, both);
     setFirstField(m_grid);
     connect(m_text, &QLineEdit::textChanged, this, [this](const QString &record) {
         if (m_edit && isRecordOfHeights(record))

@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "job/points/pointreport.h"
-#include "survey/control/ui/stackedpage.h"
 #include "text_control.h"
 #include "totalstation/ui/targets/targetmanager.h"
 #include "uikit/ui/controls/btn.h"
@@ -48,7 +47,7 @@ CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules)
     m_list->setTwoLines({Point}, {AngleResidual, DistanceResidual, HeightResidual}, {Reference, Position, Elevation});
     auto *legend = new CStaticEx(CLoadStr(text::ResectionTicks));
     legend->setWordWrap(true);
-    setContent(stackedPage({m_status, legend}, m_list));
+    setContent({m_status, legend, m_list}, m_list);
     FillGrid();
     connect(m_list, &GridView::rowSelected, this, &CResectionDlg::showHeight);
     m_list->selectRow(0);

@@ -17,7 +17,6 @@
 #include "units/surveyutility.h"
 
 #include <QTimer>
-#include <QVBoxLayout>
 
 #include <cmath>
 
@@ -46,26 +45,19 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     addButton(CLoadStr(text::PairsNew), "plus-lg", NewCommand);
     addButton(CLoadStr(text::PairsEdit), "pencil", EditCommand);
 
-    auto *content = new QWidget;
-    auto *options = new QWidget(content);
+    auto *options = new QWidget;
     auto *optionLayout = new FormLayout(options);
     m_fixesScale = new SwitchBtn(CLoadStr(text::PairsFixScale), fit.options().fixesScale, options);
     m_shiftsHeightsOnly
         = new SwitchBtn(CLoadStr(text::PairsShiftHeightsOnly), fit.options().shiftsHeightsOnly, options);
     optionLayout->add(m_fixesScale, true);
     optionLayout->add(m_shiftsHeightsOnly, true);
-    m_inForce = new CStaticEx({}, 18, 500, Tone::Text, content);
+    m_inForce = new CStaticEx({}, 18, 500, Tone::Text);
     m_inForce->setContentsMargins(Theme::gap, 0, Theme::gap, 0);
-    m_list = new GridView(&m_rows, content);
+    m_list = new GridView(&m_rows);
     m_list->setEmptyText(CLoadStr(text::PairsEmpty));
     m_list->setTwoLines({Name}, {North, East, Elevation}, {UsesPlan, UsesHeight});
-    auto *column = new QVBoxLayout(content);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(Theme::gap);
-    column->addWidget(options);
-    column->addWidget(m_inForce);
-    column->addWidget(m_list, 1);
-    setContent(content);
+    setContent({options, m_inForce, m_list}, m_list);
     setFirstField(m_list);
 
     connect(m_list, &GridView::chosen, this, &CLTPairsDlg::OnEditPair);

@@ -31,7 +31,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 
-#include <QVBoxLayout>
 
 namespace {
 
@@ -156,13 +155,7 @@ CTrilaterationDlg::CTrilaterationDlg(CSetupManager &manager, Trilaterations &wor
     m_side = buttons[1];
     m_store = buttons[3];
     m_grid->setEmptyText(CLoadStr(text::TrilatEmpty));
-    auto *page = new QWidget;
-    auto *column = new QVBoxLayout(page);
-    column->setContentsMargins({});
-    column->setSpacing(0);
-    column->addWidget(top);
-    column->addWidget(m_grid, 1);
-    setContent(page);
+    setContent({top, m_grid}, m_grid, 0);
     setFirstField(m_a);
 
     connect(buttons[0], &CBtn::clicked, this, &CTrilaterationDlg::add);

@@ -16,7 +16,6 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
 
-#include <QVBoxLayout>
 
 namespace {
 
@@ -56,13 +55,7 @@ CStakeListDlg::CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::u
     m_grid->setWideColumn(1);
     m_grid->setTwoLines({0, 2}, {1, 3});
     m_grid->setEmptyText(CLoadStr(text::StkListEmpty));
-    auto *content = new QWidget;
-    auto *layout = new QVBoxLayout(content);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
-    layout->addWidget(m_grid, 1);
-    layout->addWidget(makeButtons());
-    setContent(content);
+    setContent({m_grid, makeButtons()}, m_grid, 0);
     connect(m_grid->selectionModel(), &QItemSelectionModel::selectionChanged, this, &CStakeListDlg::enableButtons);
     connect(m_grid, &GridView::chosen, okButton(), &CBtn::click);
 }

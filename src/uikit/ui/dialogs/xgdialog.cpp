@@ -16,7 +16,6 @@
 #include "uikit/ui/forms/formfield.h"
 #include "uikit/ui/kitservices.h"
 #include "uikit/ui/lists/optiontree.h"
-#include "uikit/ui/theme/theme.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
@@ -29,6 +28,7 @@
 #include <QShortcut>
 #include <QTableView>
 #include <QTextEdit>
+#include <QVBoxLayout>
 
 namespace {
 constexpr int batteryPeriodMs = 10'000;
@@ -277,6 +277,17 @@ void CXGDialog::setContent(QWidget *content)
     content->setParent(this);
     content->show();
     arrange();
+}
+
+void CXGDialog::setContent(const QList<QWidget *> &column, QWidget *filling, int gap)
+{
+    auto *page = new QWidget;
+    auto *layout = new QVBoxLayout(page);
+    layout->setContentsMargins({});
+    layout->setSpacing(gap);
+    for (QWidget *piece : column)
+        layout->addWidget(piece, piece == filling ? 1 : 0);
+    setContent(page);
 }
 
 bool CXGDialog::wantsKeyPad() const

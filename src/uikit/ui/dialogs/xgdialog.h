@@ -1,6 +1,7 @@
 #pragma once
 
 #include "uikit/ui/dialogs/xgheader.h"
+#include "uikit/ui/theme/theme.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -73,6 +74,8 @@ public:
     CForm *form();
     /// Any one widget between header and buttons, instead of the form; the dialog takes it over.
     void setContent(QWidget *content);
+    /// Several, one below the other; the filling one takes the room that the others leave.
+    void setContent(const QList<QWidget *> &column, QWidget *filling, int gap = Theme::gap);
     QWidget *content() const { return m_content; }
     /// The field that has the focus at first, its text selected: the one most likely to change.
     void setFirstField(QWidget *field) { m_firstField = field; }
