@@ -260,8 +260,7 @@ void CDlgAutomapList::deleteCode()
 {
     const QString name = selected()->getName();
     if (!CPrompt(CLoadStr(text::CodeListDelete))
-             .AskYesNo(CLoadStr(text::DeleteCodeQuestion).arg(name), 0, {}, CLoadStr(text::CodeListDelete),
-                 CLoadStr(text::AnswerKeep)))
+             .askToLose(CLoadStr(text::DeleteCodeQuestion).arg(name), text::CodeListDelete, text::AnswerKeep))
         return;
     m_field->clear();
     removeFromList(name);

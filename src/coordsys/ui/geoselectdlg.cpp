@@ -97,8 +97,8 @@ void CGeoSelectDlg::takeSystem(const QString &key)
     refresh();
     const auto rotation = m_selection.wantedMapRotation();
     if (rotation
-        && CPrompt(title()).AskYesNo(CLoadStr(*rotation == 0 ? text::TurnMapBackQuestion : text::TurnMapQuestion), 1,
-            {}, CLoadStr(text::TurnMap), CLoadStr(text::LeaveMap))) {
+        && CPrompt(title()).askToDo(CLoadStr(*rotation == 0 ? text::TurnMapBackQuestion : text::TurnMapQuestion),
+            text::TurnMap, text::LeaveMap)) {
         m_host.SetMapRotation(*rotation);
         m_host.SaveSettings();
     }

@@ -131,8 +131,7 @@ void CInstProfDlg::deleteProfile()
         return;
     }
     const QString question = CLoadStr(text::DeleteProfileQuestion).arg(m_profile->currentText());
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DeleteProfile), CLoadStr(text::KeepProfile)) != 1
-        || !m_mayChange())
+    if (!CPrompt(title()).askToLose(question, text::DeleteProfile, text::KeepProfile) || !m_mayChange())
         return;
     kind().disconnect();
     kind().remove(m_profile->GetSelectedData());

@@ -125,7 +125,7 @@ void InstrumentTools::followInstrument()
     });
     connect(&m_bench.frame, &CMainFrame::toolChanged, this, &InstrumentTools::showWhyNot);
     m_instruments.askToLose = [](const QString &mode, const QString &question) {
-        return CPrompt(mode).AskYesNo(question, 0, {}, CLoadStr(text::AnswerEnd), CLoadStr(text::AnswerStay)) == 1;
+        return CPrompt(mode).askToLose(question, text::AnswerEnd, text::AnswerStay);
     };
     m_bench.frame.addHolder([this] { return m_instruments.mayCloseProject(); });
 }

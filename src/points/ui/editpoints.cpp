@@ -169,9 +169,7 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
         const auto found = m_course.entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
         if (found
             && CPrompt(this->title())
-                    .AskYesNo(CLoadStr(text::UsePointAtPlace).arg(found->name), 1, {}, CLoadStr(text::UsePoint),
-                        CLoadStr(text::NewPointTitle))
-                == 1) {
+                   .askToDo(CLoadStr(text::UsePointAtPlace).arg(found->name), text::UsePoint, text::NewPointTitle)) {
             record = *found;
             return Ok;
         }

@@ -102,10 +102,7 @@ void CFindDlg::showPage(Page shown)
 void CFindDlg::OnInitDialog()
 {
     nameCoordinates();
-    if (m_hasFound
-        && CPrompt(title()).AskYesNo(
-               CLoadStr(text::FindAfresh), 1, {}, CLoadStr(text::FindClear), CLoadStr(text::FindKeep))
-            == 1)
+    if (m_hasFound && CPrompt(title()).askToDo(CLoadStr(text::FindAfresh), text::FindClear, text::FindKeep))
         clear();
     m_hasFound = false;
     showPage(Names);

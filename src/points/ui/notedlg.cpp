@@ -62,18 +62,14 @@ void CNoteDlg::OnRecord() { finishAction(m_sound.isRecording() ? m_sound.StopPla
 void CNoteDlg::OnDeleteVoiceNote()
 {
     if (CPrompt(CLoadStr(text::VoiceTitle))
-            .AskYesNo(
-                CLoadStr(text::VoiceDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep))
-        == 1)
+            .askToLose(CLoadStr(text::VoiceDeleteQuestion), text::AnswerDelete, text::AnswerKeep))
         m_sound.DeleteNote();
     UpdateButtons();
 }
 
 void CNoteDlg::OnDeletePhoto()
 {
-    if (CPrompt(title()).AskYesNo(
-            CLoadStr(text::PhotoDeleteQuestion), 0, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep))
-        == 1)
+    if (CPrompt(title()).askToLose(CLoadStr(text::PhotoDeleteQuestion), text::AnswerDelete, text::AnswerKeep))
         QFile::remove(m_photoPath);
     UpdateButtons();
 }

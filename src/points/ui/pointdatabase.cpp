@@ -14,7 +14,6 @@
 #include "text_answers.h"
 #include "text_job.h"
 #include "text_job_ui.h"
-#include "text_localization.h"
 #include "text_uikit.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -393,7 +392,7 @@ void CCgPointDBFDlg::deleteChosen()
     if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     work.reset();
-    if (CPrompt(title()).AskYesNo(question, 0, {}, CLoadStr(text::DatabaseDelete), CLoadStr(text::AnswerKeep)) != 1)
+    if (!CPrompt(title()).askToLose(question, text::DatabaseDelete, text::AnswerKeep))
         return;
     if (const auto failure = m_desk.points.DeletePoints(names))
         CPrompt(title()).ShowMessage(failure->text);
@@ -413,9 +412,7 @@ void CCgPointDBFDlg::transform()
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;
     }
-    if (CPrompt(title()).AskYesNo(
-            CLoadStr(text::TransformQuestion), 0, {}, CLoadStr(text::AnswerApply), CLoadStr(text::AnswerCancel))
-        != 1)
+    if (!CPrompt(title()).askToLose(CLoadStr(text::TransformQuestion), text::AnswerApply, text::AnswerCancel))
         return;
     const int count = m_desk.points.TransformSelected(
         selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });

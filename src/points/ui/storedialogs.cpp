@@ -19,8 +19,7 @@ void StoreDialogs::refuse(Field field, const QString &why)
 
 bool StoreDialogs::allowsLetters(const QString &question)
 {
-    const bool areAllowed
-        = CPrompt(m_title).AskYesNo(question, 0, {}, CLoadStr(text::EntryAllowLetters), CLoadStr(text::AnswerCorrect));
+    const bool areAllowed = CPrompt(m_title).askToLose(question, text::EntryAllowLetters, text::AnswerCorrect);
     if (areAllowed)
         m_desk.allowLetters();
     return areAllowed;

@@ -177,9 +177,7 @@ bool CProjStart::acceptFiles()
     if (!m_files.isNewProject && !m_files.startsNewRawFile && !exists(m_files.rawFile))
         return refuse(text::RawFileMissing, m_files.rawFile);
     if (m_files.isNewProject && m_files.isEnciphered
-        && CPrompt(title()).AskYesNo(
-               CLoadStr(text::EncipherQuestion), 1, {}, CLoadStr(text::AnswerEncipher), CLoadStr(text::AnswerCancel))
-            != 1) {
+        && !CPrompt(title()).askToDo(CLoadStr(text::EncipherQuestion), text::AnswerEncipher, text::AnswerCancel)) {
         encipher(false);
         return false;
     }
@@ -196,9 +194,8 @@ bool CProjStart::acceptFiles()
         return false;
     }
     if (!m_files.featureLibrary.isEmpty() && !exists(m_files.featureLibrary)) {
-        if (CPrompt(title()).AskYesNo(CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary), 1, {},
-                CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel))
-            != 1)
+        if (!CPrompt(title()).askToDo(
+                CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary), text::AnswerGoOn, text::AnswerCancel))
             return false;
         m_files.featureLibrary.clear();
     }

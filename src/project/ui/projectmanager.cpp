@@ -87,9 +87,7 @@ void CDlgStart::FillProjectList()
 
     if (!QDir(m_folder).exists()
         && CPrompt(CLoadStr(text::ProjectsFolderTitle))
-                .AskYesNo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder), 1, {}, CLoadStr(text::AnswerChoose),
-                    CLoadStr(text::AnswerCancel))
-            == 1)
+               .askToDo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder), text::AnswerChoose, text::AnswerCancel))
         OnBrowseFolder();
 }
 
@@ -147,9 +145,8 @@ void CDlgStart::OnDeleteProject()
         CPrompt(title()).ShowMessage(CLoadStr(text::OpenProjectNotDeleted).arg(name));
         return;
     }
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::DeleteProjectQuestion).arg(name), 0, {}, CLoadStr(text::DeleteProject),
-            CLoadStr(text::KeepProject))
-        != 1)
+    if (!CPrompt(title()).askToLose(
+            CLoadStr(text::DeleteProjectQuestion).arg(name), text::DeleteProject, text::KeepProject))
         return;
     if (const auto failure = deleteProject(m_folder, name))
         CPrompt(title()).ShowMessage(failure->text);

@@ -108,9 +108,7 @@ void ConnectedStation::offerLevel()
     const bool showsProgress = m_progressTimer.isActive();
     hideProgress();
     if (CPrompt(CLoadStr(text::T2Caption))
-            .AskYesNo(CLoadStr(text::StationOutOfLevel), 1, {}, CLoadStr(text::StationLevel),
-                CLoadStr(text::StationMeasureAnyway))
-        == 1)
+            .askToDo(CLoadStr(text::StationOutOfLevel), text::StationLevel, text::StationMeasureAnyway))
         m_tools.ShowLevel();
     if (showsProgress && isMeasuring())
         m_progressTimer.start();

@@ -17,9 +17,7 @@ std::optional<Pnt> BaseDialogs::storePoint(
     const int question = base.isAverage ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;
     if (!base.tiedTo.isEmpty())
         PassingNotice::say(CLoadStr(text::BaseAverageStoreNotice));
-    else if (CPrompt(m_desk.baseTitle)
-                 .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
-        != 1)
+    else if (!CPrompt(m_desk.baseTitle).askToDo(CLoadStr(question), text::AnswerStore, text::AnswerSkip))
         return std::nullopt;
     GnssPointRecord measured;
     measured.latitude = position.geodetic.latitude;

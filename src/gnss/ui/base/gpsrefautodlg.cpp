@@ -53,8 +53,7 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
     form()->setShown(m_pointPlace, withKnownPoint);
     const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
     if (!IsIdentity(m_setup.desk.host.Localization())
-        && !CPrompt(title()).AskYesNo(
-            CLoadStr(question), 1, {}, CLoadStr(text::AnswerGoOn), CLoadStr(text::AnswerCancel)))
+        && !CPrompt(title()).askToDo(CLoadStr(question), text::AnswerGoOn, text::AnswerCancel))
         return false;
     if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
         return false; // it would go on telling the position that it was given

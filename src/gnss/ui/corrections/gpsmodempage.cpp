@@ -109,8 +109,8 @@ bool CPageGPSCfgMod::Validate()
     }
     const auto problem = m_page.Validate();
     if (!problem
-        || !CPrompt(title()).AskYesNo(CLoadStr(text::SourceCorrectQuestion).arg(problem->message), 1, {},
-            CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep)))
+        || !CPrompt(title()).askToDo(
+            CLoadStr(text::SourceCorrectQuestion).arg(problem->message), text::AnswerCorrect, text::AnswerKeep))
         return true;
     return refuse(m_values.key(problem->value));
 }

@@ -50,8 +50,7 @@ CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
 bool CGPSDlgNTRIP::DownloadSourceTable()
 {
     const bool throughReceiver = !m_gnss.DriverState().AsksSourceTableRoute
-        || CPrompt(title()).AskYesNo(
-            CLoadStr(text::MountDetailsQuestion), 1, {}, CLoadStr(text::AnswerRead), CLoadStr(text::AnswerSkip));
+        || CPrompt(title()).askToDo(CLoadStr(text::MountDetailsQuestion), text::AnswerRead, text::AnswerSkip);
     return RunReceiverTask(m_gnss, g2tasks::readSourceTable(throughReceiver));
 }
 

@@ -5,7 +5,6 @@
 #include "gnss/ui/receiverwait.h"
 #include "gnss/ui/services/gpslogdlg.h"
 #include "job/points/pointreport.h"
-#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_ui.h"
 #include "text_uikit.h"
@@ -219,9 +218,7 @@ void CGPSMeasureDlg::nameForLog()
 void CGPSMeasureDlg::OnCancel()
 {
     if (m_isBusy
-        || CPrompt(title()).AskYesNo(
-               CLoadStr(text::CancelMeasurement), 0, {}, CLoadStr(text::EndMeasurement), CLoadStr(text::GoOnMeasuring))
-            != 1)
+        || !CPrompt(title()).askToLose(CLoadStr(text::CancelMeasurement), text::EndMeasurement, text::GoOnMeasuring))
         return;
     m_measure->Cancel();
     CXGDialog::OnCancel();

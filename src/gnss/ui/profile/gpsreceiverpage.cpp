@@ -40,8 +40,7 @@ void offer(GnssDesk &desk, const G2ConnectionOffers &offers)
 {
     const QString title = CLoadStr(text::GnssReceiver);
     if (offers.rawLogging
-        && CPrompt(title).AskYesNo(
-            CLoadStr(text::LogRawDataQuestion), 1, {}, CLoadStr(text::AnswerStart), CLoadStr(text::AnswerNotNow)))
+        && CPrompt(title).askToDo(CLoadStr(text::LogRawDataQuestion), text::AnswerStart, text::AnswerNotNow))
         CGPSDlgLogCtrl(desk).DoModal();
     if (offers.correctionLink)
         ShowLinkPage(desk);

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr int firstMemoryQuestionMs = 1000, nextMemoryQuestionMs = 30000;
-constexpr int noIsDefault = 0;
 
 } // namespace
 
@@ -113,8 +112,7 @@ void CGPSDlgLogCtrl::start()
 {
     const int rate = m_rate->GetSelectedData();
     if (m_logging.isTooSlowForTagging(rate)
-        && CPrompt(title()).AskYesNo(
-            CLoadStr(text::LogRateTooSlow), 1, {}, CLoadStr(text::AnswerChange), CLoadStr(text::AnswerKeep)))
+        && CPrompt(title()).askToDo(CLoadStr(text::LogRateTooSlow), text::AnswerChange, text::AnswerKeep))
         return;
     if (m_controls.mayName && !ValidateLogName())
         return;
@@ -131,8 +129,7 @@ bool CGPSDlgLogCtrl::ValidateLogName()
     listing.failure.clear();
     if (!problem && model.LogAction1 && RunReceiverTask(m_gnss, listing) && m_logging.isNameTaken(m_name->text())) {
         if (model.LogAppend)
-            return CPrompt(title()).AskYesNo(
-                CLoadStr(text::LogAppendQuestion), 1, {}, CLoadStr(text::AnswerAppend), CLoadStr(text::AnswerCancel));
+            return CPrompt(title()).askToDo(CLoadStr(text::LogAppendQuestion), text::AnswerAppend, text::AnswerCancel);
         problem = {CLoadStr(text::LogNameTaken)};
     }
     if (!problem)
@@ -157,7 +154,7 @@ void CGPSDlgLogCtrl::OnFormatStorage()
     QString question = CLoadStr(text::LogFormatQuestion);
     if (m_gnss.Config.Model.has(Trait::SlowFormatting))
         question += CLoadStr(text::LogFormatTakesLong);
-    if (CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerFormat), CLoadStr(text::AnswerCancel))
+    if (CPrompt(title()).askToLose(question, text::AnswerFormat, text::AnswerCancel)
         && RunReceiverTask(m_gnss, m_logging.formatStorage()))
         PassingNotice::say(CLoadStr(text::LogStorageFormatted));
     m_memoryTimer.start(firstMemoryQuestionMs);
@@ -237,7 +234,7 @@ void CGPSDlgLogView::OnDeleteAll() { remove(QStringLiteral("*"), CLoadStr(text::
 
 void CGPSDlgLogView::remove(const QString &name, const QString &question)
 {
-    if (!CPrompt(title()).AskYesNo(question, noIsDefault, {}, CLoadStr(text::AnswerDelete), CLoadStr(text::AnswerKeep)))
+    if (!CPrompt(title()).askToLose(question, text::AnswerDelete, text::AnswerKeep))
         return;
     RunReceiverTask(m_gnss, RawLogging(m_gnss).deleteFiles(name));
     if (!FillFileList())

@@ -106,8 +106,8 @@ private:
     {
         const auto doubt = m_page.check();
         if (doubt
-            && CPrompt(title()).AskYesNo(CLoadStr(text::LBandCorrectQuestion).arg(doubt->text), 1, {},
-                CLoadStr(text::AnswerCorrect), CLoadStr(text::AnswerKeep))) {
+            && CPrompt(title()).askToDo(
+                CLoadStr(text::LBandCorrectQuestion).arg(doubt->text), text::AnswerCorrect, text::AnswerKeep)) {
             refuse(doubt->label);
             return false;
         }

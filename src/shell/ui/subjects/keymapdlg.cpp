@@ -122,9 +122,7 @@ void CKeyMapDlg::OnCommand(int command)
         m_working.userButton = int(KeyMap::actions()[std::size_t(entry)].id);
         showRows();
     } else if (command == Defaults) {
-        if (CPrompt(title()).AskYesNo(
-                CLoadStr(text::DefaultKeysQuestion), 1, {}, CLoadStr(text::AnswerReset), CLoadStr(text::AnswerCancel))
-            != 1)
+        if (!CPrompt(title()).askToDo(CLoadStr(text::DefaultKeysQuestion), text::AnswerReset, text::AnswerCancel))
             return;
         m_working.keys = ProgramSettings::Shortcuts::defaultKeys();
         showRows();

@@ -22,9 +22,7 @@
 #include "shell/ui/subjects/coordsystools.h"
 #include "shell/ui/subjects/settingstools.h"
 #include "shell/ui/workbench.h"
-#include "text_app.h"
 #include "text_app_ui.h"
-#include "text_coordsys.h"
 #include "text_foundation.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
@@ -148,9 +146,7 @@ void ShowJobInfo(Workbench &bench)
 bool ConfirmExit(Workbench &bench)
 {
     const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
-    if (CPrompt(bench.project.place().name)
-                .AskYesNo(question, 1, {}, CLoadStr(text::EndProgram), CLoadStr(text::StayInProgram))
-            != 1
+    if (!CPrompt(bench.project.place().name).askToDo(question, text::EndProgram, text::StayInProgram)
         || !bench.frame.mayEndWork())
         return false;
     QuitFromStart(bench);
@@ -225,9 +221,7 @@ bool NewProject(Workbench &bench, const QString &folder)
     turnMap(bench.coordSys);
     if (!isRecorded
         && CPrompt(bench.project.place().name)
-                .AskYesNo(CLoadStr(text::ChooseSystemQuestion), 1, {}, CLoadStr(text::ChooseSystemNow),
-                    CLoadStr(text::ChooseSystemLater))
-            == 1)
+               .askToDo(CLoadStr(text::ChooseSystemQuestion), text::ChooseSystemNow, text::ChooseSystemLater))
         ChooseCoordinateSystem(bench);
     return true;
 }

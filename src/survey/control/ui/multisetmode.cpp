@@ -96,9 +96,7 @@ private:
     {
         const bool keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
             && CPrompt(CLoadStr(text::SetsTitle))
-                    .AskYesNo(CLoadStr(text::SetsUseSetup), 1, {}, CLoadStr(text::SetsKeepSetup),
-                        CLoadStr(text::SetsNewSetup))
-                == 1
+                   .askToDo(CLoadStr(text::SetsUseSetup), text::SetsKeepSetup, text::SetsNewSetup)
             && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
         const auto setup = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation}
                                       : m_manager.AskSetup(CLoadStr(text::SetsTitle));

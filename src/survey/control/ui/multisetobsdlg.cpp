@@ -172,8 +172,7 @@ void CMultiSetObsDlg::storeForesight()
     if (!place)
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
     const QString excess = excessOf(set.deviation, m_manager.station().station().GetProfile(), job.units);
-    if (!excess.isEmpty()
-        && CPrompt(title()).AskYesNo(excess, 0, {}, CLoadStr(text::AnswerUseAnyway), CLoadStr(text::AnswerCancel)) != 1)
+    if (!excess.isEmpty() && !CPrompt(title()).askToLose(excess, text::AnswerUseAnyway, text::AnswerCancel))
         return;
 
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {

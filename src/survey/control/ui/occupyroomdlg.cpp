@@ -138,10 +138,8 @@ private:
     void RunOccupyRoom()
     {
         if (m_manager.IsInstrumentOriented()
-            && CPrompt(CLoadStr(text::RoomTitle))
-                    .AskYesNo(CLoadStr(text::RoomReplaceSetup), 1, {}, CLoadStr(text::AnswerSetUp),
-                        CLoadStr(text::AnswerCancel))
-                != 1)
+            && !CPrompt(CLoadStr(text::RoomTitle))
+                    .askToDo(CLoadStr(text::RoomReplaceSetup), text::AnswerSetUp, text::AnswerCancel))
             return;
         m_room = {};
         begin();

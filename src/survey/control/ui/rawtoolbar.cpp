@@ -262,9 +262,8 @@ void CRawToolbar::applyEdit()
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
-    if (CPrompt(title()).AskYesNo(CLoadStr(text::RawAskChange).arg(edit.line + 1), 1, {}, CLoadStr(text::AnswerChange),
-            CLoadStr(text::AnswerCancel))
-        == 1) {
+    if (CPrompt(title()).askToDo(
+            CLoadStr(text::RawAskChange).arg(edit.line + 1), text::AnswerChange, text::AnswerCancel)) {
         if (const auto failure = write(edit))
             return m_bench.questions.tell(title(), failure->text);
         showRecords(edit.kind == RawEdit::AppendComment ? m_records.size() : edit.line + 1);

@@ -103,9 +103,7 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     adjustment.write(records, adjusted);
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (box.AskYesNo(question + u' ' + CLoadStr(text::TravMovesOthers), 1, {}, CLoadStr(text::AnswerAdjust),
-            CLoadStr(text::AnswerCancel))
-        != 1)
+    if (!box.askToDo(question + u' ' + CLoadStr(text::TravMovesOthers), text::AnswerAdjust, text::AnswerCancel))
         return;
     QStringList report{history(), CLoadStr(adjustment.text())};
     for (const Pnt &point : adjusted)

@@ -134,9 +134,7 @@ void CLTParamDlg::OnScaleFromGnss()
 
 void CLTParamDlg::OnApply()
 {
-    if (!takeFields()
-        || !CPrompt(title()).AskYesNo(
-            CLoadStr(text::FitApplyQuestion), 0, {}, CLoadStr(text::FitApply), CLoadStr(text::FitNotNow)))
+    if (!takeFields() || !CPrompt(title()).askToLose(CLoadStr(text::FitApplyQuestion), text::FitApply, text::FitNotNow))
         return;
     if (tellRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions), text::FitInForce))
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked

@@ -91,8 +91,7 @@ void CPageRotTrans::SetPoints(const QStringList &selection)
     if (!selection.isEmpty())
         SetSubtitle(CLoadStr(text::MoveSelected).arg(selection.size()));
     if (m_move.hasRotation() || m_move.hasTranslation() || m_move.hasScaling()) {
-        if (CPrompt(title()).AskYesNo(
-                CLoadStr(text::MoveClearQuestion), 1, {}, CLoadStr(text::MoveClear), CLoadStr(text::MoveKeep)))
+        if (CPrompt(title()).askToDo(CLoadStr(text::MoveClearQuestion), text::MoveClear, text::MoveKeep))
             m_move = PointMove();
     }
     fillFields();
@@ -246,8 +245,7 @@ void CPageRotTrans::OnUndo()
 {
     if (!m_memory.mover.canUndo())
         PassingNotice::say(CLoadStr(text::MoveNothingToUndo), PassingNotice::Caution);
-    else if (CPrompt(title()).AskYesNo(
-                 CLoadStr(text::MoveUndoQuestion), 1, {}, CLoadStr(text::MoveUndo), CLoadStr(text::MoveKeep)))
+    else if (CPrompt(title()).askToDo(CLoadStr(text::MoveUndoQuestion), text::MoveUndo, text::MoveKeep))
         tellOutcome(m_memory.mover.undo(), text::MoveUndone);
 }
 

@@ -120,8 +120,8 @@ void PairDlg::OnCommand(int command)
 {
     if (command != Extra)
         return CXGDialog::OnCommand(command);
-    if (!CPrompt(title()).AskYesNo(CLoadStr(text::PairsDeleteQuestion).arg(m_name->name()), 0, {},
-            CLoadStr(text::PairsDelete), CLoadStr(text::MoveKeep)))
+    if (!CPrompt(title()).askToLose(
+            CLoadStr(text::PairsDeleteQuestion).arg(m_name->name()), text::PairsDelete, text::MoveKeep))
         return;
     if (const auto failure = m_fit.deletePair(m_name->name()))
         return CPrompt(title()).ShowMessage(failure->text);

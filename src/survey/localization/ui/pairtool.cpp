@@ -59,9 +59,8 @@ bool PairTool::take(const Reading &reading)
                          .point;
     const bool isPlain = IsIdentity(m_bench.job.station.localization);
     const bool isStored = CPrompt(CLoadStr(text::PairTitle))
-                              .AskYesNo(CLoadStr(isPlain ? text::StorePairToo : text::StorePairUnfitted), 1, {},
-                                  CLoadStr(text::AnswerStore), CLoadStr(text::AnswerSkip))
-        == 1;
+                              .askToDo(CLoadStr(isPlain ? text::StorePairToo : text::StorePairUnfitted),
+                                  text::AnswerStore, text::AnswerSkip);
     const auto stored
         = isStored ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside()}) : std::nullopt;
     if (stored)

@@ -31,7 +31,6 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/lists/gridview.h"
 
-
 namespace {
 
 struct structObsRec {
@@ -310,9 +309,7 @@ scene::Key CTrilaterationDlg::DrawSketch()
 void CTrilaterationDlg::OnCancel()
 {
     if (std::ranges::all_of(m_work.records, &structObsRec::stored)
-        || CPrompt(title()).AskYesNo(
-               CLoadStr(text::TrilatLeaveQuestion), 0, {}, CLoadStr(text::AnswerLeave), CLoadStr(text::AnswerStay))
-            == 1)
+        || CPrompt(title()).askToLose(CLoadStr(text::TrilatLeaveQuestion), text::AnswerLeave, text::AnswerStay))
         CXGDialog::OnCancel();
 }
 
@@ -328,9 +325,7 @@ public:
     {
         Trilaterations &work = *m_work;
         if (!work.records.empty()
-            && CPrompt(caption()).AskYesNo(
-                   CLoadStr(text::TrilatAnewQuestion), 0, {}, CLoadStr(text::AnswerAnew), CLoadStr(text::AnswerKeep))
-                == 1)
+            && CPrompt(caption()).askToLose(CLoadStr(text::TrilatAnewQuestion), text::AnswerAnew, text::AnswerKeep))
             work = {.nextIsOnTheRight = work.nextIsOnTheRight};
         showWork();
         return false;

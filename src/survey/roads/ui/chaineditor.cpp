@@ -145,8 +145,7 @@ void CChainEditor::clear()
 void CChainEditor::offerProfile()
 {
     if (!CPrompt(CLoadStr(text::RoadNewProfile))
-             .AskYesNo(CLoadStr(text::ChainProfileQuestion), 1, {}, CLoadStr(text::ChainProfileButton),
-                 CLoadStr(text::ChainNoProfileButton)))
+             .askToDo(CLoadStr(text::ChainProfileQuestion), text::ChainProfileButton, text::ChainNoProfileButton))
         return;
     const auto isTaken = [this](const QString &name) { return m_profiles.contains(name); };
     const auto name = askForName(CLoadStr(text::RoadNewProfile), CLoadStr(text::RoadAskProfileName),

@@ -200,7 +200,7 @@ int RoadPage::chooseEntry(const QStringList &entries)
 
 bool RoadPage::confirmDeleting(const QString &title, const QString &question)
 {
-    return CPrompt(title).AskYesNo(question, 0, {}, CLoadStr(text::RoadDeleteButton), CLoadStr(text::RoadKeepButton));
+    return CPrompt(title).askToLose(question, text::RoadDeleteButton, text::RoadKeepButton);
 }
 
 std::optional<QString> RoadPage::askForName(const QString &title, const QString &question, QString name,

@@ -350,8 +350,8 @@ void CTemplateTool::copySide(int from)
     ZonesQM &target = haveZonesOfSide(m_template, -from);
     if (!target.zone().isEmpty()
         && !CPrompt(CLoadStr(text::TemplateCopyTitle))
-                .AskYesNo(CLoadStr(from < 0 ? text::TemplateReplaceRight : text::TemplateReplaceLeft), 1, {},
-                    CLoadStr(text::TemplateReplaceButton), CLoadStr(text::RoadKeepButton)))
+                .askToDo(CLoadStr(from < 0 ? text::TemplateReplaceRight : text::TemplateReplaceLeft),
+                    text::TemplateReplaceButton, text::RoadKeepButton))
         return;
     copyZones(source, target);
     changed();

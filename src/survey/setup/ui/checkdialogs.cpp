@@ -12,7 +12,6 @@
 #include "shell/ui/tools/toolresults.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/setuprecord.h"
-#include "text_control.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/profile/profilet2.h"
@@ -212,10 +211,10 @@ void CDlgShootBm::OnOK()
     const Benchmark benchmark = entered();
     const double elevation = stationElevation(benchmark, m_bench.job);
     if (!station || !isDefined(elevation)
-        || CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
-                .AskYesNo(CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation)),
-                    0, {}, CLoadStr(text::BenchmarkLift), CLoadStr(text::SetupKeep))
-            != 1)
+        || !CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
+                .askToLose(
+                    CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation)),
+                    text::BenchmarkLift, text::SetupKeep))
         return;
     RawRecords records = project.rawFile().records();
     writeBenchmark(records, benchmark, m_bench.job);

@@ -68,10 +68,9 @@ private:
         T2 &station = tools.station();
         const bool searches
             = station.model().CanSearch() && !station.model().IsReflectorlessEDMMode(station.GetEDMModeIndex());
-        if (CPrompt(CLoadStr(text::CheckBsCaption))
-                .AskYesNo(CLoadStr(searches ? text::CheckBsTurnAndSearch : text::CheckBsTurn), 1, {},
-                    CLoadStr(text::CheckBsTurnButton), CLoadStr(text::CheckBsByHand))
-            != 1)
+        if (!CPrompt(CLoadStr(text::CheckBsCaption))
+                 .askToDo(CLoadStr(searches ? text::CheckBsTurnAndSearch : text::CheckBsTurn), text::CheckBsTurnButton,
+                     text::CheckBsByHand))
             return;
         const Shot to = m_manager.bench().job.orientation.backsightShot;
         if (!tools.run(CLoadStr(text::T2Turning),

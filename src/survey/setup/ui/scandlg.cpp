@@ -183,7 +183,7 @@ bool CT2ScanDlg::confirm()
     const QString height = m_manager.bench().units.FormatDistance(m_tools.instrument().targetHeight(Want::Foresight));
     const QString question
         = CLoadStr(text::ScanQuestion).arg(m_grid.count()).arg(m_manager.bench().coding.topo().pointId(), height);
-    return CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::ScanStart), CLoadStr(text::AnswerCancel)) == 1;
+    return CPrompt(title()).askToDo(question, text::ScanStart, text::AnswerCancel);
 }
 
 std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd &progress)
@@ -215,9 +215,7 @@ bool CT2ScanDlg::wantsToStop(CProgressWnd &progress)
         return false;
     progress.Hide();
     progress.Clear();
-    return CPrompt(title()).AskYesNo(
-               CLoadStr(text::ScanStopQuestion), 1, {}, CLoadStr(text::ScanStop), CLoadStr(text::ScanGoOn))
-        == 1;
+    return CPrompt(title()).askToDo(CLoadStr(text::ScanStopQuestion), text::ScanStop, text::ScanGoOn);
 }
 
 /// After a point that failed. One command may go astray; an instrument that is still there answers the next poll.
@@ -263,9 +261,7 @@ void CT2ScanDlg::scan()
         if (failure && !passesFailures) {
             progress.Hide();
             const QString question = (failure->text + u' ' + CLoadStr(text::ScanFailureQuestion)).trimmed();
-            passesFailures
-                = CPrompt(title()).AskYesNo(question, 1, {}, CLoadStr(text::ScanGoOn), CLoadStr(text::ScanKeepTelling))
-                == 1;
+            passesFailures = CPrompt(title()).askToDo(question, text::ScanGoOn, text::ScanKeepTelling);
         }
     }
     progress.Hide();

@@ -97,9 +97,7 @@ bool CSetupManager::CheckSetupComplete(bool informOnly)
     CPrompt box(CLoadStr(text::SetupMissingCaption));
     if (informOnly)
         box.ShowMessage(CLoadStr(text::SetupMissing));
-    else if (box.AskYesNo(
-                 CLoadStr(text::SetupMissingQuestion), 1, {}, CLoadStr(text::SetupMode), CLoadStr(text::SetupLater))
-        == 1)
+    else if (box.askToDo(CLoadStr(text::SetupMissingQuestion), text::SetupMode, text::SetupLater))
         StartSetup();
     return false;
 }
@@ -295,10 +293,8 @@ bool CSetupManager::offerToStoreBacksight()
     JobState &job = m_bench.job;
     COrientate &orientation = job.orientation;
     if (orientation.GetBacksightPoint() || !(orientation.backsightShot.slope > 0)
-        || CPrompt(CLoadStr(text::SetupCaption))
-                .AskYesNo(
-                    CLoadStr(text::SetupStoreBacksight), 1, {}, CLoadStr(text::SetupStore), CLoadStr(text::SetupSkip))
-            != 1)
+        || !CPrompt(CLoadStr(text::SetupCaption))
+                .askToDo(CLoadStr(text::SetupStoreBacksight), text::SetupStore, text::SetupSkip))
         return false;
     const Reading reading{.place = *reduceObservation(orientation.backsightShot, orientation, reductionRules(job)),
         .shot = orientation.backsightShot};

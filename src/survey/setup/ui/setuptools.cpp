@@ -61,9 +61,7 @@ void offerOccupiedPoint(CSetupManager &manager)
 {
     Workbench &bench = manager.bench();
     const auto ask = [](int question, int yes) {
-        return CPrompt(CLoadStr(text::SetupNewProject))
-                   .AskYesNo(CLoadStr(question), 1, {}, CLoadStr(yes), CLoadStr(text::SetupLater))
-            == 1;
+        return CPrompt(CLoadStr(text::SetupNewProject)).askToDo(CLoadStr(question), yes, text::SetupLater);
     };
     if (!ask(text::SetupEnterOccupied, text::SetupEnter))
         return;

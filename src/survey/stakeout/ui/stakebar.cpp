@@ -223,9 +223,7 @@ std::optional<StakeResult> CStakeBar::storeStake(
 
 bool CStakeBar::wantsHub()
 {
-    return CPrompt(CLoadStr(text::StkHub))
-               .AskYesNo(CLoadStr(text::StkHubQuestion), 1, {}, CLoadStr(text::StkStakeHub), CLoadStr(text::StkSkipHub))
-        == 1;
+    return CPrompt(CLoadStr(text::StkHub)).askToDo(CLoadStr(text::StkHubQuestion), text::StkStakeHub, text::StkSkipHub);
 }
 
 // ---- What is shown

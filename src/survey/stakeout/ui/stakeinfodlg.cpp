@@ -69,9 +69,7 @@ void CStakeInfoDlg::OnOK()
 void CStakeInfoDlg::OnCommand(int)
 {
     const auto shot = sight();
-    if (!shot
-        || !CPrompt(title()).AskYesNo(
-            CLoadStr(text::StkSetZeroQuestion), 0, {}, CLoadStr(text::StkSetZero), CLoadStr(text::StkCancel)))
+    if (!shot || !CPrompt(title()).askToLose(CLoadStr(text::StkSetZeroQuestion), text::StkSetZero, text::StkCancel))
         return;
     setBusy(true);
     setCircleToZeroAt(

@@ -16,7 +16,6 @@
 #include "uikit/ui/forms/form.h"
 #include "uikit/ui/lists/gridview.h"
 
-
 namespace {
 
 /// Stakes are no design points.
@@ -223,14 +222,13 @@ void CStakeListDlg::find()
 
 void CStakeListDlg::remove()
 {
-    if (CPrompt(title()).AskYesNo(
-            CLoadStr(text::StkRemoveQuestion), 1, {}, CLoadStr(text::StkRemove), CLoadStr(text::StkCancel)))
+    if (CPrompt(title()).askToDo(CLoadStr(text::StkRemoveQuestion), text::StkRemove, text::StkCancel))
         m_list.RemovePoints(selectedNames());
 }
 
 void CStakeListDlg::clear()
 {
     if (CPrompt(CLoadStr(text::StkClearTitle))
-            .AskYesNo(CLoadStr(text::StkClearQuestion), 0, {}, CLoadStr(text::StkClear), CLoadStr(text::StkCancel)))
+            .askToLose(CLoadStr(text::StkClearQuestion), text::StkClear, text::StkCancel))
         m_list.ClearList();
 }

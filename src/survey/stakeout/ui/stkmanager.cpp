@@ -31,7 +31,6 @@
 #include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_settings.h"
-#include "text_stakeout.h"
 #include "text_stakeout_ui.h"
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/passingnotice.h"
@@ -240,8 +239,7 @@ bool StkManager::CheckPointToStake(const Pnt &point, bool asksAgain)
     }
     return !asksAgain || !designPoints().isStaked(point.name)
         || CPrompt(CLoadStr(text::StkTitle))
-               .AskYesNo(CLoadStr(text::StkStakeAgain).arg(point.name), 1, {}, CLoadStr(text::StkAgain),
-                   CLoadStr(text::StkCancel));
+               .askToDo(CLoadStr(text::StkStakeAgain).arg(point.name), text::StkAgain, text::StkCancel);
 }
 
 void StkManager::StakePoint(const std::optional<Pnt> &given)

@@ -134,9 +134,7 @@ void CTargetListDlg::remove()
 {
     const int index = selectedIndex();
     const QString question = CLoadStr(text::TargetDeleteQuestion).arg(selectedTarget()->GetName());
-    if (CPrompt(CLoadStr(text::TargetDelete))
-                .AskYesNo(question, 0, {}, CLoadStr(text::TargetDelete), CLoadStr(text::TargetKeep))
-            != 1
+    if (!CPrompt(CLoadStr(text::TargetDelete)).askToLose(question, text::TargetDelete, text::TargetKeep)
         || !m_targets.RemoveAt(index))
         return;
     m_removed.push_back(index);

@@ -235,9 +235,8 @@ bool CFileBrowseQM::acceptTypedName()
         return false;
     }
     return !exists
-        || CPrompt(title()).AskYesNo(CLoadStr(text::ReplaceFileQuestion).arg(m_name), 0, {},
-               CLoadStr(text::ReplaceFile), CLoadStr(text::KeepFile))
-        == 1;
+        || CPrompt(title()).askToLose(
+            CLoadStr(text::ReplaceFileQuestion).arg(m_name), text::ReplaceFile, text::KeepFile);
 }
 
 void CFileBrowseQM::OnCommand(int command)

@@ -226,7 +226,7 @@ bool PageStack::confirmDroppingEdits()
         return true;
     const QString question = CLoadStr(text::DropEditQuestion).arg((*edited)->title());
     return CPrompt(CLoadStr(text::ProgramName), 4, m_window)
-        .AskYesNo(question, 0, {}, CLoadStr(text::DropEditAndEnd), CLoadStr(text::KeepEditing));
+        .askToLose(question, text::DropEditAndEnd, text::KeepEditing);
 }
 
 void PageStack::leaveFocusAlone(QWidget *window)

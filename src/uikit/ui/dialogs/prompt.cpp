@@ -70,6 +70,16 @@ int CPrompt::AskYesNo(
     return DoPrompt(message, yesIsDefault, checkBox);
 }
 
+bool CPrompt::askToDo(const QString &question, int yes, int no)
+{
+    return AskYesNo(question, 1, {}, CLoadStr(yes), CLoadStr(no)) == 1;
+}
+
+bool CPrompt::askToLose(const QString &question, int yes, int no)
+{
+    return AskYesNo(question, 0, {}, CLoadStr(yes), CLoadStr(no)) == 1;
+}
+
 int CPrompt::AskOkCancel(const QString &message, const QString &checkBox)
 {
     SetHeaderStyle(OkCancel);
@@ -192,7 +202,5 @@ bool mayDropMeasured(const CXGDialog &page)
     // A page below, such as that of the receiver or of a method, still has what was measured.
     const auto pages = page.parentWidget()->findChildren<CXGDialog *>(Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(pages, [&](const CXGDialog *other) { return other != &page && other->isVisible(); })
-        || CPrompt(page.title())
-               .AskYesNo(CLoadStr(text::DropMeasured), 0, {}, CLoadStr(text::AnswerDrop), CLoadStr(text::KeepEditing))
-        == 1;
+        || CPrompt(page.title()).askToLose(CLoadStr(text::DropMeasured), text::AnswerDrop, text::KeepEditing);
 }

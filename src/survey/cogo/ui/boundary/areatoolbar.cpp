@@ -48,8 +48,7 @@ void CAreaToolbar::openForOutline()
 {
     if (m_figure.HasEntries()
         && CPrompt(CLoadStr(text::AreaTitle))
-               .AskYesNo(CLoadStr(text::AreaNewQuestion), 0, {}, CLoadStr(text::AreaNewFigure),
-                   CLoadStr(text::AreaKeepFigure)))
+               .askToLose(CLoadStr(text::AreaNewQuestion), text::AreaNewFigure, text::AreaKeepFigure))
         m_figure.clear();
     open();
 }

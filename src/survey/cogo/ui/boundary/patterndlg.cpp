@@ -155,8 +155,7 @@ void CPatternDlg::drawPreview()
 bool CPatternDlg::mayDropEdits()
 {
     return !m_isModified
-        || CPrompt(title()).AskYesNo(
-            CLoadStr(text::PatternDropQuestion), 0, {}, CLoadStr(text::PatternDrop), CLoadStr(text::PatternKeep));
+        || CPrompt(title()).askToLose(CLoadStr(text::PatternDropQuestion), text::PatternDrop, text::PatternKeep);
 }
 
 void CPatternDlg::OnOK()
