@@ -99,6 +99,14 @@ int rank(std::string_view order, std::string_view name)
 
 } // namespace
 
+void visitAll(Object &object, const std::function<void(Object &)> &visitor)
+{
+    visitor(object);
+    if (const auto element = dynamic_cast<Element *>(&object))
+        for (const auto &child : element->children())
+            visitAll(*child, visitor);
+}
+
 bool mayContain(const char *element, const char *child)
 {
     return element && child && rank(childrenOf(element), child) >= 0;

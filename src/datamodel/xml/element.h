@@ -2,6 +2,7 @@
 
 #include "datamodel/xml/object.h"
 
+#include <functional>
 #include <string>
 
 /// XML that the program does not know, inside an element that it knows.
@@ -65,6 +66,9 @@ protected:
 private:
     std::vector<std::unique_ptr<Object>> m_children;
 };
+
+/// Calls the visitor for the object, and then for all that it contains.
+void visitAll(Object &object, const std::function<void(Object &)> &visitor);
 
 /// Whether LandXML has this child element in this element: the program then reads it as an object.
 bool mayContain(const char *element, const char *child);

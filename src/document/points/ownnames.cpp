@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
 
 namespace {
 
@@ -35,19 +34,11 @@ void renameIn(const Element &sets, QHash<QString, QString> &newNames)
     }
 }
 
-void visit(Object &object, const std::function<void(Object &)> &visitor)
-{
-    visitor(object);
-    if (const auto element = dynamic_cast<Element *>(&object))
-        for (const auto &child : element->children())
-            visit(*child, visitor);
-}
-
 void visitLines(const LXDocQM &document, const std::function<void(Object &)> &visitor)
 {
     for (Element *collection : std::initializer_list<Element *>{&document.alignments(), &document.surfaces(),
              &document.planFeatures(), &document.parcels(), &document.coordGeoms()})
-        visit(*collection, visitor);
+        visitAll(*collection, visitor);
 }
 
 void rename(Chain &chain, const QHash<QString, QString> &newNames)

@@ -54,20 +54,12 @@ std::vector<CgPoints *> pointSets(const LXDocQM &design)
     return sets;
 }
 
-void visit(Object &object, const std::function<void(Object &)> &visitor)
-{
-    visitor(object);
-    if (const auto element = dynamic_cast<Element *>(&object))
-        for (const auto &child : element->children())
-            visit(*child, visitor);
-}
-
 struct References {
     QSet<QString> points, alignments;
 
     void gather(Object &from)
     {
-        visit(from, [this](Object &object) {
+        visitAll(from, [this](Object &object) {
             if (const auto point = dynamic_cast<PointType *>(&object); point && point->hasValue_PntRef())
                 points.insert(point->getPntRef());
             else if (const auto chain = dynamic_cast<Chain *>(&object))
@@ -186,6 +178,6 @@ void bindToOwnPoints(LXDocQM &file, const LXDocQM &design)
         point->setElevation(place.z);
     };
     for (Element *holder : holders(file))
-        visit(*holder, bind);
+        visitAll(*holder, bind);
     keepReferredPoints(file);
 }
