@@ -83,12 +83,7 @@ public:
             m_work.sets.NewList(m_work.sets.orientation);
     }
     /// The way out leads through the list.
-    std::vector<Choice> choices() override
-    {
-        std::vector<Choice> all = quantityChoices(m_quantity);
-        all.push_back(dialogChoice(text::SetsTargets));
-        return all;
-    }
+    std::vector<Choice> choices() override { return quantityChoices(m_quantity, dialogChoice(text::SetsTargets)); }
     QString helpPage() const override { return QStringLiteral("measurement_mode_muti_set.htm"); }
 
 private:

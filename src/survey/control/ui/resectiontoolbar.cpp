@@ -245,12 +245,7 @@ public:
         if (work.isReading())
             bar().open();
     }
-    std::vector<Choice> choices() override
-    {
-        std::vector<Choice> all = quantityChoices(m_quantity);
-        all.push_back(endChoice(text::ControlEnd));
-        return all;
-    }
+    std::vector<Choice> choices() override { return quantityChoices(m_quantity, endChoice(text::ControlEnd)); }
     QString helpPage() const override { return QStringLiteral("measurement_mode_resection.htm"); }
 
 private:

@@ -44,12 +44,7 @@ public:
         CDlgCheckBs(m_manager.bench(), *reading.shot, m_manager.station().station().GetProfile()).DoModal();
         return true;
     }
-    std::vector<Choice> choices() override
-    {
-        std::vector<Choice> all = quantityChoices(m_quantity);
-        all.push_back(endChoice(text::CheckEnd));
-        return all;
-    }
+    std::vector<Choice> choices() override { return quantityChoices(m_quantity, endChoice(text::CheckEnd)); }
 
 private:
     void CheckBacksight()

@@ -24,10 +24,10 @@ QString SetupTool::shotsInWords(qsizetype count)
     return count == 0 ? QString() : count == 1 ? CLoadStr(text::OneShot) : CLoadStr(text::SeveralShots).arg(count);
 }
 
-std::vector<MeasureTool::Choice> SetupTool::quantityChoices(Want::Quantity &quantity)
+std::vector<MeasureTool::Choice> SetupTool::quantityChoices(Want::Quantity &quantity, const Choice &wayOut)
 {
     return {{CLoadStr(text::SetupWithDistance), [&quantity] { quantity = Want::AnglesAndDistance; }},
-        {CLoadStr(text::StationAnglesOnly), [&quantity] { quantity = Want::AnglesOnly; }}};
+        {CLoadStr(text::StationAnglesOnly), [&quantity] { quantity = Want::AnglesOnly; }}, wayOut};
 }
 
 void SetupTool::setTitle(const QString &title) const { m_manager.bench().map.SetTitle(title); }
@@ -127,12 +127,7 @@ public:
         m_manager.takeBacksight(*reading.shot);
         return true;
     }
-    std::vector<Choice> choices() override
-    {
-        std::vector<Choice> all = quantityChoices(m_quantity);
-        all.push_back(endChoice(text::SetupEnd));
-        return all;
-    }
+    std::vector<Choice> choices() override { return quantityChoices(m_quantity, endChoice(text::SetupEnd)); }
 
 private:
     Want::Quantity &m_quantity;

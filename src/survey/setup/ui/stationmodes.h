@@ -17,8 +17,8 @@ protected:
     Choice endChoice(int caption) const;
     /// For unstored().
     static QString shotsInWords(qsizetype count);
-    /// With or without the distance, which the backsight and its check have in common.
-    static std::vector<Choice> quantityChoices(Want::Quantity &quantity);
+    /// With or without the distance, and the way out.
+    static std::vector<Choice> quantityChoices(Want::Quantity &quantity, const Choice &wayOut);
     void setTitle(const QString &title) const;
 
     CSetupManager &m_manager;
