@@ -2,7 +2,6 @@
 
 #include "foundation/text.h"
 #include "kit/geodesy/metresystem.h"
-#include "text_coordsys.h"
 
 #include <QCollator>
 

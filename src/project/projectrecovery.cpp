@@ -13,7 +13,6 @@
 #include "project/projectfolder.h"
 #include "text_answers.h"
 #include "text_app.h"
-#include "text_job.h"
 
 #include <QFile>
 #include <QFileInfo>

@@ -34,7 +34,6 @@
 #include "text_app.h"
 #include "text_app_ui.h"
 #include "text_job.h"
-#include "text_job_ui.h"
 #include "text_project_records.h"
 
 #include <QDir>

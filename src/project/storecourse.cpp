@@ -6,7 +6,6 @@
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "text_coding.h"
-#include "text_datamodel.h"
 #include "text_job_ui.h"
 
 StoreDesk::StoreDesk(CQuillmarkDoc &theProject, ProjectCoding &projectCoding, ProjectCoordSys &projectSystem)

@@ -12,7 +12,6 @@
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/lists/gridview.h"
 
-
 namespace {
 
 enum Action { Add, New, EditOwn, DeleteOwn, Remove, CopyOne };

@@ -6,7 +6,6 @@
 #include "job/points/codechange.h"
 #include "job/points/nextpointid.h"
 #include "job/points/pointstore.h"
-#include "text_datamodel.h"
 #include "text_job.h"
 #include "text_job_ui.h"
 #include "units/surveyutility.h"

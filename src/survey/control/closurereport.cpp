@@ -6,7 +6,6 @@
 #include "job/raw/rawmemory.h"
 #include "job/replay/rawreplay.h"
 #include "text_control.h"
-#include "text_job.h"
 #include "units/surveyutility.h"
 
 static QString ratioText(double length, double misclosure)

@@ -5,7 +5,6 @@
 #include "job/notes/recordwords.h"
 #include "job/points/pointstore.h"
 #include "job/replay/rawreplay.h"
-#include "text_job.h"
 #include "text_setup.h"
 
 namespace {

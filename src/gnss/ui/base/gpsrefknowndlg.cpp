@@ -7,7 +7,6 @@
 #include "job/points/pointstore.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "shell/ui/workbench.h"
-#include "text_answers.h"
 #include "text_gnss.h"
 #include "text_gnss_base.h"
 #include "uikit/ui/controls/btn.h"

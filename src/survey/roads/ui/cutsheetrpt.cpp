@@ -8,7 +8,6 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/stakeout/stakereport.h"
-#include "text_exchange.h"
 #include "text_road_staking.h"
 #include "text_survey_roads.h"
 #include "uikit/rowmodel.h"

@@ -6,7 +6,6 @@
 #include "shell/report.h"
 #include "shell/ui/workbench.h"
 #include "survey/setup/ui/setupmanager.h"
-#include "text_answers.h"
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/totalstationinstrument.h"

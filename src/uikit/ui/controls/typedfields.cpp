@@ -1,7 +1,6 @@
 #include "uikit/ui/controls/typedfields.h"
 
 #include "foundation/writtennumbers.h"
-#include "text_answers.h"
 #include "text_fields.h"
 #include "uikit/ui/controls/keypadsheet.h"
 #include "uikit/ui/dialogs/prompt.h"
