@@ -115,7 +115,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
                              : "5914.159m²")
         .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
-    hand.enter("Area of the piece", "1000000000").tap("Compute").see("No line through this").tap("Continue");
+    hand.enter("Area of the piece", "1000000000").tap("Compute").see("No closing edge from this").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };

@@ -54,14 +54,17 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     EXPECT_FALSE(fake->isTracking);
 
     begin(InstrumentKind::TotalStation, Trial::Awkward);
-    hand.at({}).press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    scene::Point middle;
+    hand.at({}).then([&] { middle = bench.map.GetCamera().target; });
+    hand.press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     reads("Away 2.747! | Left 3.532! | Cut 0.300!").select("Show", "Direction");
     reads("Direction 370.4833\u202fgon | Distance 4.474! | Cut 0.300!").select("Show", "Towards, right");
     walk({1052, 1886, 99.5}).select("Show", "Direction");
     reads("Direction 200.0000\u202fgon | Distance 100.040! | On grade 0.000=");
     walk({1052, 1985.91, 99.39});
-    reads("Direction 200.0000\u202fgon | Distance 0.090= | Fill 0.110!").tap("Stop");
+    reads("Direction 200.0000\u202fgon | Distance 0.090= | Fill 0.110!").tap("Stop").at({});
     ASSERT_TRUE(run());
+    EXPECT_LT(length(bench.map.GetCamera().target - middle), bench.map.GetCamera().width / 20);
     EXPECT_NEAR(fake->turns.at(1).horizontal, fake->turns.at(0).horizontal, 1e-9);
 }
 

@@ -182,6 +182,7 @@ void CStakeBar::offerControls()
 
 void CStakeBar::ended()
 {
+    m_bench.map.SetViewRotation(0, facingWords(Reference::North));
     m_course.breakOff();
     m_sketchDelay.stop();
     fillNext(false);
@@ -191,7 +192,6 @@ void CStakeBar::ended()
     m_bench.mapHost.markedPoints.clear();
     endMagnifying();
     m_bench.viewBar.SetViewMode(1);
-    m_bench.map.SetViewRotation(0, facingWords(Reference::North));
 }
 
 // ---- What is asked
