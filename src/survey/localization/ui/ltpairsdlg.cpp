@@ -42,7 +42,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     SetHelpPage(QStringLiteral("transformation_setup.htm"));
     SetOkButton(CLoadStr(text::PairsCompute), "calculator");
     SetCancelButton(CLoadStr(text::FitDone));
-    addButton(CLoadStr(text::PairsNew), "plus-lg", NewCommand);
+    m_new = addButton(CLoadStr(text::PairsNew), "plus-lg", NewCommand);
     addButton(CLoadStr(text::PairsEdit), "pencil", EditCommand);
 
     auto *options = new QWidget;
@@ -62,7 +62,10 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
 
     connect(m_list, &GridView::chosen, this, &CLTPairsDlg::OnEditPair);
     for (const SwitchBtn *option : {m_fixesScale, m_shiftsHeightsOnly})
-        connect(option, &SwitchBtn::toggled, this, [this] { m_fit.setOptions(chosenOptions()); });
+        connect(option, &SwitchBtn::toggled, this, [this] {
+            m_fit.setOptions(chosenOptions());
+            setNext(m_fit.pairs().empty() ? m_new : okButton());
+        });
     // Queued, since the list is filled anew.
     connect(
         &m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) { takeUsage(cell.row()); },
@@ -101,6 +104,7 @@ void CLTPairsDlg::FillPairGrid(int selected)
     m_rows.setRows(rows);
     m_list->fitColumns();
     m_list->selectRow(std::min(selected, int(rows.size()) - 1));
+    setNext(rows.isEmpty() ? m_new : m_isChanged && m_isComputed ? cancelButton() : okButton());
 }
 
 void CLTPairsDlg::OnCommand(int command)

@@ -43,6 +43,7 @@ private:
     SiteFit &m_fit;
     RowModel m_rows;
     GridView *m_list;
+    CBtn *m_new;
     SwitchBtn *m_fixesScale;
     SwitchBtn *m_shiftsHeightsOnly;
     CStaticEx *m_inForce; // two pairs leave no differences, whatever their scale
