@@ -284,8 +284,8 @@ TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
         LocalTransformation rest;
         const char *told;
     } rows[] = {
-        {{"ED50.UTM-31N", geoid, {}}, plan, "heights of the fit to control have ended"},
-        {{"UTM84-31N", noGeoid, {}}, {}, "fit to control has ended"},
+        {{"ED50.UTM-31N", geoid, {}}, plan, "has ended for heights"},
+        {{"UTM84-31N", noGeoid, {}}, {}, "fit that was in force has ended."},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.told);
