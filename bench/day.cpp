@@ -359,7 +359,7 @@ public:
         });
         const QString title = "Fit to control";
         m_hand.menu("Survey", title).at(title).enter("Shift east", "0.05");
-        time("ask to apply a site fit").tap("Apply").see("Convert all");
+        time("ask to apply a site fit").tap("Apply").see("force?");
         time("apply it").tap("Apply");
         passMessages(title);
         leave("Done");

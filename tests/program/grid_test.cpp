@@ -32,6 +32,8 @@ TEST(Grid, TheSystemJustChosenIsTheOneUsed)
     program.newProject("Site");
     SurveyorHand &hand = program.hand;
     hand.menu("Settings", "Coordinate system").at("Find system").tap("Cancel");
+    hand.at("Coordinate system").press(Qt::Key_Return).press(Qt::Key_Return).press(Qt::Key_Return);
+    hand.at("Find system").tap("Cancel");
     hand.at("Coordinate system").tap("Use").at("No system chosen").tap("Continue");
     hand.at("Coordinate system").tap("Edit List");
     hand.at("My list of systems").tap("Add Predefined");
@@ -191,7 +193,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
-        hand.see("Convert all GNSS points").picture("fit-apply").tap("Apply");
+        hand.see("Put this fit in force?").picture("fit-apply").tap("Apply");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         expectAt(program, "7", row.detail);

@@ -202,7 +202,7 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
             hand.then([=] { expectOnePlace(change); });
         };
         const auto fit = [&](const QString &field, const QString &value) {
-            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("Convert all").tap("Apply");
+            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("force?").tap("Apply");
             hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         };
         const auto changeSystemAndApply = [&](const QString &name) {

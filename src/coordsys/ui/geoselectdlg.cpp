@@ -46,6 +46,7 @@ CGeoSelectDlg::CGeoSelectDlg(
     connect(addGeoid, &QPushButton::clicked, this, &CGeoSelectDlg::addGeoid);
     const auto buttons = form()->addButtons({{CLoadStr(text::FindSystem), "search"},
         {CLoadStr(text::Details), "info-circle"}, {CLoadStr(text::EditList), "list-ul"}});
+    m_find = buttons[0];
     m_details = buttons[1];
     m_description = form()->addNote({});
     setFirstField(m_system);
@@ -54,7 +55,7 @@ CGeoSelectDlg::CGeoSelectDlg(
         [this] { takeSystem(m_selection.keys().value(m_system->GetSelectedData())); });
     connect(m_geoid, &QComboBox::activated, this, &CGeoSelectDlg::takeGeoid);
     connect(m_details, &QPushButton::clicked, this, &CGeoSelectDlg::showDetails);
-    connect(buttons[0], &QPushButton::clicked, this, &CGeoSelectDlg::findSystem);
+    connect(m_find, &QPushButton::clicked, this, &CGeoSelectDlg::findSystem);
     connect(buttons[2], &QPushButton::clicked, this, &CGeoSelectDlg::editList);
     refresh();
 }
@@ -86,9 +87,11 @@ void CGeoSelectDlg::refresh()
     m_geoid->setCurrentIndex(std::max(geoids.selected, 0));
     takeGeoid();
 
-    m_description->setText(
-        m_selection.key().isEmpty() ? CLoadStr(text::ChooseSystemFromList) : m_selection.descriptionLines(m_utility));
-    m_details->setEnabled(!m_selection.key().isEmpty());
+    const bool isChosen = !m_selection.key().isEmpty();
+    m_description->setText(isChosen ? m_selection.descriptionLines(m_utility) : CLoadStr(text::ChooseSystemFromList));
+    m_details->setEnabled(isChosen);
+    m_find->setRole(isChosen ? CBtn::Plain : CBtn::Primary);
+    setNext(isChosen ? okButton() : m_find);
 }
 
 void CGeoSelectDlg::takeSystem(const QString &key)
@@ -139,6 +142,7 @@ void CGeoSelectDlg::findSystem()
     list.Add(search.GetSelectedKey());
     m_selection.takeList(list, false);
     takeSystem(search.GetSelectedKey());
+    okButton()->setFocus();
 }
 
 void CGeoSelectDlg::editList()

@@ -39,5 +39,6 @@ private:
     QLabel *m_description;
     CComboEx *m_geoid;
     QLabel *m_heightsNote;
+    CBtn *m_find;
     CBtn *m_details;
 };
