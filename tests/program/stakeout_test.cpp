@@ -55,7 +55,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
 
     begin(InstrumentKind::TotalStation, Trial::Awkward);
     scene::Point middle;
-    hand.at({}).then([&] { middle = bench.map.GetCamera().target; });
+    hand.at({}).then([&] { bench.frame.resize(800, 480); }).then([&] { middle = bench.map.GetCamera().target; });
     hand.press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     reads("Away 2.747! | Left 3.532! | Cut 0.300!").select("Show", "Direction");
     reads("Direction 370.4833\u202fgon | Distance 4.474! | Cut 0.300!").select("Show", "Towards, right");

@@ -119,6 +119,7 @@ void CStakeBar::followCourse()
     });
     connect(&m_course, &StakeCourse::targetRenewed, this, &CStakeBar::markTarget);
     connect(&m_course, &StakeCourse::ended, this, [this] {
+        m_bench.map.SetViewRotation(0, facingWords(Reference::North)); // before the bars change the map's size
         if (m_bench.frame.isOpen(StakeMode))
             end();
     });
@@ -182,7 +183,6 @@ void CStakeBar::offerControls()
 
 void CStakeBar::ended()
 {
-    m_bench.map.SetViewRotation(0, facingWords(Reference::North));
     m_course.breakOff();
     m_sketchDelay.stop();
     fillNext(false);
