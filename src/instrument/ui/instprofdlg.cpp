@@ -143,9 +143,9 @@ void CInstProfDlg::editProfile(const std::function<void()> &edit)
     const bool wasConnected = kind().isConnected();
     edit(); // which disconnects when it changes how the instrument is reached
     if (!wasConnected && kind().isConnected())
-        Finish();
-    else
-        Refresh();
+        return Finish();
+    Refresh();
+    (kind().isConnected() ? cancelButton() : okButton())->setFocus();
 }
 
 void CInstProfDlg::Finish() { EndDialog(Cancel); }
