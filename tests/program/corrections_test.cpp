@@ -70,7 +70,7 @@ protected:
     {
         hand.at({}).then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap("GNSS rover").tap("Edit");
-        return hand.at("GNSS profile").tap("Receiver").at("Receiver and port");
+        return hand.at("GNSS profile").tap("Receiver and port").at("Receiver and port");
     }
 
     /// From the map to the caster's answer about the mountpoint.

@@ -32,14 +32,14 @@ struct ReceiverField {
             world.heardBase = {WorldFormat::Rtcm3, baseAntenna, 17};
         });
         hand.at({}).then([this] { bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
-        hand.at("Instrument").tap(kind).tap("Edit").at("GNSS profile").tap("Receiver");
+        hand.at("Instrument").tap(kind).tap("Edit").at("GNSS profile").tap("Receiver and port");
         hand.at("Receiver and port").select("Maker", model.maker).select("Model", model.name);
         hand.enter("Device", receiver.portName()).tap("Done").at("GNSS profile").tap("Antenna");
         hand.at("Antenna").enter("Antenna height", "2 m");
         if (!model.tellsAntenna && !isInCatalogue)
             hand.enter("Phase centre height", "80.4");
         hand.picture("antenna").tap("Done");
-        hand.at("GNSS profile").tap("Receiver").at("Receiver and port").tap("Connect");
+        hand.at("GNSS profile").tap("Receiver and port").at("Receiver and port").tap("Connect");
         if (findReceiverModel(model.code)->RawFormats)
             hand.at("GNSS receiver").see("Start logging").tap("Later");
     }

@@ -119,7 +119,7 @@ TEST(Tolerances, TheTimedOccupationIsSwitchedOnByHand)
     rover.gnss.Config.StoreCurrentProfile();
     const auto chooseInstrument = [&] { rover.bench.subjects.get<InstrumentTools>().ChooseInstrument(); };
     hand.at({}).then(chooseInstrument).at("Instrument").tap("GNSS rover").tap("Edit");
-    hand.at("GNSS profile").press(Qt::Key_Down).press(Qt::Key_Return).at("Tolerance set 1");
+    hand.at("GNSS profile").press(Qt::Key_Down).press(Qt::Key_Return).at("Tolerances 1");
     hand.press(Qt::Key_Down).press(Qt::Key_Return); // by a key
     rover.tapRow("Post-processing"); // by a tap
     rover.typeInRow("With 7 satellites", "1").press(Qt::Key_Return).picture("timed").tap("Done");

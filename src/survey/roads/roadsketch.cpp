@@ -116,18 +116,21 @@ scene::Box sketchProfile(NDCModel &model, scene::Key segment, const ProfAlignQM 
     profile.DrawProfile(model, penIn(model, segment, {.weight = 3}), 1);
     const ProfileGeometry geometry = profile.geometry();
     const StationNumbers stations = profile.alignment() ? profile.alignment()->stations() : StationNumbers();
-    const auto mark = [&](scene::Key pen, double at) {
+    const auto mark = [&](scene::Key line, scene::Key marker, double at) {
         const PntXYZ place{stations.distanceToInternal(at), geometry.ElevationAtDistance(at), 0};
-        model.InsertLine(pen, {place.x, extents.lowest, 0}, place);
-        model.InsertMarker(pen, place);
+        model.InsertLine(line, {place.x, extents.lowest, 0}, place);
+        model.InsertMarker(marker, place);
     };
     if (element >= 0) {
         const ProfileGeometry::Vertex &vertex = geometry.vertices()[std::size_t(element)];
         for (const double end : {vertex.begin(), vertex.end()})
-            if (end != vertex.distance)
-                mark(helpPen(model, segment, QStringLiteral("x")), end);
+            if (end != vertex.distance) {
+                const scene::Key pen = helpPen(model, segment, QStringLiteral("x"));
+                mark(pen, pen, end);
+            }
     }
-    mark(penIn(model, segment, {.colour = red}, QStringLiteral("()")), distance);
+    mark(penIn(model, segment, {.colour = red}),
+        penIn(model, segment, {.colour = Colour::Foreground}, QStringLiteral("()")), distance);
 
     // A level profile, or one of a single station, still gets a box.
     const auto beyond = [](double from, double to) { return to - from < 0.0001 ? from + 2 : to; };

@@ -9,9 +9,9 @@ void makeRoverProfile(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     const QString menu = "GNSS profile", receiver = "Receiver and port";
-    hand.tap("GNSS rover").tap("Edit").at(menu).tap("Receiver");
+    hand.tap("GNSS rover").tap("Edit").at(menu).tap("Receiver and port");
     hand.at(receiver).select("Maker", "Altus").select("Model", "APS-3 Rev 2").select("Port", "Cable or network 2");
-    hand.enter("Device", crew.orders.correctionPort).tap("Done").at(menu).tap("Receiver");
+    hand.enter("Device", crew.orders.correctionPort).tap("Done").at(menu).tap("Receiver and port");
     hand.at(receiver).select("Port", "Cable or network 1").enter("Device", crew.orders.receiver).tap("Connect");
     hand.at("GNSS receiver").see("Start logging").tap("Later");
 }
