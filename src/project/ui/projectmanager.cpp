@@ -83,7 +83,7 @@ void CDlgStart::FillProjectList()
         m_list->selectRow(std::max(0, m_projects->rowOf(m_name)));
     okButton()->setEnabled(!rows.isEmpty());
     m_deleteButton->setEnabled(!rows.isEmpty());
-    m_newButton->setRole(rows.isEmpty() ? CBtn::Primary : CBtn::Plain);
+    setNext(rows.isEmpty() ? m_newButton : okButton());
 
     if (!QDir(m_folder).exists()
         && CPrompt(CLoadStr(text::ProjectsFolderTitle))

@@ -25,8 +25,7 @@ CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack
 {
     setObjectName("ground");
     m_pages->ground = [this] { // the scale bar stays free
-        const int low = m_map ? int(m_map->map().overlayMargins().second) - Theme::gap : 0;
-        return m_map ? m_map->geometry().adjusted(0, 0, 0, -low) : rect();
+        return m_map ? m_map->geometry().adjusted(0, 0, 0, -int(m_map->map().overlayMargins().second)) : rect();
     };
     setFocusPolicy(Qt::TabFocus); // a tap on a key pad or a bar leaves the focus in its field
     connect(m_pages, &PageStack::coveredChanged, this, &CMainFrame::watchForRest);

@@ -76,8 +76,8 @@ void LineMethodDlg::RefreshGrid()
     m_grid->fitColumns();
     m_grid->selectRow(current);
     showNote();
-    extraButton()->setEnabled(isComplete());
     setNext(isComplete() ? extraButton() : okButton());
+    extraButton()->setEnabled(isComplete());
     emit m_manager.instruments().changed(); // what is held is another
 }
 

@@ -211,12 +211,18 @@ void CXGDialog::applyStyle()
     arrange();
 }
 
-void CXGDialog::setNext(const CBtn *next)
+void CXGDialog::setNext(CBtn *next)
 {
+    const auto *ringed = qobject_cast<CBtn *>(m_lastFocus);
+    const bool goesAlong = ringed && ringed->role() == CBtn::Primary && next->isEnabled();
     for (CBtn *button : m_bar->findChildren<CBtn *>()) {
         button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
         giveUsualIcon(*button);
     }
+    if (goesAlong && ringed->hasFocus())
+        next->setFocus();
+    else if (goesAlong)
+        m_lastFocus = next;
 }
 
 void CXGDialog::setZone(CXGHeader::Zone zone, bool isOn)

@@ -65,8 +65,9 @@ public:
     CBtn *okButton() const { return m_first; }
     CBtn *cancelButton() const { return m_second; }
     CBtn *extraButton() const { return m_extra; }
-    /// The button at the bottom that is pressed next, and filled. None of them where the content has one.
-    void setNext(const CBtn *next);
+    /// The button at the bottom that is pressed next, and filled. None of them where the content has one. A ring on the
+    /// one that was filled goes along: Enter presses what is filled.
+    void setNext(CBtn *next);
     void setZone(CXGHeader::Zone zone, bool isOn);
 
     // What it contains.

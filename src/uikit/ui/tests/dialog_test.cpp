@@ -77,6 +77,27 @@ TEST_F(Dialog, EnterGoesFromEntryToEntryAndPressesTheButtonWithTheRing)
     EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
 }
 
+TEST_F(Dialog, EnterPressesTheFilledButtonAlsoWhereAnotherOneComesNext)
+{
+    struct Page : CXGDialog {
+        int computed = 0;
+        void OnOK() override
+        {
+            ++computed;
+            CPrompt({}).ShowNotice("Computed");
+            setNext(cancelButton());
+        }
+    } page;
+    page.setFirstField(page.okButton());
+    whileShown({[&] { press(Qt::Key_Return); }, [&] { press(Qt::Key_Return); }, // the notice
+        [&] {
+            EXPECT_TRUE(page.cancelButton()->hasFocus());
+            press(Qt::Key_Return);
+        }});
+    EXPECT_EQ(page.DoModal(), CXGDialog::Cancel);
+    EXPECT_EQ(page.computed, 1);
+}
+
 TEST_F(Dialog, TabWalksInReadingOrderAndStaysInside)
 {
     QLineEdit below(&window);

@@ -241,7 +241,6 @@ void CAreaCalcDlg::OnCompute()
     report.value(CLoadStr(text::AreaDefine), outlineText(*m_figure, units));
     AppendCogoHistory(m_bench, report.line(m_cutText->text()).line(found).text());
     PassingNotice::say(found);
-    m_actions[StoreFirst]->setFocus();
 }
 
 void CAreaCalcDlg::OnOK()
