@@ -12,6 +12,7 @@
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/passingnotice.h"
 #include "uikit/ui/dialogs/prompt.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QLabel>
@@ -206,14 +207,17 @@ void CAreaCalcDlg::showCut()
     m_actions[StoreFirst]->setEnabled(m_cut.has_value());
     m_actions[StoreSecond]->setEnabled(m_cut.has_value());
     form()->setShown(m_cutText, m_showsPartition && m_cut);
-    if (!m_cut)
-        return;
+    if (m_cut)
+        m_cutText->setText(withSpacedUnits(cutText()));
+}
+
+QString CAreaCalcDlg::cutText() const
+{
     const auto line = [this](int name, const PntXYZ &place) {
         return CLoadStr(name) + ": " + coordinatesText(m_bench.units, place);
     };
-    m_cutText->setText(isByDirection()
-            ? line(text::AreaNewFirst, m_cut->first) + u'\n' + line(text::AreaNewSecond, m_cut->second)
-            : line(text::AreaNewPoint, m_cut->first));
+    return isByDirection() ? line(text::AreaNewFirst, m_cut->first) + u'\n' + line(text::AreaNewSecond, m_cut->second)
+                           : line(text::AreaNewPoint, m_cut->first);
 }
 
 void CAreaCalcDlg::OnCompute()
@@ -239,7 +243,7 @@ void CAreaCalcDlg::OnCompute()
                               .arg(units.FormatArea(m_cut->area, own, chosen));
     Report report(units, CLoadStr(text::AreaPartitionPage));
     report.value(CLoadStr(text::AreaDefine), outlineText(*m_figure, units));
-    AppendCogoHistory(m_bench, report.line(m_cutText->text()).line(found).text());
+    AppendCogoHistory(m_bench, report.line(cutText()).line(found).text());
     PassingNotice::say(found);
 }
 

@@ -36,6 +36,7 @@ private:
     void RefreshControls();
     void showArea();
     void showCut();
+    QString cutText() const;
     void forgetCut();
     void OnCompute();
     void takeFigure();
