@@ -51,7 +51,9 @@ struct RoadTools : testing::Test {
     {
         hand.at("Roads").press(Qt::Key_Return).at("New road").press(Qt::Key_Return).at(settings).see("Give the start");
         hand.enter("Start station", "1000").enter("Start northing", northing).enter("Start easting", easting);
-        hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("Direction", north);
+        // On past the elevations to the filled button, and on an empty list Enter adds.
+        hand.press(Qt::Key_Return).press(Qt::Key_Return).press(Qt::Key_Return).at(centreLine).press(Qt::Key_Return);
+        hand.choose("Line").at("Line").enter("Direction", north);
         hand.enter("Length", "-5").tap("Use").at("Length").see("greater than 0").tap("Continue").at("Line");
         finger.fill("Length", "100");
         hand.picture("road-line").tap("Use").at(centreLine).tap("Add").choose("Spiral-curve").at("Spiral-curve-spiral");

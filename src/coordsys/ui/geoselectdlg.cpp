@@ -90,7 +90,6 @@ void CGeoSelectDlg::refresh()
     const bool isChosen = !m_selection.key().isEmpty();
     m_description->setText(isChosen ? m_selection.descriptionLines(m_utility) : CLoadStr(text::ChooseSystemFromList));
     m_details->setEnabled(isChosen);
-    m_find->setRole(isChosen ? CBtn::Plain : CBtn::Primary);
     setNext(isChosen ? okButton() : m_find);
 }
 

@@ -57,8 +57,6 @@ void CAlignmentDlg::fill(const void *selected)
                 .icon = QStringLiteral("signpost-split")});
         }
     }
-    m_new->setRole(rows.isEmpty() ? CBtn::Primary : CBtn::Plain);
-    setFirstField(rows.isEmpty() ? m_new : nullptr);
     const auto found = std::ranges::find_if(
         m_items, [selected](const Item &item) { return item.road ? item.road == selected : item.set == selected; });
     const bool isOnlyRoad = sets.size() == 1 && m_items.size() == 2;
@@ -102,6 +100,7 @@ void CAlignmentDlg::createRoad()
         return;
     m_closedSets.remove(set);
     fill(m_roads.find(*name));
+    okButton()->setFocus(); // which opens it again
     openSelected();
 }
 

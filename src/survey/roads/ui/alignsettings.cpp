@@ -173,7 +173,12 @@ void CAlignSettings::draw()
 {
     extraButton()->setEnabled(canStake());
     // Staking stores what was changed, too.
-    setNext(canStake() && !extraButton()->isHidden() ? extraButton() : okButton());
+    CBtn *next = !m_road.ElementAt(0)              ? m_actions.first()
+        : canStake() && !extraButton()->isHidden() ? extraButton()
+                                                   : okButton();
+    setNext(next);
+    if (m_actions.contains(qobject_cast<CBtn *>(focusWidget()))) // back from an editor
+        next->setFocus();
     const scene::Key segment = newDrawing();
     scene::Box box = sketchCentreLine(m_bench.model, segment, m_draft->centreLine());
     sketchMark(m_bench.model, segment, m_start, scene::Colour::Accent);

@@ -1,6 +1,7 @@
 #include "survey/roads/ui/listpage.h"
 
 #include "foundation/text.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/lists/gridview.h"
 #include "uikit/ui/theme/theme.h"
 
@@ -48,6 +49,12 @@ void ListPage::showRows(std::initializer_list<int> columns, const QList<RowModel
     m_list->selectRow(selected);
     m_isFilling = false;
     showSelection();
+    CBtn *add = m_actions.first();
+    const bool isToFill = rows.isEmpty() && add->isEnabled();
+    if (!isToFill)
+        add->setRole(CBtn::Plain); // the ring stays there: mostly another one follows
+    setNext(isToFill ? add : okButton());
+    setFirstField(isToFill ? add : nullptr);
 }
 
 int ListPage::selectedRow() const { return m_list->selectedRow(); }

@@ -52,6 +52,7 @@ protected:
     void arrange() override;
 
     Workbench &m_bench;
+    QList<CBtn *> m_actions;
 
 private:
     /// Returns the height that they take at the bottom of the room.
@@ -62,7 +63,6 @@ private:
     QWidget *m_main = nullptr;
     CNDCControl *m_drawing;
     QLabel *m_note;
-    QList<CBtn *> m_actions;
     scene::Key m_sketch;
     scene::Box m_planBox;
 };

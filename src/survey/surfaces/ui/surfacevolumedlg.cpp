@@ -88,6 +88,7 @@ void CSurfaceVolumeDlg::updateControls()
     m_define->setEnabled(isBounded);
     m_boundaryNote->setText(boundaryText(m_question.boundary));
     form()->setShown(m_boundaryNote, isBounded);
+    setNext(isBounded && m_question.boundary.isEmpty() ? m_define : okButton());
 }
 
 void CSurfaceVolumeDlg::defineArea()

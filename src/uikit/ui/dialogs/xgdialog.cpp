@@ -215,10 +215,12 @@ void CXGDialog::setNext(CBtn *next)
 {
     const auto *ringed = qobject_cast<CBtn *>(m_lastFocus);
     const bool goesAlong = ringed && ringed->role() == CBtn::Primary && next->isEnabled();
-    for (CBtn *button : m_bar->findChildren<CBtn *>()) {
-        button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
-        giveUsualIcon(*button);
-    }
+    for (const QWidget *part : std::initializer_list<const QWidget *>{m_content, m_bar})
+        for (CBtn *button : part ? part->findChildren<CBtn *>() : QList<CBtn *>())
+            if (button == next || button->role() == CBtn::Primary) {
+                button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
+                giveUsualIcon(*button);
+            }
     if (goesAlong && ringed->hasFocus())
         next->setFocus();
     else if (goesAlong)

@@ -65,8 +65,8 @@ public:
     CBtn *okButton() const { return m_first; }
     CBtn *cancelButton() const { return m_second; }
     CBtn *extraButton() const { return m_extra; }
-    /// The button at the bottom that is pressed next, and filled. None of them where the content has one. A ring on the
-    /// one that was filled goes along: Enter presses what is filled.
+    /// The button that is pressed next, in the content or at the bottom: the only filled one. A ring on the one that
+    /// was filled goes along: Enter presses what is filled.
     void setNext(CBtn *next);
     void setZone(CXGHeader::Zone zone, bool isOn);
 

@@ -180,8 +180,6 @@ void CAreaCalcDlg::RefreshControls()
     showCut();
     CBtn *next = !m_hasArea ? okButton() : m_showsPartition ? m_actions[m_cut ? StoreFirst : Compute] : cancelButton();
     setNext(next);
-    for (CBtn *button : std::as_const(m_actions))
-        button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
     setFirstField(next);
     arrange(); // the key pad stands beside the fields
 }
