@@ -15,7 +15,6 @@
 #include "units/shownunits.h"
 
 #include <QLabel>
-#include <QVBoxLayout>
 
 namespace {
 
@@ -39,16 +38,11 @@ public:
                                    : QStringLiteral("Measurement_Mode_Angle_Offset.htm"));
         SetOkButton(CLoadStr(text::MethodStore));
         SetCancelButton(CLoadStr(text::MethodDone));
-        addButton(CLoadStr(text::AngleColumnSight), "eye", Sight);
-        addButton(CLoadStr(text::AngleColumnPrism), "prism", Prism);
-        auto *page = new QWidget;
-        auto *column = new QVBoxLayout(page);
-        column->setContentsMargins({});
-        column->addWidget(m_status = new QLabel);
+        m_sight = addButton(CLoadStr(text::AngleColumnSight), "eye", Sight);
+        m_prism = addButton(CLoadStr(text::AngleColumnPrism), "prism", Prism);
         m_status->setWordWrap(true);
-        column->addWidget(m_grid = new GridView(&m_rows), 1);
         m_grid->setSelectionMode(QAbstractItemView::NoSelection);
-        setContent(page);
+        setContent({m_status, m_grid}, m_grid);
         Fill();
     }
 
@@ -116,15 +110,20 @@ private:
         m_rows.setRows(rows);
         m_grid->fitColumns();
         m_status->setText(status());
-        okButton()->setEnabled(combined().has_value());
+        CBtn *next = combined() ? okButton() : m_shots.angleShot && !m_shots.distanceShot ? m_prism : m_sight;
+        setNext(next);
+        setFirstField(next);
+        okButton()->setEnabled(next == okButton());
         emit m_manager.instruments().changed(); // what is held is another
     }
 
     const bool m_isRemoteHeight;
     OffsetShots &m_shots;
     RowModel m_rows;
-    GridView *m_grid;
-    QLabel *m_status;
+    GridView *m_grid = new GridView(&m_rows);
+    QLabel *m_status = new QLabel;
+    CBtn *m_sight;
+    CBtn *m_prism;
 };
 
 class AngleOffsetTool : public PagedMethod {

@@ -6,6 +6,7 @@
 #include "text_setup.h"
 #include "text_totalstation_ui.h"
 #include "totalstation/profile/profilet2.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/comboex.h"
 #include "uikit/ui/controls/switchbtn.h"
 #include "uikit/ui/forms/form.h"
@@ -37,13 +38,14 @@ COrientateResultDlg::COrientateResultDlg(
     SetOkButton(CLoadStr(text::SummaryAccept));
     SetExtraButton(CLoadStr(text::SummaryAgain), QStringLiteral("arrow-repeat"));
     auto *checks = new LimitsList;
-    bool fits = true;
+    CBtn *next = okButton();
     for (const LimitsList::Row &row : fitRows(setup, job, profile)) {
         checks->addRow(row);
-        fits = fits && row.state != LimitsList::Bad;
+        next = row.state == LimitsList::Bad ? extraButton() : next;
     }
     form()->addWidget(checks, true);
-    setNext(fits ? okButton() : extraButton());
+    setNext(next);
+    setFirstField(next);
     addCircleChoice(offers.canSetCircle);
     if (setup.isTraverseStation && offers.offersReciprocal)
         connect(form()->addSwitch(CLoadStr(text::SummaryReciprocal)), &SwitchBtn::toggled, this,
