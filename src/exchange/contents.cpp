@@ -61,7 +61,8 @@ QString contentsText(const JobState &job, const Counts &counts)
 {
     const QString present = listed(counts);
     return CLoadStr(text::ExchangeInFile).arg(present.isEmpty() ? CLoadStr(text::ExchangeNothing) : present) + u' '
-        + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(job));
+        + CLoadStr(text::ExchangeCoordinates)
+              .arg(unitAndSystem(job, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())));
 }
 
 QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)

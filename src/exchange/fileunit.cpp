@@ -72,9 +72,9 @@ std::vector<std::pair<int, QString>> unitsOfDrawings()
     return named;
 }
 
-QString unitAndSystem(const JobState &job)
+QString unitAndSystem(const JobState &job, int lengthUnit)
 {
-    const auto length = Units::forLengthUnit(CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits()));
+    const auto length = Units::forLengthUnit(lengthUnit);
     const QString unit = length ? length->getLinearLongDesc() : QString(), &key = job.coordinateSystem;
     if (key.isEmpty())
         return unit;

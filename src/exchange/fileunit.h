@@ -24,5 +24,5 @@ std::vector<std::pair<int, QString>> unitsOfFiles();
 /// Those that a drawing's numbers may have, which may be as small as a house.
 std::vector<std::pair<int, QString>> unitsOfDrawings();
 
-/// Of the project's coordinates: "metres, ETRS89 / UTM zone 32N (EPSG 25832)".
-QString unitAndSystem(const JobState &job);
+/// Of a file's coordinates in the project's system: "metres, ETRS89 / UTM zone 32N (EPSG 25832)".
+QString unitAndSystem(const JobState &job, int lengthUnit);

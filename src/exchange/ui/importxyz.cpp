@@ -60,6 +60,7 @@ void CDlgImportXYZ::makeFields()
     auto *browse = new CBtn(CLoadStr(text::ImportBrowse), QStringLiteral("folder2-open"));
     browse->setFixedHeight(Theme::current().rowHeight());
     form()->addWidget(browse, true);
+    setNext(browse);
     setFirstField(browse);
     connect(browse, &CBtn::clicked, this, &CDlgImportXYZ::chooseFile);
 
@@ -103,7 +104,7 @@ void CDlgImportXYZ::chooseFile()
     browser.SetPattern(listPatterns);
     browser.SetExchangeFolder(m_desk.folder);
     if (browser.DoModal() == Ok && openFile(browser.GetPathName()))
-        okButton()->setFocus();
+        setNext(okButton());
 }
 
 bool CDlgImportXYZ::openFile(const QString &path)
@@ -287,8 +288,9 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
     if (!result.lastName.isEmpty())
         m_desk.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
-    ExchangeOutcome outcome{.remarks = {CLoadStr(text).arg(withThousands(result.stored)) + u' '
-                                + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(m_desk.job))}};
+    ExchangeOutcome outcome{
+        .remarks = {CLoadStr(text).arg(withThousands(result.stored)) + u' '
+            + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(m_desk.job, m_unit->GetSelectedData()))}};
     if (m_plan.refused > 0 && !result.isCancelled)
         outcome.remark(CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused)));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, m_plan.withoutElevation));
