@@ -134,7 +134,7 @@ TEST_F(Keys, BeginTheirMethods)
     press(Qt::Key_E);
     awaitMode(DistanceOffset);
     endMethod();
-    press(Qt::Key_N).at("Check the backsight").tap("By hand").at({});
+    press(Qt::Key_N).at("Backsight check").tap("By hand").at({});
     awaitMode(CheckBacksight);
     endMethod();
     press(Qt::Key_A).at("Angle offset");
@@ -283,7 +283,7 @@ TEST_F(Keys, MeasureOnceWhenStruckTwice)
 
 TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
 {
-    press(Qt::Key_N).at("Check the backsight").tap("By hand").at({});
+    press(Qt::Key_N).at("Backsight check").tap("By hand").at({});
     awaitMode(MeasureMode::CheckBacksight);
     hand.press(Qt::Key_Escape);
     awaitMode(MeasureMode::StorePoint);

@@ -234,8 +234,8 @@ TEST_F(HeldShots, SetsAreStoredWhileTheLineIsDown)
     shot(standardShot);
     hand.at("Multiple sets").tap("Observe");
     dropTheLine();
-    hand.tap("Sets")
-        .at("Sets")
+    hand.tap("Multiple sets")
+        .at("Multiple sets")
         .tap("List of targets")
         .at("Multiple sets")
         .tap("Review")
@@ -278,7 +278,7 @@ TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
         .then([this] { station.manager().ClearOrientation(); })
         .row("60");
     hand.tap("Observe").at({}).then([this] { EXPECT_FALSE(instruments().canMeasure()); });
-    hand.tap("Sets").at("Sets").tap("List of targets").at("Multiple sets");
+    hand.tap("Multiple sets").at("Multiple sets").tap("List of targets").at("Multiple sets");
     hand.row("60").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
     hand.at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(program.run());

@@ -302,7 +302,7 @@ TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
             station.aimAt(station.inProject(backsightMark));
             station.sim.change([=](StationWorld &world) { world.circleZero -= seconds / 3600, world.azimuth += 70; });
         });
-        chooseMode("Backsight check").at("Check the backsight").tap("Turn").at({}).tap("Measure");
+        chooseMode("Backsight check").at("Backsight check").tap("Turn").at({}).tap("Measure");
         hand.at("Backsight check");
     };
     turnCircle(30);

@@ -175,7 +175,12 @@ TEST_F(TotalStationInTheProgram, APoleRaisedBetweenTheRoundsHasTheHeightThatWasT
     const std::pair<const char *, double> sights[]{{"4", 2.1}, {"5", 3}, {"4", 2.5}, {"5", 3.2}};
     for (const auto &[target, height] : sights) {
         hand.at("Multiple sets").row(target).tap("Observe").at({}).tap("Target").at("Targets");
-        hand.type(QString("%1 m").arg(height)).tap("Use").at({}).tap("Sets").at("Sets").tap("List of targets");
+        hand.type(QString("%1 m").arg(height))
+            .tap("Use")
+            .at({})
+            .tap("Multiple sets")
+            .at("Multiple sets")
+            .tap("List of targets");
         hand.at("Multiple sets").tap("Observe").at({});
         hand.until("the bar", [this] { return instruments().canMeasure(); });
         hand.then([this, height = height] {

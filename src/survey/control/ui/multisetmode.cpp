@@ -31,7 +31,7 @@ namespace {
 
 class MultiSetTool : public ControlMode {
 public:
-    explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsBar)
+    explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsTitle)
     {
         QObject::connect(
             &manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime, [this](const std::vector<PointNews> &news) {

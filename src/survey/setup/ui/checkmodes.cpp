@@ -20,7 +20,7 @@ namespace {
 class CheckBacksightTool : public SetupTool {
 public:
     CheckBacksightTool(CSetupManager &manager, Want::Quantity &quantity)
-        : SetupTool(manager, text::CheckBsBar),
+        : SetupTool(manager, text::CheckBsTitle),
           m_quantity(quantity)
     {
     }
@@ -63,7 +63,7 @@ private:
         T2 &station = tools.station();
         const bool searches
             = station.model().CanSearch() && !station.model().IsReflectorlessEDMMode(station.GetEDMModeIndex());
-        if (!CPrompt(CLoadStr(text::CheckBsCaption))
+        if (!CPrompt(CLoadStr(text::CheckBsTitle))
                  .askToDo(CLoadStr(searches ? text::CheckBsTurnAndSearch : text::CheckBsTurn), text::CheckBsTurnButton,
                      text::CheckBsByHand))
             return;
@@ -83,7 +83,7 @@ private:
 
 class CheckShotTool : public SetupTool {
 public:
-    explicit CheckShotTool(CSetupManager &manager) : SetupTool(manager, text::CheckShotBar) { }
+    explicit CheckShotTool(CSetupManager &manager) : SetupTool(manager, text::CheckShotTitle) { }
     Want want() const override
     {
         return {
