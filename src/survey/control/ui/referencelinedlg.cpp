@@ -12,6 +12,7 @@
 #include "text_control.h"
 #include "text_setup.h"
 #include "uikit/ui/controls/btn.h"
+#include "units/shownunits.h"
 #include "units/surveyutility.h"
 
 #include <QLabel>
@@ -49,10 +50,10 @@ public:
         SetOkButton(CLoadStr(text::RefLineAccept));
         SetExtraButton(CLoadStr(text::RefLineMap), QStringLiteral("map"));
         const auto icon = [](const Shot &shot) { return isDefined(shot.slope) ? "check-circle-fill" : "bullseye"; };
-        const auto buttons = form()->addButtons({{CLoadStr(text::RefLineFirst), icon(line.firstShot)},
+        m_marks = form()->addButtons({{CLoadStr(text::RefLineFirst), icon(line.firstShot)},
             {CLoadStr(text::RefLineSecond), icon(line.secondShot)}});
-        connect(buttons.first(), &CBtn::clicked, this, [this] { measure(MeasureFirst); });
-        connect(buttons.last(), &CBtn::clicked, this, [this] { measure(MeasureSecond); });
+        connect(m_marks.first(), &CBtn::clicked, this, [this] { measure(MeasureFirst); });
+        connect(m_marks.last(), &CBtn::clicked, this, [this] { measure(MeasureSecond); });
         addNumber<DistanceField>(text::SetupInstrumentHeight, line.instrumentHeight);
         addNumber<DirectionField>(text::RefLineDirection, line.lineDirection);
         addNumber<DistanceField>(text::RefLineToA, line.lengthToA);
@@ -119,9 +120,12 @@ private:
     {
         m_layout = layOut(m_line, reductionRules(m_bench.job));
         const bool isSolved = m_layout && m_layout->station;
-        m_error->setText(
-            isSolved ? CLoadStr(text::RefLineError).arg(m_bench.units.FormatDistance(m_layout->lineError)) : QString());
+        const QString error = isSolved ? m_bench.units.FormatDistance(m_layout->lineError) : QString();
+        m_error->setText(isSolved ? withSpacedUnits(CLoadStr(text::RefLineError).arg(error)) : QString());
         okButton()->setEnabled(isSolved);
+        CBtn *next = isSolved ? okButton() : m_marks[isDefined(m_line.firstShot.slope)];
+        setNext(next);
+        setFirstField(next);
         extraButton()->setEnabled(m_layout.has_value());
     }
 
@@ -155,13 +159,14 @@ private:
     ReferenceLine &m_line;
     std::optional<ReferenceLayout> m_layout;
     QList<TypedField *> m_fields;
+    QList<CBtn *> m_marks;
     QLabel *m_error;
 };
 
 class ReferenceLineTool : public ControlMode {
 public:
     explicit ReferenceLineTool(CSetupManager &manager)
-        : ControlMode(manager, MeasureMode::ReferenceLine, text::RefLineBar)
+        : ControlMode(manager, MeasureMode::ReferenceLine, text::RefLineTitle)
     {
     }
     bool enter() override
