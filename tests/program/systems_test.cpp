@@ -267,6 +267,7 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
         changeSystem("NAD83 / UTM zone 12N");
         hand.at(systemTitle).see("keep their coordinates").tap("Continue").at("Menu").tap("Map").at({});
         hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").tap("Compute").tap("Done");
+        hand.at(fitTitle).press(Qt::Key_Return).see("force?").tap("Later");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         hand.tap("Measure").at("Measure");
         storeAs("1");

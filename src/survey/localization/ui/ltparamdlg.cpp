@@ -119,6 +119,7 @@ void CLTParamDlg::OnEditPairs()
         return;
     CLTPairsDlg(m_bench, m_fit).DoModal();
     LoadParameters();
+    okButton()->setFocus();
 }
 
 void CLTParamDlg::OnScaleFromGnss()
