@@ -218,8 +218,8 @@ qint64 CDlgImportXYZ::askAboutLines()
         question += u' ' + CLoadStr(text::ImportHowToReplace).arg(m_replaces->text());
     if (m_plan.refused > 1)
         question += u' ' + CLoadStr(text::ImportFurtherLines).arg(withThousands(m_plan.refused - 1));
-    const bool goesOn = CPrompt(CLoadStr(text::ImportLineTitle))
-                            .AskYesNo(question, 1, {}, CLoadStr(text::ImportGoOn), CLoadStr(text::ImportEndHere));
+    const bool goesOn
+        = CPrompt(CLoadStr(text::ImportLineTitle)).askToDo(question, text::ImportGoOn, text::ImportEndHere);
     return goesOn ? 0 : line;
 }
 

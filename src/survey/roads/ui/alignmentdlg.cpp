@@ -22,7 +22,7 @@ CAlignmentDlg::CAlignmentDlg(Workbench &bench, ProjectRoads &roads, bool offersS
     SetCancelButton(CLoadStr(text::RoadDoneButton));
     setEmptyText(text::RoadNoneYet);
     showProjectBehind();
-    m_new = addAction(text::RoadNewButton, [this] { createRoad(); });
+    addAction(text::RoadNewButton, [this] { createRoad(); });
     m_delete = addAction(text::RoadDeleteButton, [this] { deleteRoad(); });
     addAction(text::RoadMapButton, [this] { lookAtMap(); });
     if (bench.commands.isBound(MapCommand::ImportDesign))

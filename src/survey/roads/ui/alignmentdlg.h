@@ -36,6 +36,5 @@ private:
     QList<Item> m_items;
     QSet<const Alignments *> m_closedSets;
     QString m_toStake;
-    CBtn *m_new;
     CBtn *m_delete;
 };

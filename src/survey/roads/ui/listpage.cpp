@@ -51,8 +51,6 @@ void ListPage::showRows(std::initializer_list<int> columns, const QList<RowModel
     showSelection();
     CBtn *add = m_actions.first();
     const bool isToFill = rows.isEmpty() && add->isEnabled();
-    if (!isToFill)
-        add->setRole(CBtn::Plain); // the ring stays there: mostly another one follows
     setNext(isToFill ? add : okButton());
     setFirstField(isToFill ? add : nullptr);
 }

@@ -144,7 +144,6 @@ void CStakeListDlg::enableButtons()
 {
     const QString name = selectedName();
     const int row = name.isEmpty() ? -1 : m_rows.rowOf(name);
-    m_buttons[Find]->setRole(m_rows.rowCount() > 0 ? CBtn::Plain : CBtn::Primary);
     m_buttons[Remove]->setEnabled(m_grid->selectionModel()->hasSelection());
     m_buttons[Clear]->setEnabled(m_rows.rowCount() > 0);
     m_buttons[Up]->setEnabled(row > 0);
@@ -152,6 +151,7 @@ void CStakeListDlg::enableButtons()
     m_buttons[ByName]->setChecked(m_bench.settings->staking.sortStakeListById);
     m_buttons[ByPath]->setChecked(m_bench.settings->staking.sortStakeListByPath);
     okButton()->setEnabled(row >= 0 && !m_bench.job.orientation.IsOccupiedPoint(name, m_instrument));
+    setNext(m_rows.rowCount() > 0 ? okButton() : m_buttons[Find]);
 }
 
 void CStakeListDlg::OnCommand(int command)

@@ -32,7 +32,7 @@ private:
     };
 
     void FillTree();
-    /// Below the list; without a selection its first surface.
+    /// Beside the list; without a selection its first surface.
     void describeSelected();
     Item selectedItem() const;
     /// Tells the surveyor why there is none.
@@ -53,6 +53,6 @@ private:
     RowModel m_rows{{QString(), QString()}};
     GridView *m_list;
     QBoxLayout *m_halves;
-    CStaticEx *m_ground; // what the points' surface is made from
+    CStaticEx *m_ground; // what the selected surface is made from
     CBtn *m_volume, *m_remove;
 };
