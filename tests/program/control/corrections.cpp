@@ -1,0 +1,255 @@
+#include "controlfixture.h"
+#include "foundation/files/wholefile.h"
+#include "shell/ui/subjects/projecttools.h"
+
+TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
+{
+    begin("Heights");
+    station.setUp();
+    storeStandardShot("10");
+    storeStandardShot("11");
+    hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
+    hand.menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
+    hand.at("Menu").tap("Map").at({}).menu("Survey", "Raw data file").at("Raw data file");
+    selectRecord("SS,OP1,FP11");
+    hand.picture("raw").tap("Map").picture("raw-map").tap("Records").tap("Heights");
+    hand.at("Raw data file")
+        .type("LS,HIx")
+        .tap("Apply")
+        .see("cannot be read")
+        .tap("Continue")
+        .enter("Record", "LS,HI1.800,HR2.000");
+    hand.picture("raw-edit").tap("Apply").see("backup").tap("Change").tap("Note at end").then([this] {
+        bench.project.rawFile().WriteLine("meanwhile"); // as whatever is stored while the page is open
+    });
+    hand.enter("Record", "Rain").tap("Apply").see("backup").tap("Change").tap("Done");
+    hand.at("Menu").tap("Map");
+    storeStandardShot("12");
+    ASSERT_TRUE(run());
+    EXPECT_THAT(records(), HasSubstr("--Wind"));
+    EXPECT_THAT(records(), testing::ContainsRegex("--meanwhile\r?\n--Rain"));
+    const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
+    expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
+}
+
+TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
+{
+    for (const Trial trial : {Trial::Plain}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        station.setUp();
+        for (const char *name : {"10", "11", "12", "13"})
+            storeStandardShot(name);
+        const auto openPoint = [this](const char *name) -> SurveyorHand & {
+            hand.menu("Data", "Points").at("Points").row(name).tap("Edit").at("Edit point").picture("measured-point");
+            return hand.tap("Target height " + worded(2)).at("Target height");
+        };
+        const auto finish = [this] { hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap(); };
+        openPoint("11").enter("Target height", "high").tap("Correct").at("*").press(Qt::Key_Return);
+        hand.at("Target height").enter("Target height", "2.45 m").picture("height").tap("Correct");
+        hand.at("Edit point").tap("Target height " + worded(2.45)).at("Target height").enter("Target height", "2 m");
+        hand.tap("Correct");
+        finish();
+        hand.menu("Data", "Points").at("Points").tap("Several").row("12").row("13").tap("Height");
+        hand.at("Target height").enter("Target height", "1.9 m").tap("Correct");
+        hand.at("Points").tap("Done").backToMap();
+        openPoint("10").enter("Distances too short by", "30").tap("Correct");
+        finish();
+        storeStandardShot("14");
+        ASSERT_TRUE(run());
+        const auto lifted = [](double by) { return PntXYZ{standardShot.x, standardShot.y, standardShot.z + by}; };
+        expectForGood({{"11", standardShot}, {"12", lifted(0.1)}, {"13", lifted(0.1)}, {"14", standardShot}});
+        const Pnt from = bench.points.pointRecord("1").value(), longer = bench.points.pointRecord("10").value(),
+                  before = bench.points.pointRecord("11").value();
+        EXPECT_NEAR(dist(from, longer) - dist(from, before), length(0.03), length(0.001));
+    }
+}
+
+TEST_F(ControlInTheProgram, AListThatCorrectsTheStationTakesItsShotsAlong)
+{
+    begin("Office");
+    station.setUp();
+    storeStandardShot("10");
+    ASSERT_TRUE(run());
+    const QString list = bench.project.place().folder + "control.csv";
+    ASSERT_FALSE(writeWholeFile(list, "1,2000,1000,100.5\n"));
+    hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+    hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
+    hand.tap("Replace points of the same name")
+        .tap("Import")
+        .see("Points that got other coordinates: 1 by 0.500")
+        .see("Point 10 has moved")
+        .tap("Continue");
+    hand.backToMap();
+    ASSERT_TRUE(run());
+    expectForGood({{"1", {1000, 2000, 100.5}}, {"10", {standardShot.x, standardShot.y, standardShot.z + 0.5}}});
+}
+
+TEST_F(ControlInTheProgram, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
+{
+    for (const QByteArray &behindTheEnd : {"", "9,1300,xx,1\n50,2000,1000,8\n"}) {
+        begin(behindTheEnd.isEmpty() ? "Whole" : "Ended");
+        occupyFreeStation("50");
+        storeStandardShot("10");
+        ASSERT_TRUE(run());
+        const Pnt station = bench.points.pointRecord("50").value(), shot = bench.points.pointRecord("10").value();
+        const QString list = bench.project.place().folder + "control.csv";
+        ASSERT_FALSE(writeWholeFile(list, "50,2000,1000,7\n50,2000,1000,100.5\n" + behindTheEnd));
+        hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+        hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
+        hand.tap("Replace points of the same name").tap("Import");
+        if (!behindTheEnd.isEmpty())
+            hand.at("Line left out").tap("End here").at("Import points");
+        hand.see("other coordinates: 50 by").see("Point 10 has moved").tap("Continue").backToMap();
+        ASSERT_TRUE(run());
+        EXPECT_EQ(bench.points.FindPoint("50")->getRole(), EnumSurveyRoleType::userEnteredPoint);
+        const double lift = 100.5 - station.z;
+        expectForGood({{"50", {1000, 2000, 100.5}}, {"10", {shot.x, shot.y, shot.z + lift}}});
+    }
+}
+
+TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
+{
+    begin("Free");
+    occupyFreeStation("50");
+    storeStandardShot("10");
+    storeStandardShot("11");
+    hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point").tap("Target height " + worded(2));
+    hand.at("Target height").tap("Instrument height " + worded(1.5)).at("Instrument height");
+    hand.enter("Instrument height", "1.6 m").tap("Correct").at("Edit point").tap("Cancel");
+    hand.at("Points").tap("Done").backToMap();
+    ASSERT_TRUE(run());
+    expectForGood({{"50", {1000, 2000, 99.9}}, {"10", standardShot}, {"11", standardShot}});
+}
+
+TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        measureBacksight();
+        hand.tap("Accept");
+        storeStandardShot("10");
+        storeStandardShot("11");
+        hand.menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
+        hand.tap("Target height " + worded(2)).at("Target height").tap("Instrument height " + worded(1.5));
+        hand.at("Instrument height").picture("height-instrument").enter("Instrument height", "1.6 m").tap("Correct");
+        hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
+        hand.at({}).then([this] { EXPECT_TRUE(station.manager().IsInstrumentOriented()); });
+        storeStandardShot("12");
+        ASSERT_TRUE(run());
+        const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.1};
+        expectForGood({{"10", lifted}, {"11", lifted}, {"12", lifted}});
+        const QString table = bench.project.place().file(".dbf"), name = bench.project.place().name;
+        bench.project.OnCloseDocument();
+        ASSERT_TRUE(QFile::remove(table));
+        hand.then([this, name] { OpenProject(bench, program.projectFolder(name)); });
+        hand.at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
+        hand.until("the points", [this] { return bench.points.PointExists("12"); });
+        hand.then([this] { bench.frame.pages().cancelAll(); });
+        ASSERT_TRUE(program.run());
+        for (const char *point : {"10", "11", "12"})
+            expectAt(point, lifted);
+    }
+}
+
+TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecordEach)
+{
+    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+        program.addPoint("3", station.inProject({1003, 2001, 99}));
+        measureBacksight(2);
+        hand.tap("Accept");
+        storeStandardShot("10");
+        shoot(standardShot, 2);
+        hand.enter("Name", "11").enter("Target height", "1.8 m").tap("Store"); // so the heights are recorded again
+        hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
+        const auto correct = [this](const char *start, const QString &wrong, const QString &right) {
+            selectRecord(start);
+            hand.tap("Edit").then([=, this] {
+                for (auto *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
+                    if (field->isVisible())
+                        field->setText(field->text().replace(wrong, right));
+            });
+            hand.tap("Apply").see("backup").picture("raw-repeats").tap("Change");
+        };
+        const auto elevation = [this](double metres) {
+            return "EL" + QString::number(station.inProject({0, 0, metres}).z, 'f', 4);
+        };
+        hand.menu("Survey", "Raw data file").at("Raw data file");
+        correct("SP,PN3", elevation(99), elevation(98.5));
+        correct("BK,OP1", "OP1", "OP3"); // which is then where the file has it, not yet the project
+        const QString height = QString::number(length(1.5), 'f', trial == Trial::Plain ? 3 : 4);
+        correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4));
+        hand.tap("Recompute");
+        correct("SP,PN3", elevation(98.5), elevation(98));
+        hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
+        storeStandardShot("12"); // still in that set-up
+        ASSERT_TRUE(run());
+
+        // The same sights, turned as the true station sees the backsight.
+        const double turn = std::atan2(backsightMark.x - 1003, backsightMark.y - 2001) - M_PI / 4;
+        const double east = standardShot.x - 1000, north = standardShot.y - 2000;
+        const PntXYZ right{1003 + east * std::cos(turn) + north * std::sin(turn),
+            2001 + north * std::cos(turn) - east * std::sin(turn), standardShot.z - 2 + 0.1};
+        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}, {"12", right}});
+        station.setTargetHeight(2);
+        station.sim.change([](StationWorld &world) { world.circleZero = 45; });
+    }
+}
+
+TEST_F(ControlInTheProgram, AMarkThatIsTypedAnewNamesWhatWasMeasuredWithIt)
+{
+    begin("Retyped");
+    measureBacksight();
+    hand.tap("Accept");
+    storeStandardShot("60");
+    occupyFreeStation("70");
+    storeStandardShot("71");
+    const struct {
+        const char *field, *value, *left;
+    } rows[] = {{"Elevation", "105", "left there: 70, 71."}, {"Easting", "1030", "left there: 60, 70, 71."}};
+    for (const auto &[field, value, left] : rows) {
+        hand.menu("Data", "Points")
+            .at("Points")
+            .tap("New")
+            .at("New point")
+            .enter("Name", "2")
+            .enter("Northing", "2035.3553")
+            .enter("Easting", "1035.3553");
+        hand.enter("Elevation", "105").enter(field, value).tap("Store").at("*").tap("Replace").see(left);
+        hand.at("New point").tap("Done").at("Points").tap("Done").backToMap();
+    }
+    ASSERT_TRUE(program.run());
+}
+
+TEST_F(ControlInTheProgram, WhoLeavesTheRecordsGoesOnWithTheRightPoints)
+{
+    begin("Later");
+    occupyFreeStation("50");
+    hand.menu("Survey", "Raw data file").at("Raw data file");
+    selectRecord("SP,PN3");
+    hand.tap("Edit").enter("Record", "SP,PN3,N 1930.0000,E 1080.1000,EL103.0000,--").tap("Apply").tap("Change");
+    hand.tap("Done").at("Menu").tap("Map").at({});
+    hand.until("the set-up", [this] { return instruments().canMeasure(); });
+    ASSERT_TRUE(run());
+    EXPECT_NEAR(bench.points.pointRecord("3")->x, 1080.1, 1e-6);
+}
+
+TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)
+{
+    begin("Held", Trial::Awkward);
+    leg("1", {}, "11", 180, 100);
+    RawRecords adjustment = bench.points.raw().records();
+    adjustment.WriteAddPoint(bench.points.pointRecord("11").value());
+    ASSERT_FALSE(bench.project.Adjust(adjustment));
+    hand.menu("Survey", "Raw data file").at("Raw data file");
+    selectRecord("TR,OP1,FP11");
+    hand.tap("Heights").at("Raw data file");
+    hand.enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
+    hand.see("backup").tap("Change").tap("Recompute").see("left where they are").press(Qt::Key_Return);
+    hand.at("Raw data file").then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
+    selectRecord("AP,PN11");
+    hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
+    hand.tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    expectForGood({{"11", {1000, 2100, 99.5}}}, 0.0002);
+}
