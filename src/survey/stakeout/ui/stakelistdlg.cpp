@@ -151,7 +151,9 @@ void CStakeListDlg::enableButtons()
     m_buttons[ByName]->setChecked(m_bench.settings->staking.sortStakeListById);
     m_buttons[ByPath]->setChecked(m_bench.settings->staking.sortStakeListByPath);
     okButton()->setEnabled(row >= 0 && !m_bench.job.orientation.IsOccupiedPoint(name, m_instrument));
-    setNext(m_rows.rowCount() > 0 ? okButton() : m_buttons[Find]);
+    const bool isEmpty = m_rows.rowCount() == 0;
+    setNext(isEmpty ? m_buttons[Find] : okButton());
+    setFirstField(isEmpty ? m_buttons[Find] : nullptr);
 }
 
 void CStakeListDlg::OnCommand(int command)
