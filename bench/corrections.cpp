@@ -48,7 +48,7 @@ void blockToPort(benchmark::State &state)
         caller.readUntil();
         rover = &caller;
         caller.send("ICY 200 OK\r\n\xD3.");
-        caller.stayToTheEnd();
+        caller.waitForDisconnect();
     });
     const ScriptedCaster device([&](ScriptedCaster::Caller &caller) {
         caller.send("$GPVTG,90.0,T,,M,19.4,N,36.0,K\r\n");

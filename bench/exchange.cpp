@@ -5,9 +5,9 @@
 #include "exchange/dxf/ndcdxf.h"
 #include "exchange/shapefile/shapeexport.h"
 #include "kit/scene/scenepainter.h"
+#include "printingsurveyor.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
-#include "talkingsurveyor.h"
 
 #include <QPainter>
 #include <QProcess>
@@ -29,7 +29,7 @@ struct Site {
     }
     QTemporaryDir folder;
     ProgramSettings settings;
-    TalkingSurveyor surveyor;
+    PrintingSurveyor surveyor;
     NDCModel model;
     CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
     ProjectCoding coding{project, model, surveyor};

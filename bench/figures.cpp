@@ -1,8 +1,8 @@
 // A project with line work: opening it, and measuring on in it. TMPDIR names the disk.
 #include "drawing/ndcmodel.h"
+#include "printingsurveyor.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
-#include "talkingsurveyor.h"
 
 #include <QTemporaryDir>
 
@@ -20,7 +20,7 @@ public:
         session.design().setScene(&map.scene());
         session.CreateProject(folder.filePath("Site"));
         AutomapObjectQM *kerb = coding.codes().automap().AddCode("KERB");
-        mustWork(kerb->SetConnect(true));
+        exitOnFailure(kerb->SetConnect(true));
         std::vector<PointToStore> points;
         for (int i = 0; i < count; ++i) {
             Pnt point(1000 + i % 50 * 2.0, 5000 + i / 50 * 3.0 + std::sin(i * 0.7), 100);
@@ -28,7 +28,7 @@ public:
             point.code = "KERB";
             points.push_back({.record = point, .origin = PointOrigin::imported(EnumSurveyRoleType::measured)});
         }
-        mustWork(session.points().AddOrReplacePoints(points));
+        exitOnFailure(session.points().AddOrReplacePoints(points));
         coding.figures().SetRedraw(false);
         const figure_rec *figure = nullptr;
         for (int i = 0; i < count; ++i) {
@@ -43,7 +43,7 @@ public:
     QTemporaryDir folder;
     NDCModel map;
     ProgramSettings settings;
-    TalkingSurveyor surveyor;
+    PrintingSurveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
     ProjectCoding coding{session, map, surveyor};
 };
@@ -67,9 +67,10 @@ void measureALine(benchmark::State &state)
     Project project(static_cast<int>(state.range(0)));
     project.coding.topo().SetDescription("KERB");
     double north = 0;
-    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+    const PointOrigin measured = PointOrigin::measured(PointOrigin::OnGround);
     for (auto _ : state)
-        mustWork(project.coding.store({.record = project.coding.topo().nextPoint({0, ++north}), .origin = measured}));
+        exitOnFailure(
+            project.coding.store({.record = project.coding.topo().nextPoint({0, ++north}), .origin = measured}));
 }
 BENCHMARK(measureALine)->Arg(100)->Arg(50000)->Unit(benchmark::kMicrosecond)->Iterations(200);
 

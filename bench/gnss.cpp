@@ -28,7 +28,7 @@ void epochToState(benchmark::State &state)
     Framer framer;
     NmeaDecoder decoder;
     G2Data data;
-    const NmeaDecoder::Circumstances circumstances{2.0, QDate(2026, 6, 1)};
+    const NmeaDecoder::PositionContext circumstances{2.0, QDate(2026, 6, 1)};
     size_t next = 0, bytes = 0;
     int positions = 0;
     for (auto _ : state) {

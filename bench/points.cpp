@@ -4,9 +4,9 @@
 #include "job/jobstate.h"
 #include "job/points/pointlistmodel.h"
 #include "job/points/pointstore.h"
+#include "printingsurveyor.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
-#include "talkingsurveyor.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -25,7 +25,7 @@ struct Project {
     QTemporaryDir folder;
     scene::Scene map;
     ProgramSettings settings;
-    TalkingSurveyor surveyor;
+    PrintingSurveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
 };
 
@@ -50,7 +50,7 @@ void lookThrough(benchmark::State &state)
 {
     Project project;
     CoordinateImport import(project.session.points(), project.session.job());
-    mustWork(import.open(listOf(int(state.range(0)))));
+    exitOnFailure(import.open(listOf(int(state.range(0)))));
     for (auto _ : state)
         state.counters["points"] = double(import.plan({.layout = import.likelyLayout()}).points);
 }
@@ -85,7 +85,7 @@ Project &filledProject()
         CoordinateImport import(project.session.points(), project.session.job());
         CoordinateImport::Result result;
         if (!import.open(listOf(1000000)))
-            mustWork(import.run({.layout = import.likelyLayout()}, result));
+            exitOnFailure(import.run({.layout = import.likelyLayout()}, result));
     }
     return project;
 }
@@ -109,7 +109,7 @@ void findInList(benchmark::State &state)
     const PointCriteria criteria[]
         = {{.code = "tree"}, {.names = "1-500000"}, {.isByDistance = true, .centre = "500", .radius = 50}};
     for (auto _ : state)
-        mustWork(list.find(criteria[state.range(0)]));
+        exitOnFailure(list.find(criteria[state.range(0)]));
     state.counters["found"] = list.rowCount();
 }
 BENCHMARK(findInList)->Arg(0)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond)->Iterations(2);
@@ -119,8 +119,8 @@ void exportPoints(benchmark::State &state)
     Project &project = filledProject();
     int count = 0;
     for (auto _ : state)
-        mustWork(CExportXYZ(project.session.points(), project.session.job().units)
-                     .Export(project.folder.filePath("out.txt"), {"All"}, count));
+        exitOnFailure(CExportXYZ(project.session.points(), project.session.job().units)
+                          .Export(project.folder.filePath("out.txt"), {"All"}, count));
     state.counters["points"] = count;
 }
 BENCHMARK(exportPoints)->Unit(benchmark::kMillisecond)->Iterations(2);

@@ -8,8 +8,8 @@
 #include "exchange/points/coordinateimport.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/points/pointstore.h"
+#include "printingsurveyor.h"
 #include "program/gnssrover.h"
-#include "talkingsurveyor.h"
 
 #include <QApplication>
 #include <QProcess>
@@ -68,8 +68,8 @@ int importInto(const QString &folder)
     const double seconds = secondsOf([&] {
         CoordinateImport import(program.bench().points, program.bench().job);
         CoordinateImport::Result result;
-        mustWork(import.open(folder + "/list.csv"));
-        mustWork(import.run({.layout = import.likelyLayout()}, result));
+        exitOnFailure(import.open(folder + "/list.csv"));
+        exitOnFailure(import.run({.layout = import.likelyLayout()}, result));
     });
     return report("import", seconds, program);
 }

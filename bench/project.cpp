@@ -1,8 +1,8 @@
 // A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
 #include "job/replay/rawreplay.h"
+#include "printingsurveyor.h"
 #include "project/projectdesign.h"
 #include "project/projectsession.h"
-#include "talkingsurveyor.h"
 #include "usedmemory.h"
 
 #include <QDir>
@@ -55,7 +55,7 @@ public:
     QTemporaryDir folder;
     scene::Scene map;
     ProgramSettings settings;
-    TalkingSurveyor surveyor;
+    PrintingSurveyor surveyor;
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
 };
 
@@ -84,7 +84,7 @@ void restoreState(benchmark::State &state)
     Project project(static_cast<int>(state.range(0)));
     for (auto _ : state) {
         ReplayResult result;
-        mustWork(project.session.rawFile().Replay(ReplayMode::RestoreState, result));
+        exitOnFailure(project.session.rawFile().Replay(ReplayMode::RestoreState, result));
         benchmark::DoNotOptimize(result);
     }
 }
@@ -94,7 +94,7 @@ void recompute(benchmark::State &state)
 {
     Project project(static_cast<int>(state.range(0)));
     for (auto _ : state)
-        mustWork(project.session.Replay(ReplayMode::RecomputeAll));
+        exitOnFailure(project.session.Replay(ReplayMode::RecomputeAll));
     state.counters["recomputed"] = static_cast<double>(project.session.report().recomputedPoints);
 }
 BENCHMARK(recompute)->Arg(100000)->Unit(benchmark::kMillisecond)->Iterations(2);
@@ -111,21 +111,21 @@ void correctAllHeights(benchmark::State &state)
         state.PauseTiming();
         {
             QStringList records;
-            mustWork(
+            exitOnFailure(
                 raw.readRecords([&](qint64, QByteArrayView record, bool) { records << QString::fromUtf8(record); }));
             const QString height = QStringLiteral(",HR%1.%2");
             const QString before = height.arg(tenths / 10).arg(tenths % 10);
             ++tenths;
             records.replaceInStrings(before, height.arg(tenths / 10).arg(tenths % 10));
-            mustWork(raw.BackupFile(records));
+            exitOnFailure(raw.BackupFile(records));
         }
         ::malloc_trim(0);
-        mostMegabytes();
+        peakMegabytes();
         state.counters["MB before"] = residentMegabytes();
         state.ResumeTiming();
-        mustWork(project.session.Replay(ReplayMode::RecomputeAll));
+        exitOnFailure(project.session.Replay(ReplayMode::RecomputeAll));
     }
-    state.counters["MB"] = mostMegabytes();
+    state.counters["MB"] = peakMegabytes();
     state.counters["elevation"] = project.session.points().pointRecord("2")->z;
 }
 BENCHMARK(correctAllHeights)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(2);
@@ -135,7 +135,7 @@ void storePoint(benchmark::State &state)
     Project project(static_cast<int>(state.range(0)));
     int number = 10000000;
     for (auto _ : state)
-        mustWork(project.session.points().AddOrReplacePoint(pointOf(++number)));
+        exitOnFailure(project.session.points().AddOrReplacePoint(pointOf(++number)));
 }
 BENCHMARK(storePoint)->Arg(100)->Arg(1000000)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
@@ -144,11 +144,11 @@ void twoFlushes(benchmark::State &state)
 {
     QTemporaryDir folder;
     AppendFile first, second;
-    mustWork(first.open(folder.filePath("a")));
-    mustWork(second.open(folder.filePath("b")));
+    exitOnFailure(first.open(folder.filePath("a")));
+    exitOnFailure(second.open(folder.filePath("b")));
     for (auto _ : state) {
-        mustWork(first.append(QByteArray(80, 'x')));
-        mustWork(second.append(QByteArray(300, 'x')));
+        exitOnFailure(first.append(QByteArray(80, 'x')));
+        exitOnFailure(second.append(QByteArray(300, 'x')));
     }
 }
 BENCHMARK(twoFlushes)->Unit(benchmark::kMicrosecond)->Iterations(200);

@@ -1,9 +1,9 @@
 // What staking does for each position, and the search for the nearest of 50,000 listed points.
 #include "coding/stakinglist.h"
 #include "job/points/pointstore.h"
+#include "printingsurveyor.h"
 #include "project/projectsession.h"
 #include "survey/stakeout/stakereadout.h"
-#include "talkingsurveyor.h"
 #include "units/surveyutility.h"
 
 #include <QTemporaryDir>
@@ -25,7 +25,7 @@ void nearestListedPoint(benchmark::State &state)
 {
     QTemporaryDir folder;
     ProgramSettings settings;
-    TalkingSurveyor surveyor;
+    PrintingSurveyor surveyor;
     CQuillmarkDoc project{settings, folder.filePath("settings.ini"), surveyor};
     project.CreateProject(folder.filePath("Site"));
     StakingListQM list(project.points(), project.job(), surveyor);

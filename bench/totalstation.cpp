@@ -14,7 +14,7 @@ std::unique_ptr<StationRig> connectedRobot()
     rig->sightPrism(90, 90, 100);
     if (!rig->connect().isGood())
         qFatal("No connection");
-    rig->clock.hurryPauses(1);
+    rig->clock.speedUpPauses(1);
     return rig;
 }
 

@@ -4,7 +4,7 @@
 #include <QFile>
 
 /// The most that was used since the last call.
-inline double mostMegabytes()
+inline double peakMegabytes()
 {
     QFile status("/proc/self/status"), reset("/proc/self/clear_refs");
     const QByteArray text = status.open(QIODevice::ReadOnly) ? status.readAll() : QByteArray();

@@ -197,7 +197,7 @@ std::optional<Failure> AutomapObjectQM::SetConnect(bool isConnected)
 std::optional<Failure> AutomapObjectQM::SetExcludeFromSurface(bool isExcluded)
 {
     m_feature->staysOutOfSurfaces = isExcluded;
-    m_list.tellChange();
+    m_list.emitCodesChanged();
     return save(OutOfSurface, QString::number(isExcluded));
 }
 
@@ -324,4 +324,4 @@ void AutomapCollectionQM::RemoveAll()
     m_path.clear();
 }
 
-void AutomapCollectionQM::tellChange() { emit m_codes.codesChanged(); }
+void AutomapCollectionQM::emitCodesChanged() { emit m_codes.codesChanged(); }

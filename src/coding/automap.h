@@ -96,7 +96,7 @@ public:
     AutomapCollectionQM(CEdFcfDoc &codes, NDCModel &model) : m_codes(codes), m_model(model) { }
 
     /// Tells those who follow the codes that one of them means something else now.
-    void tellChange();
+    void emitCodesChanged();
     auto begin() const { return m_objects.begin(); }
     auto end() const { return m_objects.end(); }
     int size() const { return static_cast<int>(m_objects.size()); }

@@ -3,7 +3,7 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/portabletext.h"
 #include "foundation/text.h"
@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr float usualMarkerSize = 0.5F;
+constexpr float defaultMarkerSize = 0.5F;
 constexpr int longestText = 50;
 
 QString entry(const QString &code, const QString &description)
@@ -26,7 +26,7 @@ QString entry(const QString &code, const QString &description)
 
 /// Spreadsheets write semicolons where the comma is the decimal point, or tabs. A code or a description may hold some
 /// too, so what comes first in a line must also be in the majority there.
-bool isPartedByCommas(QStringView codes)
+bool isCommaSeparated(QStringView codes)
 {
     int linesByComma = 0, linesByOther = 0;
     for (const QStringView line : codes.tokenize(u'\n')) {
@@ -46,13 +46,13 @@ bool isPartedByCommas(QStringView codes)
     return linesByOther <= linesByComma;
 }
 
-std::optional<Failure> whyNoCodeList(const QString &path, const QByteArray &bytes)
+std::optional<Failure> checkIsCodeList(const QString &path, const QByteArray &bytes)
 {
     const QString text = textFromFile(bytes);
     const qsizetype header = text.indexOf(u'\n');
     const int reason = bytes.contains('\0')                   ? text::CodeListDamaged
         : header < 0                                          ? text::CodeListCutOff
-        : !isPartedByCommas(QStringView(text).sliced(header)) ? text::CodeListWithoutCommas
+        : !isCommaSeparated(QStringView(text).sliced(header)) ? text::CodeListWithoutCommas
                                                               : 0;
     return reason ? std::optional(Failure{CLoadStr(reason).arg(path)}) : std::nullopt;
 }
@@ -80,7 +80,7 @@ FEATURE_CONTROL featureOfLine(const AutomapObjectQM &line, int number)
     feature.lineColour = numberIn(Line::LineColour, 0);
     feature.symbolNumber = numberIn(Line::MarkerSymbol, 2);
     const float size = line.field(Line::MarkerSize).toFloat();
-    feature.symbolSize = size > 0 ? size : usualMarkerSize;
+    feature.symbolSize = size > 0 ? size : defaultMarkerSize;
     feature.symbolColour = numberIn(Line::MarkerColour, 0);
     feature.staysOutOfSurfaces = numberIn(Line::OutOfSurface, 0) != 0;
     feature.zoneNumber = numberIn(Line::Zone, 0);
@@ -107,14 +107,14 @@ void CEdFcfDoc::insertFeatureWithoutCode()
     FEATURE_CONTROL none;
     none.description = CLoadStr(text::NoDescriptionCode);
     none.firstScale = none.fourthScale = 1;
-    none.symbolSize = usualMarkerSize;
+    none.symbolSize = defaultMarkerSize;
     none.symbolNumber = 2;
     none.symbolColour = none.lineColour = isWhiteMap ? 0 : 255;
     none.connect = u'N';
     none.styleSegment = m_model.StyleKey({QStringLiteral("fcode"), QStringLiteral("nocode")});
     scene::Attributes &look = m_model.scene().attributes(none.styleSegment);
     look.markerSymbol = scene::markerSymbol(u"+");
-    look.markerSize = usualMarkerSize;
+    look.markerSize = defaultMarkerSize;
     look.alignment = scene::alignment(u"**");
     look.colour(scene::Edges | scene::Lines | scene::Markers, scene::Colour::Foreground);
     look.colour(scene::Faces, 127);
@@ -124,7 +124,7 @@ void CEdFcfDoc::insertFeatureWithoutCode()
 std::optional<Failure> CEdFcfDoc::OnOpenDocument(const QString &path)
 {
     close();
-    holdFile(path);
+    guardFile(path);
     m_isFeatureFile = path.endsWith(QLatin1String(".fcf"), Qt::CaseInsensitive);
     auto failure = m_isFeatureFile ? m_library.fcf_load(path) : readCodeList(path);
     if (m_isFeatureFile && !failure) {
@@ -147,7 +147,7 @@ std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
             m_automap.setPath(path);
         return Failure{CLoadStr(text::CodeListNotOpened).arg(path)};
     }
-    if (const auto reason = whyNoCodeList(path, *bytes))
+    if (const auto reason = checkIsCodeList(path, *bytes))
         return setAside(path, *reason);
     m_automap.setPath(path);
     const QStringList lines = textFromFile(*bytes).split(u'\n');
@@ -170,7 +170,7 @@ std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
 std::optional<Failure> CEdFcfDoc::checkCodeList(const QString &path)
 {
     const std::optional<QByteArray> bytes = readSmallFile(path);
-    return bytes ? whyNoCodeList(path, *bytes) : Failure{CLoadStr(text::CodeListNotOpened).arg(path)};
+    return bytes ? checkIsCodeList(path, *bytes) : Failure{CLoadStr(text::CodeListNotOpened).arg(path)};
 }
 
 std::optional<Failure> CEdFcfDoc::setAside(const QString &path, const Failure &reason)

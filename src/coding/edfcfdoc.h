@@ -32,7 +32,7 @@ public:
     /// The feature of that code in any letter case, else the one without code.
     const FEATURE_CONTROL &featureOf(const QString &code) const;
     /// As the list writes it; one that is not there stays.
-    QString asListed(const QString &code) const { return hasFeature(code) ? featureOf(code).code : code; }
+    QString listedSpelling(const QString &code) const { return hasFeature(code) ? featureOf(code).code : code; }
     /// As windows show it, also where there is none.
     QString shownCode(const QString &code) const;
 

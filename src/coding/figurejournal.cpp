@@ -102,19 +102,19 @@ bool Journal::isLeftOver(const CSvPnts &points) const
 
 QString CFigures::journalPath() const { return m_tablePath + QStringLiteral(".undo"); }
 
-std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news)
+std::optional<Failure> CFigures::writeJournal(const std::vector<PointEvent> &events)
 {
     // A figure that only grows by new points needs none: without its point a vertex is dropped when the project is
     // opened.
     const bool isNeeded
         = std::any_of(m_step.begin(), m_step.end(), [](const auto &entry) { return entry.second.before != nullptr; })
         || std::any_of(
-            news.begin(), news.end(), [](const PointNews &point) { return point.kind == PointNews::Changed; });
+            events.begin(), events.end(), [](const PointEvent &point) { return point.kind == PointEvent::Changed; });
     if (!isNeeded)
         return std::nullopt;
     QStringList gone;
-    for (const PointNews &point : news) {
-        const bool isGone = point.kind == PointNews::Deleted || point.kind == PointNews::Renamed;
+    for (const PointEvent &point : events) {
+        const bool isGone = point.kind == PointEvent::Deleted || point.kind == PointEvent::Renamed;
         if (isGone && !m_points.PointExists(point.oldName())) // else another one has got its name
             gone << point.oldName();
     }
@@ -130,7 +130,7 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);
     out << journalMark << gone << packed(before) << packed(after);
-    const StepInDoubt step = m_points.witnessOf(news);
+    const StepInDoubt step = m_points.witnessOf(events);
     const Pnt former = step.before.value_or(Pnt());
     out << step.witness << step.before.has_value() << former.x << former.y << former.z << former.code;
     m_hasJournal = true;
@@ -139,11 +139,11 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointNews> &news
 
 void CFigures::removeJournal()
 {
-    if (m_behind.isEmpty() && std::exchange(m_hasJournal, false))
+    if (m_staleInTable.isEmpty() && std::exchange(m_hasJournal, false))
         QFile::remove(journalPath());
 }
 
-Figures CFigures::presentOf(const QByteArray &figures) const
+Figures CFigures::currentRecords(const QByteArray &figures) const
 {
     Figures present;
     for (const auto &figure : unpacked(figures)) {
@@ -154,7 +154,7 @@ Figures CFigures::presentOf(const QByteArray &figures) const
     return present;
 }
 
-bool CFigures::putBack(const Figures &present, const QByteArray &before)
+bool CFigures::restoreFigures(const Figures &present, const QByteArray &before)
 {
     for (const figure_rec *figure : present)
         drop(own(*figure));
@@ -167,7 +167,7 @@ bool CFigures::putBack(const Figures &present, const QByteArray &before)
     return finish();
 }
 
-bool CFigures::settleJournal()
+bool CFigures::recoverFromJournal()
 {
     QFile file(journalPath());
     if (!file.open(QIODevice::ReadOnly))
@@ -175,11 +175,11 @@ bool CFigures::settleJournal()
     const auto journal = Journal::read(file);
     const bool isLeftOver = journal && journal->isLeftOver(m_points);
     // Those of both sides count: a figure that the step was to remove may be there still.
-    const Figures present = isLeftOver ? presentOf(journal->after + journal->before) : Figures();
+    const Figures present = isLeftOver ? currentRecords(journal->after + journal->before) : Figures();
     bool isSettled = true;
     // The file may have outlived its step by a loss of power. Then the figures have gone on since.
     if (isLeftOver && packed(present) == journal->after)
-        isSettled = putBack(present, journal->before);
+        isSettled = restoreFigures(present, journal->before);
     if (isSettled) // else it is tried again next time
         file.remove();
     return isSettled;

@@ -30,7 +30,7 @@ CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &m
       m_model(model),
       m_questions(questions)
 {
-    connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::tellNews);
+    connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::emitPendingSignals);
     connect(&m_points, &CSvPnts::pointsChanged, this, [this] {
         if (std::exchange(m_hasLostLine, false))
             m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::LineNotStored));
@@ -89,7 +89,7 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
     Progress::Part work(m_points.raw().progress(), 0.8);
     for (const QString &name : points) {
         work.step(std::size_t(&name - points.data()), std::size_t(points.size()));
-        for (const figure_rec *figure : usersOf(name)) {
+        for (const figure_rec *figure : figuresWithPoint(name)) {
             if (figure->vertices.size() == 2 && std::ranges::count_if(figure->vertices, stays) == 1)
                 gone << GetFigureLabel(figure);
             // Without its last point a line is only shorter.
@@ -101,9 +101,9 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
     labels.removeDuplicates();
     QStringList warnings;
     if (!labels.isEmpty())
-        warnings << CLoadStr(text::LinesLoseCorner).arg(someNames(labels));
+        warnings << CLoadStr(text::LinesLoseCorner).arg(joinFirstNames(labels));
     if (!gone.isEmpty())
-        warnings << CLoadStr(text::LinesGoWithPoint).arg(someNames(gone));
+        warnings << CLoadStr(text::LinesGoWithPoint).arg(joinFirstNames(gone));
     return warnings.join(QStringLiteral("\n\n"));
 }
 
@@ -258,7 +258,7 @@ std::optional<Failure> CFigures::commit()
         restore(m_step);
         return failure;
     }
-    m_behind.clear();
+    m_staleInTable.clear();
     for (auto &[figure, change] : m_step) {
         if (change.removed)
             continue;
@@ -266,7 +266,7 @@ std::optional<Failure> CFigures::commit()
         figure->isAsRecorded = true;
     }
     drawStep(m_step);
-    m_hasNews = true;
+    m_hasPendingSignals = true;
     return std::nullopt;
 }
 
@@ -279,14 +279,14 @@ bool CFigures::finish()
     m_step.clear();
     if (failure)
         m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
-    tellNews();
+    emitPendingSignals();
     return !failure;
 }
 
-void CFigures::tellNews()
+void CFigures::emitPendingSignals()
 {
     removeJournal();
-    if (!std::exchange(m_hasNews, false))
+    if (!std::exchange(m_hasPendingSignals, false))
         return;
     emit figuresChanged();
     emit activeFigureChanged();
@@ -319,7 +319,7 @@ const figure_rec *CFigures::BeginFigure(const QString &code, const QString &name
         return nullptr;
     }
     auto figure = AllocFigure();
-    figure->code = m_codes.asListed(code);
+    figure->code = m_codes.listedSpelling(code);
     figure->name = name.left(longestName);
     const figure_rec *begun = add(std::move(figure), m_job.station.figure);
     if (!finish())
@@ -333,7 +333,7 @@ figure_rec *CFigures::joinPoint(const Pnt &point, int command, const QString &co
 {
     if (!figure) {
         auto begun = AllocFigure();
-        begun->code = m_codes.asListed(code);
+        begun->code = m_codes.listedSpelling(code);
         begun->name = (begun->code.isEmpty() ? m_codes.featureOf({}).description : begun->code).left(longestName);
         NewVertex(*begun, point, command == DrawSpline ? SplineCurve : Straight);
         figure_rec *added = add(std::move(begun), m_job.station.figure);
@@ -521,7 +521,7 @@ bool CFigures::ConfirmDeleteFigure(const figure_rec &figure)
                                                      : CLoadStr(text::DeleteFigureQuestion)
                                                            .arg(figure.first()->point.name, figure.last()->point.name)
                                                            .arg(std::ranges::count_if(figure.vertices, isOnLine) - 1);
-    return m_questions.askToDo(
+    return m_questions.confirmAction(
                CLoadStr(text::DeleteFigureTitle), question, {text::AnswerDelete, text::AnswerKeep, true})
         && DeleteFigure(figure);
 }
@@ -543,7 +543,7 @@ bool CFigures::ConfirmRemoveSegment(FigureVertex vertex)
     const figure_rec &figure = *vertex.figure;
     const QString question = CLoadStr(text::RemoveSegmentQuestion) + u'\n'
         + CLoadStr(text::FigureOfSegment).arg(GetFigureLabel(&figure)) + u'\n' + segment;
-    return m_questions.askToDo(
+    return m_questions.confirmAction(
                CLoadStr(text::RemoveSegmentTitle), question, {text::AnswerRemove, text::AnswerKeep, true})
         && RemoveSegment(vertex);
 }
@@ -570,7 +570,7 @@ void CFigures::OnVertexPicked(FigureVertex vertex)
 // Following the points
 
 /// A line has as many entries as points of it have changed.
-static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
+static std::vector<figure_rec *> withoutDuplicates(std::vector<figure_rec *> figures)
 {
     std::ranges::sort(figures, {}, &figure_rec::id);
     figures.erase(std::unique(figures.begin(), figures.end()), figures.end());
@@ -579,18 +579,19 @@ static std::vector<figure_rec *> eachOnce(std::vector<figure_rec *> figures)
 
 void CFigures::remember(const figure_rec &figure, std::size_t from)
 {
-    m_users.reserve(m_users.size() + qsizetype(figure.vertices.size() - from));
+    m_figuresByPoint.reserve(m_figuresByPoint.size() + qsizetype(figure.vertices.size() - from));
     for (std::size_t i = from; i < figure.vertices.size(); ++i) {
         const QString &name = figure.vertices[i].point.name;
-        if (!m_users.contains(name, figure.id))
-            m_users.insert(name, figure.id);
+        if (!m_figuresByPoint.contains(name, figure.id))
+            m_figuresByPoint.insert(name, figure.id);
     }
 }
 
-std::vector<figure_rec *> CFigures::usersOf(const QString &name) const
+std::vector<figure_rec *> CFigures::figuresWithPoint(const QString &name) const
 {
     std::vector<figure_rec *> users;
-    for (auto entry = m_users.constFind(name); entry != m_users.cend() && entry.key() == name; ++entry) {
+    for (auto entry = m_figuresByPoint.constFind(name); entry != m_figuresByPoint.cend() && entry.key() == name;
+         ++entry) {
         if (figure_rec *figure = m_byId.value(*entry))
             users.push_back(figure);
     }
@@ -599,7 +600,7 @@ std::vector<figure_rec *> CFigures::usersOf(const QString &name) const
 
 void CFigures::movePoint(const QString &name)
 {
-    const auto users = usersOf(name);
+    const auto users = figuresWithPoint(name);
     const auto point = users.empty() ? std::nullopt : m_points.pointRecord(name);
     if (!point)
         return;
@@ -618,20 +619,20 @@ void CFigures::movePoint(const QString &name)
 }
 
 /// A line has the code of its points: when all of them get another one, it gets that, too.
-void CFigures::followCodes(const std::vector<PointNews> &news)
+void CFigures::followCodes(const std::vector<PointEvent> &events)
 {
     std::vector<figure_rec *> lines;
-    for (const PointNews &point : news) {
-        if (point.kind != PointNews::Changed || !point.lookChanged || point.isUndo)
+    for (const PointEvent &point : events) {
+        if (point.kind != PointEvent::Changed || !point.lookChanged || point.isUndo)
             continue;
-        std::ranges::copy_if(usersOf(point.name), std::back_inserter(lines),
+        std::ranges::copy_if(figuresWithPoint(point.name), std::back_inserter(lines),
             [&point](const figure_rec *line) { return isSameCode(line->code, point.before->code); });
     }
     QHash<QString, int> lastIndex;
-    for (figure_rec *line : eachOnce(std::move(lines))) {
+    for (figure_rec *line : withoutDuplicates(std::move(lines))) {
         const auto codeOf
             = [this](const PathVertex &vertex) { return m_points.pointRecord(vertex.point.name).value_or(Pnt()).code; };
-        const QString code = m_codes.asListed(codeOf(line->vertices.front()));
+        const QString code = m_codes.listedSpelling(codeOf(line->vertices.front()));
         if (isSameCode(code, line->code)
             || !std::ranges::all_of(line->vertices, [&](const auto &each) { return isSameCode(codeOf(each), code); }))
             continue;
@@ -652,7 +653,7 @@ void CFigures::renamePoint(const QString &oldName, const QString &newName)
                 vertex.point.name = newName;
         }
     };
-    for (figure_rec *figure : usersOf(oldName)) {
+    for (figure_rec *figure : figuresWithPoint(oldName)) {
         touch(*figure);
         follow(*figure);
         remember(*figure, 0);
@@ -709,7 +710,7 @@ void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTes
     }
 }
 
-void CFigures::joinStored(const PointNews &point)
+void CFigures::joinStored(const PointEvent &point)
 {
     const CgPointQM *stored = point.line.command == NoLineCommand ? nullptr : m_points.FindPoint(point.name);
     figure_rec *line = m_byId.value(point.line.figure);
@@ -719,7 +720,7 @@ void CFigures::joinStored(const PointNews &point)
         m_active = joined;
 }
 
-std::optional<Failure> CFigures::addWaiting()
+std::optional<Failure> CFigures::addPendingFigures()
 {
     QHash<QString, int> lastIndex; // by code: an import brings thousands, and each search goes through all figures
     for (auto &figure : std::exchange(m_waiting, {})) {
@@ -757,7 +758,7 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
     std::optional<Failure> failure;
     if (points.empty()) {
         failure = follow({});
-        tellNews();
+        emitPendingSignals();
     } else {
         failure = records ? m_points.AddOrReplacePoints(points, *records) : m_points.AddOrReplacePoints(points);
     }
@@ -801,11 +802,11 @@ bool hasTurnedRound(const HalfCircle &arc) { return turnOfHalfCircle(*arc.line, 
 
 } // namespace
 
-std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
+std::optional<Failure> CFigures::follow(const std::vector<PointEvent> &events)
 {
     if (!isOpen()) {
-        const auto joinsLine = [](const PointNews &point) { return point.line.command != NoLineCommand; };
-        m_hasLostLine = !m_tablePath.isEmpty() && std::ranges::any_of(news, joinsLine);
+        const auto joinsLine = [](const PointEvent &point) { return point.line.command != NoLineCommand; };
+        m_hasLostLine = !m_tablePath.isEmpty() && std::ranges::any_of(events, joinsLine);
         return std::nullopt;
     }
     if (!m_step.empty()) { // collected until now
@@ -822,28 +823,28 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         return failure;
     const Progress::Part work(m_points.raw().progress(), 0.5);
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
-    if (!news.empty() && news.front().isUndo)
-        takeBackStep(news);
+    if (!events.empty() && events.front().isUndo)
+        undoStep(events);
     QSet<QString> gone; // from each line at once
     std::vector<figure_rec *> shorter;
-    for (const PointNews &point : news) {
-        if (point.kind != PointNews::Deleted)
+    for (const PointEvent &point : events) {
+        if (point.kind != PointEvent::Deleted)
             continue;
         gone << point.name;
-        std::ranges::copy(usersOf(point.name), std::back_inserter(shorter));
+        std::ranges::copy(figuresWithPoint(point.name), std::back_inserter(shorter));
     }
-    removeVertices(
-        eachOnce(std::move(shorter)), [&gone](const PathVertex &vertex) { return gone.contains(vertex.point.name); });
+    removeVertices(withoutDuplicates(std::move(shorter)),
+        [&gone](const PathVertex &vertex) { return gone.contains(vertex.point.name); });
     std::vector<figure_rec *> moving;
-    for (const PointNews &point : news) {
-        if (point.kind == PointNews::Changed)
-            std::ranges::copy(usersOf(point.name), std::back_inserter(moving));
+    for (const PointEvent &point : events) {
+        if (point.kind == PointEvent::Changed)
+            std::ranges::copy(figuresWithPoint(point.name), std::back_inserter(moving));
     }
-    const std::vector<HalfCircle> halfCircles = halfCirclesIn(eachOnce(std::move(moving)));
-    eachRenamed(news, [this](const QString &from, const QString &to) { renamePoint(from, to); });
-    for (const PointNews &point : news) {
-        following->step(std::size_t(&point - news.data()), news.size());
-        if (point.kind == PointNews::Deleted)
+    const std::vector<HalfCircle> halfCircles = halfCirclesIn(withoutDuplicates(std::move(moving)));
+    eachRenamed(events, [this](const QString &from, const QString &to) { renamePoint(from, to); });
+    for (const PointEvent &point : events) {
+        following->step(std::size_t(&point - events.data()), events.size());
+        if (point.kind == PointEvent::Deleted)
             continue;
         movePoint(point.name);
         joinStored(point);
@@ -856,12 +857,12 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         kind = kind == ShortArc ? LongArc : ShortArc;
     }
     following.reset();
-    followCodes(news);
-    auto failure = addWaiting();
+    followCodes(events);
+    auto failure = addPendingFigures();
     m_activeBefore = active;
     if (!m_step.empty() || m_isFull || failure) {
         if (!failure)
-            failure = writeJournal(news);
+            failure = writeJournal(events);
         if (failure)
             restore(m_step);
         else
@@ -869,12 +870,12 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
         m_followed = std::exchange(m_step, {});
         if (failure)
             return failure;
-        if (news.empty() || news.front().step == 0)
+        if (events.empty() || events.front().step == 0)
             forgetFormer(m_followed);
-        else if (!news.front().isUndo)
-            rememberStep(news.front().step);
+        else if (!events.front().isUndo)
+            rememberStep(events.front().step);
     }
-    for (figure_rec *figure : eachOnce(m_movedFigures)) {
+    for (figure_rec *figure : withoutDuplicates(m_movedFigures)) {
         if (m_byId.value(figure->id) == figure)
             draw(*figure);
     }
@@ -884,7 +885,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointNews> &news)
 /// Brings the figures of a step that was taken back into the table as they are again.
 std::optional<Failure> CFigures::restoreTable()
 {
-    if (m_behind.isEmpty())
+    if (m_staleInTable.isEmpty())
         return std::nullopt;
     m_table.beginBatch();
     auto failure = writeStep({});
@@ -894,7 +895,7 @@ std::optional<Failure> CFigures::restoreTable()
         failure = m_table.commitBatch();
     if (failure)
         return failure;
-    for (const int id : std::exchange(m_behind, {})) {
+    for (const int id : std::exchange(m_staleInTable, {})) {
         if (figure_rec *figure = m_byId.value(id)) {
             figure->isAsRecorded = true;
             figure->recorded = int(figure->vertices.size());
@@ -903,7 +904,7 @@ std::optional<Failure> CFigures::restoreTable()
     return std::nullopt;
 }
 
-void CFigures::takeBack()
+void CFigures::undo()
 {
     // The same step the other way round: what it made is removed, what it removed comes back.
     Step undone = std::exchange(m_followed, {});
@@ -914,13 +915,13 @@ void CFigures::takeBack()
         }
         std::vector<figure_rec *> restored;
         for (const auto &[figure, change] : undone) {
-            m_behind << figure->id;
+            m_staleInTable << figure->id;
             if (!change.isNew)
                 restored.push_back(figure);
         }
         restore(undone);
         for (const figure_rec *figure : restored)
-            m_behind << figure->id;
+            m_staleInTable << figure->id;
         const auto failure = restoreTable(); // else it is tried again before the next change
         for (figure_rec *figure : restored) {
             figure->items.clear();
@@ -928,13 +929,13 @@ void CFigures::takeBack()
         }
         if (failure)
             m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
-        m_hasNews = true;
+        m_hasPendingSignals = true;
     }
     m_active = m_byId.value(m_activeBefore);
     m_movedFigures.clear();
     for (const QString &name : std::exchange(m_moved, {}))
         movePoint(name);
-    for (figure_rec *figure : eachOnce(m_movedFigures))
+    for (figure_rec *figure : withoutDuplicates(m_movedFigures))
         draw(*figure);
-    tellNews();
+    emitPendingSignals();
 }

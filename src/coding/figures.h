@@ -5,7 +5,7 @@
 #include "foundation/geometry/cogorecords.h"
 #include "foundation/geometry/stationcalc.h"
 #include "job/points/linecommand.h"
-#include "job/points/pointnews.h"
+#include "job/points/pointevent.h"
 #include "job/points/pointtostore.h"
 #include "kit/scene/scene.h"
 
@@ -80,7 +80,7 @@ using FigureProgress = std::function<bool(const QString &title, int percent)>;
 /// fails, the surveyor is told and nothing has changed.
 ///
 /// Lengths are in the project's unit and in the plan, azimuths in degrees.
-class CFigures : public QObject, public PointFollower {
+class CFigures : public QObject, public PointListener {
     Q_OBJECT
 
 public:
@@ -163,7 +163,7 @@ public:
     /// The line runs through the point behind that vertex. False on an arc, which has no room for another one.
     bool InsertPoint(const figure_rec &figure, const QString &point, std::size_t after);
     /// The line goes past the point, which stays.
-    bool TakePointOut(const figure_rec &figure, const QString &point);
+    bool RemovePoint(const figure_rec &figure, const QString &point);
     /// Tells the surveyor that a figure needs a point which is not there.
     void ReportMissingPoint(const QString &name);
     /// After the surveyor has said yes.
@@ -228,9 +228,9 @@ public:
     /// Marks the vertex's figure in the work area, and its segment in it; without a vertex the mark goes.
     void ShowActiveFigure(FigureVertex vertex);
 
-    // PointFollower
-    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
-    void takeBack() override;
+    // PointListener
+    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointEvent> &events) override;
+    void undo() override;
 
 signals:
     /// Figures came, went or changed. Vertices looked up before are no longer valid.
@@ -267,7 +267,7 @@ private:
     void restore(Step &step);
     /// Tells the surveyor when it failed.
     bool finish();
-    void tellNews();
+    void emitPendingSignals();
     [[nodiscard]] std::optional<Failure> restoreTable();
 
     // Following the points
@@ -276,23 +276,23 @@ private:
     void rememberStep(std::uint16_t step);
     void forgetPast(std::uint16_t present);
     void forgetFormer(const Step &edited);
-    void takeBackStep(const std::vector<PointNews> &news);
+    void undoStep(const std::vector<PointEvent> &events);
     void renamePoint(const QString &oldName, const QString &newName);
     void movePoint(const QString &name);
-    void followCodes(const std::vector<PointNews> &news);
+    void followCodes(const std::vector<PointEvent> &events);
     void changeVertices(figure_rec &line, std::vector<PathVertex> vertices);
-    [[nodiscard]] std::optional<Failure> addWaiting();
-    void joinStored(const PointNews &point);
+    [[nodiscard]] std::optional<Failure> addPendingFigures();
+    void joinStored(const PointEvent &point);
     void remember(const figure_rec &figure, std::size_t from);
-    std::vector<figure_rec *> usersOf(const QString &name) const;
+    std::vector<figure_rec *> figuresWithPoint(const QString &name) const;
 
     // What a step would need to be taken back after a crash
     QString journalPath() const;
-    [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
+    [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointEvent> &events);
     void removeJournal();
-    bool settleJournal();
-    std::vector<const figure_rec *> presentOf(const QByteArray &figures) const;
-    bool putBack(const std::vector<const figure_rec *> &present, const QByteArray &before);
+    bool recoverFromJournal();
+    std::vector<const figure_rec *> currentRecords(const QByteArray &figures) const;
+    bool restoreFigures(const std::vector<const figure_rec *> &present, const QByteArray &before);
 
     // The table
     [[nodiscard]] std::optional<Failure> writeStep(const Step &step);
@@ -303,7 +303,7 @@ private:
     std::optional<Pnt> halfwayPoint(FigureVertex centre) const;
     void keepCopy();
     QString freeCopyName(const QString &ending) const;
-    [[nodiscard]] std::optional<Failure> mendTable();
+    [[nodiscard]] std::optional<Failure> repairTable();
     [[nodiscard]] std::optional<Failure> convertOlderFile(const QString &older);
     void RemoveAll();
 
@@ -327,7 +327,7 @@ private:
     QString m_tablePath;
     std::vector<std::unique_ptr<figure_rec>> m_figures;
     QHash<int, figure_rec *> m_byId;
-    QMultiHash<QString, int> m_users; // figures by the points that they had at some time
+    QMultiHash<QString, int> m_figuresByPoint; // figures by the points that they had at some time
     figure_rec *m_active = nullptr;
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
@@ -343,16 +343,16 @@ private:
     std::deque<Former> m_former; // newest first; since then the line has only grown
     std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
     Step m_step; // under way
-    Step m_followed; // the one that takeBack() would take back
+    Step m_followed; // the one that undo() would take back
     int m_activeBefore = 0;
     QStringList m_moved; // points of that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
-    QSet<int> m_behind; // figures of a step that the table could not take back yet
+    QSet<int> m_staleInTable; // figures of a step that the table could not take back yet
     bool m_hasLostLine = false; // a point was to be joined while the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have
-    bool m_hasNews = false;
+    bool m_hasPendingSignals = false;
     scene::Key m_segment = 0;
     QHash<QString, scene::Key> m_codeSegments;
 };

@@ -115,14 +115,14 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
     }
     auto problem = m_table.DBOpen(table);
     if (problem && m_table.isDamaged()
-        && m_questions.askToDo(CLoadStr(text::FiguresTitle), CLoadStr(text::MendFiguresQuestion).arg(table),
+        && m_questions.confirmAction(CLoadStr(text::FiguresTitle), CLoadStr(text::MendFiguresQuestion).arg(table),
             {text::AnswerMend, text::AnswerCancel}))
-        problem = mendTable();
+        problem = repairTable();
     if (problem)
         return Failure{CLoadStr(text::FiguresNotOpened).arg(problem->text)};
     if (const auto failure = LoadFromTable())
         return failure;
-    if (settleJournal())
+    if (recoverFromJournal())
         return std::nullopt;
     // Any change of the figures as they are now would make the journal useless.
     m_table.DBClose();
@@ -155,7 +155,7 @@ std::optional<Failure> CFigures::convertOlderFile(const QString &older)
 }
 
 // Lines are in no raw data file, so what can still be read is all there is.
-std::optional<Failure> CFigures::mendTable()
+std::optional<Failure> CFigures::repairTable()
 {
     const QString aside = m_tablePath.chopped(4) + QStringLiteral("_rebuilding.dbf");
     QFile::remove(aside);
@@ -176,9 +176,9 @@ QString CFigures::freeCopyName(const QString &ending) const
 
 void CFigures::close()
 {
-    if (!m_behind.isEmpty())
+    if (!m_staleInTable.isEmpty())
         m_hasJournal = false; // the file stays for the next opening
-    m_behind.clear();
+    m_staleInTable.clear();
     m_tablePath.clear();
     m_table.DBClose();
     RemoveAll();
@@ -196,11 +196,11 @@ void CFigures::RemoveAll()
     m_followed.clear();
     m_moved.clear();
     m_movedFigures.clear();
-    m_users.clear();
+    m_figuresByPoint.clear();
     m_byId.clear();
     m_figures.clear();
-    m_hasNews = hadFigures;
-    tellNews();
+    m_hasPendingSignals = hadFigures;
+    emitPendingSignals();
 }
 
 // Vertices whose points are missing stay for now: the points may still come out of the raw data file.
@@ -244,8 +244,8 @@ std::optional<Failure> CFigures::LoadFromTable()
         remember(*loaded, 0);
         draw(*loaded);
     }
-    m_hasNews = !m_figures.empty();
-    tellNews();
+    m_hasPendingSignals = !m_figures.empty();
+    emitPendingSignals();
     return std::nullopt;
 }
 
@@ -325,7 +325,7 @@ void CFigures::matchPointGeometry()
 // Deletions first, so that a figure may take the number of one that goes in the same step.
 std::optional<Failure> CFigures::writeStep(const Step &step)
 {
-    for (const int id : std::as_const(m_behind)) {
+    for (const int id : std::as_const(m_staleInTable)) {
         if (auto failure = m_table.DeleteFigure(id))
             return failure;
         const figure_rec *figure = FindFigureById(id);
@@ -461,7 +461,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
         if (isAboutCentre(vertex->kind))
             continue; // of an arc without an end
         const CgPointQM *point = m_points.FindPoint(vertex->point.name);
-        names.push_back(point ? point->exactNameInFile() : vertex->point.name);
+        names.push_back(point ? point->fullNameInFile() : vertex->point.name);
         inFile.push_back(point ? point->nameInFile() : vertex->point.name);
     }
     chain.setPointRefs(std::move(names), std::move(inFile));

@@ -67,7 +67,7 @@ bool CFigures::InsertPoint(const figure_rec &figure, const QString &point, std::
     return finish();
 }
 
-bool CFigures::TakePointOut(const figure_rec &figure, const QString &point)
+bool CFigures::RemovePoint(const figure_rec &figure, const QString &point)
 {
     changeVertices(own(figure), without(figure, point));
     return finish();
@@ -88,7 +88,7 @@ void CFigures::forgetPast(std::uint16_t present)
 {
     QSet<int> outlived;
     std::erase_if(m_former, [&](const Former &former) {
-        if (former.step != present && !m_points.canBeTakenBack(former.step))
+        if (former.step != present && !m_points.canBeUndone(former.step))
             outlived << former.line;
         return outlived.contains(former.line);
     });
@@ -108,13 +108,13 @@ void CFigures::forgetFormer(const Step &edited)
 
 /// The lines run as they did before. One that was changed since only ends before the points that are gone, or goes past
 /// them.
-void CFigures::takeBackStep(const std::vector<PointNews> &news)
+void CFigures::undoStep(const std::vector<PointEvent> &events)
 {
-    forgetPast(news.front().step);
+    forgetPast(events.front().step);
     std::vector<std::unique_ptr<figure_rec>> returning;
     const bool hadActive = m_active;
     int active = 0;
-    for (; !m_former.empty() && m_former.front().step == news.front().step; m_former.pop_front()) {
+    for (; !m_former.empty() && m_former.front().step == events.front().step; m_former.pop_front()) {
         Former &former = m_former.front();
         figure_rec *line = m_byId.value(former.line);
         active = former.wasActive ? former.line : active;
@@ -135,10 +135,10 @@ void CFigures::takeBackStep(const std::vector<PointNews> &news)
     }
     if (hadActive && !m_active)
         m_active = m_byId.value(active);
-    for (const PointNews &point : news) {
-        if (point.kind != PointNews::Deleted)
+    for (const PointEvent &point : events) {
+        if (point.kind != PointEvent::Deleted)
             continue;
-        for (figure_rec *line : usersOf(point.name)) {
+        for (figure_rec *line : figuresWithPoint(point.name)) {
             if (!line->isClosed() && line->last()->point.name == point.name)
                 changeVertices(*line, {line->vertices.begin(), line->vertices.end() - 1});
             else if (line->hasPoint(point.name))

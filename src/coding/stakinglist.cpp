@@ -203,13 +203,13 @@ void StakingListQM::MarkStaked(const QStringList &names)
     edit(waiting, [](CgPointQM &staked) { staked.setRole(EnumSurveyRoleType::stakedOut); });
 }
 
-void StakingListQM::noteStake(const QString &design, bool usesList)
+void StakingListQM::markDesignStaked(const QString &design, bool usesList)
 {
-    if (isDoneByStake(m_points.FindPoint(design), usesList))
+    if (isCompletedByStake(m_points.FindPoint(design), usesList))
         MarkStaked(design);
 }
 
-bool StakingListQM::isDoneByStake(const CgPoint *design, bool usesList)
+bool StakingListQM::isCompletedByStake(const CgPoint *design, bool usesList)
 {
     return design && design->getRole() != EnumSurveyRoleType::controlPoint
         && (usesList || design->getRole() == EnumSurveyRoleType::toStakeOut);
@@ -259,11 +259,11 @@ CgPointQM *StakingListQM::FindNearestPoint(double northing, double easting, Inst
     return nearest;
 }
 
-void StakingListQM::follow(const std::vector<PointNews> &news)
+void StakingListQM::follow(const std::vector<PointEvent> &events)
 {
-    const auto isOfList = [](const PointNews &point) {
+    const auto isOfList = [](const PointEvent &point) {
         return point.role == EnumSurveyRoleType::toStakeOut || point.role == EnumSurveyRoleType::stakedOut;
     };
-    if (std::ranges::any_of(news, isOfList))
+    if (std::ranges::any_of(events, isOfList))
         emit changed();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/instrumentkind.h"
-#include "job/points/pointnews.h"
+#include "job/points/pointevent.h"
 
 #include <QObject>
 
@@ -46,10 +46,10 @@ public:
     void MarkStaked(const QStringList &names);
     void MarkStaked(const QString &name) { MarkStaked(QStringList{name}); }
     /// A point was staked, perhaps without the list.
-    void noteStake(const QString &design, bool usesList);
+    void markDesignStaked(const QString &design, bool usesList);
     /// Whether the design point is done with by its stake. One that waits in the list is, however it was chosen; while
     /// the list is used any other is, too. Control stays control.
-    static bool isDoneByStake(const CgPoint *design, bool usesList);
+    static bool isCompletedByStake(const CgPoint *design, bool usesList);
 
     /// The next or previous point that is still to be staked out, from the other end after the last one. One that was
     /// found and measured is not. While a total station is the instrument, its station and backsight are passed over.
@@ -74,7 +74,7 @@ private:
     bool edit(const QStringList &names, const std::function<void(CgPointQM &)> &change,
         const std::vector<CgPointQM *> &order = {});
     void number(const std::vector<CgPointQM *> &order);
-    void follow(const std::vector<PointNews> &news);
+    void follow(const std::vector<PointEvent> &events);
 
     CSvPnts &m_points;
     JobState &m_job;

@@ -28,10 +28,10 @@ TopoState::Before TopoState::present() const
     return {0, m_description, m_mode, active ? active->id : 0};
 }
 
-void TopoState::followPoints(const std::vector<PointNews> &news)
+void TopoState::followPoints(const std::vector<PointEvent> &events)
 {
     Before before = std::exchange(m_entered, std::nullopt).value_or(present());
-    for (const PointNews &point : news) {
+    for (const PointEvent &point : events) {
         if (point.canBeUndone() && point.step != before.step) {
             before.step = point.step;
             m_before.push_front(before);
@@ -39,16 +39,16 @@ void TopoState::followPoints(const std::vector<PointNews> &news)
         const auto former = std::ranges::find(m_before, point.step, &Before::step);
         if (!point.isUndo || former == m_before.end())
             continue;
-        goOnWith(former->description, former->mode, former->figure);
+        restoreState(former->description, former->mode, former->figure);
         m_before.erase(former);
     }
-    std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeTakenBack(each.step); });
+    std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeUndone(each.step); });
     // Whoever stored a point under the next name.
     if (m_points.PointExists(pointId()))
         m_nextPoint.SetNextPointIdText(pointId());
 }
 
-void TopoState::goOnWith(const QString &code, int mode, int figure)
+void TopoState::restoreState(const QString &code, int mode, int figure)
 {
     m_description = code;
     m_figures.SetActiveFigure(figure);

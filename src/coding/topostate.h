@@ -65,7 +65,7 @@ public:
     /// A mode button: the mode it stands for, or none when that is on already.
     void ToggleSelectionMode(int mode) { SetSelectionMode(mode == m_mode ? int(NoLineCommand) : mode); }
     /// All of it is as it was then: this code, this mode, and the line with this number.
-    void goOnWith(const QString &code, int mode, int figure);
+    void restoreState(const QString &code, int mode, int figure);
     /// An arc that has only its middle point must be ended first.
     bool canDrawArc() const;
 
@@ -84,7 +84,7 @@ private:
     int modeOfCode(const QString &code) const;
     void updateSelectionMode();
     void followFigures();
-    void followPoints(const std::vector<PointNews> &news);
+    void followPoints(const std::vector<PointEvent> &events);
     void reset();
 
     CSvPnts &m_points;

@@ -10,7 +10,7 @@ PntXYZ earthCentred(const GeodeticPosition &position)
     return {place.x, place.y, place.z};
 }
 
-GeodeticPosition onEarth(const PntXYZ &earthCentred)
+GeodeticPosition geodeticPosition(const PntXYZ &earthCentred)
 {
     const auto found = geodesy::fromEarthCentred({earthCentred.x, earthCentred.y, earthCentred.z});
     if (!found)
@@ -25,7 +25,7 @@ double lengthOf(const PntXYZ &vector) { return std::hypot(vector.x, vector.y, ve
 GeodeticPosition shifted(const GeodeticPosition &place, const PntXYZ &by)
 {
     const PntXYZ before = earthCentred(place);
-    return onEarth({before.x + by.x, before.y + by.y, before.z + by.z});
+    return geodeticPosition({before.x + by.x, before.y + by.y, before.z + by.z});
 }
 
 double metresBetween(const GeodeticPosition &one, const GeodeticPosition &other)

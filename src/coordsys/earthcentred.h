@@ -6,7 +6,7 @@
 // Places on WGS 84 as metres from the earth's centre, where a vector is the same everywhere.
 
 PntXYZ earthCentred(const GeodeticPosition &position);
-GeodeticPosition onEarth(const PntXYZ &earthCentred);
+GeodeticPosition geodeticPosition(const PntXYZ &earthCentred);
 /// A vector between two such places, or between two vectors.
 PntXYZ difference(const PntXYZ &to, const PntXYZ &from);
 double lengthOf(const PntXYZ &vector);

@@ -27,7 +27,7 @@ int positionIn(const QStringList &keys, const QString &key)
 
 struct StoredSystems {
     std::vector<UserDefinition> systems;
-    bool isWhole = false;
+    bool isComplete = false;
 };
 
 StoredSystems readStored(const QString &path)
@@ -120,7 +120,7 @@ std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, cons
 {
     // A cut or damaged file would bring in half of what the surveyor expects.
     const StoredSystems stored = readStored(path);
-    if (!stored.isWhole)
+    if (!stored.isComplete)
         return Failure{CLoadStr(text::CsmapNotReadable).arg(path)};
     for (const UserDefinition &records : stored.systems) {
         CGeoCoordSys system(m_dictionary);
@@ -150,7 +150,7 @@ std::optional<Failure> BackupUserCoordSys(Dictionary &dictionary, CoordSysHost &
     }
     const QString path = QDir(dictionary.folder()).filePath(QStringLiteral("BackupUserCoordSys.csmap"));
     const StoredSystems before = readStored(path);
-    if (!before.isWhole && QFile::exists(path)) {
+    if (!before.isComplete && QFile::exists(path)) {
         if (auto failure = keepDamagedBackup(path, host))
             return failure;
     }

@@ -33,11 +33,11 @@ std::optional<Failure> CGPSPosition::SetCoordinateSystem(
     const auto opened = ProjectConverter::open(m_dictionary, names, place);
     if (const auto *failure = std::get_if<Failure>(&opened))
         return *failure;
-    PutInForce(std::get<std::shared_ptr<const ProjectConverter>>(opened));
+    UseConverter(std::get<std::shared_ptr<const ProjectConverter>>(opened));
     return std::nullopt;
 }
 
-void CGPSPosition::PutInForce(std::shared_ptr<const ProjectConverter> converter)
+void CGPSPosition::UseConverter(std::shared_ptr<const ProjectConverter> converter)
 {
     const QMutexLocker lock(&m_mutex);
     m_converter = std::move(converter);

@@ -40,7 +40,7 @@ public:
     [[nodiscard]] std::optional<Failure> SetCoordinateSystem(
         const ProjectSystem &names, std::optional<geodesy::LatLon> place = {});
     /// Puts a converter in force that is open already.
-    void PutInForce(std::shared_ptr<const ProjectConverter> converter);
+    void UseConverter(std::shared_ptr<const ProjectConverter> converter);
     /// From now on every conversion fails until a system is set.
     void ClearCoordinateSystem(const QString &reason);
 

@@ -27,7 +27,7 @@ constexpr ParameterField trueParallel{FieldFirstParallel, text::LabelFirstParall
 constexpr ParameterField azimuth{FieldAzimuth, text::LabelAzimuth, first};
 
 /// Projections and datum methods whose parameters can only be shown. No system of today's table has one of them.
-enum ShownProjection {
+enum ViewOnlyProjection {
     LambertTangential = 8,
     ModifiedStereographic = 15,
     LambertWisconsinCounty = 39,
@@ -51,7 +51,7 @@ enum ShownField {
     FieldFurther = 40, // the first of twelve
     FieldCoefficientCount = 52
 };
-constexpr int mostCoefficients = 12;
+constexpr int maxCoefficients = 12;
 constexpr int methodsWithShifts[] = {2, 4, 5, 6, 7, 8, 17, 18, 20};
 constexpr int methodsWithSevenValues[] = {10, 14, 15, 22};
 
@@ -74,7 +74,7 @@ ParameterField further(int index, NumberField place, ValueKind kind)
 std::vector<ParameterField> seriesFields()
 {
     std::vector<ParameterField> fields{{FieldCoefficientCount, text::LabelCoefficientCount, sf::parameter(24)}};
-    for (int index = 0; index < mostCoefficients; ++index)
+    for (int index = 0; index < maxCoefficients; ++index)
         fields.push_back(further(index, sf::parameter(index + 1), ValueKind::Number));
     fields.insert(fields.end(), {scaleReduction, longitude, latitude, falseEasting, falseNorthing});
     return fields;

@@ -18,7 +18,7 @@ bool isSameGrid(const ProjectSystem &present, const ProjectSystem &next)
     return isSameSystem(present, next) && (present.datumShift.isEmpty() || present.datumShift == next.datumShift);
 }
 
-LocalTransformation fitAfterChange(
+LocalTransformation transformationAfterChange(
     const LocalTransformation &fit, const ProjectSystem &present, const ProjectSystem &next)
 {
     if (present.systemKey.isEmpty())

@@ -14,7 +14,7 @@ bool isSameGeoid(const ProjectSystem &one, const ProjectSystem &other);
 
 /// What stays of a local transformation. It was made for positions as the present system gives them, and its heights
 /// for those of the present geoid.
-LocalTransformation fitAfterChange(
+LocalTransformation transformationAfterChange(
     const LocalTransformation &fit, const ProjectSystem &present, const ProjectSystem &next);
 
 /// The names with the datum shift for this place, where the system is on an old datum and has none yet. Nothing when

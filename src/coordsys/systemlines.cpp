@@ -15,7 +15,7 @@ QString accuracyText(const geodesy::DatumShift &shift)
                                            : CLoadStr(text::DatumShiftUnrated);
 }
 
-QString middleLine(const geodesy::CoordinateSystem &system, const CSurveyUtility &units)
+QString areaCentreText(const geodesy::CoordinateSystem &system, const CSurveyUtility &units)
 {
     const auto &area = system.definition().usefulRange;
     if (!area || area->west > area->east || system.isGeographic() || system.isSouthOriented())

@@ -14,6 +14,6 @@ QString shownName(const geodesy::DatumShift &shift);
 QString accuracyText(const geodesy::DatumShift &shift);
 /// Which numbers the project's coordinates have in the middle of the system's area: some of one country differ in
 /// nothing else, nor much in their names. Empty where nobody knows the area.
-QString middleLine(const geodesy::CoordinateSystem &system, const CSurveyUtility &units);
+QString areaCentreText(const geodesy::CoordinateSystem &system, const CSurveyUtility &units);
 /// Name, stated accuracy and area of the system's datum shift; empty where none is needed.
 QString datumShiftLines(const geodesy::SystemDefinition &definition);

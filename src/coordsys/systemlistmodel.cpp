@@ -12,7 +12,7 @@ QString systemName(const geodesy::SystemEntry &system)
     return system.description.isEmpty() ? system.key : system.description;
 }
 
-QString systemNumbers(const geodesy::SystemEntry &system)
+QString systemCodes(const geodesy::SystemEntry &system)
 {
     const QString code = system.epsg == 0 ? QString() : QStringLiteral("EPSG %1, ").arg(system.epsg);
     return code + system.key;
@@ -133,5 +133,5 @@ QVariant SystemListModel::data(const QModelIndex &index, int role) const
     if (!index.isValid() || (role != Qt::DisplayRole && role != DescriptionRole))
         return {};
     const geodesy::SystemEntry &system = m_systems[std::size_t(m_shown[std::size_t(index.row())])].system;
-    return role == Qt::DisplayRole ? systemName(system) : systemNumbers(system);
+    return role == Qt::DisplayRole ? systemName(system) : systemCodes(system);
 }

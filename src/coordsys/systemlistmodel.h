@@ -7,7 +7,7 @@
 
 /// How lists show a system: by its name, and below it by EPSG code and key name.
 QString systemName(const geodesy::SystemEntry &system);
-QString systemNumbers(const geodesy::SystemEntry &system);
+QString systemCodes(const geodesy::SystemEntry &system);
 
 /// The systems of one group with those of its continent that are used there too, or those of all groups that have every
 /// searched word in their names, codes or countries, or words that begin so, all in the order of their table

@@ -13,7 +13,7 @@ public:
 
     const QStringList &keys() const { return m_keys; }
     /// Neither the project nor the surveyor has chosen a system yet: the list has but what the program came with.
-    bool hasNothingOwn() const;
+    bool hasNoUserChoice() const;
     /// Empty while the project's system is not in the list.
     const QString &key() const { return m_key; }
     void setKey(QString key);

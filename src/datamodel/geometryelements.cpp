@@ -63,11 +63,11 @@ std::optional<StationOffset> CoordGeomType::getDistanceOffsetAtPnt(const PntXYZ 
 {
     const std::vector<PlanPiece> all = pieces();
     if (kind() == kindLine)
-        return all.empty() ? std::nullopt : all.front().footOnLine(point);
+        return all.empty() ? std::nullopt : all.front().perpendicularFootOnLine(point);
     std::optional<StationOffset> best;
     double start = 0;
     for (const PlanPiece &piece : all) {
-        const auto foot = piece.footOf(point);
+        const auto foot = piece.perpendicularFootOf(point);
         if (foot && (!best || std::abs(foot->offset) < std::abs(best->offset)))
             best = StationOffset{start + foot->station, foot->offset};
         start += piece.length();

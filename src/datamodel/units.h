@@ -67,7 +67,7 @@ public:
     double getAreaScale() const;
     double getVolumeScale() const;
     /// False when no length in the file can be trusted.
-    bool saysLinearUnit() const { return linearUnit() != nullptr; }
+    bool hasLinearUnit() const { return linearUnit() != nullptr; }
     /// EnumAngularType; LandXML means radians when a file doesn't say.
     int angularUnit() const;
     int directionUnit() const;

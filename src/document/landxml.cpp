@@ -63,7 +63,7 @@ std::optional<Failure> LandXML::Parse(QIODevice &file, const QString &name)
         return Failure{CLoadStr(text::LandXmlNotTaken).arg(name, outcome.failure)};
     if (const Units *units = outcome.document->units().first())
         outcome.document->convertTo(*units); // angles are decimal degrees everywhere in the program
-    takeOwnNames(*outcome.document);
+    restorePointNames(*outcome.document);
     m_document = std::move(outcome.document);
     return std::nullopt;
 }

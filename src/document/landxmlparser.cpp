@@ -135,7 +135,7 @@ bool LandXMLParser::parse(const char *bytes, int size, bool isLast)
     if (!isLast)
         return true;
     const Units *units = m_document.units().first();
-    if (units ? !units->saysLinearUnit() : m_document.hexPoints().GetCount() == 0) {
+    if (units ? !units->hasLinearUnit() : m_document.hexPoints().GetCount() == 0) {
         m_problem = text::LandXmlWithoutUnits;
         m_problemLine = m_unitsLine;
     }

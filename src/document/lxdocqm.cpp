@@ -184,7 +184,7 @@ void LXDocQM::convertTo(const Units &target)
     if (!own)
         return;
     const UnitChange change = own->changeTo(target);
-    if (!change.changesNothing())
+    if (!change.isIdentity())
         for (Element *collection : collections())
             collection->convertUnits(change);
     if (own != &target)
@@ -222,7 +222,7 @@ bool isSet(const Object &object)
 } // namespace
 
 /// A file is read into plain point sets; a project may have its own kind, which the map can show.
-std::unique_ptr<Object> LXDocQM::asOurKind(std::unique_ptr<Object> set)
+std::unique_ptr<Object> LXDocQM::asOwnClass(std::unique_ptr<Object> set)
 {
     const auto points = dynamic_cast<CgPoints *>(set.get());
     if (!points)
@@ -254,7 +254,7 @@ void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, QStringList &c
         if (same && fingerprint(*same) != fingerprint(*child))
             conflicts.append(QString::fromUtf8(same->rawName()));
         if (!same)
-            present.insert(key, ours.addChild(isMerged ? asOurKind(std::move(child)) : std::move(child)));
+            present.insert(key, ours.addChild(isMerged ? asOwnClass(std::move(child)) : std::move(child)));
     }
     const auto ourPoints = dynamic_cast<CgPoints *>(&ours);
     const auto theirPoints = dynamic_cast<CgPoints *>(&theirs);
@@ -374,7 +374,7 @@ void LXDocQM::FillApplicationRecord()
     record->resetValue_Desc();
     record->resetValue_TimeStamp();
     programVersion.isEmpty() ? record->resetValue_Version() : record->setVersion(programVersion);
-    programSite.isEmpty() ? record->resetValue_ManufacturerURL() : record->setManufacturerURL(programSite);
+    programWebsite.isEmpty() ? record->resetValue_ManufacturerURL() : record->setManufacturerURL(programWebsite);
 }
 
 std::optional<Failure> LXDocQM::SaveAsLandXML(const QString &path, const Parts &parts)

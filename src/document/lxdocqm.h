@@ -90,14 +90,14 @@ public:
     /// This program, as the files that it writes name it.
     void FillApplicationRecord();
     QString programVersion;
-    QString programSite;
+    QString programWebsite;
 
     void toXml(FStream &out) const override;
 
 private:
     void BuildCollectionSegments();
     void merge(Element &ours, Element &theirs, bool areSets, QStringList &conflicts);
-    std::unique_ptr<Object> asOurKind(std::unique_ptr<Object> set);
+    std::unique_ptr<Object> asOwnClass(std::unique_ptr<Object> set);
     void mergePoints(CgPoints &ours, CgPoints &theirs, QStringList &conflicts);
     std::vector<Element *> collections() const; // those that files fill
 

@@ -6,7 +6,7 @@
 class ParcelQM : public Parcel {
 public:
     explicit ParcelQM(Object *parent = nullptr) : Parcel(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ParcelQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<ParcelQM>(); }
 
     CoordGeom *getCoordGeom() const { return child<CoordGeom>(); }
     CoordGeom *setCoordGeom(std::unique_ptr<CoordGeom> geometry) { return setChild(std::move(geometry)); }
@@ -25,7 +25,7 @@ using ParcelCollectionQM = ChildList<ParcelQM>;
 class ParcelsQM : public Parcels {
 public:
     explicit ParcelsQM(Object *parent = nullptr) : Parcels(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ParcelsQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<ParcelsQM>(); }
 
     ParcelCollectionQM parcels() const { return childList<ParcelQM>(); }
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
@@ -35,7 +35,7 @@ public:
 class PlanFeatureQM : public PlanFeature {
 public:
     explicit PlanFeatureQM(Object *parent = nullptr) : PlanFeature(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<PlanFeatureQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<PlanFeatureQM>(); }
 
     ChildList<CoordGeom> coordGeom() const { return childList<CoordGeom>(); }
 };
@@ -43,7 +43,7 @@ public:
 class PlanFeaturesQM : public PlanFeatures {
 public:
     explicit PlanFeaturesQM(Object *parent = nullptr) : PlanFeatures(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<PlanFeaturesQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<PlanFeaturesQM>(); }
 
     ChildList<PlanFeatureQM> planFeatures() const { return childList<PlanFeatureQM>(); }
 };

@@ -67,7 +67,7 @@ public:
 class SourceDataQM : public SourceData {
 public:
     explicit SourceDataQM(Object *parent = nullptr) : SourceData(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<SourceDataQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<SourceDataQM>(); }
 
     /// Takes the chains from the map. They stay in the design, which is written again.
     void CacheUnload() override;

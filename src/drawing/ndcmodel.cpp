@@ -19,8 +19,8 @@ void NDCModel::Flush()
     m_sceneKey = m_scene.segment(m_scene.root(), "scene");
     m_modelKey = m_scene.segment(m_sceneKey, "model");
     m_workareaKey = m_scene.segment(m_sceneKey, "workarea");
-    m_scene.attributes(m_sceneKey).letSelect(scene::Everything, false);
-    m_scene.attributes(m_modelKey).letSelect(scene::Geometry, true);
+    m_scene.attributes(m_sceneKey).setSelectable(scene::Everything, false);
+    m_scene.attributes(m_modelKey).setSelectable(scene::Geometry, true);
     m_breakLines = nullptr;
     RestartInk();
     buildStyles();

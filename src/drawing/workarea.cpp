@@ -179,9 +179,9 @@ NDCModel::Key NDCModel::CreateLineStyleSegment(Key segment, const SketchLine &lo
 void NDCModel::SetTemplateSelectability(Key segment, bool markers, bool lines)
 {
     scene::Attributes &attributes = m_scene.attributes(segment);
-    attributes.letSelect(scene::Everything, false);
-    attributes.letSelect(scene::Markers, markers);
-    attributes.letSelect(scene::Lines, lines);
+    attributes.setSelectable(scene::Everything, false);
+    attributes.setSelectable(scene::Markers, markers);
+    attributes.setSelectable(scene::Lines, lines);
 }
 
 NDCModel::Key NDCModel::sketchItem(Key sketch, const SketchLine &look, scene::Arrow arrow)

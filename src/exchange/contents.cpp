@@ -65,7 +65,7 @@ QString contentsText(const JobState &job, const Counts &counts)
               .arg(unitAndSystem(job, CSurveyUtility::GetUnitCode(job.units.GetDistanceUnits())));
 }
 
-QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room)
+QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatCapabilities &room)
 {
     const CgPointsQM &points = *project.points().collection();
     const QString lost = listed({{text::ExchangeNotes, room.notes ? 0 : count(points, hasNote)},

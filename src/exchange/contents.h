@@ -13,7 +13,7 @@ struct JobState;
 // what is not.
 
 /// What a format has room for, besides points with their codes. Roads never have any.
-struct FormatRoom {
+struct FormatCapabilities {
     bool notes = true;
     bool lines = true;
     bool arcs = true; // as such, or as short straight pieces
@@ -26,4 +26,4 @@ struct FormatRoom {
 using Counts = std::vector<std::pair<int, int>>;
 QString contentsText(const JobState &job, const Counts &counts);
 /// Empty when the file has all of the project.
-QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatRoom &room);
+QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatCapabilities &room);

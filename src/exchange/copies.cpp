@@ -32,7 +32,7 @@ ExchangeOutcome copyRawFile(CQuillmarkDoc &project, const QString &path, const E
     const CTDSRaw &raw = project.rawFile();
     if (QFileInfo(path) == QFileInfo(raw.fileName()))
         return ExchangeOutcome::failed(CLoadStr(text::RawCopyIsOriginal).arg(path));
-    if (const auto failure = raw.findAgain()) // another card may hold a project of that name
+    if (const auto failure = raw.reopenIfReplaced()) // another card may hold a project of that name
         return ExchangeOutcome::failed(*failure);
     ExchangeOutcome outcome = copyWholeFile(raw.fileName(), path, progress);
     if (outcome.isDone() && raw.isEnciphered())
@@ -45,7 +45,7 @@ ExchangeOutcome copyHistory(CQuillmarkDoc &project, const QString &path, const E
     const QString original = cogoHistoryFile(project.place());
     if (QFileInfo(path) == QFileInfo(original))
         return ExchangeOutcome::failed(CLoadStr(text::HistoryCopyIsOriginal).arg(path));
-    if (const auto failure = project.rawFile().findAgain())
+    if (const auto failure = project.rawFile().reopenIfReplaced())
         return ExchangeOutcome::failed(*failure);
     return copyWholeFile(original, path, progress);
 }

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr std::size_t pieceSize = 1 << 18;
-constexpr int stepsBetweenNews = 2048;
+constexpr int stepsBetweenUpdates = 2048;
 
 } // namespace
 
@@ -44,7 +44,7 @@ bool ExportFile::step()
     if (m_pending.size() >= pieceSize)
         writePending();
     constexpr qint64 mostPercent = 99; // until it is on the disk
-    const bool tellsNews = m_done++ % stepsBetweenNews == 0 && m_progress && m_state == ExchangeOutcome::Done;
+    const bool tellsNews = m_done++ % stepsBetweenUpdates == 0 && m_progress && m_state == ExchangeOutcome::Done;
     if (tellsNews && !m_progress(int(std::min(m_done * 100 / m_steps, mostPercent))))
         m_state = ExchangeOutcome::Cancelled;
     return m_state == ExchangeOutcome::Done;

@@ -79,6 +79,6 @@ QString unitAndSystem(const JobState &job, int lengthUnit)
     if (key.isEmpty())
         return unit;
     const geodesy::SystemEntry *system = geodesy::SystemTable::predefined().find(key);
-    const QString named = unit + QStringLiteral(", ") + (system ? systemNumbers(*system) : key);
+    const QString named = unit + QStringLiteral(", ") + (system ? systemCodes(*system) : key);
     return IsIdentity(job.station.localization) ? named : CLoadStr(text::ExchangeFittedSystem).arg(named);
 }

@@ -36,7 +36,7 @@ ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, con
                                 + contentsText(project.job(),
                                     {{text::ExchangePoints, project.points().GetCount()},
                                         {text::ExchangeLines, coding.figures().GetFigureCount()}})}};
-    outcome.tellBeside(leftOutText(project, coding, {.arcs = false}));
+    outcome.addToFirstRemark(leftOutText(project, coding, {.arcs = false}));
     outcome.remark(remarkOnElevations(text::ExchangeWithoutElevation, *project.points().collection()));
     outcome.remark(remarkOnNames(*project.points().collection()));
     return outcome;

@@ -4,5 +4,5 @@
 
 QString remarkOnPoints(int text, const QStringList &names)
 {
-    return names.isEmpty() ? QString() : CLoadStr(text).arg(namedPoints(names, mostListed));
+    return names.isEmpty() ? QString() : CLoadStr(text).arg(namedPoints(names, maxListed));
 }

@@ -28,7 +28,7 @@ struct [[nodiscard]] ExchangeOutcome {
             remarks << text;
     }
     /// In the first line, which tells what came, or what the format has room for. Alone it passes by itself.
-    void tellBeside(const QString &text)
+    void addToFirstRemark(const QString &text)
     {
         remarks = QStringList((remarks.value(0) + u' ' + text).trimmed()) + remarks.mid(1);
     }

@@ -17,4 +17,4 @@ qint64 freeMemory()
     return std::numeric_limits<qint64>::max();
 }
 
-void giveBackMemory() { ::malloc_trim(0); }
+void releaseFreedMemory() { ::malloc_trim(0); }

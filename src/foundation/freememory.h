@@ -7,4 +7,4 @@ qint64 freeMemory();
 
 /// After work that needed much. What was freed would else stay with the program for good, and a small tablet ends the
 /// largest one.
-void giveBackMemory();
+void releaseFreedMemory();

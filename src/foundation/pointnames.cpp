@@ -29,7 +29,7 @@ static qsizetype beginningOfNumber(const QString &name)
     return size;
 }
 
-QString seriesOf(const QString &name) { return name.left(beginningOfNumber(name)); }
+QString withoutTrailingNumber(const QString &name) { return name.left(beginningOfNumber(name)); }
 
 bool CPntNames::IncrementName(QString &name) const
 {
@@ -73,6 +73,7 @@ bool CPntNames::IsNameInRange(const QString &name, const QString &first, const Q
     if (first == last || fromFirst * fromLast >= 0)
         return false;
     // Shorter names come before longer ones, so C1 would lie between 1 and 100.
-    const QString beginning = seriesOf(first);
-    return beginning != seriesOf(last) || (name.startsWith(beginning) && isDigit(name.at(beginning.size())));
+    const QString beginning = withoutTrailingNumber(first);
+    return beginning != withoutTrailingNumber(last)
+        || (name.startsWith(beginning) && isDigit(name.at(beginning.size())));
 }

@@ -3,7 +3,7 @@
 #include <QStringList>
 
 /// All before the number at its end, which points of one kind have in common: L for L3.
-QString seriesOf(const QString &name);
+QString withoutTrailingNumber(const QString &name);
 
 /// The next name after a point's name, and the order of names, in which numbers sort by size.
 class CPntNames {

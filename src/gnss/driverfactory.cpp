@@ -77,6 +77,6 @@ G2DriverFactory::G2DriverFactory()
 
 std::unique_ptr<G2Base> G2DriverFactory::CreateDriver(G2Setup setup) const
 {
-    const auto maker = m_makers.find(driverClassOf(setup.Model.ModelCode));
-    return maker == m_makers.end() ? nullptr : maker->second(std::move(setup));
+    const auto maker = m_creators.find(driverClassOf(setup.Model.ModelCode));
+    return maker == m_creators.end() ? nullptr : maker->second(std::move(setup));
 }

@@ -9,14 +9,14 @@ QByteArray driverClassOf(quint32 modelCode);
 /// Makes drivers by model code. It knows every family; a test may add its own.
 class G2DriverFactory {
 public:
-    using Maker = std::function<std::unique_ptr<G2Base>(G2Setup)>;
+    using Creator = std::function<std::unique_ptr<G2Base>(G2Setup)>;
 
     G2DriverFactory();
-    void add(const QByteArray &driverClass, Maker maker) { m_makers[driverClass] = std::move(maker); }
-    bool canMake(quint32 modelCode) const { return m_makers.count(driverClassOf(modelCode)); }
+    void add(const QByteArray &driverClass, Creator maker) { m_creators[driverClass] = std::move(maker); }
+    bool canMake(quint32 modelCode) const { return m_creators.count(driverClassOf(modelCode)); }
     /// Null: there is no driver for the setup's model.
     std::unique_ptr<G2Base> CreateDriver(G2Setup setup) const;
 
 private:
-    std::map<QByteArray, Maker> m_makers;
+    std::map<QByteArray, Creator> m_creators;
 };

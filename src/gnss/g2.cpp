@@ -73,7 +73,7 @@ bool G2::Connect()
     if (!m_host.ApplyProjectSystem())
         return false; // the surveyor was told
     BeginProject();
-    m_isLossTold = false;
+    m_isLossReported = false;
     m_dopKind = 0;
     Config.ReportedModel = Config.Model;
     m_receiver = std::make_unique<G2Receiver>(m_factory.CreateDriver(makeSetup()));
@@ -244,7 +244,7 @@ void G2::onConnected()
 
 void G2::onState(const G2DriverState &state)
 {
-    if (state.PortLost && m_isConnected && !std::exchange(m_isLossTold, true)) {
+    if (state.PortLost && m_isConnected && !std::exchange(m_isLossReported, true)) {
         SetRecording(false);
         emit notified(CLoadStr(text::GnssReceiver), CLoadStr(text::ConnectionLost));
     }
@@ -270,9 +270,9 @@ G2DriverState G2::DriverState() const
     return none;
 }
 
-void G2::SetBaseWork(BaseWork work)
+void G2::SetBaseTransmission(BaseTransmission work)
 {
-    if (std::exchange(m_baseWork, work) != work)
+    if (std::exchange(m_baseTransmission, work) != work)
         emit refreshed();
 }
 
@@ -371,7 +371,7 @@ QString G2::GetSolutionStatusText() const
         return {};
     const int solution = GetSolutionStatus();
     if (solution > SOLUTION_NONE && Config.Profile.GNSSMode == InstrumentKind::GnssReference)
-        return CLoadStr(m_baseWork == BaseWork::Silent ? text::BaseIsSilent : text::BaseSolution);
+        return CLoadStr(m_baseTransmission == BaseTransmission::Silent ? text::BaseIsSilent : text::BaseSolution);
     return GetSolutionText(solution, Config.Model);
 }
 
@@ -433,7 +433,7 @@ void G2::panToPosition()
 
 // ---- Measuring
 
-void G2::QueryLinkNowAndThen()
+void G2::QueryLinkPeriodically()
 {
     if (!m_receiver || Config.Profile.GNSSMode != InstrumentKind::GnssRover)
         return;
@@ -446,7 +446,7 @@ void G2::StartRecording()
 {
     m_gate.ForgetLastPoint();
     m_recordingSinceMs = EpochClock::nowMs();
-    m_heldToldMs.reset();
+    m_holdReportedMs.reset();
     SetRecording(true);
 }
 
@@ -465,10 +465,10 @@ ToGrid G2::Conversion() const
     };
 }
 
-OccupationTerms G2::Terms() const
+EpochConditions G2::Conditions() const
 {
     const structProfileG2 &profile = Config.Profile;
-    OccupationTerms terms;
+    EpochConditions terms;
     terms.largestCorrectionAge = Settings.GPSRealTimeMaxAge;
     terms.referenceId = profile.Reference.ReferenceID;
     terms.isReference = profile.GNSSMode == InstrumentKind::GnssReference;
@@ -481,15 +481,15 @@ OccupationTerms G2::Terms() const
 
 void G2::recordWhenDue(const G2Data &data)
 {
-    if (!data.Position.IsTakenSince(m_recordingSinceMs))
+    if (!data.Position.IsMeasuredSince(m_recordingSinceMs))
         return;
     m_gate.SetAutoRecordParameters(Config.Profile.activeTolerance(), Config.Profile.AutoRecord);
-    const OccupationTerms terms = Terms();
+    const EpochConditions terms = Conditions();
     const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, terms, Conversion());
     if (decision.records) {
         emit recordDue(data);
-    } else if (decision.isHeld && (!m_heldToldMs || terms.nowMs - *m_heldToldMs >= heldAgainMs)) {
-        m_heldToldMs = terms.nowMs;
+    } else if (decision.isHeld && (!m_holdReportedMs || terms.nowMs - *m_holdReportedMs >= heldAgainMs)) {
+        m_holdReportedMs = terms.nowMs;
         emit recordingHeld(decision.message);
     }
 }

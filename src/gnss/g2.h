@@ -28,7 +28,7 @@ struct G2ConnectionOffers {
 };
 
 /// What a connected base does, as its course knows it.
-enum class BaseWork {
+enum class BaseTransmission {
     Silent,
     Uncertain, // whether it sends, or whether its place and antenna are still right
     Sends
@@ -44,8 +44,8 @@ public:
 
     CGPSConfig Config;
     GnssSettings Settings;
-    BaseWork Base() const { return m_baseWork; }
-    void SetBaseWork(BaseWork work);
+    BaseTransmission Base() const { return m_baseTransmission; }
+    void SetBaseTransmission(BaseTransmission work);
     bool StaticInitOff = true; // of an L-band service
     InstrumentClock Clock; // the driver waits by it
     /// Devices of profiles that name none, demo recording and trace for the next connection.
@@ -93,7 +93,7 @@ public:
 
     // Measuring
     /// Before each measurement; a rover is asked how its correction link is at every fifteenth.
-    void QueryLinkNowAndThen();
+    void QueryLinkPeriodically();
     /// From now on recordDue() tells the epochs that the profile wants stored.
     void StartRecording();
     void SetRecording(bool on);
@@ -101,7 +101,7 @@ public:
     void SetMeasuring(bool on);
     bool IsMeasuring() const { return m_isMeasuring; }
     ToGrid Conversion() const;
-    OccupationTerms Terms() const;
+    EpochConditions Conditions() const;
 
     // Map
     void OnStatusButton();
@@ -152,15 +152,15 @@ private:
     bool m_isMeasuring = false;
     bool m_isRecording = false;
     bool m_isConversionChecked = false;
-    bool m_isLossTold = false;
+    bool m_isLossReported = false;
     std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
     int m_dopKind = 0; // PDOP, HDOP, VDOP
     int m_linkQueryCounter = 0;
     AutoRecordGate m_gate;
     qint64 m_recordingSinceMs = 0; // by EpochClock
-    std::optional<qint64> m_heldToldMs;
+    std::optional<qint64> m_holdReportedMs;
     QElapsedTimer m_clock;
-    BaseWork m_baseWork = BaseWork::Silent;
+    BaseTransmission m_baseTransmission = BaseTransmission::Silent;
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
     bool m_isOutsideSystem = false;

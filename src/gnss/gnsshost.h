@@ -3,7 +3,7 @@
 #include "coordsys/projectposition.h"
 #include "foundation/geometry/cogocalc.h"
 #include "gnss/data/g2data.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 #include "units/surveyutility.h"
 
 /// What GNSS needs of the program around it: the open project and the surveyor. All on the window's thread.

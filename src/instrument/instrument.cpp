@@ -5,9 +5,9 @@
 
 #include <QScopedValueRollback>
 
-void Instrument::measure(const Want &want, Taker take, WhenEnded ended)
+void Instrument::measure(const Want &want, ReadingHandler take, CompletionHandler ended)
 {
-    if (const auto failure = m_run ? Failure{CLoadStr(text::InstrumentStillMeasures)} : whyNot(want)) {
+    if (const auto failure = m_run ? Failure{CLoadStr(text::InstrumentStillMeasures)} : whyNotReady(want)) {
         if (ended)
             ended(failure);
         return;
@@ -30,7 +30,7 @@ bool Instrument::deliver(const Reading &reading)
 {
     if (!m_run || !m_run->take || m_isDelivering)
         return false;
-    const Taker take = m_run->take; // it may cancel the measurement
+    const ReadingHandler take = m_run->take; // it may cancel the measurement
     const QScopedValueRollback delivering(m_isDelivering, true);
     emit measured(reading);
     return take(reading);

@@ -11,7 +11,7 @@
 
 /// Hears how a request ended. There is no failure when it was done. The failure has no text when the surveyor cancelled
 /// or was told already.
-using WhenEnded = std::function<void(const std::optional<Failure> &failure)>;
+using CompletionHandler = std::function<void(const std::optional<Failure> &failure)>;
 
 /// What only a total station has. Angles are degrees on its own circles.
 class Telescope {
@@ -20,8 +20,8 @@ public:
 
     virtual bool isMotorised() const = 0;
     /// An undefined zenith angle stays as it is.
-    virtual void turnTo(double horizontal, double zenith, WhenEnded ended) = 0;
-    virtual void setCircle(double horizontal, WhenEnded ended) = 0;
+    virtual void turnTo(double horizontal, double zenith, CompletionHandler ended) = 0;
+    virtual void setCircle(double horizontal, CompletionHandler ended) = 0;
     /// Of the current target, in the project's unit.
     virtual double targetHeight(Want::Sight sight) const = 0;
 
@@ -44,13 +44,13 @@ public:
     virtual InstrumentKind kind() const = 0;
     virtual bool isConnected() const = 0;
     /// Why it cannot measure this now: it is off, not set up, or has no angles.
-    [[nodiscard]] virtual std::optional<Failure> whyNot(const Want &want) const = 0;
+    [[nodiscard]] virtual std::optional<Failure> whyNotReady(const Want &want) const = 0;
 
     /// Returns whether the reading was used. If not, a receiver keeps its occupation for another try.
-    using Taker = std::function<bool(const Reading &reading)>;
+    using ReadingHandler = std::function<bool(const Reading &reading)>;
     /// Begins a measurement and returns at once. `take` gets its reading; a series goes on until one is not used.
     /// `ended` is called once, last, and may begin the next measurement.
-    void measure(const Want &want, Taker take, WhenEnded ended = {});
+    void measure(const Want &want, ReadingHandler take, CompletionHandler ended = {});
     /// No reading comes after this.
     void cancel();
     bool isMeasuring() const { return m_run.has_value(); }
@@ -92,7 +92,7 @@ signals:
     void measured(const Reading &reading);
 
 protected:
-    /// Leads to deliver() and then to finish(), now or later. whyNot() has been asked.
+    /// Leads to deliver() and then to finish(), now or later. whyNotReady() has been asked.
     virtual void startMeasuring(const Want &want) = 0;
     /// The measurement was cancelled and has ended; nothing of it may be delivered any more.
     virtual void stopMeasuring() = 0;
@@ -102,8 +102,8 @@ protected:
 
 private:
     struct Run {
-        Taker take;
-        WhenEnded ended;
+        ReadingHandler take;
+        CompletionHandler ended;
         bool isSeries = false;
     };
     std::optional<Run> m_run;

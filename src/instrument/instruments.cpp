@@ -1,7 +1,7 @@
 #include "instrument/instruments.h"
 
 #include "foundation/text.h"
-#include "instrument/heldwork.h"
+#include "instrument/unsavedwork.h"
 #include "text_instrument.h"
 
 #include <QScopedValueRollback>
@@ -14,7 +14,7 @@ class NoInstrument : public Instrument {
 public:
     InstrumentKind kind() const override { return InstrumentKind::None; }
     bool isConnected() const override { return false; }
-    std::optional<Failure> whyNot(const Want &) const override { return Failure{CLoadStr(text::InstrumentIsOff)}; }
+    std::optional<Failure> whyNotReady(const Want &) const override { return Failure{CLoadStr(text::InstrumentIsOff)}; }
     std::optional<Reading> live() const override { return std::nullopt; }
     MeasureMode defaultMode() const override { return MeasureMode::Idle; }
 
@@ -102,7 +102,7 @@ void Instruments::OnModeCommand(MeasureMode mode)
     MeasureTool &chosen = *entry->second.tool;
     if (tool() && !tool()->unstored().isEmpty() && !entry->second.listing.isCommand) {
         if (tool() == &chosen)
-            return chosen.goOn();
+            return chosen.resumeWork();
         if (!LeaveMode())
             return;
     }
@@ -115,47 +115,47 @@ static QString titleOf(const MeasureTool &tool, const ModeListing &listing)
     return listing.title.isEmpty() ? tool.caption() : listing.title;
 }
 
-bool Instruments::mayLose(const Entry &entry) const
+bool Instruments::confirmDiscardWork(const Entry &entry) const
 {
     const QString unstored = entry.tool->unstored();
     return unstored.isEmpty()
-        || askToLose(titleOf(*entry.tool, entry.listing), CLoadStr(text::LeaveUnstored).arg(unstored));
+        || confirmDiscard(titleOf(*entry.tool, entry.listing), CLoadStr(text::LeaveUnstored).arg(unstored));
 }
 
-bool Instruments::mayLeaveMode() const
+bool Instruments::confirmLeaveMode() const
 {
     const auto entry = m_entries.find(m_mode);
-    return entry == m_entries.end() || mayLose(entry->second);
+    return entry == m_entries.end() || confirmDiscardWork(entry->second);
 }
 
 bool Instruments::LeaveMode()
 {
-    if (!mayLeaveMode())
+    if (!confirmLeaveMode())
         return false;
     RestoreMeasureMode();
     return true;
 }
 
-bool Instruments::mayCloseProject() const
+bool Instruments::confirmCloseProject() const
 {
-    return std::ranges::all_of(
-        m_entries, [this](const auto &entry) { return !isActive(entry.first, entry.second) || mayLose(entry.second); });
+    return std::ranges::all_of(m_entries,
+        [this](const auto &entry) { return !isActive(entry.first, entry.second) || confirmDiscardWork(entry.second); });
 }
 
-QJsonObject Instruments::heldWork() const
+QJsonObject Instruments::unsavedWork() const
 {
     QJsonObject held;
     for (const auto &[mode, entry] : m_entries) {
         if (!isActive(mode, entry) || entry.tool->unstored().isEmpty())
             continue;
-        HeldWork work;
+        UnsavedWork work;
         entry.tool->exchange(work);
         held[QString::number(int(mode))] = work.object();
     }
     return held;
 }
 
-void Instruments::takeBack(const QJsonObject &held)
+void Instruments::restoreWork(const QJsonObject &held)
 {
     std::vector<MeasureMode> modes;
     for (const QString &key : held.keys()) {
@@ -165,13 +165,13 @@ void Instruments::takeBack(const QJsonObject &held)
             continue;
         if (!entry->second.listing.isCommand)
             SetMeasureMode(mode);
-        HeldWork work(held[key].toObject());
+        UnsavedWork work(held[key].toObject());
         entry->second.tool->exchange(work);
         modes.push_back(mode);
     }
     for (const MeasureMode mode : modes) {
         if (const auto entry = m_entries.find(mode); entry != m_entries.end() && isActive(mode, entry->second))
-            entry->second.tool->goOn();
+            entry->second.tool->resumeWork();
     }
 }
 
@@ -203,7 +203,7 @@ void Instruments::ResetMeasureMode()
     SetMeasureMode(m_savedMode);
 }
 
-bool Instruments::isBetweenSetups() const { return makesSetup(m_mode) && !(tool() && tool()->want().needsSetup); }
+bool Instruments::isMeasuringSetup() const { return makesSetup(m_mode) && !(tool() && tool()->want().needsSetup); }
 
 // ---- The large button
 
@@ -211,14 +211,14 @@ bool Instruments::canMeasure() const
 {
     if (m_current->isMeasuring())
         return m_current->isMeasuringSeries();
-    return tool() && tool()->isReady() && !m_current->whyNot(tool()->want());
+    return tool() && tool()->isReady() && !m_current->whyNotReady(tool()->want());
 }
 
-QString Instruments::whyNot() const
+QString Instruments::whyNotReady() const
 {
     if (canMeasure() || m_current->isMeasuring())
         return {};
-    if (const auto failure = m_current->whyNot(tool() ? tool()->want() : Want()))
+    if (const auto failure = m_current->whyNotReady(tool() ? tool()->want() : Want()))
         return failure->text;
     return tool() ? QString() : CLoadStr(text::ChooseMode);
 }

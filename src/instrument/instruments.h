@@ -41,18 +41,18 @@ public:
     void OnModeCommand(MeasureMode mode);
 
     /// Asks him. To be set by whoever shows windows.
-    std::function<bool(const QString &mode, const QString &question)> askToLose
+    std::function<bool(const QString &mode, const QString &question)> confirmDiscard
         = [](const QString &, const QString &) { return true; };
     /// The surveyor wants to leave the present mode. What it holds is lost only when he agrees; false: he stays.
-    bool mayLeaveMode() const;
-    /// Asks as mayLeaveMode() does; then the mode ends.
+    bool confirmLeaveMode() const;
+    /// Asks as confirmLeaveMode() does; then the mode ends.
     bool LeaveMode();
     /// Before the project is closed: asks for all that any tool holds.
-    bool mayCloseProject() const;
+    bool confirmCloseProject() const;
     /// What the tools hold, by their modes; empty when nothing is.
-    QJsonObject heldWork() const;
+    QJsonObject unsavedWork() const;
     /// Gives it back to them, and the surveyor goes on with it.
-    void takeBack(const QJsonObject &held);
+    void restoreWork(const QJsonObject &held);
 
     /// A measurement that runs is cancelled, and the tool before is left.
     void SetMeasureMode(MeasureMode mode);
@@ -63,11 +63,11 @@ public:
 
     /// A new set-up is in the making. The instrument may stand elsewhere than the one in force says, so that places are
     /// unknown.
-    bool isBetweenSetups() const;
+    bool isMeasuringSetup() const;
 
     bool canMeasure() const;
     /// What the surveyor must do before the large button can measure; empty when it can.
-    QString whyNot() const;
+    QString whyNotReady() const;
     /// The large button: measures for the tool, or ends a series.
     void Measure();
 
@@ -90,7 +90,7 @@ private:
         ModeListing listing;
     };
     MeasureTool *toolOf(MeasureMode mode) const;
-    bool mayLose(const Entry &entry) const;
+    bool confirmDiscardWork(const Entry &entry) const;
     /// It is in the present mode, or works beside all modes.
     bool isActive(MeasureMode mode, const Entry &entry) const { return mode == m_mode || entry.listing.isCommand; }
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-class HeldWork;
+class UnsavedWork;
 
 /// What the large button of the measuring bar serves in one mode. Each subject adds its own to Instruments.
 class MeasureTool {
@@ -14,7 +14,7 @@ public:
     /// A word or two for the bar.
     virtual QString caption() const = 0;
     virtual Want want() const { return {}; }
-    /// Returns whether the reading was used; see Instrument::Taker.
+    /// Returns whether the reading was used; see Instrument::ReadingHandler.
     virtual bool take(const Reading &reading) = 0;
 
     /// The measurement that the large button began has ended, with or without a reading. The next one may begin.
@@ -23,14 +23,14 @@ public:
     /// The surveyor chose the mode. With false the mode stays what it is: a command has run, or a dialog was cancelled.
     virtual bool enter() { return true; }
     /// He chose it once more, while it holds something: it shows that, and goes on.
-    virtual void goOn() { }
+    virtual void resumeWork() { }
     /// The mode has ended: another was set, or the instrument or the project changed.
     virtual void leave() { }
     /// What was measured and would be lost with leave(), in a few words for the question that comes before. Empty when
     /// nothing would.
     virtual QString unstored() const { return {}; }
     /// Writes that down, or takes it back after the program was cut off.
-    virtual void exchange(HeldWork &) { }
+    virtual void exchange(UnsavedWork &) { }
     /// The large button is off while this is false.
     virtual bool isReady() const { return true; }
     /// The large button was pressed. With false nothing is measured, as when a point must be picked first.

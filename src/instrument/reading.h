@@ -42,11 +42,11 @@ struct Want {
     };
     enum Sight { Foresight, Backsight };
     /// The least that serves, where the surveyor types what he has read.
-    enum Least { Distance, ZenithAngle, CircleReading };
+    enum MinimumEntry { Distance, ZenithAngle, CircleReading };
 
     Quantity quantity = Place;
     Sight sight = Foresight; // chooses target and EDM mode
-    Least least = Distance;
+    MinimumEntry least = Distance;
     bool needsSetup = false; // also for a shot; a place always does
     bool isSeries = false; // one reading after the other, as the instrument's profile says, until it is cancelled
     bool isForStaking = false; // a receiver must then check its real-time tolerances

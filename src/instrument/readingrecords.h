@@ -1,7 +1,7 @@
 #pragma once
 
 #include "instrument/reading.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 
 class CSurveyUtility;
 class RawWriter;

@@ -1,6 +1,6 @@
 #include "instrument/unfinishedwork.h"
 
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/files/wholefile.h"
 #include "instrument/instruments.h"
 #include "project/projectsession.h"
@@ -29,25 +29,25 @@ QString UnfinishedWork::path() const { return m_project.MakeProjectPath(QStringL
 
 void UnfinishedWork::load()
 {
-    holdFile(path());
+    guardFile(path());
     QFile file(path());
     m_kept = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
     m_refused = {};
-    m_isTakenBack = m_kept.isEmpty();
+    m_isRestored = m_kept.isEmpty();
     m_isClosing = false;
 }
 
-void UnfinishedWork::goOn()
+void UnfinishedWork::restore()
 {
-    if (m_project.isOpen() && !std::exchange(m_isTakenBack, true))
-        m_instruments.takeBack(QJsonObject(m_kept)); // which keep() changes meanwhile
+    if (m_project.isOpen() && !std::exchange(m_isRestored, true))
+        m_instruments.restoreWork(QJsonObject(m_kept)); // which keep() changes meanwhile
 }
 
 void UnfinishedWork::keep()
 {
-    if (!m_project.isOpen() || !m_isTakenBack || m_isClosing)
+    if (!m_project.isOpen() || !m_isRestored || m_isClosing)
         return;
-    const QJsonObject held = m_instruments.heldWork();
+    const QJsonObject held = m_instruments.unsavedWork();
     if (m_kept == held)
         return;
     const auto failure
@@ -64,7 +64,7 @@ void UnfinishedWork::keep()
 
 void UnfinishedWork::forget()
 {
-    if (std::exchange(m_isClosing, true) || !m_isTakenBack)
+    if (std::exchange(m_isClosing, true) || !m_isRestored)
         return;
     std::ignore = removeWholeFile(path());
     m_kept = {};

@@ -14,7 +14,7 @@ public:
     UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments);
 
     /// Once the questions about instrument and set-up are answered.
-    void goOn();
+    void restore();
     /// The project or the program ends: the surveyor has agreed to lose it, or has finished it.
     void forget();
 
@@ -29,6 +29,6 @@ private:
     QJsonObject m_refused; // what could not be written last, and was told
     QTimer m_keepTimer;
     QTimer m_retryTimer;
-    bool m_isTakenBack = true; // what was found at the opening
+    bool m_isRestored = true; // what was found at the opening
     bool m_isClosing = false;
 };

@@ -3,7 +3,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/geometry/stationstate.h"
 #include "job/orientate.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 #include "units/surveyutility.h"
 
 #include <QDateTime>

@@ -22,10 +22,10 @@ void COrientate::Clear()
 }
 
 // A backsight that moves along the sight turns nothing.
-bool COrientate::isLostWith(const Pnt &before) const
+bool COrientate::isInvalidatedByMoveFrom(const Pnt &before) const
 {
     constexpr double rounding = 0.002;
-    if (!restsOn(before.name))
+    if (!usesPoint(before.name))
         return false;
     const auto occupied = GetOccupiedPoint(), backsight = GetBacksightPoint();
     if (occupied && before.name == m_occupied)
@@ -87,7 +87,7 @@ void COrientate::pointRenamed(const QString &oldName, const QString &newName)
 
 bool COrientate::pointDeleted(const QString &name)
 {
-    if (!restsOn(name))
+    if (!usesPoint(name))
         return false;
     Clear();
     return true;

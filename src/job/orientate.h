@@ -41,9 +41,9 @@ public:
     std::optional<Pnt> GetOccupiedPoint() const { return find(m_occupied); }
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
     const QString &backsightName() const { return m_backsight; }
-    bool restsOn(const QString &name) const { return !name.isEmpty() && (name == m_occupied || name == m_backsight); }
+    bool usesPoint(const QString &name) const { return !name.isEmpty() && (name == m_occupied || name == m_backsight); }
     /// The point was here before. Another mark has its name by now, and the instrument looks elsewhere from it.
-    bool isLostWith(const Pnt &before) const;
+    bool isInvalidatedByMoveFrom(const Pnt &before) const;
     /// Names are compared without regard to case. Only total stations stand on a point.
     bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
     bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;

@@ -12,8 +12,8 @@ public:
     struct Answers {
         int yes;
         int no;
-        bool isNoUsual = false; // where yes loses something, or may go wrong unseen: Enter then answers no
+        bool isNoDefault = false; // where yes loses something, or may go wrong unseen: Enter then answers no
     };
-    virtual bool askToDo(const QString &title, const QString &question, Answers answers) = 0;
+    virtual bool confirmAction(const QString &title, const QString &question, Answers answers) = 0;
     virtual void tell(const QString &title, const QString &text) = 0;
 };

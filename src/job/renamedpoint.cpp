@@ -28,11 +28,11 @@ void followRenamedPoint(JobState &job, const QString &oldName, const QString &ne
         follow(pair.point, oldName, newName);
 }
 
-void eachRenamed(
-    const std::vector<PointNews> &news, const std::function<void(const QString &oldName, const QString &newName)> &tell)
+void eachRenamed(const std::vector<PointEvent> &events,
+    const std::function<void(const QString &oldName, const QString &newName)> &tell)
 {
-    for (const PointNews &point : news) {
-        if (point.kind == PointNews::Renamed)
+    for (const PointEvent &point : events) {
+        if (point.kind == PointEvent::Renamed)
             tell(point.oldName(), point.name);
     }
 }

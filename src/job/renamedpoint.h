@@ -2,7 +2,7 @@
 
 #include "job/jobstate.h"
 
-struct PointNews;
+struct PointEvent;
 
 /// Whatever the job remembers by the point's name goes on with the new one.
 void followRenamedPoint(JobState &job, const QString &oldName, const QString &newName);
@@ -10,5 +10,5 @@ void followRenamedPoint(TscStat::Traverse &traverse, std::vector<TraverseStation
     const QString &newName);
 
 /// Tells of each point that has a new name.
-void eachRenamed(const std::vector<PointNews> &news,
+void eachRenamed(const std::vector<PointEvent> &events,
     const std::function<void(const QString &oldName, const QString &newName)> &tell);

@@ -15,9 +15,9 @@ constexpr double distanceDeviationMetres = 0.03;
 constexpr double angleDeviationRadians = degToRad(1.0 / 60);
 constexpr double confidenceFactor = 2.45; // 95 percent in two dimensions
 constexpr double convergence = 0.0001;
-constexpr int mostCorrections = 20;
+constexpr int maxCorrections = 20;
 // An error ellipse 10,000 times as long as it is wide: the station lies on the circle through its points.
-constexpr double leastRoundness = 1e-8;
+constexpr double minRoundness = 1e-8;
 
 /// An observation on face 1 and on the grid.
 struct Sight {
@@ -56,7 +56,7 @@ struct NormalEquations {
         squares += weight * misclosure * misclosure;
     }
     double determinant() const { return ee * nn - en * en; }
-    bool isSolvable() const { return determinant() > leastRoundness * (ee + nn) * (ee + nn); }
+    bool isSolvable() const { return determinant() > minRoundness * (ee + nn) * (ee + nn); }
 };
 
 NormalEquations equationsAt(const PntXYZ &station, const ReducedSights &sights, double distanceDeviation)
@@ -132,7 +132,7 @@ std::vector<PntXYZ> StartFromDirections(const ReducedSights &all)
 /// none, else 0.
 int iterate(PntXYZ &station, const ReducedSights &sights, double distanceDeviation)
 {
-    for (int pass = 0; pass < mostCorrections; ++pass) {
+    for (int pass = 0; pass < maxCorrections; ++pass) {
         const NormalEquations normal = equationsAt(station, sights, distanceDeviation);
         if (!normal.isSolvable())
             return text::ResectionSingular;
@@ -148,7 +148,7 @@ int iterate(PntXYZ &station, const ReducedSights &sights, double distanceDeviati
 
 } // namespace
 
-QString ResectionObs::useInWords() const
+QString ResectionObs::useText() const
 {
     return CLoadStr(useForPosition ? text::ResectionForPosition : text::ResectionNoPosition) + u' '
         + CLoadStr(useForElevation ? text::ResectionForElevation : text::ResectionNoElevation);
@@ -179,7 +179,7 @@ void CResection::chooseReference(ResectionObs *chosen)
     isReferenceChosen = true;
 }
 
-void CResection::settleReference()
+void CResection::ensureReference()
 {
     if (isReferenceChosen || observations.empty())
         return;
@@ -215,7 +215,7 @@ QString CResection::nameOf(const ResectionObs &sight) const
 
 bool CResection::Compute(const ReductionRules &rules)
 {
-    settleReference();
+    ensureReference();
     ReducedSights sights;
     for (ResectionObs &observation : observations) {
         observation.angleResidual = observation.distanceResidual = observation.heightResidual = undefined;
@@ -279,7 +279,7 @@ void CResection::computeResiduals(const ReductionRules &rules)
     }
 }
 
-QString CResection::precisionInWords(const CSurveyUtility &units) const
+QString CResection::precisionText(const CSurveyUtility &units) const
 {
     return CLoadStr(text::ResectionPrecisionNote)
         .arg(units.FormatDistance(precisionNorthing), units.FormatDistance(precisionEasting));
@@ -292,18 +292,18 @@ void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) c
         // Repeated for the reader: to a replay the point stays the observation that it was.
         records.WriteNote({ReplayNote::Keep, known.point.name});
         records.WriteStorePointOf(known.point);
-        if (inRecord(known.point.code) != known.point.code)
+        if (asRecordText(known.point.code) != known.point.code)
             records.WriteNote({ReplayNote::Code, known.point.name, known.point.code});
     }
     bool isFirst = true; // heights of its own, which may equal those before by chance
     for (const ResectionObs &observation : observations) {
         if (!observation.isUsed())
             continue;
-        records.WriteLine(observation.useInWords());
+        records.WriteLine(observation.useText());
         records.WriteHeights(instrumentHeight, observation.shot.targetHeight, std::exchange(isFirst, false));
         // Without a distance the record has no zenith angle that could tell the face.
         records.WriteResectionObs(
             observation.point.name, isDefined(observation.shot.slope) ? observation.shot : onFaceOne(observation.shot));
     }
-    records.WriteLine(precisionInWords(units));
+    records.WriteLine(precisionText(units));
 }

@@ -20,7 +20,7 @@ struct ResectionObs {
 
     bool isUsed() const { return useForPosition || useForElevation; }
     /// Above its record in the raw data file.
-    QString useInWords() const;
+    QString useText() const;
 };
 
 /// A free station. It is adjusted from distances and from angles between sights, so the circle's zero drops out.
@@ -49,7 +49,7 @@ public:
     Pnt GetStationPoint() const { return Pnt(m_station); }
     /// What stands in the raw data file before the station's own record.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
-    QString precisionInWords(const CSurveyUtility &units) const; ///< the last of these
+    QString precisionText(const CSurveyUtility &units) const; ///< the last of these
 
     std::vector<ResectionObs> observations;
     double instrumentHeight = 0;
@@ -61,7 +61,7 @@ public:
     double precisionNorthing = undefined;
 
 private:
-    void settleReference();
+    void ensureReference();
     int numberOf(const ResectionObs &sight) const;
     void computeElevation(const ReductionRules &rules);
     void computeResiduals(const ReductionRules &rules);

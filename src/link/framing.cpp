@@ -63,7 +63,7 @@ bool frameCaret(char byte, QByteArray &frame)
 }
 
 /// A log with its header length at byte 3, its data length at bytes 8 and 9, and four bytes of check value.
-bool isWholeOemLog(const QByteArray &frame)
+bool isCompleteOemLog(const QByteArray &frame)
 {
     const int header = byteAt(frame, 3);
     const int data = wordAt(frame, 8);
@@ -76,7 +76,7 @@ bool frameOemBinaryText(QByteArrayView terminators, char byte, QByteArray &frame
         restart(frame, 2);
     if (frame.startsWith("\xAA\x44") && (frame.size() == 2 ? byte : frame[2]) == 0x12) {
         frame += byte;
-        return isWholeOemLog(frame);
+        return isCompleteOemLog(frame);
     }
     if (!isControl(byte))
         frame += byte;
@@ -166,7 +166,7 @@ bool frameHashBinary(char byte, QByteArray &frame)
         return false;
     }
     if (size >= 4 && frame.startsWith("\xAA\x44\x12"))
-        return isWholeOemLog(frame);
+        return isCompleteOemLog(frame);
     return frame.endsWith("\r\n") && std::all_of(frame.begin(), frame.end() - 2, isPrintable);
 }
 

@@ -29,7 +29,7 @@ qint64 InstrumentClock::nowMs() const
     return qint64(m_state->nowMs());
 }
 
-void InstrumentClock::hurry(double factor)
+void InstrumentClock::speedUp(double factor)
 {
     const std::lock_guard lock(m_state->mutex);
     m_state->startMs = m_state->nowMs();
@@ -37,7 +37,7 @@ void InstrumentClock::hurry(double factor)
     m_state->speed = factor;
 }
 
-void InstrumentClock::hurryPauses(double factor)
+void InstrumentClock::speedUpPauses(double factor)
 {
     const std::lock_guard lock(m_state->mutex);
     m_state->pauseSpeed = factor;

@@ -12,9 +12,9 @@ public:
     qint64 nowMs() const;
 
     /// All time passes so many times faster from now on. Time-outs shrink too, which a busy machine may not survive.
-    void hurry(double factor);
+    void speedUp(double factor);
     /// Pauses pass so many times faster, while time-outs keep their length.
-    void hurryPauses(double factor);
+    void speedUpPauses(double factor);
     /// Jumps ahead, as if the time had passed.
     void skip(qint64 milliseconds);
 

@@ -14,7 +14,7 @@ public:
         /// Ends the driver's present or next wait. It is called on the owner's thread.
         std::function<void(Driver &)> interrupt;
         /// The last words to the instrument, if any; they count as cancelled after three seconds.
-        std::function<void(Driver &)> farewell = {};
+        std::function<void(Driver &)> shutDown = {};
     };
 
     InstrumentThread() = default;
@@ -27,10 +27,10 @@ public:
         m_steps = std::move(steps);
         WorkerThread::start({.idle = [this] { m_steps.idle(*m_driver); },
             .interrupt = [this] { m_steps.interrupt(*m_driver); },
-            .farewell =
+            .shutDown =
                 [this] {
-                    if (m_steps.farewell)
-                        m_steps.farewell(*m_driver);
+                    if (m_steps.shutDown)
+                        m_steps.shutDown(*m_driver);
                 },
             .destroyDriver = [this] { m_driver.reset(); }});
     }
@@ -40,7 +40,7 @@ public:
     /// began. Returns the number of the request, from 1.
     template <class Operation, class Done> int request(Operation operation, Done done)
     {
-        return enqueue([this, operation, done](int number, bool isCancelled) mutable -> News {
+        return enqueue([this, operation, done](int number, bool isCancelled) mutable -> Callback {
             std::optional<std::invoke_result_t<Operation &, Driver &>> result;
             if (!isCancelled)
                 result = operation(*m_driver);

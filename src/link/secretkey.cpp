@@ -19,7 +19,7 @@ uchar *raw(QByteArray &bytes) { return reinterpret_cast<uchar *>(bytes.data()); 
 
 } // namespace
 
-QString SecretKey::usualPath()
+QString SecretKey::defaultPath()
 {
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)
         + QStringLiteral("/quillmark/secret.key");

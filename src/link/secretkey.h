@@ -8,8 +8,8 @@
 class SecretKey {
 public:
     /// The file is made when the first secret is protected.
-    explicit SecretKey(QString path = usualPath()) : m_path(std::move(path)) { }
-    static QString usualPath();
+    explicit SecretKey(QString path = defaultPath()) : m_path(std::move(path)) { }
+    static QString defaultPath();
 
     /// The text for the settings file. It is empty for an empty secret, and when no key can be kept.
     QString protect(const QString &secret) const;

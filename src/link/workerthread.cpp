@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int longestFarewellMs = 3000;
+constexpr int maxShutdownMs = 3000;
 
 } // namespace
 
@@ -71,7 +71,7 @@ void WorkerThread::dropWaiting(const std::function<bool(const Request &)> &isDro
     std::erase_if(m_waiting, [&](const Request &request) {
         if (!isDropped(request))
             return false;
-        m_news.push_back(request.job(request.number, true));
+        m_callbacks.push_back(request.job(request.number, true));
         announce();
         return true;
     });
@@ -93,9 +93,9 @@ void WorkerThread::work()
             m_loop.idle();
     }
     std::unique_lock lock(m_mutex);
-    m_farewellEnd.emplace(longestFarewellMs);
+    m_shutdownDeadline.emplace(maxShutdownMs);
     lock.unlock();
-    m_loop.farewell();
+    m_loop.shutDown();
     m_loop.destroyDriver(); // its port belongs to this thread
     lock.lock();
 }
@@ -119,18 +119,18 @@ std::optional<WorkerThread::Request> WorkerThread::takeRequest()
 
 void WorkerThread::run(const Request &request)
 {
-    News result = request.job(request.number, false);
+    Callback result = request.job(request.number, false);
     const std::lock_guard lock(m_mutex);
     m_running = 0;
     m_isCancelled = false;
-    m_news.push_back(std::move(result));
+    m_callbacks.push_back(std::move(result));
     announce();
 }
 
 bool WorkerThread::isCancelled() const
 {
     const std::lock_guard lock(m_mutex);
-    return m_farewellEnd ? m_farewellEnd->hasExpired() : m_isCancelled || m_isStopping;
+    return m_shutdownDeadline ? m_shutdownDeadline->hasExpired() : m_isCancelled || m_isStopping;
 }
 
 void WorkerThread::progress(const QString &text)
@@ -141,10 +141,10 @@ void WorkerThread::progress(const QString &text)
     });
 }
 
-void WorkerThread::tell(News news)
+void WorkerThread::tell(Callback callback)
 {
     const std::lock_guard lock(m_mutex);
-    m_news.push_back(std::move(news));
+    m_callbacks.push_back(std::move(callback));
     announce();
 }
 
@@ -160,23 +160,23 @@ void WorkerThread::deliver()
 {
     std::unique_lock lock(m_mutex);
     m_isAnnounced = false;
-    size_t unread = m_news.size();
+    size_t unread = m_callbacks.size();
     lock.unlock();
     const QPointer<QObject> alive(&m_mailbox); // a listener may disconnect the instrument and so end this object
     for (; unread > 0 && alive; --unread)
-        if (const News news = takeNews())
-            news();
+        if (const Callback callback = takeCallback())
+            callback();
 }
 
-WorkerThread::News WorkerThread::takeNews()
+WorkerThread::Callback WorkerThread::takeCallback()
 {
     const std::lock_guard lock(m_mutex);
-    if (m_news.empty())
+    if (m_callbacks.empty())
         return nullptr;
-    News news = std::move(m_news.front());
-    m_news.pop_front();
+    Callback callback = std::move(m_callbacks.front());
+    m_callbacks.pop_front();
     // A listener may open a dialog, whose event loop must then get the rest, still in order.
-    if (!m_news.empty())
+    if (!m_callbacks.empty())
         announce();
-    return news;
+    return callback;
 }

@@ -14,7 +14,7 @@ class QThread;
 /// that carries news back to the thread that made this object, here called the owner's.
 class WorkerThread {
 public:
-    using News = std::function<void()>; // runs on the owner's thread, in the order told; never after the destructor
+    using Callback = std::function<void()>; // runs on the owner's thread, in the order told; never after the destructor
 
     // On the owner's thread
     /// A running request sees isCancelled(); one that waits ends at once, before those in front of it.
@@ -27,16 +27,16 @@ public:
     /// The running request was cancelled, or the thread is to end. Every wait of a driver asks this.
     bool isCancelled() const;
     void progress(const QString &text);
-    void tell(News news);
+    void tell(Callback callback);
 
 protected:
     struct Loop {
         std::function<void()> idle;
         std::function<void()> interrupt;
-        std::function<void()> farewell;
+        std::function<void()> shutDown;
         std::function<void()> destroyDriver;
     };
-    using Job = std::function<News(int request, bool isCancelled)>;
+    using Job = std::function<Callback(int request, bool isCancelled)>;
 
     WorkerThread();
     ~WorkerThread();
@@ -64,7 +64,7 @@ private:
     void dropWaiting(const std::function<bool(const Request &)> &isDropped);
     void announce();
     void deliver();
-    News takeNews();
+    Callback takeCallback();
 
     Loop m_loop;
     std::unique_ptr<QThread> m_thread;
@@ -77,7 +77,7 @@ private:
     int m_running = 0;
     bool m_isCancelled = false;
     bool m_isStopping = false;
-    std::optional<QDeadlineTimer> m_farewellEnd;
-    std::deque<News> m_news;
+    std::optional<QDeadlineTimer> m_shutdownDeadline;
+    std::deque<Callback> m_callbacks;
     bool m_isAnnounced = false;
 };

@@ -18,9 +18,9 @@ static constexpr double cellPixels = 2;
 
 /// Hands out the room of a window to texts, first come first served. Texts that overlap or are cut by the window's edge
 /// would read as other numbers, so they get none.
-class LabelRoom {
+class LabelSpace {
 public:
-    LabelRoom(const QSizeF &window, const QFont &font)
+    LabelSpace(const QSizeF &window, const QFont &font)
         : m_window(QPointF(0, 0), window),
           m_metrics(font),
           m_cells(0, 0, std::max(0, int(window.width() / cellPixels) + 1),
@@ -31,7 +31,7 @@ public:
 
     /// Texts keep so many pixels from each other from now on.
     void setSpacing(double spacing) { m_spacing = spacing; }
-    void keepFree(const QRectF &area)
+    void markTaken(const QRectF &area)
     {
         const QRect cells = cellsOf(area);
         for (int row = cells.top(); row <= cells.bottom(); ++row)
@@ -56,7 +56,7 @@ public:
         if (!std::ranges::all_of(labels, fits))
             return false;
         for (const MapLabel &label : labels)
-            keepFree(boundsOf(label));
+            markTaken(boundsOf(label));
         return true;
     }
 
@@ -113,11 +113,11 @@ static constexpr double thinSpacing = 10; // the same in a crowd
 static constexpr double roomForAll = 1000; // square pixels of the window for each point; with less it is a crowd
 static constexpr double besideMarker = 8; // pixels from a point to its texts
 static constexpr double besideSymbol = 17; // the same where a tool has drawn a station, or the ring around its target
-static constexpr std::size_t mostMarkers = 200'000; // in view; beyond that a text points at no single one of them
+static constexpr std::size_t maxMarkers = 200'000; // in view; beyond that a text points at no single one of them
 
 static CgPointQM *pointOf(const CgPointsQM &set, Key marker)
 {
-    return static_cast<CgPointQM *>(reinterpret_cast<Object *>(std::uintptr_t(set.scene()->ownOwner(marker))));
+    return static_cast<CgPointQM *>(reinterpret_cast<Object *>(std::uintptr_t(set.scene()->directOwner(marker))));
 }
 
 Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
@@ -139,10 +139,10 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
     std::vector<MapLabel> labels;
     if (!m_document || view.isEmpty() || !(m_labels.names || m_labels.codes || m_labels.elevations))
         return labels;
-    LabelRoom room(view.size(), font);
+    LabelSpace room(view.size(), font);
     room.setSpacing(tightSpacing);
     for (const QRectF &area : keptFree)
-        room.keepFree(area);
+        room.markTaken(area);
 
     const CgPointsCollectionQM &sets = m_document->cgPoints();
     if (const auto *own = dynamic_cast<const CgPointsQM *>(sets.activeSet())) {
@@ -166,41 +166,41 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
 }
 
 /// As far as a text beside that place reaches.
-LabelRoom DocumentMapHost::coveredAround(
+LabelSpace DocumentMapHost::coveredAround(
     const CgPointsQM &set, const View &view, const QPointF &at, const QFont &font, const QList<QRectF> &writing) const
 {
     constexpr double reach = 150;
     constexpr std::size_t most = 200;
-    LabelRoom covered(view.size(), font);
+    LabelSpace covered(view.size(), font);
     const QRectF area = QRectF(at, at).adjusted(-reach, -reach, reach, reach);
     for (const Hit &marker : pickArea(*set.scene(), set.segmentKey(), view, area, Markers, most, false))
-        covered.keepFree(around(view.toPixel(marker.at), besideSymbol));
+        covered.markTaken(around(view.toPixel(marker.at), besideSymbol));
     for (const QRectF &text : writing)
-        covered.keepFree(text);
+        covered.markTaken(text);
     return covered;
 }
 
 // The point stored last has the highest key and comes first. This order does not depend on the view, so that the same
 // texts stay while the map moves. A stake stands on its design point, whose name the surveyor looks for: it comes last.
 void DocumentMapHost::labelSet(const CgPointsQM &set, const View &view, const QFont &font, const QList<QRectF> &writing,
-    LabelRoom &room, std::vector<MapLabel> &labels) const
+    LabelSpace &room, std::vector<MapLabel> &labels) const
 {
     if (!set.scene() || !set.segmentKey())
         return;
     const QRectF window(QPointF(0, 0), view.size());
-    if (hasCrowd(*set.scene(), set.segmentKey(), view, window, Markers, mostMarkers))
+    if (certainlyHasAtLeast(*set.scene(), set.segmentKey(), view, window, Markers, maxMarkers))
         return;
-    std::vector<Hit> markers = pickArea(*set.scene(), set.segmentKey(), view, window, Markers, mostMarkers, false);
-    if (markers.size() == mostMarkers)
+    std::vector<Hit> markers = pickArea(*set.scene(), set.segmentKey(), view, window, Markers, maxMarkers, false);
+    if (markers.size() == maxMarkers)
         return;
     std::ranges::sort(markers, std::greater(), &Hit::item);
     const bool isCrowd = double(markers.size()) * roomForAll > window.width() * window.height();
     room.setSpacing(isCrowd && m_labels.thinOut ? thinSpacing : tightSpacing);
-    LabelRoom covered(view.size(), font);
+    LabelSpace covered(view.size(), font);
     for (const Hit &marker : markers)
-        covered.keepFree(around(view.toPixel(marker.at), besideMarker));
+        covered.markTaken(around(view.toPixel(marker.at), besideMarker));
     for (const QRectF &area : writing)
-        covered.keepFree(area);
+        covered.markTaken(area);
     std::vector<Hit> stakes;
     const auto label = [&](const Hit &marker, bool isStakesTurn) {
         const QPointF at = view.toPixel(marker.at);
@@ -228,7 +228,7 @@ static std::vector<MapLabel> toTheLeft(std::vector<MapLabel> texts, const QPoint
 }
 
 void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside,
-    LabelRoom &room, std::vector<MapLabel> &labels, const LabelRoom &covered) const
+    LabelSpace &room, std::vector<MapLabel> &labels, const LabelSpace &covered) const
 {
     const bool isFaded = set.rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;
     if (isFaded || !point.LabelsShown())
@@ -240,7 +240,7 @@ void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, 
         const auto isClear = [&](const MapLabel &text) { return covered.isClear(text); };
         if (!std::ranges::all_of(placed, isClear) || !room.take(placed))
             return false;
-        room.keepFree(around(at, aside)); // who stands on the same spot has no name beside it
+        room.markTaken(around(at, aside)); // who stands on the same spot has no name beside it
         labels.insert(labels.end(), placed.begin(), placed.end());
         return true;
     };

@@ -3,7 +3,7 @@
 #include "kit/scene/picking.h"
 #include "mapview/maphost.h"
 
-class LabelRoom;
+class LabelSpace;
 class CgPointQM;
 class CgPointsQM;
 class LXDocQM;
@@ -35,13 +35,13 @@ protected:
     virtual QStringList GetAlwaysLabelled() const { return {}; }
 
 private:
-    LabelRoom coveredAround(const CgPointsQM &set, const scene::View &view, const QPointF &at, const QFont &font,
+    LabelSpace coveredAround(const CgPointsQM &set, const scene::View &view, const QPointF &at, const QFont &font,
         const QList<QRectF> &writing) const;
     void labelSet(const CgPointsQM &set, const scene::View &view, const QFont &font, const QList<QRectF> &writing,
-        LabelRoom &room, std::vector<MapLabel> &labels) const;
+        LabelSpace &room, std::vector<MapLabel> &labels) const;
     /// The texts begin `aside` pixels from the point, on the side where they lie over nothing of what is `covered`.
-    void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside, LabelRoom &room,
-        std::vector<MapLabel> &labels, const LabelRoom &covered) const;
+    void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside, LabelSpace &room,
+        std::vector<MapLabel> &labels, const LabelSpace &covered) const;
     std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside) const;
 
     const LXDocQM *m_document = nullptr;

@@ -104,7 +104,7 @@ Camera seenFrom(const Camera &camera, ViewMode mode)
     return result;
 }
 
-Camera takingIn(const Camera &camera, const Box &box, double aspect)
+Camera showingAll(const Camera &camera, const Box &box, double aspect)
 {
     if (box.isEmpty())
         return camera;

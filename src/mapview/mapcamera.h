@@ -27,7 +27,7 @@ scene::Camera showingBoth(const scene::Camera &camera, const PntXYZ &first, cons
 scene::Camera seenFrom(const scene::Camera &camera, ViewMode mode);
 
 /// Looks the same way, with all corners of the box in view.
-scene::Camera takingIn(const scene::Camera &camera, const scene::Box &box, double aspect);
+scene::Camera showingAll(const scene::Camera &camera, const scene::Box &box, double aspect);
 
 /// As a surveyor at P3 sees a wall between P1 and P2.
 scene::Camera facing(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);

@@ -25,7 +25,7 @@ Key emptySegment(NDCView &map, const QString &name)
 }
 
 /// Gives the grid in that segment its face and its look.
-void dress(Scene &drawing, Key segment, Key grid, bool hasFaces, bool hasEdges)
+void addFaceAndStyle(Scene &drawing, Key segment, Key grid, bool hasFaces, bool hasEdges)
 {
     if (!grid)
         return;
@@ -40,7 +40,7 @@ void dress(Scene &drawing, Key segment, Key grid, bool hasFaces, bool hasEdges)
     look.show(Lines, hasEdges);
     look.show(scene::Faces, hasFaces);
     look.show(Edges | Markers, false);
-    look.letSelect(Everything, false);
+    look.setSelectable(Everything, false);
 }
 
 /// 0 when no grid can be made of these lengths.
@@ -48,7 +48,7 @@ int cellsIn(double length, double interval)
 {
     constexpr double rounding = 1e-9; // five fifths must not make six cells
     const double count = std::ceil(length / interval - rounding);
-    return length > 0 && interval > 0 && count <= mostCellsInARow ? std::max(1, int(count)) : 0;
+    return length > 0 && interval > 0 && count <= maxCellsPerRow ? std::max(1, int(count)) : 0;
 }
 
 } // namespace
@@ -81,7 +81,7 @@ void drawLevelGrid(NDCView &map, const LevelGrid &grid, bool hasFaces)
     const Key segment = emptySegment(map, levelName);
     const Key cells = drawing.insertGrid(segment, scenePoint(grid.origin), {grid.intervalX, 0, 0},
         {0, grid.intervalY, 0}, cellsIn(grid.lengthX, grid.intervalX), cellsIn(grid.lengthY, grid.intervalY));
-    dress(drawing, segment, cells, hasFaces, true);
+    addFaceAndStyle(drawing, segment, cells, hasFaces, true);
 }
 
 void removeLevelGrid(NDCView &map) { emptySegment(map, levelName); }
@@ -90,7 +90,8 @@ void drawVerticalGrid(NDCView &map, const PntXYZ &from, const PntXYZ &to, double
 {
     const Key segment = emptySegment(map, verticalName);
     if (height > 0)
-        dress(map.model().scene(), segment, map.InsertVerticalGrid(segment, from, to, height), hasFaces, hasEdges);
+        addFaceAndStyle(
+            map.model().scene(), segment, map.InsertVerticalGrid(segment, from, to, height), hasFaces, hasEdges);
 }
 
 void removeVerticalGrid(NDCView &map) { emptySegment(map, verticalName); }

@@ -14,7 +14,7 @@ struct LevelGrid {
     double intervalY = undefined;
 };
 
-constexpr int mostCellsInARow = 1000;
+constexpr int maxCellsPerRow = 1000;
 bool canBeDrawn(const LevelGrid &grid);
 
 /// Five by five cells over the map's drawing, at its lowest elevation; all undefined while the map is empty.

@@ -28,7 +28,7 @@ int NDCOperator::OnLButtonUp(const MapTouch &)
 
 bool NDCOperator::isTap(const MapTouch &touch) const
 {
-    return QLineF(m_start, touch.pixel).length() <= MapTouch::wobble;
+    return QLineF(m_start, touch.pixel).length() <= MapTouch::tapTolerance;
 }
 
 QPointF NDCOperator::window(const QPointF &pixel) const
@@ -110,7 +110,7 @@ int NDCOpCameraOrbit::OnLButtonDown(const MapTouch &touch)
     return NotUsed;
 }
 
-static Point onBall(const QPointF &p)
+static Point trackballPoint(const QPointF &p)
 {
     const double d = p.x() * p.x() + p.y() * p.y();
     return d > 1 ? Point{p.x() / std::sqrt(d), p.y() / std::sqrt(d), 0} : Point{p.x(), p.y(), std::sqrt(1 - d)};
@@ -123,7 +123,7 @@ int NDCOpCameraOrbit::OnLButtonDownAndMove(const MapTouch &touch)
     m_view.SetViewMode(FreeView);
     const QPointF from = window(m_current), to = window(touch.pixel), way = to - from;
     m_current = touch.pixel;
-    const Point turn = cross(onBall(from), onBall(to));
+    const Point turn = cross(trackballPoint(from), trackballPoint(to));
     if (length(turn) == 0)
         return Done;
     // The turn about a slanting axis as turns about the screen's own three.
@@ -214,11 +214,11 @@ void NDCOpCameraZoomBox::Paint(QPainter &painter)
 
 // --- pick
 
-static void letSelectOnly(NDCView &view, Kinds kinds)
+static void setOnlySelectable(NDCView &view, Kinds kinds)
 {
     Attributes &attributes = view.model().scene().attributes(view.model().ModelKey());
-    attributes.letSelect(Everything, false);
-    attributes.letSelect(kinds, true);
+    attributes.setSelectable(Everything, false);
+    attributes.setSelectable(kinds, true);
 }
 
 NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
@@ -246,7 +246,7 @@ NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
         kinds = Markers | Lines;
         break;
     }
-    letSelectOnly(view, kinds);
+    setOnlySelectable(view, kinds);
 }
 
 int NDCOpSelectAperture::OnLButtonDownAndMove(const MapTouch &touch)
@@ -285,7 +285,7 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
     if (picked.object) {
         if (m_view.picks().IsMapToolbarOpen())
             offerMapToolbar(picked, pixel);
-        tellObject(picked);
+        reportObject(picked);
     } else if (hits.empty() && !offerMapToolbar(picked, pixel)) {
         m_view.picks().NothingPicked();
     }
@@ -330,7 +330,7 @@ bool NDCOpSelectAperture::offerMapToolbar(const NDCView::Picked &picked, const Q
     return true;
 }
 
-void NDCOpSelectAperture::tellPoint(Object &point, Key key)
+void NDCOpSelectAperture::reportPoint(Object &point, Key key)
 {
     const bool isForTool = (m_pickType == 2 || m_pickType == 4) && !m_view.picks().ShowsTappedPoints();
     if (isForTool)
@@ -339,14 +339,14 @@ void NDCOpSelectAperture::tellPoint(Object &point, Key key)
         m_view.picks().SelectPoint(point, key);
 }
 
-void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
+void NDCOpSelectAperture::reportObject(const NDCView::Picked &picked)
 {
     Object &object = *picked.object;
     const bool wantsLines = m_pickType == 3 || m_pickType == 4;
     switch (object.kind()) {
     case kindCgPoint:
         if (!m_view.picks().IsMapToolbarOpen())
-            tellPoint(object, picked.key);
+            reportPoint(object, picked.key);
         break;
     case kindCgPoints:
     case kindFigures:
@@ -359,14 +359,14 @@ void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
     case kindIrregularLine:
     case kindChain:
         if (object.parent() && object.parent()->kind() == kindCoordGeom)
-            tellGeometry(*object.parent(), picked.key);
+            reportGeometry(*object.parent(), picked.key);
         break;
     case kindCoordGeom:
-        tellGeometry(object, picked.key);
+        reportGeometry(object, picked.key);
         break;
     case kindDXFObject:
         if (picked.kind == Markers)
-            tellPoint(object, picked.key);
+            reportPoint(object, picked.key);
         else if (picked.kind == Lines)
             m_view.picks().BackgroundLinePicked(object, picked.key, m_pickType == 3);
         break;
@@ -376,7 +376,7 @@ void NDCOpSelectAperture::tellObject(const NDCView::Picked &picked)
 }
 
 /// The alignment or parcel whose outline it is. Who wants lines only gets that of a parcel or a plan feature itself.
-void NDCOpSelectAperture::tellGeometry(Object &geometry, Key key)
+void NDCOpSelectAperture::reportGeometry(Object &geometry, Key key)
 {
     Object *owner = geometry.parent();
     if (owner && owner->kind() == kindCoordgeomCollection && owner->parent())
@@ -395,7 +395,7 @@ void NDCOpSelectAperture::tellGeometry(Object &geometry, Key key)
 
 NDCOpSelectArea::NDCOpSelectArea(NDCView &view, int pickType) : NDCOperator(view), m_pickType(pickType)
 {
-    letSelectOnly(view, pickType == 6 ? Markers : pickType == 7 ? Lines : pickType == 8 ? Markers | Lines : 0u);
+    setOnlySelectable(view, pickType == 6 ? Markers : pickType == 7 ? Lines : pickType == 8 ? Markers | Lines : 0u);
 }
 
 int NDCOpSelectArea::OnLButtonDownAndMove(const MapTouch &touch)

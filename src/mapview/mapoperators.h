@@ -4,7 +4,7 @@
 
 /// A move of the finger or stylus on the map.
 struct MapTouch {
-    static constexpr double wobble = 10; ///< pixels that a finger may move in a tap
+    static constexpr double tapTolerance = 10; ///< pixels that a finger may move in a tap
     QPointF pixel;
     bool isShiftHeld = false;
     bool isControlHeld = false;
@@ -100,9 +100,9 @@ public:
 private:
     void pickAt(QPointF pixel);
     scene::Key cornerOfDrawing(const std::vector<scene::Hit> &hits, const QPointF &pixel) const;
-    void tellObject(const NDCView::Picked &picked);
-    void tellPoint(Object &point, scene::Key key);
-    void tellGeometry(Object &geometry, scene::Key key);
+    void reportObject(const NDCView::Picked &picked);
+    void reportPoint(Object &point, scene::Key key);
+    void reportGeometry(Object &geometry, scene::Key key);
     bool offerMapToolbar(const NDCView::Picked &picked, const QPointF &pixel);
     int m_pickType;
     NDCOpCameraPan m_drag;

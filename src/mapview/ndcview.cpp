@@ -30,7 +30,7 @@ NDCView::~NDCView() { m_model.redrawSwitch().redraw = nullptr; }
 
 void NDCView::UpdateSafe()
 {
-    ++m_drawingNumber;
+    ++m_drawingVersion;
     UpdateOverlay();
 }
 
@@ -49,13 +49,13 @@ std::size_t NDCView::CountItems() const
 }
 
 /// A sketch is painted over the drawing's picture each time. What marks all points of a town belongs into it.
-bool NDCView::isWorkareaLight() const
+bool NDCView::isWorkareaSmall() const
 {
     constexpr std::size_t mostItems = 2000;
     const Segment *workarea = m_model.scene().data(m_model.WorkareaKey());
-    if (workarea && std::exchange(m_weighedWorkarea, workarea->revision) != workarea->revision)
-        m_isWorkareaLight = itemsBelow(*workarea) <= mostItems;
-    return m_isWorkareaLight;
+    if (workarea && std::exchange(m_countedWorkarea, workarea->revision) != workarea->revision)
+        m_isWorkareaSmall = itemsBelow(*workarea) <= mostItems;
+    return m_isWorkareaSmall;
 }
 
 quint64 NDCView::sceneRevision() const
@@ -63,7 +63,7 @@ quint64 NDCView::sceneRevision() const
     constexpr quint64 withWorkarea = quint64(1) << 62;
     const Segment *workarea = m_model.scene().data(m_model.WorkareaKey());
     const quint64 all = m_model.scene().revision();
-    return isWorkareaLight() && workarea ? all - workarea->revision : all + withWorkarea;
+    return isWorkareaSmall() && workarea ? all - workarea->revision : all + withWorkarea;
 }
 
 void NDCView::UpdateOverlay()
@@ -339,7 +339,7 @@ void NDCView::SetViewMode(int mode)
     SetCamera(seenFrom(m_camera, ViewMode(mode)));
     turnCamera();
     if (mode != TopView)
-        SetCamera(takingIn(m_camera, extents(), aspect()));
+        SetCamera(showingAll(m_camera, extents(), aspect()));
 }
 
 double NDCView::topAzimuth() const { return m_viewRotation - m_host.GetMapRotation(); }
@@ -375,7 +375,7 @@ void NDCView::SetColorMode(int on, int apply)
     if (on)
         attributes.faceColour = attributes.edgeColour = attributes.lineColour = attributes.markerColour = std::nullopt;
     else
-        attributes.colour(Geometry, fadedColour(m_theme.isDark));
+        attributes.colour(Geometry, unobtrusiveColour(m_theme.isDark));
 }
 
 void NDCView::SetTitle(const QString &title, int mode)
@@ -474,18 +474,21 @@ void NDCView::ClearTrack()
 
 // --- segments
 
-void NDCView::letSelect(Kinds kinds, bool on) { m_model.scene().attributes(m_model.ModelKey()).letSelect(kinds, on); }
+void NDCView::setSelectable(Kinds kinds, bool on)
+{
+    m_model.scene().attributes(m_model.ModelKey()).setSelectable(kinds, on);
+}
 
 void NDCView::SetMarkersSelectable(bool on)
 {
     m_markersSelectable = on;
-    letSelect(Markers, on);
+    setSelectable(Markers, on);
 }
 
 void NDCView::SetLinesSelectable(bool on)
 {
     m_linesSelectable = on;
-    letSelect(Lines, on);
+    setSelectable(Lines, on);
 }
 
 Key NDCView::IncludeInWorkarea(Key segment) { return m_model.scene().include(m_model.WorkareaKey(), segment); }

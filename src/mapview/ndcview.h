@@ -36,7 +36,7 @@ public:
     void UpdateOverlay();
     /// Another one whenever the drawing may look otherwise than when it was painted last; what lies over it does not
     /// count.
-    quint64 drawingNumber() const { return m_drawingNumber + sceneRevision(); }
+    quint64 drawingVersion() const { return m_drawingVersion + sceneRevision(); }
     /// Another one whenever what is drawn has changed, whatever the camera, texts and colours.
     quint64 sceneRevision() const;
     void Paint(QPainter &painter);
@@ -176,13 +176,13 @@ private:
         double heading = 0;
     };
     double aspect() const;
-    bool isWorkareaLight() const;
+    bool isWorkareaSmall() const;
     scene::Box extents();
     double unknownElevation() const;
     std::optional<scene::Point> nearestTo(const QPointF &pixel) const;
     double topAzimuth() const;
     void turnCamera();
-    void letSelect(scene::Kinds kinds, bool on);
+    void setSelectable(scene::Kinds kinds, bool on);
     void follow();
     QList<QRectF> overlayAreas(const scene::View &view) const;
     double rotationTextWidth() const;
@@ -203,8 +203,8 @@ private:
     std::shared_ptr<NDCOperator> m_operator;
     scene::ScenePainter m_painter;
     scene::ScenePainter m_workareaPainter;
-    mutable quint64 m_weighedWorkarea = 0; // its revision then
-    mutable bool m_isWorkareaLight = true;
+    mutable quint64 m_countedWorkarea = 0; // its revision then
+    mutable bool m_isWorkareaSmall = true;
     std::optional<scene::Camera> m_paintedBy; // the camera and the size of the picture that the painter knows
     QSizeF m_paintedSize;
     MapTheme m_theme;
@@ -226,6 +226,6 @@ private:
     bool m_follows = false;
     std::vector<PntXYZ> m_track;
 
-    std::atomic<quint64> m_drawingNumber = 1;
+    std::atomic<quint64> m_drawingVersion = 1;
     std::atomic<bool> m_isRedrawAsked = false;
 };

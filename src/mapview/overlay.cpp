@@ -39,7 +39,7 @@ void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *
     painter.save();
     painter.setClipRect(window);
     m_painter.paint(painter, m_model.scene(), m_model.SceneKey(), now, m_theme, part,
-        isWorkareaLight() ? m_model.WorkareaKey() : 0);
+        isWorkareaSmall() ? m_model.WorkareaKey() : 0);
     now.setFaces(&m_painter.faces());
     m_paintedBy = now.camera();
     m_paintedSize = m_size;
@@ -51,7 +51,7 @@ void NDCView::PaintDrawing(QPainter &painter, const QRectF &part, const Camera *
 void NDCView::PaintOverlay(QPainter &painter)
 {
     const View now = view();
-    if (isWorkareaLight())
+    if (isWorkareaSmall())
         m_workareaPainter.paint(painter, m_model.scene(), m_model.WorkareaKey(), now, m_theme);
     paintLabels(painter, now, false); // those of station and target, which a sketch may have covered
     m_host.DrawStakingSketch(painter, now);
@@ -132,7 +132,7 @@ void NDCView::paintTrack(QPainter &painter, const View &view) const
         const View::Seen seen = view.seen(scenePoint(place));
         const QPointF at = view.toPixel(seen);
         const bool isNext = steps.isEmpty() || QLineF(steps.back(), at).length() >= gap * m_theme.scale;
-        if (isNext && view.isBefore(seen))
+        if (isNext && view.isInFrontOfCamera(seen))
             steps << at;
     }
     painter.setPen(QPen(m_theme.soft, dot * m_theme.scale, Qt::SolidLine, Qt::RoundCap));
@@ -142,7 +142,7 @@ void NDCView::paintTrack(QPainter &painter, const View &view) const
 void NDCView::paintPosition(QPainter &painter, const View &view)
 {
     m_painted = m_position.value_or(Position());
-    if (!m_position || !view.isBefore(view.seen(scenePoint(m_position->place))))
+    if (!m_position || !view.isInFrontOfCamera(view.seen(scenePoint(m_position->place))))
         return;
     const QPointF at = view.toPixel(scenePoint(m_position->place));
     const bool isGnss = isGnssKind(m_host.GetInstrumentKind());

@@ -19,7 +19,7 @@ constexpr double sameMetres = 0.0015; // records have four decimals, and heights
 
 } // namespace
 
-std::optional<Failure> BaseRecords::bases(std::vector<BaseWord> &found) const
+std::optional<Failure> BaseRecords::bases(std::vector<RecordedBase> &found) const
 {
     ReplayResult replayed;
     auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed);
@@ -28,17 +28,18 @@ std::optional<Failure> BaseRecords::bases(std::vector<BaseWord> &found) const
     return failure;
 }
 
-std::optional<Failure> BaseRecords::findOn(const QString &point, std::optional<BaseWord> &found) const
+std::optional<Failure> BaseRecords::findOn(const QString &point, std::optional<RecordedBase> &found) const
 {
-    std::vector<BaseWord> all;
+    std::vector<RecordedBase> all;
     auto failure = bases(all);
-    const auto last = std::find_if(all.rbegin(), all.rend(), [&](const BaseWord &base) { return base.point == point; });
+    const auto last
+        = std::find_if(all.rbegin(), all.rend(), [&](const RecordedBase &base) { return base.point == point; });
     found = last == all.rend() ? std::nullopt : std::optional(*last);
     return failure;
 }
 
 std::optional<Failure> BaseRecords::readCorrection(
-    qint64 line, const QString &text, std::optional<BaseWord> &word) const
+    qint64 line, const QString &text, std::optional<RecordedBase> &word) const
 {
     const QByteArray record = text.toUtf8();
     const RawFields fields(record);
@@ -49,7 +50,7 @@ std::optional<Failure> BaseRecords::readCorrection(
     ReplayResult replayed;
     if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
         return failure;
-    const BaseSites &bases = replayed.bases;
+    const GnssBases &bases = replayed.bases;
     int number = 0; // a height stands before its BP
     while (number <= bases.last() && bases[number].line < line)
         ++number;
@@ -62,7 +63,7 @@ std::optional<Failure> BaseRecords::readCorrection(
         double toPhaseCentre = undefined;
         if (!fields.number(2, "MA", height) || !fields.number(4, "RA", toPhaseCentre))
             return std::nullopt;
-        const BaseWord &said = bases[number]; // of its two heights one may be changed alone
+        const RecordedBase &said = bases[number]; // of its two heights one may be changed alone
         const double higher = height * toMetres - said.measuredHeight,
                      antenna = toPhaseCentre * toMetres - said.antennaHeight;
         word->correctHeight(
@@ -80,7 +81,7 @@ std::optional<Failure> BaseRecords::readCorrection(
     return std::nullopt;
 }
 
-std::optional<Failure> BaseRecords::record(const BaseWord &word)
+std::optional<Failure> BaseRecords::record(const RecordedBase &word)
 {
     if (word.corrects.number >= 0)
         return correct({word}, m_project.rawFile().records());
@@ -90,14 +91,14 @@ std::optional<Failure> BaseRecords::record(const BaseWord &word)
 }
 
 /// What the local transformation was computed from goes along, too, so that it can be computed again.
-std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words, RawRecords records)
+std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &words, RawRecords records)
 {
     ReplayResult replayed;
     if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
         return failure;
-    const BaseSites &before = replayed.bases;
-    BaseSites after = before;
-    for (const BaseWord &word : words) {
+    const GnssBases &before = replayed.bases;
+    GnssBases after = before;
+    for (const RecordedBase &word : words) {
         word.write(records);
         after.say(word, {BaseNote::SameBase, word.isAverage, word.corrects, word.isOnGrid});
     }
@@ -107,7 +108,7 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words, 
     positions->follow(grid);
     bool isOfFit = false;
     for (structPntPairs pair : grid.localizationPoints) {
-        const BaseTie base = replayed.basesOfPairs.value(pair.point.name);
+        const PositionBase base = replayed.basesOfPairs.value(pair.point.name);
         const PntXYZ shift = difference(after.shiftOf(base), before.shiftOf(base));
         const GeodeticPosition there = shifted(positions->toWgs84(sourceOf(pair)), shift);
         const auto place = positions->toProject(there.latitude, there.longitude, there.height);
@@ -121,20 +122,20 @@ std::optional<Failure> BaseRecords::correct(const std::vector<BaseWord> &words, 
     }
     auto failure = m_project.reprocess(*positions, records, before.last() + 1);
     if (isOfFit)
-        m_project.noteFitHasStayed();
+        m_project.noteTransformationOutdated();
     return failure;
 }
 
 std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points, const RawRecords &records)
 {
     const auto positions = m_project.recordedPositions();
-    std::vector<BaseWord> all, words;
+    std::vector<RecordedBase> all, words;
     if (positions && !m_project.points().ellipsoidal().bases().isEmpty()) {
         positions->follow(m_project.job());
         if (auto failure = bases(all))
             return failure;
     }
-    for (BaseWord &base : all) {
+    for (RecordedBase &base : all) {
         const auto point = std::ranges::find(points, base.point, &Pnt::name);
         const GeodeticPosition there = point == points.end() ? GeodeticPosition() : positions->toWgs84(*point);
         if (there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres)
@@ -154,11 +155,11 @@ std::optional<Failure> BaseRecords::followGeoid(const QString &before)
     const auto former = m_project.recordedPositions(), present = m_project.recordedPositions();
     former->follow(then);
     present->follow(m_project.job());
-    std::vector<BaseWord> all;
+    std::vector<RecordedBase> all;
     if (auto failure = bases(all))
         return failure;
     RawRecords records = m_project.rawFile().records();
-    for (BaseWord &base : all) {
+    for (RecordedBase &base : all) {
         const auto place = base.isOnGrid ? former->toProject(base.mark.latitude, base.mark.longitude, base.mark.height)
                                          : std::nullopt;
         const GeodeticPosition there = place ? present->toWgs84(*place) : GeodeticPosition();

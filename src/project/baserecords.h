@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
-#include "job/replay/basesites.h"
+#include "job/replay/gnssbases.h"
 
 #include <QString>
 
@@ -17,15 +17,15 @@ public:
     explicit BaseRecords(CQuillmarkDoc &project) : m_project(project) { }
 
     /// The set-ups as they are by now, ready to be corrected. The last one comes last.
-    [[nodiscard]] std::optional<Failure> bases(std::vector<BaseWord> &found) const;
+    [[nodiscard]] std::optional<Failure> bases(std::vector<RecordedBase> &found) const;
     /// The last one on this point; nothing where none stood there.
-    [[nodiscard]] std::optional<Failure> findOn(const QString &point, std::optional<BaseWord> &found) const;
+    [[nodiscard]] std::optional<Failure> findOn(const QString &point, std::optional<RecordedBase> &found) const;
     /// What a surveyor means who gives a BP record, or the height of a base's antenna, this other text. The record
     /// stays, since it tells what rovers heard. Nothing for a record of another kind; its line counts from 1.
     [[nodiscard]] std::optional<Failure> readCorrection(
-        qint64 line, const QString &text, std::optional<BaseWord> &word) const;
+        qint64 line, const QString &text, std::optional<RecordedBase> &word) const;
 
-    [[nodiscard]] std::optional<Failure> record(const BaseWord &word);
+    [[nodiscard]] std::optional<Failure> record(const RecordedBase &word);
     /// These points lie there from the start, by records that are still to be written, if any. The bases on them go
     /// along in the same step.
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<Pnt> &points, const RawRecords &records);
@@ -34,7 +34,7 @@ public:
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
 
 private:
-    [[nodiscard]] std::optional<Failure> correct(const std::vector<BaseWord> &words, RawRecords records);
+    [[nodiscard]] std::optional<Failure> correct(const std::vector<RecordedBase> &words, RawRecords records);
 
     CQuillmarkDoc &m_project;
 };

@@ -1,7 +1,7 @@
 #include "project/cogohistory.h"
 
 #include "datamodel/lxdoc.h"
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "job/raw/appendfile.h"
 
 #include <QBuffer>
@@ -14,7 +14,7 @@ std::optional<Failure> AppendCogoHistory(const ProjectPlace &project, const QStr
     QBuffer block;
     block.open(QIODevice::WriteOnly);
     fldrpt_cogoResults(report, block);
-    if (HeldFolder *folder = HeldFolder::of(cogoHistoryFile(project))) {
+    if (OverwriteGuard *folder = OverwriteGuard::of(cogoHistoryFile(project))) {
         if (auto lost = folder->find())
             return lost;
     }

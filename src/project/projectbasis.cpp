@@ -17,7 +17,7 @@ std::optional<Failure> CQuillmarkDoc::changeBasis(BasisChange change)
     writeBasis(records, change);
     if (auto failure = rawFile().Append(records))
         return failure;
-    putInForce(change);
+    applyBasis(change);
     return std::nullopt;
 }
 
@@ -53,7 +53,7 @@ ProjectSystem CQuillmarkDoc::system() const
     return {m_job->coordinateSystem, m_job->geoid, m_job->datumShift.value_or(m_settings.datumShift)};
 }
 
-void CQuillmarkDoc::putInForce(const BasisChange &change)
+void CQuillmarkDoc::applyBasis(const BasisChange &change)
 {
     if (change.units) {
         m_job->orientation.SetDirectionType(m_job->units, change.units->directionType);
@@ -72,7 +72,7 @@ void CQuillmarkDoc::putInForce(const BasisChange &change)
     if (change.fit)
         m_job->station.localization = *change.fit;
     for (ProjectPart *part : m_parts)
-        part->followBasis();
+        part->basisChanged();
     followLengthUnit();
     SaveProjectIni();
 }

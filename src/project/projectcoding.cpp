@@ -24,11 +24,11 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     m_codes.units = &project.job().units;
     m_project.addPart(this);
     m_project.setPointRules(&m_codes);
-    m_project.points().setFollower(this);
+    m_project.points().setListener(this);
     connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
     connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
-    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::goOnWithLine);
+    connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::restoreLine);
     connect(&m_project, &CQuillmarkDoc::closing, this, [this] {
         rememberLine();
         m_isLineKnown = false;
@@ -47,14 +47,14 @@ ProjectCoding::~ProjectCoding()
     m_project.OnCloseDocument();
     m_project.removePart(this);
     m_project.setPointRules(nullptr);
-    m_project.points().setFollower(nullptr);
+    m_project.points().setListener(nullptr);
 }
 
 std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry::Records &writeRecords)
 {
     CSvPnts &points = m_project.points();
     const QString name = point.record.name = point.record.name.trimmed();
-    takeTypedCode(point.record, QString(point.record.code));
+    setTypedCode(point.record, QString(point.record.code));
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
     LineJoin join = m_topo.enterPoint(code, point.origin, point.line);
     const figure_rec *line = m_figures.FindFigureById(join.figure);
@@ -88,20 +88,20 @@ QString ProjectCoding::warningOfDeletion(const QStringList &points) const
 }
 
 // Points that come back from the raw data file while a project opens are not new: their attributes stay.
-std::optional<Failure> ProjectCoding::follow(const std::vector<PointNews> &news)
+std::optional<Failure> ProjectCoding::follow(const std::vector<PointEvent> &events)
 {
-    if (auto failure = m_project.isOpen() ? m_attributes.follow(news) : std::nullopt)
+    if (auto failure = m_project.isOpen() ? m_attributes.follow(events) : std::nullopt)
         return failure;
-    const auto failure = m_figures.follow(news);
+    const auto failure = m_figures.follow(events);
     if (failure)
-        m_attributes.takeBack();
+        m_attributes.undo();
     return failure;
 }
 
-void ProjectCoding::takeBack()
+void ProjectCoding::undo()
 {
-    m_figures.takeBack();
-    m_attributes.takeBack();
+    m_figures.undo();
+    m_attributes.undo();
 }
 
 void ProjectCoding::takeSettings()
@@ -147,10 +147,10 @@ void ProjectCoding::removeFormerCodes()
 }
 
 /// Also after the power has failed in the middle of a line.
-void ProjectCoding::goOnWithLine()
+void ProjectCoding::restoreLine()
 {
     const ProjectSettings &last = m_project.settings();
-    m_topo.goOnWith(last.nextCode, last.lineButton, last.activeLine);
+    m_topo.restoreState(last.nextCode, last.lineButton, last.activeLine);
     m_isLineKnown = true;
 }
 

@@ -10,7 +10,7 @@
 
 /// Everything that feature codes bring into a project: its code list, attributes, figures, staking list, and what the
 /// next point gets. To be made once, after the project's document; it opens and closes with each project.
-class ProjectCoding : public QObject, public ProjectPart, private PointFollower {
+class ProjectCoding : public QObject, public ProjectPart, private PointListener {
     Q_OBJECT
 
 public:
@@ -40,12 +40,12 @@ public:
     void close() override;
 
 private:
-    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
-    void takeBack() override;
+    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointEvent> &events) override;
+    void undo() override;
     void takeSettings();
     void restyle();
     void removeFormerCodes();
-    void goOnWithLine();
+    void restoreLine();
     void rememberLine();
 
     CQuillmarkDoc &m_project;

@@ -29,7 +29,7 @@ QStringList lostPairs(const std::vector<structPntPairs> &before, const std::vect
 }
 
 /// The converter in force would settle its datum shift by the first place that it is asked for.
-std::shared_ptr<const ProjectConverter> openApart(geodesy::Dictionary &dictionary, const ProjectSystem &names)
+std::shared_ptr<const ProjectConverter> openSeparately(geodesy::Dictionary &dictionary, const ProjectSystem &names)
 {
     const auto opened = ProjectConverter::open(dictionary, names);
     const auto *converter = std::get_if<std::shared_ptr<const ProjectConverter>>(&opened);
@@ -58,7 +58,7 @@ std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
 void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
 // The program's map may still be turned for another project.
-bool ProjectCoordSys::countsSouthwards() const
+bool ProjectCoordSys::isSouthOriented() const
 {
     const double rotation = m_project.settings().mapRotation;
     return converter() ? m_positions.SouthOriented() : isDefined(rotation) && rotation != 0;
@@ -84,7 +84,7 @@ std::vector<structPntPairs> ProjectCoordSys::pairsIn(std::shared_ptr<const Proje
     // A datum shift that is settled only now leaves the grid as it is.
     if (names.datumShift.isEmpty() && names.systemKey.compare(coming->names().systemKey, Qt::CaseInsensitive) == 0)
         names.datumShift = coming->names().datumShift;
-    const auto present = openApart(m_positions.dictionary(), names);
+    const auto present = openSeparately(m_positions.dictionary(), names);
     if (names.systemKey.isEmpty() || (present && present->names() == coming->names()))
         return {};
     const ProjectPositions before = positionsWith(present, {}), after = positionsWith(std::move(coming), {});
@@ -111,7 +111,7 @@ std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem 
         return failure;
     const ProjectSystem now = GetProjectSystem();
     if (!converts || before == now) {
-        tellWhatStays(before, fit);
+        noteWhatStays(before, fit);
         return std::nullopt;
     }
     if (before.systemKey == now.systemKey && before.geoidName != now.geoidName)
@@ -121,7 +121,7 @@ std::optional<Failure> ProjectCoordSys::ChangeProjectSystem(const ProjectSystem 
     return std::nullopt;
 }
 
-void ProjectCoordSys::tellWhatStays(const ProjectSystem &before, const LocalTransformation &fit)
+void ProjectCoordSys::noteWhatStays(const ProjectSystem &before, const LocalTransformation &fit)
 {
     const ProjectSystem now = GetProjectSystem();
     const bool hasOtherGrid = !isSameGrid(before, now);
@@ -133,7 +133,7 @@ void ProjectCoordSys::tellWhatStays(const ProjectSystem &before, const LocalTran
     ShowNotice(CLoadStr(text::ProjectSystemTitle), notice);
 }
 
-bool ProjectCoordSys::settlePlace(geodesy::LatLon place)
+bool ProjectCoordSys::ensureDatumShift(geodesy::LatLon place)
 {
     const ProjectSystem present = GetProjectSystem();
     const auto settled = withDatumShift(m_positions.dictionary(), *this, present, place);
@@ -157,7 +157,7 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
     change.pairs = pairsIn(m_coming);
     // They were measured on the ground, and the way back from a wrong choice would not bring them back.
     const QString lost = lostPairs(m_project.job().localizationPoints, change.pairs).join(u", ");
-    if (!lost.isEmpty() && openApart(m_positions.dictionary(), GetProjectSystem()))
+    if (!lost.isEmpty() && openSeparately(m_positions.dictionary(), GetProjectSystem()))
         return Failure{CLoadStr(text::SystemLosesPairs)
                            .arg(change.system->systemKey, shownGeoidName(change.system->geoidName), lost)};
     if (!lost.isEmpty()
@@ -166,7 +166,7 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
         return Failure{};
     endFit(change);
     const bool isOther = GetProjectSystem().systemKey.compare(change.system->systemKey, Qt::CaseInsensitive) != 0;
-    if (isOther && countsSouthwards() != m_coming->system().isSouthOriented())
+    if (isOther && isSouthOriented() != m_coming->system().isSouthOriented())
         keepDirectionName(change);
     change.systemGroup = m_positions.FindGroupOfSystem(change.system->systemKey, false).value_or(QString());
     return std::nullopt;
@@ -175,7 +175,7 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
 void ProjectCoordSys::endFit(BasisChange &change) const
 {
     const LocalTransformation fit = localTransformation();
-    const LocalTransformation rest = fitAfterChange(fit, GetProjectSystem(), *change.system);
+    const LocalTransformation rest = transformationAfterChange(fit, GetProjectSystem(), *change.system);
     if (change.fit || rest == fit)
         return;
     change.fit = rest;
@@ -185,17 +185,17 @@ void ProjectCoordSys::endFit(BasisChange &change) const
 void ProjectCoordSys::keepDirectionName(BasisChange &change) const
 {
     UnitChoice units = change.units.value_or(m_project.units());
-    const int type = onTurnedAxes(units.directionType);
+    const int type = forReversedAxes(units.directionType);
     if (std::exchange(units.directionType, type) != type)
         change.units = units;
 }
 
 // Records that were edited may name another system. While the project is being opened, whoever opens it asks for that.
-void ProjectCoordSys::followBasis()
+void ProjectCoordSys::basisChanged()
 {
     const auto coming = std::exchange(m_coming, nullptr); // its records may have been refused
     if (coming && coming->names() == GetProjectSystem())
-        m_positions.PutInForce(coming);
+        m_positions.UseConverter(coming);
     else if (m_project.isOpen() && (converter() ? converter()->names() != GetProjectSystem() : hasSystem()))
         apply(CGPSPosition::Silently);
 }
@@ -229,7 +229,7 @@ std::optional<GeodeticPosition> ProjectCoordSys::ground() const
             job.units.ConvertDistance(last.height, unit::Display, unit::Metre), {}};
     const auto &pairs = m_project.job().localizationPoints;
     const ProjectPositions grid
-        = positionsWith(pairs.empty() ? nullptr : openApart(m_positions.dictionary(), GetProjectSystem()), {});
+        = positionsWith(pairs.empty() ? nullptr : openSeparately(m_positions.dictionary(), GetProjectSystem()), {});
     for (const structPntPairs &pair : pairs) { // some may lack their coordinates
         const GeodeticPosition ground = grid.toWgs84(sourceOf(pair));
         if (ground.result != PositionFailed && isDefined(ground.latitude + ground.longitude))
@@ -290,10 +290,10 @@ QString ProjectCoordSys::scaleExample() const
 QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
 {
     const auto place = ground();
-    const auto system = place ? openApart(m_positions.dictionary(), names) : nullptr;
+    const auto system = place ? openSeparately(m_positions.dictionary(), names) : nullptr;
     if (!system || !system->system().isInUsefulRange({place->latitude, place->longitude}))
         return {};
-    const double fitted = fitAfterChange(localTransformation(), GetProjectSystem(), names).scale;
+    const double fitted = transformationAfterChange(localTransformation(), GetProjectSystem(), names).scale;
     const double here = system->scaleAt(place->latitude, place->longitude, place->height) * fitted;
     return isOtherScale(here, m_project.units().scaleFactor) ? scaleRemark(here) + CLoadStr(text::ScaleWayOut)
                                                              : QString();
@@ -357,19 +357,19 @@ double ProjectCoordSys::GetMapRotation() const { return m_project.programSetting
 void ProjectCoordSys::SetMapRotation(double degrees)
 {
     m_project.programSettings().display.mapRotation = degrees;
-    keepMapRotation();
+    saveMapRotation();
     mapRotationChanged();
 }
 
-void ProjectCoordSys::keepMapRotation()
+void ProjectCoordSys::saveMapRotation()
 {
     if (m_project.settings().mapRotation == GetMapRotation())
         return;
-    const bool countedSouthwards = countsSouthwards();
+    const bool countedSouthwards = isSouthOriented();
     m_project.settings().mapRotation = GetMapRotation();
     m_project.SaveProjectIni();
     BasisChange change;
-    if (m_project.isOpen() && countsSouthwards() != countedSouthwards)
+    if (m_project.isOpen() && isSouthOriented() != countedSouthwards)
         keepDirectionName(change);
     if (const auto failure = change.units ? m_project.changeBasis(change) : std::nullopt)
         m_questions.tell(CLoadStr(text::ProjectSystemTitle), failure->text);

@@ -31,14 +31,14 @@ public:
     /// The system in force, without the local transformation; null when there is none.
     std::shared_ptr<const ProjectConverter> converter() const { return m_positions.Converter(); }
     /// The coordinates grow towards south and west. Without a system only the surveyor knows, and turned the map.
-    bool countsSouthwards() const;
+    bool isSouthOriented() const;
     /// For converting many positions, on any thread.
     ProjectPositions positions() const;
     /// Into the coordinate system's own grid, as point pairs need it.
     ProjectPositions positionsOnGrid() const { return positionsWith(converter(), {}); }
     /// Before a GNSS position is relied on: on an old datum the project keeps the shift for the first one. False when
     /// the surveyor chose none, or it could not be recorded, which he was told.
-    bool settlePlace(geodesy::LatLon place);
+    bool ensureDatumShift(geodesy::LatLon place);
     /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
     /// Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
@@ -68,7 +68,7 @@ public:
     double GetMapRotation() const override;
     void SetMapRotation(double degrees) override;
     /// The map is turned for this project's coordinates, and so again whenever it is opened.
-    void keepMapRotation();
+    void saveMapRotation();
     bool hasMapRotation() const { return isDefined(m_project.settings().mapRotation); }
     void SaveSettings() override { m_saveSettings(); }
 
@@ -77,13 +77,13 @@ public:
 private:
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &) override;
     [[nodiscard]] std::optional<Failure> prepareBasis(BasisChange &change) override;
-    void followBasis() override;
+    void basisChanged() override;
     void close() override;
     void endFit(BasisChange &change) const;
     /// Yes may go wrong unseen, so no is the usual answer.
     bool AskYesNo(const QString &title, const QString &text, int yes, int no)
     {
-        return m_questions.askToDo(title, text, {yes, no, true});
+        return m_questions.confirmAction(title, text, {yes, no, true});
     }
     /// What the project's scale factor does where it should be this one.
     QString scaleRemark(double here) const;
@@ -91,7 +91,7 @@ private:
     bool hasMeasuredPoints() const;
     /// A local transformation was fitted to the points as they are, and its pairs may have been typed.
     bool convertsPoints() const;
-    void tellWhatStays(const ProjectSystem &before, const LocalTransformation &fit);
+    void noteWhatStays(const ProjectSystem &before, const LocalTransformation &fit);
     /// For axes that point the other way: azimuths are counted from where they were, and called as before.
     void keepDirectionName(BasisChange &change) const;
     /// Somewhere in the project, in degrees and metres.

@@ -12,11 +12,11 @@
 
 namespace {
 
-const QString asideEnding = QStringLiteral(".ignored");
+const QString renamedSuffix = QStringLiteral(".ignored");
 
 } // namespace
 
-bool copyWhole(const QString &from, const QString &to)
+bool copyFile(const QString &from, const QString &to)
 {
     QFile file(from);
     if (!QFileInfo(from).isFile() || !file.open(QIODevice::ReadOnly))
@@ -36,7 +36,7 @@ QStringList irregularFiles(const QString &folder)
         std::error_code unknown;
         const fs::file_status status = entry->symlink_status(unknown);
         const QString path = QFile::decodeName(entry->path().c_str());
-        if (!fs::is_regular_file(status) && !fs::is_directory(status) && !path.endsWith(asideEnding))
+        if (!fs::is_regular_file(status) && !fs::is_directory(status) && !path.endsWith(renamedSuffix))
             paths << path;
     }
     paths.sort();
@@ -47,7 +47,7 @@ bool setAside(const QStringList &irregular)
 {
     return std::ranges::all_of(irregular, [](const QString &path) {
         const QFileInfo file(path);
-        const QString aside = freeName(file.path() + QLatin1Char('/'), file.fileName() + asideEnding);
+        const QString aside = freeName(file.path() + QLatin1Char('/'), file.fileName() + renamedSuffix);
         return std::rename(QFile::encodeName(path).constData(), QFile::encodeName(aside).constData()) == 0;
     });
 }

@@ -3,7 +3,7 @@
 #include <QStringList>
 
 /// False, and no copy, unless `from` is a regular file that can be read to its end.
-bool copyWhole(const QString &from, const QString &to);
+bool copyFile(const QString &from, const QString &to);
 
 /// The links, pipes and devices in the folder and below it. Writing to them could change files anywhere, and reading
 /// them may never end.

@@ -21,12 +21,12 @@
 
 namespace {
 
-constexpr std::size_t mostLinesNamed = 5;
+constexpr std::size_t maxNamedLines = 5;
 
 QString fileNames(const QStringList &paths)
 {
     QStringList names;
-    for (const QString &path : paths.mid(0, mostLinesNamed))
+    for (const QString &path : paths.mid(0, maxNamedLines))
         names << QFileInfo(path).fileName();
     return names.join(QStringLiteral(", "));
 }
@@ -34,9 +34,9 @@ QString fileNames(const QStringList &paths)
 QString damagedRecordsText(const std::vector<DamagedRecord> &damaged)
 {
     QStringList lines;
-    for (std::size_t i = 0; i < std::min(damaged.size(), mostLinesNamed); ++i)
+    for (std::size_t i = 0; i < std::min(damaged.size(), maxNamedLines); ++i)
         lines << QString::number(damaged[i].line);
-    if (damaged.size() > mostLinesNamed)
+    if (damaged.size() > maxNamedLines)
         lines << QStringLiteral("...");
     return CLoadStr(text::OpeningDamagedRecords).arg(damaged.size()).arg(lines.join(QStringLiteral(", ")));
 }
@@ -82,13 +82,13 @@ bool CQuillmarkDoc::hasLostSettings() const
         && (QFileInfo::exists(m_place.file(QStringLiteral(".dbf"))) || QFileInfo(m_settings.rawFile).size() > 0);
 }
 
-std::optional<Failure> CQuillmarkDoc::replayAside(
+std::optional<Failure> CQuillmarkDoc::replaySeparately(
     CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result)
 {
     if (!QFileInfo(rawFile).isFile())
         return Failure{CLoadStr(text::RawRecordsMissing).arg(rawFile)};
     CTDSRaw &raw = points.raw();
-    raw.progress().tell = std::bind_front(&CQuillmarkDoc::tellProgress, this);
+    raw.progress().tell = std::bind_front(&CQuillmarkDoc::reportProgress, this);
     prepareRawFile(raw);
     if (auto failure = raw.OpenFile(rawFile))
         return failure;
@@ -101,7 +101,7 @@ void CQuillmarkDoc::recoverUnits()
     JobState job = *m_job;
     CSvPnts points(job, m_questions);
     ReplayResult result;
-    if (!replayAside(points, m_settings.rawFile, ReplayMode::RestoreState, result))
+    if (!replaySeparately(points, m_settings.rawFile, ReplayMode::RestoreState, result))
         UnitChoice::of(result.state.units, 0).applyTo(m_job->units, 0);
 }
 
@@ -114,12 +114,12 @@ std::optional<Failure> CQuillmarkDoc::buildTable(const QString &path, const QStr
         return Failure{problem->text};
     points.Attach(std::move(table), {});
     ReplayResult result;
-    if (auto failure = replayAside(points, rawFile, ReplayMode::RecomputeAll, result))
+    if (auto failure = replaySeparately(points, rawFile, ReplayMode::RecomputeAll, result))
         return failure;
     // A step in doubt counts now, as far as its records go.
-    points.raw().keepInterruptedStep();
+    points.raw().acceptInterruptedStep();
     m_report.recomputedPoints = result.points.size();
-    return points.takeOver(result);
+    return points.applyReplay(result);
 }
 
 // The new table takes its name only when it is whole. Until then every opening finds the old one, or none, and asks.
@@ -171,13 +171,13 @@ std::optional<QString> CQuillmarkDoc::findNewerThanTable()
 }
 
 /// A copy from an earlier time lacks the points that were stored since, and would let their names be given again.
-bool CQuillmarkDoc::wantsNewTable()
+bool CQuillmarkDoc::confirmTableRebuild()
 {
     const auto newer = m_isTableOld || hasEditMark(m_place) ? std::nullopt : findNewerThanTable();
     if (!newer)
         return false;
     const QString table = QFileInfo(m_place.file(QStringLiteral(".dbf"))).fileName();
-    m_isTableOld = m_questions.askToDo(
+    m_isTableOld = m_questions.confirmAction(
         m_place.name, CLoadStr(text::TableOldQuestion).arg(table, *newer), {text::AnswerCompute, text::AnswerNotNow});
     if (QString next = m_newestPoints.back().name; !m_isTableOld && m_points.names().IncrementName(next))
         m_nextPointId.SetNextPointIdText(next);
@@ -185,11 +185,11 @@ bool CQuillmarkDoc::wantsNewTable()
 }
 
 // Whatever is done, the table as it was found stays beside the new one: somebody may still save more from it.
-bool CQuillmarkDoc::mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files)
+bool CQuillmarkDoc::repairTable(const QString &path, const TableProblem &problem, const ProjectFiles &files)
 {
     const bool renames = problem.remedy == TableProblem::RenamePoints;
     const QString question = CLoadStr(renames ? text::RenamePointsQuestion : text::RebuildPointsQuestion);
-    if (!m_questions.askToDo(
+    if (!m_questions.confirmAction(
             m_place.name, problem.text + QLatin1Char('\n') + question, {text::AnswerMend, text::AnswerCancel}))
         return false;
     if (!renames)

@@ -6,7 +6,7 @@
 #include "document/landxml.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/freename.h"
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/files/smallfile.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/freememory.h"
@@ -93,27 +93,27 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
     auto *atRest = new QTimer(this);
     atRest->setSingleShot(true);
     atRest->callOnTimeout(this, [this] {
-        giveBackMemory();
-        tellProgress(1);
+        releaseFreedMemory();
+        reportProgress(1);
     });
     rawFile().progress().tell = [this, atRest](double done) {
         if (done == 1 && rawFile().progress().isLong())
             atRest->start(0);
         else if (done < 1 || !atRest->isActive()) // short work may follow the long one
-            tellProgress(done);
+            reportProgress(done);
     };
 }
 
 CQuillmarkDoc::~CQuillmarkDoc() { OnCloseDocument(); }
 
-void CQuillmarkDoc::tellProgress(double done)
+void CQuillmarkDoc::reportProgress(double done)
 {
-    constexpr int momentMs = 30; // with a million points one percent may take seconds
+    constexpr int progressIntervalMs = 30; // with a million points one percent may take seconds
     const double percent = 100 * done;
-    const bool isFineNews = percent != m_percent && m_sinceTold.elapsed() >= momentMs;
+    const bool isFineNews = percent != m_percent && m_sinceReported.elapsed() >= progressIntervalMs;
     if (done != 0 && done != 1 && int(percent) == int(m_percent) && !isFineNews)
         return;
-    m_sinceTold.start();
+    m_sinceReported.start();
     emit progressed(m_percent = percent);
 }
 
@@ -159,7 +159,8 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     if (folder.isEmpty())
         return false;
     m_place = ProjectPlace::of(folder);
-    m_held = std::make_unique<HeldFolder>(m_place.folder, [this] { return rawFile().findAgain(); });
+    m_overwriteGuard
+        = std::make_unique<OverwriteGuard>(m_place.folder, [this] { return rawFile().reopenIfReplaced(); });
     m_report = {};
     if (!checkFolder()) {
         DeleteContents();
@@ -245,8 +246,8 @@ void CQuillmarkDoc::applyUnits()
     units.SetAngleUnits(m_settings.angleUnit.value_or(defaults.angleUnit));
     units.SetAngleDecimals(m_settings.angleDecimals.value_or(defaults.angleDecimals));
     UnitChoice choice = UnitChoice::of(units, 0), usual = UnitChoice::of(units, 1);
-    usual.mend(UnitChoice());
-    if (choice.mend(usual)) { // a project may come from anywhere
+    usual.replaceInvalid(UnitChoice());
+    if (choice.replaceInvalid(usual)) { // a project may come from anywhere
         choice.applyTo(units, 0);
         m_report.notes << CLoadStr(text::OpeningUnitsWrong);
     }
@@ -260,7 +261,7 @@ void CQuillmarkDoc::applyUnits()
 
 void CQuillmarkDoc::takeProgramSettings()
 {
-    m_job->units.stationFormat = m_program.program.stationFormat.value_or(units().usualStationFormat());
+    m_job->units.stationFormat = m_program.program.stationFormat.value_or(units().defaultStationFormat());
     m_job->units.coordinateOrder = m_program.program.coordinateOrder;
     m_job->timeStamp = m_program.program.timeStamp;
     m_job->separatePrecisions = m_program.program.separatePrecisions;
@@ -318,7 +319,7 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     const QString path = m_place.file(QStringLiteral(".dbf"));
     // Without this question a lost table would begin anew, and look as if every point had been deleted.
     if (!QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
-        if (!m_questions.askToDo(
+        if (!m_questions.confirmAction(
                 m_place.name, CLoadStr(text::TableLostQuestion).arg(path), {text::AnswerCompute, text::AnswerCancel})
             || !rebuildTable(path, files))
             return false;
@@ -337,7 +338,7 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     if (problem)
         reading.reset(); // the surveyor is asked or told
     if (problem && problem->remedy != TableProblem::None) {
-        if (!mendTable(path, *problem, files))
+        if (!repairTable(path, *problem, files))
             return false;
         problem = points->OpenPointTable(path);
     }
@@ -345,7 +346,7 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
         tell(problem->text);
         return false;
     }
-    if (points->table().hadLostCodePage())
+    if (points->table().wasCodePageMissing())
         m_report.notes << CLoadStr(text::OpeningCodePageLost).arg(QFileInfo(Table::codePagePath(path)).fileName());
     if (!reading)
         reading.emplace(rawFile().progress());
@@ -367,7 +368,7 @@ void CQuillmarkDoc::openDesign()
     m_design->EnsureUnits(family);
     const QString file = m_place.file(QStringLiteral(".xml"));
     m_design->setDesignFile(file);
-    holdFile(file);
+    guardFile(file);
     if (QFileInfo::exists(file)) {
         if (const auto failure = LandXML().Load(file, *m_design))
             keepUnreadDesign(*failure);
@@ -395,7 +396,7 @@ void CQuillmarkDoc::checkCoordinateSystem()
         return;
     const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
     if (!m_dictionary->find(name) && QFileInfo::exists(backup)
-        && m_questions.askToDo(CLoadStr(text::CoordinateSystemTitle),
+        && m_questions.confirmAction(CLoadStr(text::CoordinateSystemTitle),
             CLoadStr(text::RestoreSystemsQuestion).arg(name, backup), {text::AnswerRestore, text::AnswerNotNow})) {
         CGeocsCollection::Import import;
         const auto isMissing
@@ -418,7 +419,7 @@ QString CQuillmarkDoc::insideProject(const QString &rawFile)
     if (QDir(file.path()) == QDir(m_place.folder) || !file.exists())
         return m_place.folder + file.fileName();
     const QString copy = freeName(m_place.folder, file.fileName());
-    if (copyWhole(rawFile, copy))
+    if (copyFile(rawFile, copy))
         return copy;
     tell(CLoadStr(text::RawFileNotCopied).arg(rawFile));
     return {};
@@ -459,9 +460,9 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         if (!openRawFile(false))
             return false;
         if (!recomputes)
-            m_report.interruptedPoint = rawFile().settleInterruptedStep();
+            m_report.interruptedPoint = rawFile().rollBackInterruptedStep();
         rawFile().Close();
-        if (!copyWhole(m_previousRawFile, next)) {
+        if (!copyFile(m_previousRawFile, next)) {
             tell(CLoadStr(text::RawFileNotCopied).arg(next));
             return false;
         }
@@ -481,15 +482,15 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
     const bool isEmpty = rawFile().size() == 0;
     // The mark speaks of the file that was in use, and of a table that held its points.
     if (isOther || recomputes)
-        rawFile().keepInterruptedStep();
+        rawFile().acceptInterruptedStep();
     else
-        m_report.interruptedPoint = rawFile().settleInterruptedStep();
+        m_report.interruptedPoint = rawFile().rollBackInterruptedStep();
     const JobState carried = *m_job;
     if (const auto failure = Replay(files.points)) {
         tell(failure->text);
         return false;
     }
-    if ((!isOther || continuesLast) && !recomputes && wantsNewTable())
+    if ((!isOther || continuesLast) && !recomputes && confirmTableRebuild())
         return false;
     if (isOther && !files.startsNewRawFile && !isEmpty)
         m_report.notes << CLoadStr(
@@ -599,14 +600,14 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
     if (mode == ReplayMode::RecomputeAll)
         m_recomputed = compareRecomputed(m_points, result, m_before ? &*m_before : nullptr);
     if (recomputed > 0 || coming) {
-        if (auto failure = m_points.takeOver(result, coming))
+        if (auto failure = m_points.applyReplay(result, coming))
             return failure;
     }
     if (mode == ReplayMode::RecomputeAll) {
         clearEditMark(m_place);
         m_before.reset();
         if (std::exchange(m_hasPairsEdited, false) && !IsIdentity(result.state.station.localization))
-            noteFitHasStayed();
+            noteTransformationOutdated();
     }
     if (mode != ReplayMode::RestoreState)
         m_report.recomputedPoints = recomputed;
@@ -652,13 +653,13 @@ std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, Ra
 
 void CQuillmarkDoc::takeState(const ReplayResult &result)
 {
-    rawFile().takeOver(result);
+    rawFile().applyReplay(result);
     SurveyContext *const context = m_job->units.GetContext(); // a replay's units speak for nobody
     static_cast<RecordedState &>(*m_job) = result.state;
     m_job->units.SetContext(context);
     m_points.takePositions(result);
     for (ProjectPart *part : m_parts)
-        part->followBasis();
+        part->basisChanged();
 }
 
 // The design's numbers are in the project's unit, whatever that is called.
@@ -709,7 +710,7 @@ std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
 // Where nothing has changed nothing is written, for somebody else may have changed the file meanwhile.
 std::optional<Failure> CQuillmarkDoc::saveSettings()
 {
-    if (auto lost = rawFile().findAgain())
+    if (auto lost = rawFile().reopenIfReplaced())
         return lost;
     const QString text = textOfProjectSettings(m_place, m_settings);
     if (text == m_savedSettings && QFileInfo::exists(m_place.file(QStringLiteral(".ini"))))
@@ -742,7 +743,7 @@ void CQuillmarkDoc::OnCloseDocument()
         return;
     emit closing();
     // Where another card's project has taken the place of this one, whoever opens that was told already.
-    if (!rawFile().findAgain() || !QFileInfo::exists(m_place.folder))
+    if (!rawFile().reopenIfReplaced() || !QFileInfo::exists(m_place.folder))
         SaveProjectIni();
     std::optional<Progress::Part> work;
     if (const auto count = std::size_t(m_points.GetCount()); isLongWork(count)) // they take a while to free, too
@@ -752,13 +753,14 @@ void CQuillmarkDoc::OnCloseDocument()
 
 bool CQuillmarkDoc::isInPlace()
 {
-    return m_isOpen && rawFile().isInPlace() && m_points.collection()->table().isInPlace() && m_held->isAsLeft();
+    return m_isOpen && rawFile().isInPlace() && m_points.collection()->table().isInPlace()
+        && m_overwriteGuard->isUnchangedByOthers();
 }
 
 void CQuillmarkDoc::DeleteContents()
 {
     unload();
-    m_held.reset();
+    m_overwriteGuard.reset();
     m_place = {};
     m_settings = {};
     m_savedSettings.clear();

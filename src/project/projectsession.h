@@ -56,7 +56,7 @@ namespace geodesy {
 class Dictionary;
 }
 class CQuillmarkDoc;
-class HeldFolder;
+class OverwriteGuard;
 class ProjectDesign;
 class UnitChoice;
 struct BasisChange;
@@ -73,7 +73,7 @@ public:
     /// Before a change of what coordinates depend on is recorded: the part may ask, complete it, and refuse it.
     [[nodiscard]] virtual std::optional<Failure> prepareBasis(BasisChange &) { return std::nullopt; }
     /// What coordinates depend on is recorded, or was read from the records, and holds from now on.
-    virtual void followBasis() { }
+    virtual void basisChanged() { }
     /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the
     /// part.
     [[nodiscard]] virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
@@ -167,7 +167,7 @@ public:
     /// What became of the points when they were computed last.
     const Recomputed &recomputed() const { return m_recomputed; }
     /// Its local transformation rests on what has moved by then, and nobody can say where to.
-    void noteFitHasStayed() { m_recomputed.ofFit = true; }
+    void noteTransformationOutdated() { m_recomputed.isTransformationOutdated = true; }
 
 signals:
     void opened();
@@ -185,7 +185,7 @@ private:
     void followLengthUnit();
     void recordJobTexts();
     void writeBasis(RawRecords &records, const BasisChange &change) const;
-    void putInForce(const BasisChange &change);
+    void applyBasis(const BasisChange &change);
     void prepareAutomap(const ProjectFiles &files);
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
@@ -200,7 +200,7 @@ private:
     void DeleteContents();
     void unload();
     void tell(const QString &text) { m_questions.tell(m_place.name, text); }
-    void tellProgress(double done);
+    void reportProgress(double done);
 
     // Damage
     bool checkFolder();
@@ -208,11 +208,11 @@ private:
     void recoverUnits();
     bool isAsRecorded(const Pnt &recorded) const;
     std::optional<QString> findNewerThanTable();
-    bool wantsNewTable();
-    bool mendTable(const QString &path, const TableProblem &problem, const ProjectFiles &files);
+    bool confirmTableRebuild();
+    bool repairTable(const QString &path, const TableProblem &problem, const ProjectFiles &files);
     bool rebuildTable(const QString &path, const ProjectFiles &files);
     [[nodiscard]] std::optional<Failure> buildTable(const QString &path, const QString &rawFile);
-    [[nodiscard]] std::optional<Failure> replayAside(
+    [[nodiscard]] std::optional<Failure> replaySeparately(
         CSvPnts &points, const QString &rawFile, ReplayMode mode, ReplayResult &result);
     void keepUnreadDesign(const Failure &reason);
     void recordPresentState();
@@ -225,7 +225,7 @@ private:
     CSvPnts m_points;
     NextPointId m_nextPointId;
     ProjectPlace m_place;
-    std::unique_ptr<HeldFolder> m_held;
+    std::unique_ptr<OverwriteGuard> m_overwriteGuard;
     ProjectSettings m_settings;
     QString m_savedSettings; // as the file has them
     OpeningReport m_report;
@@ -244,5 +244,5 @@ private:
     std::vector<Pnt> m_newestPoints; // that the records give, the last one last
     bool m_isOpen = false;
     double m_percent = 100; // told last
-    QElapsedTimer m_sinceTold;
+    QElapsedTimer m_sinceReported;
 };

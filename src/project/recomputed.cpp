@@ -37,7 +37,7 @@ Recomputed compareRecomputed(const CSvPnts &project, const ReplayResult &replaye
     }
     found.stayed = stayed.values();
     found.stayed.sort();
-    found.ofFit = std::ranges::any_of(replayed.state.localizationPoints,
+    found.isTransformationOutdated = std::ranges::any_of(replayed.state.localizationPoints,
         [&](const structPntPairs &pair) { return pair.usage != PairNotUsed && hasMoved(pair.point.name); });
     return found;
 }
@@ -49,7 +49,7 @@ void Recomputed::add(const Recomputed &other)
     returned << other.returned;
     stayed << other.stayed;
     stayed.removeDuplicates();
-    ofFit |= other.ofFit;
+    isTransformationOutdated |= other.isTransformationOutdated;
 }
 
 QString Recomputed::text() const
@@ -63,7 +63,7 @@ QString Recomputed::text() const
         parts << CLoadStr(text::PointsAreBack).arg(shortList(returned));
     if (!stayed.isEmpty())
         parts << CLoadStr(text::PointsHaveStayed).arg(shortList(stayed));
-    if (ofFit)
+    if (isTransformationOutdated)
         parts << CLoadStr(text::FitHasStayed);
     return parts.join(QStringLiteral("\n\n"));
 }

@@ -13,7 +13,7 @@ struct Recomputed {
     QStringList returned = {}; ///< whose deletion was taken out of the records
     /// Adjusted or computed by hand from what has moved: no record says where they should lie now.
     QStringList stayed = {};
-    bool ofFit = false; ///< the local transformation was computed with points that have moved
+    bool isTransformationOutdated = false; ///< the local transformation was computed with points that have moved
 
     /// What came of another step of the same correction.
     void add(const Recomputed &other);

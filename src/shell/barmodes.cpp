@@ -39,7 +39,7 @@ ShownBars barsFor(const BarSituation &now)
     bars.viewControl = now.mode != SectionViewMode && (now.mode != CompactTopoMode || now.compactShowsViewBar);
     bars.instrument = needsInstrument(now) && canMeasure(now);
     bars.observation = now.wantsObservationBar;
-    if (now.hidesTopoBar && isRestingMode(now.mode) && bars.instrument)
+    if (now.hidesTopoBar && isIdleMode(now.mode) && bars.instrument)
         bars.tool = 0;
     if (!now.isProjectOpen) {
         bars.viewControl = bars.instrument = false;
@@ -53,14 +53,14 @@ bool BarModes::isOpen(int tool) const { return std::ranges::find(m_open, tool) !
 
 void BarModes::set(int mode)
 {
-    if (!isAtRest())
+    if (!isIdle())
         m_open.pop_back();
     show(mode);
 }
 
 void BarModes::show(int tool)
 {
-    if (isRestingMode(tool)) {
+    if (isIdleMode(tool)) {
         m_open = {tool};
         return;
     }

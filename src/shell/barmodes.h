@@ -63,7 +63,7 @@ ShownBars barsFor(const BarSituation &situation);
 class BarModes {
 public:
     int mode() const { return m_open.back(); }
-    bool isAtRest() const { return m_open.size() == 1; }
+    bool isIdle() const { return m_open.size() == 1; }
     /// Also while another tool lies over it.
     bool isOpen(int tool) const;
     /// In place of the present one.
@@ -78,7 +78,7 @@ private:
     std::vector<int> m_open{TopoMode};
 };
 
-inline bool isRestingMode(int mode) { return mode == TopoMode || mode == CompactTopoMode; }
+inline bool isIdleMode(int mode) { return mode == TopoMode || mode == CompactTopoMode; }
 
 /// The help page of the bar of a mode; null for none.
 const char *barHelpPage(int mode);

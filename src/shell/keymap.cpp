@@ -88,12 +88,12 @@ int KeyMap::keyOf(KeyId action) const
     return index < m_settings.keys.size() ? m_settings.keys[index].keyCode : 0;
 }
 
-void KeyMap::bindAtRest(KeyId action, std::function<void()> run)
+void KeyMap::bindWhenIdle(KeyId action, std::function<void()> run)
 {
     bind(action, [run = std::move(run)](int barMode, int) {
-        if (isRestingMode(barMode))
+        if (isIdleMode(barMode))
             run();
-        return isRestingMode(barMode);
+        return isIdleMode(barMode);
     });
 }
 

@@ -28,7 +28,7 @@ public:
     static const std::vector<KeyAction> &actions();
     void bind(KeyId action, Run run) { m_runs[action] = std::move(run); }
     /// For what can be opened while no tool is.
-    void bindAtRest(KeyId action, std::function<void()> run);
+    void bindWhenIdle(KeyId action, std::function<void()> run);
     /// For an action whose meaning depends on the instrument. An empty text stands for the usual caption.
     void setCaption(KeyId action, std::function<QString()> caption) { m_captions[action] = std::move(caption); }
     QString captionOf(const KeyAction &action) const;

@@ -14,16 +14,16 @@ void LiveSettings::addGroups(QObject *owner, const std::function<void(IniStore &
 bool LiveSettings::write()
 {
     const auto failure = saveProgramSettings(m_file, m_values, [this](IniStore &file) { emit writing(file); });
-    if (failure && !std::exchange(m_isFailureTold, true))
+    if (failure && !std::exchange(m_isFailureReported, true))
         emit notSaved(failure->text);
     if (!failure)
-        m_isFailureTold = false;
+        m_isFailureReported = false;
     return !failure;
 }
 
-bool LiveSettings::saveAsAsked()
+bool LiveSettings::saveOnRequest()
 {
-    m_isFailureTold = false;
+    m_isFailureReported = false;
     return save();
 }
 

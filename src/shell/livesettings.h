@@ -27,7 +27,7 @@ public:
     /// once until it works again.
     bool save();
     /// For a surveyor who asked to save: he is told of a failure even if he was told before.
-    bool saveAsAsked();
+    bool saveOnRequest();
     /// Only writes the file, for a change that nobody has to follow.
     bool write();
 
@@ -50,5 +50,5 @@ signals:
 private:
     QString m_file;
     ProgramSettings m_values;
-    bool m_isFailureTold = false;
+    bool m_isFailureReported = false;
 };

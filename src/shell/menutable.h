@@ -80,7 +80,7 @@ enum class MenuId {
 };
 
 /// What follows an entry's action.
-enum class MenuThen {
+enum class MenuFollowUp {
     Stays, // the main page is shown again
     StaysOnPage, // for the next of the same kind
     Closes,
@@ -93,7 +93,7 @@ struct MenuEntry {
     MenuId page; // on which it stands
     int caption;
     const char *icon;
-    MenuThen then;
+    MenuFollowUp then;
     const char *helpPage = nullptr; // of an entry that leads to a page
 };
 

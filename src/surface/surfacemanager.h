@@ -24,7 +24,7 @@ public:
     /// Returns the name under which it is known: with the file's name behind it when another surface has its own.
     QString nv_mgr_add_nvb(const QString &file, const QString &storedName);
     /// The file's surface had this name when it was open last, and has it again.
-    void keepName(const QString &file, const QString &storedName, const QString &name)
+    void registerWithName(const QString &file, const QString &storedName, const QString &name)
     {
         add({name, Origin::File, file, storedName});
     }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double usualSecondsPerDivision = 30;
+constexpr double defaultSecondsPerDivision = 30;
 
 int pixels(double value) { return int(std::floor(value + 0.5)); }
 
@@ -20,7 +20,7 @@ std::optional<CLevelBubbleLogic::Bubbles> CLevelBubbleLogic::ComputeBubble(int s
     const double x = -sign * m_reading.lengthTilt;
     const double y = sign * m_reading.crossTilt;
     const double circleScale = m_display.circleRadius / std::max(m_display.circleRange, std::hypot(x, y));
-    const double vialRange = secondsPerDivision / usualSecondsPerDivision * m_display.vialFactor;
+    const double vialRange = secondsPerDivision / defaultSecondsPerDivision * m_display.vialFactor;
     const auto inVial = [&](double tilt) {
         return pixels(m_display.vialDivision * std::clamp(tilt, -vialRange, vialRange) * 3600 / secondsPerDivision);
     };

@@ -93,7 +93,7 @@ CTarget *T2::GetCurrentTarget(Sight sight) { return m_targets.GetAt(targetIndex(
 CTarget T2::targetInUse() const
 {
     const CTarget *target = m_targets.GetAt(targetIndex(m_sight));
-    return target ? target->countedFrom(CTarget::zeroOf(model().id)) : CTarget();
+    return target ? target->withConstantFrom(CTarget::constantReferenceOf(model().id)) : CTarget();
 }
 
 void T2::SetCurrentTarget(Sight sight, int index)
@@ -222,7 +222,7 @@ void T2::startThread()
         .distoRead = [this](const T2DistoReading &reading, bool isDirection) { emit distoRead(reading, isDirection); },
         .measureKeyPressed = [this] { emit measureKeyPressed(); }};
     m_thread->start(std::make_unique<Driver>(*m_thread, m_setup, std::move(listeners)),
-        {.idle = &Driver::idle, .interrupt = &Driver::interrupt, .farewell = &Driver::Disconnect});
+        {.idle = &Driver::idle, .interrupt = &Driver::interrupt, .shutDown = &Driver::Disconnect});
 }
 
 void T2::sendSettings()

@@ -13,7 +13,7 @@ namespace {
 
 T2::Sight sightOf(Want::Sight sight) { return sight == Want::Backsight ? T2::Backsight : T2::Foresight; }
 
-T2::Done tell(WhenEnded ended)
+T2::Done tell(CompletionHandler ended)
 {
     return [ended = std::move(ended)](const T2Result &result) {
         if (ended)
@@ -38,14 +38,14 @@ bool TotalStationInstrument::isConnected() const { return m_station.IsConnected(
 
 bool TotalStationInstrument::isOriented() const { return m_job.orientation.IsComplete(true, m_job.units); }
 
-std::optional<Failure> TotalStationInstrument::whyNot(const Want &want) const
+std::optional<Failure> TotalStationInstrument::whyNotReady(const Want &want) const
 {
     if (!m_station.state().isOpen) // a silent instrument may be tried: it may only have been switched off for a while
         return Failure{CLoadStr(text::T2NotConnected)};
-    return whyNotWithSetup(want);
+    return whyNotReadyWithSetup(want);
 }
 
-std::optional<Failure> TotalStationInstrument::whyNotWithSetup(const Want &want) const
+std::optional<Failure> TotalStationInstrument::whyNotReadyWithSetup(const Want &want) const
 {
     if ((want.quantity != Want::Place && !want.needsSetup) || isOriented())
         return std::nullopt;
@@ -111,7 +111,7 @@ void TotalStationInstrument::takeShot(const T2Result &result)
     }
     if (!result.isGood())
         return fail(result);
-    if (const auto failure = whyNot(m_want)) // the set-up may have ended meanwhile
+    if (const auto failure = whyNotReady(m_want)) // the set-up may have ended meanwhile
         return finish(failure);
     describeToRecords();
     if (deliver(toReading(result.shot)))
@@ -233,7 +233,7 @@ void TotalStationInstrument::followPrism()
 
 bool TotalStationInstrument::isMotorised() const { return m_station.model().IsMotorised(); }
 
-void TotalStationInstrument::turnTo(double horizontal, double zenith, WhenEnded ended)
+void TotalStationInstrument::turnTo(double horizontal, double zenith, CompletionHandler ended)
 {
     const T2::Done done = tell(std::move(ended));
     if (isDefined(zenith)) {
@@ -248,7 +248,7 @@ void TotalStationInstrument::turnTo(double horizontal, double zenith, WhenEnded 
     });
 }
 
-void TotalStationInstrument::setCircle(double horizontal, WhenEnded ended)
+void TotalStationInstrument::setCircle(double horizontal, CompletionHandler ended)
 {
     m_station.SetHorizontalAngle(horizontal, tell(std::move(ended)));
 }

@@ -21,7 +21,7 @@ public:
 
     InstrumentKind kind() const override { return InstrumentKind::TotalStation; }
     bool isConnected() const override;
-    [[nodiscard]] std::optional<Failure> whyNot(const Want &want) const override;
+    [[nodiscard]] std::optional<Failure> whyNotReady(const Want &want) const override;
     void track(bool on) override;
     void resume() override;
     std::optional<Reading> live() const override;
@@ -31,8 +31,8 @@ public:
     void noteStored(const Reading &reading, const Pnt &point) override;
 
     bool isMotorised() const override;
-    void turnTo(double horizontal, double zenith, WhenEnded ended) override;
-    void setCircle(double horizontal, WhenEnded ended) override;
+    void turnTo(double horizontal, double zenith, CompletionHandler ended) override;
+    void setCircle(double horizontal, CompletionHandler ended) override;
     double targetHeight(Want::Sight sight) const override;
     bool canSetCircle() const override;
     double angleTolerance() const override;
@@ -51,7 +51,7 @@ signals:
 
 protected:
     /// Nothing when it can measure what is wanted with the job's set-up.
-    [[nodiscard]] std::optional<Failure> whyNotWithSetup(const Want &want) const;
+    [[nodiscard]] std::optional<Failure> whyNotReadyWithSetup(const Want &want) const;
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
     void describeToRecords();

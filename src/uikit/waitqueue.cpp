@@ -6,47 +6,47 @@ template <class Change> void WaitQueue::report(Change change)
 {
     {
         QMutexLocker lock(&m_lock);
-        if (m_news.isFinished)
+        if (m_update.isFinished)
             return;
-        change(m_news);
+        change(m_update);
         if (std::exchange(m_isAnnounced, true))
             return;
     }
-    emit news();
+    emit latest();
 }
 
 void WaitQueue::setText(const QString &text)
 {
-    report([&](News &news) { news.text = text; });
+    report([&](Update &latest) { latest.text = text; });
 }
 
 void WaitQueue::setProgress(int done, int total)
 {
-    report([&](News &news) {
-        news.done = done;
-        news.total = total;
+    report([&](Update &latest) {
+        latest.done = done;
+        latest.total = total;
     });
 }
 
 void WaitQueue::SetErrorText(const QString &text)
 {
-    report([&](News &news) {
-        if (news.errorText.isEmpty())
-            news.errorText = text;
+    report([&](Update &latest) {
+        if (latest.errorText.isEmpty())
+            latest.errorText = text;
     });
 }
 
 void WaitQueue::SetDoneText(const QString &text)
 {
-    report([&](News &news) {
-        if (news.doneText.isEmpty())
-            news.doneText = text;
+    report([&](Update &latest) {
+        if (latest.doneText.isEmpty())
+            latest.doneText = text;
     });
 }
 
 void WaitQueue::finish()
 {
-    report([](News &news) { news.isFinished = true; });
+    report([](Update &latest) { latest.isFinished = true; });
 }
 
 bool WaitQueue::isCancelled() const
@@ -61,9 +61,9 @@ void WaitQueue::cancel()
     m_isCancelled = true;
 }
 
-WaitQueue::News WaitQueue::take()
+WaitQueue::Update WaitQueue::take()
 {
     QMutexLocker lock(&m_lock);
     m_isAnnounced = false;
-    return m_news;
+    return m_update;
 }

@@ -6,13 +6,13 @@
 #include <optional>
 
 /// What a worker reports while the surveyor waits, and whether the surveyor has given up. Any thread may call it; the
-/// window hears of news by news() in its own thread and takes them as values.
+/// window hears of news by latest() in its own thread and takes them as values.
 class WaitQueue : public QObject {
     Q_OBJECT
 public:
     using QObject::QObject;
 
-    struct News {
+    struct Update {
         QString text; ///< what runs now
         int done = 0; ///< steps done and to do; 0 of 0 when that is unknown
         int total = 0;
@@ -33,17 +33,17 @@ public:
 
     // For the window.
     void cancel();
-    News take();
+    Update take();
 
 signals:
     /// Emitted in the worker's thread, once for any number of reports that were not taken yet.
-    void news();
+    void latest();
 
 private:
     template <class Change> void report(Change change);
 
     mutable QMutex m_lock;
-    News m_news;
+    Update m_update;
     bool m_isAnnounced = false;
     bool m_isCancelled = false;
 };

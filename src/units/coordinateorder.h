@@ -3,10 +3,10 @@
 #include "units/surveyutility.h"
 
 /// Where the northing stands in the project's order: 0 or 1. The easting has the other place.
-inline int placeOfNorthing(const CSurveyUtility &units) { return units.coordinateOrder == 1 ? 0 : 1; }
+inline int northingIndex(const CSurveyUtility &units) { return units.coordinateOrder == 1 ? 0 : 1; }
 
 /// A coordinate in the project's order: 0 for the first, 1 for the second, 2 for the elevation.
 inline double coordinateOf(const PntXYZ &place, int which, const CSurveyUtility &units)
 {
-    return which == 2 ? place.z : which == placeOfNorthing(units) ? place.y : place.x;
+    return which == 2 ? place.z : which == northingIndex(units) ? place.y : place.x;
 }

@@ -15,7 +15,7 @@ namespace {
 
 constexpr QStringView separator = u"..";
 /// More readings than any sensible text has; a row of dots would otherwise keep the program busy.
-constexpr std::size_t mostChains = 200;
+constexpr std::size_t maxChains = 200;
 
 using Words = std::vector<CParseWord>;
 
@@ -171,7 +171,7 @@ std::optional<double> CParseEngine::search(QStringView text, bool pointsAllowed,
                 chains[i].words[*place].kind = CParseWord::Invalid;
                 break;
             }
-            for (std::size_t other = 1; other < readings.size() && chains.size() < mostChains; ++other)
+            for (std::size_t other = 1; other < readings.size() && chains.size() < maxChains; ++other)
                 chains.push_back(chains[i].replaced(*place, readings[other]));
             chains[i] = chains[i].replaced(*place, readings.front());
             if (chains[i].words.size() > CParseChain::longest)
@@ -292,10 +292,10 @@ std::optional<double> CParseEngine::termOf(const CParseChain &chain, std::size_t
     const bool isTriple = isNextPoint(first + 2);
     place += isTriple ? 5 : 3;
     return isTriple ? joined(words[first].point, words[first + 2].point, words[first + 4].point)
-                    : legOf(words[first].point, words[first + 2].point);
+                    : directionOrDistance(words[first].point, words[first + 2].point);
 }
 
-double CParseEngine::legOf(const PntXYZ &from, const PntXYZ &to) const
+double CParseEngine::directionOrDistance(const PntXYZ &from, const PntXYZ &to) const
 {
     // Typed distances are ground distances, also those between points.
     if (!isAngle())
@@ -309,8 +309,8 @@ double CParseEngine::legOf(const PntXYZ &from, const PntXYZ &to) const
 double CParseEngine::joined(const PntXYZ &first, const PntXYZ &second, const PntXYZ &third) const
 {
     if (!isAngle())
-        return legOf(first, second) + legOf(second, third);
+        return directionOrDistance(first, second) + directionOrDistance(second, third);
     const double turn = unit::fullTurn(m_output) > 0 ? unit::fullTurn(m_output) : 360;
-    const double angle = legOf(second, third) - legOf(second, first);
+    const double angle = directionOrDistance(second, third) - directionOrDistance(second, first);
     return angle < 0 ? angle + turn : angle;
 }

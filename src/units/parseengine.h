@@ -68,7 +68,7 @@ private:
 
     std::optional<double> valueOf(const CParseChain &chain) const;
     std::optional<double> termOf(const CParseChain &chain, std::size_t &place) const;
-    double legOf(const PntXYZ &from, const PntXYZ &to) const;
+    double directionOrDistance(const PntXYZ &from, const PntXYZ &to) const;
     double joined(const PntXYZ &first, const PntXYZ &second, const PntXYZ &third) const;
     bool isAngle() const { return m_mode == Direction || m_mode == Bearing; }
 

@@ -149,10 +149,10 @@ void CSurveyUtility::SetDefaults()
 void CSurveyUtility::SetContext(SurveyContext *context)
 {
     m_context = context;
-    tellProgram();
+    updateStationFormats();
 }
 
-void CSurveyUtility::tellProgram()
+void CSurveyUtility::updateStationFormats()
 {
     // Only the program's own object speaks for the project; one that a replay or a report works with does not.
     if (!m_context)
@@ -181,7 +181,7 @@ void CSurveyUtility::SetDistanceUnits(int unit, int selector)
     default:
         break;
     }
-    tellProgram();
+    updateStationFormats();
 }
 
 void CSurveyUtility::SetDirectionType(int type, int selector)
@@ -192,7 +192,7 @@ void CSurveyUtility::SetDirectionType(int type, int selector)
     const int displayFormat = (type + 1) % 3;
     m_angleFormats.cogoAngcvt_setDisplayFormat(displayFormat);
     m_angleFormats.dangcvt_setDirInputFormat(displayFormat + 1);
-    tellProgram();
+    updateStationFormats();
 }
 
 void CSurveyUtility::SetDistanceDecimals(int decimals, int selector)

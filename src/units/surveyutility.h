@@ -166,7 +166,7 @@ private:
     };
     Settings &of(int selector) { return selector == 0 ? m_display : m_second; }
     const Settings &of(int selector) const { return selector == 0 ? m_display : m_second; }
-    void tellProgram();
+    void updateStationFormats();
     void notify(const SurveyNotice &notice) const;
 
     SurveyContext *m_context; // borrowed: the program outlives this object

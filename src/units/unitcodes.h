@@ -6,7 +6,7 @@
 enum DirectionType { NorthAzimuth = 0, SouthAzimuth = 1, QuadrantBearing = 2 };
 
 /// The type of the same name where the axes point the other way.
-constexpr int onTurnedAxes(int directionType)
+constexpr int forReversedAxes(int directionType)
 {
     return directionType == QuadrantBearing ? directionType
         : directionType == SouthAzimuth     ? NorthAzimuth

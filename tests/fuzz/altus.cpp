@@ -12,7 +12,7 @@ QByteArray mended(QByteArray message)
     if (message.startsWith("$G"))
         return message.left(message.indexOf('*'));
     if (sbf::isBlock(message) && message.size() >= 8)
-        qToLittleEndian(sbf::checkValue(QByteArrayView(message).sliced(4)), message.data() + 2);
+        qToLittleEndian(sbf::crc16(QByteArrayView(message).sliced(4)), message.data() + 2);
     return message;
 }
 

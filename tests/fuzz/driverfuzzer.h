@@ -4,13 +4,13 @@
 #include <cstdlib>
 
 /// Throws bytes at a driver's framing and parser, and aborts when it publishes an impossible position.
-/// The first byte chooses the command that waits. `mend` gives a message the check value that it ought to have, since
-/// chance would never find it.
+/// The first byte chooses the command that waits. `fixChecksum` gives a message the check value that it ought to have,
+/// since chance would never find it.
 template <class Driver> class DriverFuzzer : public Driver, private G2DriverHost {
 public:
     DriverFuzzer() : Driver(G2Setup()) { this->SetHost(this); }
 
-    void run(QByteArrayView input, int framing, const QByteArrayList &commands, QByteArray (*mend)(QByteArray))
+    void run(QByteArrayView input, int framing, const QByteArrayList &commands, QByteArray (*fixChecksum)(QByteArray))
     {
         if (input.isEmpty())
             return;
@@ -19,7 +19,7 @@ public:
         framer.setMode(framing);
         for (const Framer::Message &message : framer.feed(input.sliced(1))) {
             this->ParseMessage(message.bytes);
-            this->ParseMessage(mend(message.bytes));
+            this->ParseMessage(fixChecksum(message.bytes));
         }
     }
 

@@ -16,7 +16,7 @@ QByteArray mended(QByteArray message)
     if (!navcom::isBlock(message))
         return message;
     const QByteArray body = message.chopped(5).mid(message.indexOf(']') + 1);
-    return message.chopped(4) + QByteArray::number(sbf::checkValue(body), 16).rightJustified(4, '0');
+    return message.chopped(4) + QByteArray::number(sbf::crc16(body), 16).rightJustified(4, '0');
 }
 
 } // namespace

@@ -48,7 +48,7 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
     NmeaDecoder strict, checkedOnly;
     G2Data data, checkedData;
     EpochReader epochs;
-    const NmeaDecoder::Circumstances circumstances{2.0, QDate(2026, 1, 1)};
+    const NmeaDecoder::PositionContext circumstances{2.0, QDate(2026, 1, 1)};
     for (qsizetype at = 0; at < bytes.size(); at += atOnce) {
         const QByteArrayView part = bytes.sliced(at, std::min<qsizetype>(atOnce, bytes.size() - at));
         std::vector<QByteArray> expected;

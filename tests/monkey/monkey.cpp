@@ -102,7 +102,7 @@ void Monkey::leave()
 {
     PageStack &pages = m_program.app.frame().pages();
     QTimer::singleShot(pauseMs, this, &Monkey::step); // also when all is left: the program may open a page by itself
-    const bool isMapAlone = !pages.top() && !pages.isAside() && !QApplication::activePopupWidget();
+    const bool isMapAlone = !pages.top() && !pages.hasHiddenPages() && !QApplication::activePopupWidget();
     m_hasLeft = isMapAlone && m_actionsUnderWay == 0;
     if (m_hasLeft)
         return;
@@ -112,8 +112,8 @@ void Monkey::leave()
         popup->close();
     else if (QWidget *progress = progressIn(m_program.app.frame()))
         QTest::keyClick(progress, Qt::Key_Escape);
-    else if (pages.isAside())
-        pages.comeBack();
+    else if (pages.hasHiddenPages())
+        pages.restorePages();
     else if (CXGDialog *page = pages.top())
         backOutOf(*page);
 }

@@ -52,7 +52,8 @@ bool Site::begin()
     const int crew = m_seed % CrewCount;
     if (crew >= PlainRover)
         m_station.origin = {614924.579, 5661002.867, 1308};
-    constexpr Trial trials[] = {Trial::Plain, Trial::Awkward, Trial::Bearings, Trial::Plain, Trial::Awkward};
+    constexpr ProjectKind trials[]
+        = {ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings, ProjectKind::Plain, ProjectKind::Awkward};
     m_program.newProject("Site", trials[m_seed % 5]);
     addWork();
     if (crew < PlainRover) {
@@ -79,7 +80,7 @@ void Site::offerCommandedReceiver()
     std::fprintf(stderr, "%s %s\n", qPrintable(model.Maker), qPrintable(model.Name));
     m_receiver.emplace(model.ModelCode);
     G2 &gnss = m_rover.gnss();
-    gnss.Clock.hurryPauses(100);
+    gnss.Clock.speedUpPauses(100);
     gnss.SetPlaces([main = m_receiver->portName(), data = m_receiver->dataPortName()](
                        int port) { return port == 2 ? data : main; },
         m_program.bench().folders.data, [] { return false; });
@@ -107,7 +108,7 @@ void Site::addEvents(Monkey &monkey)
         }
         if (!m_receiver)
             return;
-        m_receiver->setDamaging(mishap == 0);
+        m_receiver->setCorruptsOutput(mishap == 0);
         if (mishap == 1)
             m_receiver->restart();
         if (mishap == 2)

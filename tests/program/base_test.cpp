@@ -28,7 +28,7 @@ QByteArray streamOfKnownBase()
             stream += more;
         }
     });
-    Crew base(InstrumentKind::GnssReference);
+    GnssCrew base(InstrumentKind::GnssReference);
     base.localise();
     base.useCaster(SourceNtripServer, caster.port());
     base.connect();
@@ -63,7 +63,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
                  caller.send(stream.left(stream.lastIndexOf('\xD3'))) && caller.stay(100);) {
             }
     });
-    Crew rover(InstrumentKind::GnssRover);
+    GnssCrew rover(InstrumentKind::GnssRover);
     rover.receiver.with([](ReceiverWorld &world) {
         world.trueBaseAntenna = world.antenna();
         world.mark = roverMark;
@@ -93,7 +93,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
 
 TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
 {
-    Crew base(InstrumentKind::GnssReference);
+    GnssCrew base(InstrumentKind::GnssReference);
     const QString page = "Base on a known position";
     base.localise();
     base.connect();
@@ -118,8 +118,8 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
 
 TEST(Base, ALatitudeIsNoBearing)
 {
-    Crew base(InstrumentKind::GnssReference);
-    base.program.newProject("Mill Lane 2", Trial::Bearings);
+    GnssCrew base(InstrumentKind::GnssReference);
+    base.program.newProject("Mill Lane 2", ProjectKind::Bearings);
     EXPECT_FALSE(base.bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
     base.connect();
     base.awaitPosition().tap("Measure").at("Base on a known position").select("Entry", "Geodetic");
@@ -139,7 +139,7 @@ TEST(Base, ALatitudeIsNoBearing)
 }
 
 /// What it measures lies there on the site, 2 m above the base.
-static void expectRover(const Crew &base, double east, double north)
+static void expectRover(const GnssCrew &base, double east, double north)
 {
     const GnssHost &host = base.bench.subjects.get<GnssTools>();
     const PntXYZ there
@@ -154,7 +154,7 @@ static constexpr double groundFactor = (1 + 1310 / 6383e3) / 0.99976217;
 
 TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
 {
-    Crew base(InstrumentKind::GnssReference);
+    GnssCrew base(InstrumentKind::GnssReference);
     const QString page = "Base on an averaged position";
     base.localise();
     base.program.addPoint("3", {700, 800, 90});
@@ -183,7 +183,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
 TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheGround)
 {
     for (const double scale : {1., 0.9996}) {
-        Crew base(InstrumentKind::GnssReference);
+        GnssCrew base(InstrumentKind::GnssReference);
         UnitChoice units = base.bench.project.units();
         units.scaleFactor = scale;
         ASSERT_FALSE(base.bench.project.changeBasis({.units = units}));
@@ -204,7 +204,7 @@ TEST(Base, TiedToAKnownPointItHasTheLengthsOfTheGround)
 TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
 {
     for (const quint32 model : {aps3, oem4}) {
-        Crew base(InstrumentKind::GnssReference, model);
+        GnssCrew base(InstrumentKind::GnssReference, model);
         const QString page = "Base on an averaged position";
         base.describeAntenna();
         base.program.addPoint("1", {baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet});
@@ -226,9 +226,9 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
 namespace {
 
 /// A base on its mark, which is point 1. Point 2 is the rover's, 89 m away.
-struct KnownBase : Crew {
+struct KnownBase : GnssCrew {
     explicit KnownBase(quint32 model = aps3) : KnownBase(std::make_shared<Site>(model)) { }
-    explicit KnownBase(const std::shared_ptr<Site> &site) : Crew(InstrumentKind::GnssReference, site)
+    explicit KnownBase(const std::shared_ptr<Site> &site) : GnssCrew(InstrumentKind::GnssReference, site)
     {
         describeAntenna();
         if (bench.points.FindPoint("1"))
@@ -264,8 +264,8 @@ struct KnownBase : Crew {
     {
         Pnt corrected = *bench.points.pointRecord("1");
         corrected.z += height;
-        ASSERT_FALSE(
-            bench.points.AddOrReplacePoint({.record = corrected, .origin = PointOrigin::asBefore(), .replace = true}));
+        ASSERT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = corrected, .origin = PointOrigin::correction(), .replace = true}));
     }
     /// Once the base tells it.
     SurveyorHand &seeMarkRaised(double metres)
@@ -323,11 +323,11 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     base.start();
     ASSERT_TRUE(base.program.run());
     const auto baseOnPoint = [&base] {
-        std::optional<BaseWord> found;
+        std::optional<RecordedBase> found;
         EXPECT_FALSE(BaseRecords(base.bench.project).findOn("1", found));
-        return found.value_or(BaseWord());
+        return found.value_or(RecordedBase());
     };
-    const BaseWord before = baseOnPoint();
+    const RecordedBase before = baseOnPoint();
     const auto shown = [&base](double metres) {
         return withSpacedUnits(base.bench.units.FormatDistance(metres, false, unit::Metre));
     };
@@ -338,7 +338,7 @@ TEST(Base, ItsAntennaHeightIsCorrectedAtItsPoint)
     base.hand.at("Edit point").tap("Antenna height " + shown(raised)).at("Antenna height");
     base.hand.tap("Cancel").at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
     ASSERT_TRUE(base.program.run());
-    const BaseWord now = baseOnPoint();
+    const RecordedBase now = baseOnPoint();
     EXPECT_NEAR(now.measuredHeight, raised, 1e-4);
     EXPECT_NEAR(now.antennaHeight - before.antennaHeight, raised - before.measuredHeight, 1e-4);
     EXPECT_EQ(base.records().count("BP,PN1,"), 2) << base.records().constData();
@@ -359,7 +359,7 @@ TEST(Base, AsksForItsAntennaWhereThatHasNoHeight)
 TEST(Base, ClaimsNothingUntilItWasStartedSinceItWasConnectedOrSwitchedOn)
 {
     constexpr quint32 gps1200 = 0x100002;
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     const auto site = std::make_shared<Site>(gps1200, SimulatedLine::Pty);
     site->receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0855; }); // of the AX1202
     KnownBase base(site);
@@ -410,7 +410,7 @@ TEST(Base, SaysThatItIsSilentWhenAChangeHasClosedItsLink)
 TEST(Base, ItsRadioLimitsAndTerminalAreReachedFromTheMenus)
 {
     SimulatedRadio radio(SimulatedRadio::PacificCrest);
-    Crew base(InstrumentKind::GnssReference);
+    GnssCrew base(InstrumentKind::GnssReference);
     SurveyorHand &hand = base.hand;
     base.receiver.with([&](ReceiverWorld &world) { world.radio = std::bind_front(&SimulatedRadio::take, &radio); });
     base.profile.CorrectionMode = LinkRadio;

@@ -7,7 +7,7 @@
 #include "exchange/backgrounds/designlayer.h"
 #include "foundation/files/wholefile.h"
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/cogohistory.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/keymap.h"
@@ -30,7 +30,7 @@ namespace {
 
 PntXYZ at(double east, double north, double elevation = 10) { return {32500000 + east, 5400000 + north, elevation}; }
 
-struct Boundary : testing::TestWithParam<Trial> {
+struct Boundary : testing::TestWithParam<ProjectKind> {
     Boundary()
     {
         Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for the pictures
@@ -45,17 +45,17 @@ struct Boundary : testing::TestWithParam<Trial> {
         program.addFigure({{"A", Straight}, {"B", Straight}, {"C", Straight}, {"M", ShortArc}, {"D", Straight},
             {"E", Straight}, {"A", Straight}});
     }
-    bool isAwkward() const { return GetParam() == Trial::Awkward; }
-    bool isInFeet() const { return GetParam() != Trial::Plain; }
+    bool isAwkward() const { return GetParam() == ProjectKind::Awkward; }
+    bool isInFeet() const { return GetParam() != ProjectKind::Plain; }
     double scale() const { return isAwkward() ? 0.9996 : 1; }
     /// How a length of whole units begins.
     QString shown(int length) const
     {
-        return QString::number(length) + (GetParam() == Trial::Bearings ? "'0\"" : ".0");
+        return QString::number(length) + (GetParam() == ProjectKind::Bearings ? "'0\"" : ".0");
     }
     QString direction(double azimuth) const
     {
-        if (GetParam() != Trial::Bearings)
+        if (GetParam() != ProjectKind::Bearings)
             return QString::number(isAwkward() ? (azimuth + 180) / 0.9 : azimuth);
         const double fromNorth = std::remainder(azimuth, 360), fromBase = std::abs(std::remainder(azimuth, 180));
         return (std::abs(fromNorth) <= 90 ? 'N' : 'S') + QString::number(fromBase) + (fromNorth >= 0 ? 'E' : 'W');
@@ -99,7 +99,7 @@ struct Boundary : testing::TestWithParam<Trial> {
     CFigures &figures = bench.coding.figures();
 };
 
-INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(, Boundary, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));
 
 } // namespace
 
@@ -219,7 +219,7 @@ TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
     hand.enter("Point", "Z").see("The nearest corner is " + shown(5)).enter("Point", "M").see("offset " + shown(20));
     hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset " + shown(40));
     hand.select("Find", "New point").see("N 5400040").tap("Done").tap("Done");
-    hand.then([this] { bench.pointDesk.run(text::DatabaseOffset, {"B"}); })
+    hand.then([this] { bench.pointContext.run(text::DatabaseOffset, {"B"}); })
         .tapMap(at(50, 0))
         .tap("Take")
         .see("offset " + shown(60));
@@ -339,9 +339,9 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
     tapKeys({"3", "5", "+", "Use"});
     hand.at({});
     shows("Direction",
-        isAwkward()                      ? "145.3"
-            : GetParam() == Trial::Plain ? "145°30'"
-                                         : "N45°30'"); // the first quadrant
+        isAwkward()                            ? "145.3"
+            : GetParam() == ProjectKind::Plain ? "145°30'"
+                                               : "N45°30'"); // the first quadrant
     hand.tap("Done").at("Menu").tap("Map");
 
     hand.at({})
@@ -424,7 +424,7 @@ TEST_P(Boundary, AParcelIsTappedListedAndStored)
           "</CoordGeom></Parcel><Parcel name='Lot 8'/></Parcels></LandXML>");
     file.close();
     DesignLayer layer(bench.project, bench.model, bench.questions);
-    std::ignore = layer.bringIn(file.fileName());
+    std::ignore = layer.importFile(file.fileName());
     const auto tapBoxOfGroup = [this] {
         auto *list = bench.frame.pages().top()->findChild<GridView *>();
         QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->model()->index(0, 1)).center());

@@ -21,9 +21,9 @@
 
 namespace {
 
-const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+const PointOrigin measured = PointOrigin::measured(PointOrigin::OnGround);
 
-struct Codes : testing::TestWithParam<Trial> {
+struct Codes : testing::TestWithParam<ProjectKind> {
     Codes()
     {
         program.newProject("Before");
@@ -402,7 +402,7 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
     hand.menu("Import and export", "Place a template");
     hand.at("Place a template").then([this] { program.chooseFile(file("peg.tpl")); }).tap("Open");
     hand.at({}).tapMap({1000, 2000}).see("A lies on T").enter("Rotation", "north-ish").see("no angle");
-    hand.enter("Rotation", GetParam() == Trial::Awkward ? "33.33333333" : "30").tap("Next");
+    hand.enter("Rotation", GetParam() == ProjectKind::Awkward ? "33.33333333" : "30").tap("Next");
     hand.tapMap({1000 - 8.4641, 2000 - 6.6603}).see("B lies on T").picture("template-place").tap("Store").at({});
     ASSERT_TRUE(program.run());
     program.reopenProject();
@@ -456,4 +456,5 @@ TEST_P(Codes, TheConversionOfOlderFiguresIsShownAndCanBeCancelled)
     EXPECT_FALSE(bench.frame.findChild<CProgressWnd *>());
 }
 
-INSTANTIATE_TEST_SUITE_P(Trials, Codes, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(
+    Trials, Codes, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));

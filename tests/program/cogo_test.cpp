@@ -4,7 +4,7 @@
 #include "datamodel/xml/enumerations.h"
 #include "foundation/geometry/cogocalc.h"
 #include "instrument/ui/instrumenttools.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/basischange.h"
 #include "project/cogohistory.h"
 #include "shell/keymap.h"
@@ -25,7 +25,7 @@
 
 namespace {
 
-struct Cogo : testing::TestWithParam<Trial> {
+struct Cogo : testing::TestWithParam<ProjectKind> {
     Cogo()
     {
         program.newProject("Site", GetParam());
@@ -34,12 +34,12 @@ struct Cogo : testing::TestWithParam<Trial> {
         program.addPoint("C", c);
     }
 
-    bool isAwkward() const { return GetParam() == Trial::Awkward; }
+    bool isAwkward() const { return GetParam() == ProjectKind::Awkward; }
     double scale() const { return isAwkward() ? 0.9996 : 1; }
     QString angle(double degrees) const { return QString::number(isAwkward() ? degrees / 0.9 : degrees); }
     QString direction(double azimuth) const
     {
-        if (GetParam() != Trial::Bearings)
+        if (GetParam() != ProjectKind::Bearings)
             return angle(isAwkward() ? normang(azimuth + 180) : azimuth);
         const bool isNorth = azimuth <= 90 || azimuth >= 270, isEast = azimuth <= 180;
         const double fromBase = std::abs(std::remainder(azimuth, 180));
@@ -47,7 +47,7 @@ struct Cogo : testing::TestWithParam<Trial> {
     }
     QString seen(const char *plain, const char *awkward, const char *withBearings) const
     {
-        return GetParam() == Trial::Plain ? plain : isAwkward() ? awkward : withBearings;
+        return GetParam() == ProjectKind::Plain ? plain : isAwkward() ? awkward : withBearings;
     }
     /// In the heading of an inverse. Nobody has said which lengths the ground has where the scale is 1.
     QString groundWord() const { return scale() == 1 ? ", scale factor 1" : ", ground"; }
@@ -102,7 +102,7 @@ struct Cogo : testing::TestWithParam<Trial> {
     CFigures &figures = bench.coding.figures();
 };
 
-INSTANTIATE_TEST_SUITE_P(, Cogo, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(, Cogo, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));
 
 } // namespace
 
@@ -524,7 +524,7 @@ TEST_P(Cogo, ASolvedTriangleFillsTheOtherCases)
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(angleC, 90, 1e-9);
 
-    const bool isMetric = GetParam() == Trial::Plain;
+    const bool isMetric = GetParam() == ProjectKind::Plain;
     UnitChoice other = UnitChoice::of(bench.units, 0);
     other.setDistanceUnit(isMetric ? 4 : 1);
     ASSERT_FALSE(bench.project.changeBasis({.units = other}));
@@ -547,7 +547,7 @@ TEST_P(Cogo, ADistanceMeterDrawsALegWithEachDistance)
     });
     ASSERT_TRUE(program.run());
     EXPECT_EQ(lines(), "A1");
-    expectPoints({{"1", {a.x + (GetParam() == Trial::Plain ? 12 : 39.37 * scale()), a.y, 10}}});
+    expectPoints({{"1", {a.x + (GetParam() == ProjectKind::Plain ? 12 : 39.37 * scale()), a.y, 10}}});
 }
 
 TEST_P(Cogo, TheInstrumentTurnsToATappedPlace)

@@ -6,11 +6,11 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/forms/limitslist.h"
 
-TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
+TEST_F(ControlFixture, AResectionFindsTheStationAndOrients)
 {
     const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
         program.addPoint("3", station.inProject(east), "NAIL, old");
         program.addPoint("4", station.inProject(west));
         chooseMode("Resection").see("Enter the instrument's height").enter("Instrument height", "1.5 m");
@@ -28,14 +28,14 @@ TEST_F(ControlInTheProgram, AResectionFindsTheStationAndOrients)
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), HasSubstr("RS,PN3,CR"));
         EXPECT_THAT(readCogoHistory(bench.project.place()).toStdString(), HasSubstr("Station point: 50\n"));
-        expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}});
+        expectAfterReplay({{"50", {1000, 2000, 100}}, {"51", standardShot}, {"3", east}});
         expectStationFollows();
         EXPECT_EQ(bench.points.pointRecord("3")->code, "NAIL, old");
     }
 }
 
 // Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.
-TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
+TEST_F(ControlFixture, AFreeStationFollowsThePrismHeightsOfItsSights)
 {
     const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
     begin("Yard");
@@ -52,12 +52,12 @@ TEST_F(ControlInTheProgram, AFreeStationFollowsThePrismHeightsOfItsSights)
     hand.at("Backsight summary").tap("Accept");
     storeStandardShot("51");
     ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}});
+    expectAfterReplay({{"50", {1000, 2000, 100}}, {"51", standardShot}});
 }
 
-TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
+TEST_F(ControlFixture, PointsMayBeRenamedWhileTheyAreSighted)
 {
-    begin("Renamed", Trial::Awkward);
+    begin("Renamed", ProjectKind::Awkward);
     program.addPoint("3", station.inProject({1080, 1930, 103}));
     const auto rename = [this](const char *from, const char *to) {
         hand.at({}).then([=, this] { EXPECT_FALSE(bench.points.RenamePoint(from, to)); });
@@ -82,17 +82,17 @@ TEST_F(ControlInTheProgram, PointsMayBeRenamedWhileTheyAreSighted)
     hand.at("Backsight summary").tap("Accept");
     storeStandardShot("61");
     ASSERT_TRUE(run());
-    expectForGood({{"S50", {1000, 2000, 100}}, {"60", standardShot}, {"61", standardShot}});
+    expectAfterReplay({{"S50", {1000, 2000, 100}}, {"60", standardShot}, {"61", standardShot}});
     expectStationFollows();
 }
 
-TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
+TEST_F(ControlFixture, AMotorisedInstrumentTurnsThroughTheSets)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
         chooseMode("Multiple sets").at("Multiple sets").enter("Station point", "1").enter("Instrument height", "1.5 m");
         hand.tap("Point").enter("Backsight point", "2").tap("Accept").at("Multiple sets");
-        if (trial == Trial::Plain)
+        if (trial == ProjectKind::Plain)
             hand.tap("Turn to the target");
         const auto bothFaces = [this](const PntXYZ &place) {
             hand.tap("Observe");
@@ -113,12 +113,12 @@ TEST_F(ControlInTheProgram, AMotorisedInstrumentTurnsThroughTheSets)
         storeStandardShot("61");
         ASSERT_TRUE(run());
         EXPECT_THAT(records(), testing::ContainsRegex("RB,OP1,BP2.*RB,OP1,BP2.*RF,OP1,FP60.*RF,OP1,FP60.*SS,OP1,FP60"));
-        expectForGood({{"60", standardShot}, {"61", standardShot}});
+        expectAfterReplay({{"60", standardShot}, {"61", standardShot}});
     }
 }
 
 // One face alone sees the backsight 7 mm too high. What is corrected in the set-up has to reach the sets.
-TEST_F(ControlInTheProgram, SetsOnBothFacesBelongToASetUpMadeOnOne)
+TEST_F(ControlFixture, SetsOnBothFacesBelongToASetUpMadeOnOne)
 {
     begin("Index");
     station.sim.change([](StationWorld &world) { world.misadjustment.indexSeconds = 28; });
@@ -135,13 +135,13 @@ TEST_F(ControlInTheProgram, SetsOnBothFacesBelongToASetUpMadeOnOne)
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("--QM:SameSetup.*RB,OP1,BP2.*SS,OP1,FP60"));
-    expectForGood({{"60", standardShot}});
+    expectAfterReplay({{"60", standardShot}});
 }
 
-TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
+TEST_F(ControlFixture, ARoomIsOccupiedFromNorthAndFromSouth)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
         chooseMode("Start from a corner")
             .at("Start from a corner")
             .enter("Instrument height", "1.5 m")
@@ -164,10 +164,10 @@ TEST_F(ControlInTheProgram, ARoomIsOccupiedFromNorthAndFromSouth)
     }
 }
 
-TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
+TEST_F(ControlFixture, AReferenceLineGivesTheTrueStationFromEitherSide)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        const bool isPlain = trial == Trial::Plain;
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        const bool isPlain = trial == ProjectKind::Plain;
         const double side = isPlain ? 15 : -15;
         begin(isPlain ? "Plain" : "Awkward", trial);
         bench.project.nextPointId().SetNextPointIdText("50");
@@ -196,7 +196,7 @@ TEST_F(ControlInTheProgram, AReferenceLineGivesTheTrueStationFromEitherSide)
     }
 }
 
-TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
+TEST_F(ControlFixture, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
 {
     begin("Loop");
     leg("1", {}, "11", 180, 100.02);
@@ -218,17 +218,17 @@ TEST_F(ControlInTheProgram, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
     const std::string history = readCogoHistory(bench.project.place()).toStdString();
     EXPECT_THAT(history, testing::ContainsRegex("1, 11, 12, 13, 14\n.*Misclosure: 0.050.*\n14  N 2000.000"));
     EXPECT_THAT(history, Not(HasSubstr("Horizontal precision: Exact"))) << "only what was adjusted";
-    expectForGood({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
+    expectAfterReplay({{"11", {999.9933, 2100.0150, 100}}, {"12", {1200.0100, 2100.0050, 100}},
         {"13", {1200.0033, 2000.0100, 100}}, {"14", {1000, 2000, 100}}, {"20", {999.9967, 2050.0150, 100}}});
 }
 
-TEST_F(ControlInTheProgram, ARenamedStationStaysInTheTraverseAndTheNextNameOutlastsTheAdjustment)
+TEST_F(ControlFixture, ARenamedStationStaysInTheTraverseAndTheNextNameOutlastsTheAdjustment)
 {
     begin("Renamed");
     leg("1", {}, "11", 180, 100);
     ASSERT_FALSE(bench.points.RenamePoint("11", "T1"));
     leg("T1", "1", "12", 270, 200);
-    followTraverse(bench.points, bench.job);
+    reloadTraverse(bench.points, bench.job);
     ASSERT_FALSE(bench.points.RenamePoint("12", "T2"));
     chooseMode("Set up").at("Set up").until(
         "the next station", [this] { return bench.frame.pages().top()->findChild<PointField *>()->name() == u"T2"; });
@@ -243,16 +243,16 @@ TEST_F(ControlInTheProgram, ARenamedStationStaysInTheTraverseAndTheNextNameOutla
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Legs: 4.*AP,PNT1,.*AP,PNT2,"));
     EXPECT_EQ(bench.project.nextPointId().GetNextPointIdString(), "500");
-    expectForGood({{"T1", {1000.01, 2100, 100}}, {"T2", {1200.03, 2100, 100}}, {"14", {1000, 2000, 100}}}, 0.0002);
+    expectAfterReplay({{"T1", {1000.01, 2100, 100}}, {"T2", {1200.03, 2100, 100}}, {"14", {1000, 2000, 100}}}, 0.0002);
 }
 
-TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
+TEST_F(ControlFixture, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
 {
     constexpr double error = 10.0 / 3600;
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
         program.addPoint("3", station.inProject({1000, 1950, 100}));
-        leg("1", trial == Trial::Plain ? "" : "3", "11", 180 + error, 100);
+        leg("1", trial == ProjectKind::Plain ? "" : "3", "11", 180 + error, 100);
         leg("11", "1", "12", 270 + error, 200);
         leg("12", "11", "13", 270 + error, 100);
         leg("13", "12", "14", 270 + error, 200);
@@ -262,16 +262,16 @@ TEST_F(ControlInTheProgram, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
         hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").tap("Done");
         hand.at("Traverse").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(run());
-        expectForGood({{"12", {1200, 2100, 100}}, {"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
+        expectAfterReplay({{"12", {1200, 2100, 100}}, {"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
     }
 }
 
-TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
+TEST_F(ControlFixture, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
 {
     begin("Reciprocal");
     bench.settings->program.traverseReciprocate = true;
     leg("1", {}, "11", 180, 100);
-    followTraverse(bench.points, bench.job);
+    reloadTraverse(bench.points, bench.job);
     SetupRecord setup = proposedSetup(bench.job);
     setup.orientation.backsightShot = {0, 90 - cogo_radToDeg(std::atan(0.02 / 100)), 100};
     ASSERT_TRUE(station.manager().CommitSetup(setup));
@@ -288,7 +288,7 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     store("60"); // the rounds go on from where the station lies now
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
-    expectForGood({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
+    expectAfterReplay({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
     // Another prism height of either sight moves one of both elevations, and no record has their mean.
     QStringList lines;
     ASSERT_FALSE(readRawLines(bench.project.rawFile(), lines));
@@ -302,7 +302,7 @@ TEST_F(ControlInTheProgram, TheBacksightOfTheSetsMeansTheElevationOfATraverseSta
     }
 }
 
-TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstPoint)
+TEST_F(ControlFixture, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstPoint)
 {
     const struct {
         const char *what;
@@ -343,10 +343,10 @@ TEST_F(ControlInTheProgram, SetsShowHowTheirBacksightFitsAndSetUpWithTheirFirstP
     hand.tap("Accept").at("New point").tap("Store").at("Multiple sets").tap("Done");
     storeStandardShot("61");
     ASSERT_TRUE(run());
-    expectForGood({{"60", standardShot}, {"61", standardShot}});
+    expectAfterReplay({{"60", standardShot}, {"61", standardShot}});
 }
 
-TEST_F(ControlInTheProgram, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
+TEST_F(ControlFixture, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
 {
     begin("Undone");
     program.addPoint("60", station.inProject({1010, 2010, 101}));
@@ -388,17 +388,17 @@ TEST_F(ControlInTheProgram, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
     }
 }
 
-TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdjusted)
+TEST_F(ControlFixture, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdjusted)
 {
     const std::pair<const char *, PntXYZ> known[]
         = {{"3", {1080, 1930, 103}}, {"4", {900, 1950, 97}}, {"5", {960, 2100, 101}}, {"2", backsightMark}};
     const PntXYZ first{1100, 2000, 102}, second{1100, 2100, 104}, end{1000, 2100, 103};
     station.measureExactly(); // angles alone magnify the noise
-    begin("Quarry", Trial::Awkward);
+    begin("Quarry", ProjectKind::Awkward);
     Pnt closing(station.inProject(end));
     closing.name = "END";
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = closing,
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .origin = PointOrigin::measured(PointOrigin::OnGround),
         .position = GnssPosition{48, 11, closing.z}}));
     for (const auto &[name, place] : std::span(known).first(3))
         program.addPoint(name, station.inProject(place));
@@ -432,7 +432,7 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
 
     const std::vector<std::pair<QString, PntXYZ>> adjusted{
         {"50", {1000, 2000, 100}}, {"T1", {1100, 2000, 101.99}}, {"T2", {1100, 2100, 104.01}}, {"T3", end}};
-    expectForGood(adjusted, 0.001);
+    expectAfterReplay(adjusted, 0.001);
     const QString table = bench.project.place().file(".dbf");
     bench.project.OnCloseDocument();
     ASSERT_TRUE(QFile::remove(table));
@@ -445,11 +445,11 @@ TEST_F(ControlInTheProgram, AFreeStationByAnglesBeginsATraverseWhoseElevationsAr
         expectAt(name, place, 0.001);
 }
 
-TEST_F(ControlInTheProgram, ATypedResectionLeavesOutWhatIsUnticked)
+TEST_F(ControlFixture, ATypedResectionLeavesOutWhatIsUnticked)
 {
     enum Column { Backsight = 1, Position, Elevation };
     const PntXYZ moved{960, 2100, 101}, sunk{1080, 1930, 103}, west{900, 1950, 97}, spire{800, 2300, 140};
-    begin("Quarry", Trial::Awkward);
+    begin("Quarry", ProjectKind::Awkward);
     program.addPoint("3", station.inProject({moved.x + 0.5, moved.y, moved.z + 0.2}));
     program.addPoint("4", station.inProject({sunk.x, sunk.y, sunk.z + 0.3}));
     program.addPoint("5", station.inProject(west));
@@ -475,18 +475,18 @@ TEST_F(ControlInTheProgram, ATypedResectionLeavesOutWhatIsUnticked)
     hand.at("New point").enter("Name", "51").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::AllOf(HasSubstr("BK,OP50,BP6"), testing::Not(HasSubstr("RS,PN3"))));
-    expectForGood({{"50", {1000, 2000, 100}}, {"51", standardShot}}, 0.0005);
+    expectAfterReplay({{"50", {1000, 2000, 100}}, {"51", standardShot}}, 0.0005);
     expectStationFollows();
 }
 
-TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
+TEST_F(ControlFixture, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
 {
     const auto observe = [this](const PntXYZ &place, int face) {
         hand.at("Multiple sets").tap("Observe");
         measure(place, face);
     };
     const PntXYZ beside{standardShot.x + 0.1, standardShot.y, standardShot.z};
-    begin("Quarry", Trial::Awkward);
+    begin("Quarry", ProjectKind::Awkward);
     hand.at({}).press(Qt::Key_M).at("Multiple sets").enter("Station point", "1").enter("Instrument height", "1.5 m");
     hand.tap("Point").enter("Backsight point", "2").tap("Accept");
     observe(backsightMark, 2);
@@ -521,13 +521,13 @@ TEST_F(ControlInTheProgram, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     EXPECT_EQ(written.count("RF,OP1,FP60"), 2);
     EXPECT_EQ(written.count("RB,OP1,BP2"), 4);
     EXPECT_EQ(written.count("(over tolerance)"), 2) << "of point 61: the angle and the distance";
-    expectForGood({{"60", standardShot}, {"61", {standardShot.x + 0.05, standardShot.y, standardShot.z}}});
+    expectAfterReplay({{"60", standardShot}, {"61", {standardShot.x + 0.05, standardShot.y, standardShot.z}}});
 }
 
-TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustments)
+TEST_F(ControlFixture, TheClosingShotKeepsItsDirectionThroughLaterAdjustments)
 {
     constexpr double error = 10.0 / 3600;
-    begin("Quarry", Trial::Awkward);
+    begin("Quarry", ProjectKind::Awkward);
     program.addPoint("3", station.inProject({1000, 1950, 100}));
     leg("1", "3", "11", 180 + error, 100.05);
     leg("11", "1", "12", 270 + error, 200.08);
@@ -541,10 +541,10 @@ TEST_F(ControlInTheProgram, TheClosingShotKeepsItsDirectionThroughLaterAdjustmen
         ASSERT_TRUE(run());
         program.reopenProject();
     }
-    expectForGood({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
+    expectAfterReplay({{"14", {1000, 2000, 100}}, {"15", {1000, 1950, 100}}}, 0.0005);
 }
 
-TEST_F(ControlInTheProgram, AnAdjustmentIsTakenBack)
+TEST_F(ControlFixture, AnAdjustmentIsTakenBack)
 {
     begin("Quarry");
     program.addPoint("3", station.inProject({1000, 1950, 100}));

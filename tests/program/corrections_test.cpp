@@ -36,9 +36,9 @@ protected:
     Corrections()
     {
         receiver.isReady = true;
-        program.newProject("Mill Lane", Trial::Awkward);
+        program.newProject("Mill Lane", ProjectKind::Awkward);
         EXPECT_FALSE(program.bench().coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-        gnss.Clock.hurryPauses(30);
+        gnss.Clock.speedUpPauses(30);
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.Profile.Tolerance = 2; // RTK fixed
     }
@@ -141,7 +141,7 @@ TEST_F(Corrections, ComeAgainByTheirButtonAfterACableWasPulled)
 {
     chooseMountpoint("sesame").at({});
     untilSolution(SOLUTION_FIXED).then([this] { receiver.port.vanish(); });
-    hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([this] { receiver.port.returnAgain(); });
+    hand.at("GNSS receiver").see("was lost").press(Qt::Key_Return).at({}).then([this] { receiver.port.reconnect(); });
     hand.then([this] { program.bench().subjects.get<InstrumentTools>().ChooseInstrument(); });
     hand.at("Instrument").tap("GNSS rover").tap("Connect").at({}).tap("Tasks").at("GNSS tasks").tap("Correction link");
     hand.at("Correction link").tap("Connect");

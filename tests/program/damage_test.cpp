@@ -108,7 +108,7 @@ struct DamagedFolder : testing::Test {
     /// A folder as it is copied during work.
     DamagedFolder()
     {
-        program.newProject("Site", Trial::Awkward);
+        program.newProject("Site", ProjectKind::Awkward);
         program.addPoint("Tür", {1000, 5000, 10});
         for (int i = 1; i < pointCount; ++i)
             program.addPoint(QString::number(i), {1000.0 + i, 5000.0 + i, 10});
@@ -208,14 +208,14 @@ TEST(SignOfWork, IsNotForTheWorkThatComesAfterwards)
     Program program;
     Workbench &bench = program.bench();
     program.newProject("Site");
-    constexpr int patienceMs = 5;
-    const ProjectProgress patient(bench.project, bench.frame, patienceMs);
+    constexpr int delayMs = 5;
+    const ProjectProgress patient(bench.project, bench.frame, delayMs);
     bool isShown = true;
     const auto work = [&bench](int ms) {
         const Progress::Part part(bench.project.rawFile().progress());
         QTest::qSleep(ms);
     };
-    work(2 * patienceMs);
+    work(2 * delayMs);
     const auto readOn = [&] {
         work(1);
         isShown = bench.frame.findChild<CProgressWnd *>() != nullptr;
@@ -260,7 +260,7 @@ TEST(AnotherCard, ShowsNothingOfItsProjectOfThatName)
             ASSERT_TRUE(QDir().rename(place, place + "-theirs"));
         }
     }
-    loseOpenFiles(place);
+    invalidateOpenFiles(place);
     ASSERT_TRUE(QDir().rename(place, place + "-ours") && QDir().rename(place + "-theirs", place));
     SurveyorHand &hand = program.hand;
     hand.menu("Survey", "Raw data file").at("Raw data file").see("changed elsewhere").tap("Continue");
@@ -279,7 +279,7 @@ TEST(AnotherCard, ShowsNothingOfItsProjectOfThatName)
 TEST(ProjectChange, KeepsJobInformationAndUnitsAndNeverRunsWithoutAProject)
 {
     Program program;
-    program.newProject("Site", Trial::Awkward);
+    program.newProject("Site", ProjectKind::Awkward);
     program.newProject("Other");
     CQuillmarkDoc &project = program.bench().project;
     SurveyorHand &hand = program.hand;

@@ -2,7 +2,7 @@
 
 #include "coding/ui/topotoolbar.h"
 #include "foundation/text.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "shell/mappick.h"
 #include "shell/ui/menuapp.h"
 #include "shell/ui/subjects/projecttools.h"
@@ -22,7 +22,7 @@
 namespace {
 
 /// A project with a line, and a total station that is set up: every tool can open.
-struct Doors : SetupInTheProgram {
+struct Doors : SetupFixture {
     Doors()
     {
         begin("Yard");
@@ -37,9 +37,9 @@ struct Doors : SetupInTheProgram {
     /// Goes through a door, sees that a dialog with its help or a tool lies behind it, and comes back to the map.
     void tryDoor(const QString &name, const std::function<void()> &open)
     {
-        hand.at({}).until("rest before " + name, [this] { return bench.frame.isAtRest(); });
+        hand.at({}).until("rest before " + name, [this] { return bench.frame.isIdle(); });
         hand.then([this, open] { QTimer::singleShot(0, &context, open); });
-        hand.at("*").until("something behind " + name, [this] { return !bench.frame.isAtRest(); });
+        hand.at("*").until("something behind " + name, [this] { return !bench.frame.isIdle(); });
         hand.then([this, name] {
             const CXGDialog *page = bench.frame.pages().top();
             EXPECT_FALSE(page && lacksHelp(*page)) << "no help behind " << qPrintable(name);
@@ -55,10 +55,10 @@ struct Doors : SetupInTheProgram {
         hand.at("*").until("the way back", [this] {
             if (bench.frame.pages().top())
                 bench.frame.pages().cancelAll();
-            else if (!isRestingMode(bench.frame.GetBarMode()))
+            else if (!isIdleMode(bench.frame.GetBarMode()))
                 bench.frame.hideTool(bench.frame.GetBarMode());
             else
-                return bench.frame.isAtRest();
+                return bench.frame.isIdle();
             return false;
         });
     }
@@ -107,7 +107,7 @@ TEST_F(Doors, EveryEntryKeyAndCommandIsBound)
         EXPECT_TRUE(bench.commands.isBound(MapCommand(command))) << "map command " << command;
     for (const int caption :
         {text::DatabaseMap, text::DatabaseRotate, text::DatabaseAverage, text::DatabaseStake, text::DatabaseOffset})
-        EXPECT_EQ(std::ranges::count(bench.pointDesk.commands, caption, &PointCommand::caption), 1)
+        EXPECT_EQ(std::ranges::count(bench.pointContext.commands, caption, &PointCommand::caption), 1)
             << qPrintable(CLoadStr(caption));
     EXPECT_TRUE(bench.frame.fieldSources.calculator && bench.frame.fieldSources.map);
     for (int mode = 0; mode < barModeCount; ++mode)
@@ -133,8 +133,8 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
     for (const auto command : {CViewControlDlg::View3D, CViewControlDlg::BackgroundLayers, CViewControlDlg::Surfaces,
              CViewControlDlg::MapSettings})
         tryDoor("a map button", [=, this] { emit bench.viewBar.commandGiven(command); });
-    tryDoor("points on the map", [this] { bench.pointDesk.run(text::DatabaseMap, {"3"}); });
-    hand.then([this] { bench.pointDesk.run(text::DatabaseOffset, {"3"}); });
+    tryDoor("points on the map", [this] { bench.pointContext.run(text::DatabaseMap, {"3"}); });
+    hand.then([this] { bench.pointContext.run(text::DatabaseOffset, {"3"}); });
     leave();
     choose(MenuId::Area).at("Area").tap("Outline");
     leave();

@@ -25,7 +25,7 @@ namespace {
 
 const QString exchangePage = "Import and export";
 
-struct Exchange : testing::TestWithParam<Trial> {
+struct Exchange : testing::TestWithParam<ProjectKind> {
     Exchange()
     {
         program.newProject("Before");
@@ -129,7 +129,7 @@ TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
 
 TEST_P(Exchange, ADesignAndAPictureComeAndGo)
 {
-    const bool isInFeet = GetParam() != Trial::Plain;
+    const bool isInFeet = GetParam() != ProjectKind::Plain;
     given("air.jgw", "1 0 0 -1 1200.5 2424.5");
     hand.menu(exchangePage, "Import LandXML");
     choose("Import LandXML",
@@ -179,9 +179,9 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     ASSERT_TRUE(program.run());
 
     EXPECT_TRUE(written("Mill Lane.fbk")
-                    .contains(GetParam() == Trial::Plain   ? "METER DMS\r\nSCALE FACTOR 1.0"
-                            : GetParam() == Trial::Awkward ? "USFOOT DMS\r\nSCALE FACTOR 0.9996"
-                                                           : "USFOOT DMS\r\nSCALE FACTOR 1.0"));
+                    .contains(GetParam() == ProjectKind::Plain   ? "METER DMS\r\nSCALE FACTOR 1.0"
+                            : GetParam() == ProjectKind::Awkward ? "USFOOT DMS\r\nSCALE FACTOR 0.9996"
+                                                                 : "USFOOT DMS\r\nSCALE FACTOR 1.0"));
     EXPECT_TRUE(written("Mill Lane copy.raw").contains("SP,PNA,N 2100000.2500,E 6500000.1250,EL10.0000,--KERB"));
     EXPECT_TRUE(written("Mill Lane.sdr").contains("B2100000.2500    6500100.1250    11.0000"));
     EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint ")); // the project's own design is not the export
@@ -205,4 +205,5 @@ TEST_P(Exchange, FilesAreSoughtWhereTheLastOneWasUnlessThatIsAProject)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Projects, Exchange, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(
+    Projects, Exchange, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));

@@ -91,7 +91,7 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
 TEST(Fingers, TheKeyForFeetMeansThoseOfTheProject)
 {
     Program program;
-    program.newProject("Site", Trial::Awkward);
+    program.newProject("Site", ProjectKind::Awkward);
     SurveyorHand &hand = program.hand;
     Finger finger(program);
     hand.menu("Survey", "Key in points").at("Key in points");

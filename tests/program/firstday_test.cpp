@@ -200,7 +200,7 @@ TEST(Program, AProjectFromARawDataFileHasItsUnitsAndCoordinateSystem)
 {
     Program program;
     Workbench &bench = program.bench();
-    program.newProject("Yard", Trial::Awkward);
+    program.newProject("Yard", ProjectKind::Awkward);
     program.addPoint("1", {2500000, 700000, 2700});
     ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"ID11-W", "Ellipsoidal", {}}));
     const QString records = bench.project.rawFile().fileName();
@@ -225,7 +225,7 @@ namespace {
 struct Gloves : testing::Test {
     Gloves()
     {
-        tapguard::setDelay(tapguard::usualDelayMs);
+        tapguard::setDelay(tapguard::defaultDelayMs);
         program.app.frame().resize(800, 480);
     }
     ~Gloves() override { tapguard::setDelay(20); }

@@ -126,10 +126,10 @@ struct Gloves : testing::Test {
     {
         tapguard::setDelay(isByKeys ? shortDelayMs : 20);
         Program program; // in portrait
-        program.newProject("Yard", Trial::Awkward);
+        program.newProject("Yard", ProjectKind::Awkward);
         std::unique_ptr<Hands> hands;
         isByKeys ? hands.reset(new ByGlove(program)) : hands.reset(new ByTaps(program));
-        program.hand.at({}).then([&] { emit program.bench().frame.workBegins(true); });
+        program.hand.at({}).then([&] { emit program.bench().frame.projectOpened(true); });
         hands->at("Instrument").press("Typed shots").press("Connect").at("First station").press("Later");
         for (const auto part : parts)
             part(*hands);
@@ -248,7 +248,7 @@ struct Ring : testing::Test {
                 page->okButton()->click();
             else if (page)
                 page->EndDialog(CXGDialog::Cancel);
-            else if (!frame.isAtRest())
+            else if (!frame.isIdle())
                 frame.hideTool(frame.GetBarMode());
             else
                 return ++ticksAtRest % 3 == 0; // the menu may come back by itself

@@ -4,9 +4,9 @@
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "job/points/pointreport.h"
-#include "job/replay/basesites.h"
+#include "job/replay/gnssbases.h"
 #include "kit/table/table.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/baserecords.h"
 #include "project/projectcoordsys.h"
 #include "shell/livesettings.h"
@@ -26,7 +26,7 @@ constexpr double usFoot = 1200.0 / 3937;
 constexpr PntXYZ mark{614924.579, 5661002.867, 1308}; // cs2cs EPSG:4979 EPSG:26911
 
 struct Rover {
-    void begin(const QString &project, Trial trial = Trial::Plain)
+    void begin(const QString &project, ProjectKind trial = ProjectKind::Plain)
     {
         program.newProject(project, trial);
         rover.useSystem();
@@ -68,7 +68,7 @@ struct Rover {
 };
 
 struct Units {
-    Trial trial;
+    ProjectKind trial;
     double metres; // in one unit
     double scale;
     const char *east; // as a direction is typed
@@ -79,11 +79,13 @@ struct Units {
 class GnssInUnits : public testing::TestWithParam<Units> { };
 
 INSTANTIATE_TEST_SUITE_P(Program, GnssInUnits,
-    testing::Values(Units{Trial::Plain, 1, 1, "90.0000", "2.000", "1.8"},
-        Units{Trial::Awkward, usFoot, 0.9996, "300", "6.562", "5.9055"},
-        Units{Trial::Bearings, usFoot, 1, "N90E", "6'6 3/4\"", "5.9055"}),
+    testing::Values(Units{ProjectKind::Plain, 1, 1, "90.0000", "2.000", "1.8"},
+        Units{ProjectKind::Awkward, usFoot, 0.9996, "300", "6.562", "5.9055"},
+        Units{ProjectKind::Bearings, usFoot, 1, "N90E", "6'6 3/4\"", "5.9055"}),
     [](const auto &row) {
-        return row.param.trial == Trial::Plain ? "Metres" : row.param.trial == Trial::Awkward ? "Feet" : "Inches";
+        return row.param.trial == ProjectKind::Plain  ? "Metres"
+            : row.param.trial == ProjectKind::Awkward ? "Feet"
+                                                      : "Inches";
     });
 
 // The point beside the pole has its own place; the records keep both, and give the same points again.
@@ -282,10 +284,11 @@ TEST(Gnss, ShowsWhereACorrectedBaseHasPutIt)
         const Instrument &rover = field.instruments().current();
         const Reading before = *rover.live();
         BaseRecords bases(field.program.bench().project);
-        EXPECT_FALSE(bases.record({.mark = heardBase(before.gnss->record), .antennaHeight = 0, .measuredHeight = 0}));
-        std::vector<BaseWord> all;
+        EXPECT_FALSE(
+            bases.record({.mark = receivedBasePosition(before.gnss->record), .antennaHeight = 0, .measuredHeight = 0}));
+        std::vector<RecordedBase> all;
         EXPECT_FALSE(bases.bases(all));
-        BaseWord higher = all.at(0);
+        RecordedBase higher = all.at(0);
         higher.mark.height += 1;
         EXPECT_FALSE(bases.record(higher));
         EXPECT_NEAR(rover.live()->place.z, before.place.z + 1, 0.001);
@@ -329,7 +332,7 @@ TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
     field.measure();
     const QString card = field.program.projectFolder("Kerb");
     const auto takeOut = [&] {
-        loseOpenFiles(card);
+        invalidateOpenFiles(card);
         ASSERT_TRUE(QDir().rename(card, card + "-out"));
     };
     const auto putBack = [&] { ASSERT_TRUE(QDir().rename(card + "-out", card)); };
@@ -355,7 +358,7 @@ TEST(Gnss, AProjectWhoseTableWasChangedElsewhereIsOpenedAgain)
     field.measure();
     const QString card = field.program.projectFolder("Kerb");
     const auto correctElsewhere = [&] {
-        loseOpenFiles(card);
+        invalidateOpenFiles(card);
         ASSERT_TRUE(QDir().rename(card, card + "-out"));
         Table table;
         ASSERT_EQ(table.open(card + "-out/Kerb.dbf"), TableError::None);
@@ -400,11 +403,11 @@ const NmeaSource::Settings steady{.rate = 20, .noiseFactor = 0};
 void workInProjectA(Rover &field)
 {
     Workbench &bench = field.program.bench();
-    field.begin("A", Trial::Awkward);
+    field.begin("A", ProjectKind::Awkward);
     field.hand.then([&] {
         bench.coding.topo().SetPointId("700");
         bench.coding.topo().SetSelectionMode(DrawLine);
-        bench.pointDesk.habits = {.code = "KERB", .note = "of A", .keepsNote = true};
+        bench.pointContext.defaults = {.code = "KERB", .note = "of A", .keepsNote = true};
         bench.job.station.localization.shiftEast = 500;
         bench.job.orientation.instrumentHeight = 5.2;
     });
@@ -422,7 +425,7 @@ QMap<QString, QString> workInProjectB(Rover &field)
     EXPECT_EQ(bench.job.orientation.instrumentHeight, 0);
     field.rover.useSystem();
     if (field.rover.gnss().IsConnected())
-        emit bench.frame.workBegins(true);
+        emit bench.frame.projectOpened(true);
     else
         field.rover.connectByTaps();
     field.measure();
@@ -461,7 +464,7 @@ TEST(SecondProject, WarnsOutsideItsZoneAndRecordsNothingOfTheFirst)
     EXPECT_FALSE(field.rover.gnss().IsRecording());
     EXPECT_EQ(field.instruments().mode(), MeasureMode::GnssTopo);
     field.rover.useSystem("UTM83-17");
-    emit field.program.bench().frame.workBegins(true);
+    emit field.program.bench().frame.projectOpened(true);
     field.hand.until("the warning", [&] { return field.rover.gnss().IsOutsideSystem(); }).picture("outside-system");
     ASSERT_TRUE(field.program.run());
     EXPECT_EQ(field.program.bench().points.GetCount(), 0);
@@ -473,7 +476,7 @@ TEST(SecondProject, IsAskedForTheSystemThatWasPutOffWhenAPositionIsNeeded)
     field.begin("A");
     ASSERT_TRUE(field.program.run());
     field.program.newProject("B");
-    emit field.program.bench().frame.workBegins(true);
+    emit field.program.bench().frame.projectOpened(true);
     field.hand.at({}).tap("Measure").at("Coordinate system").tap("Continue").at("Find system").tap("Cancel");
     field.hand.at("Coordinate system").tap("Cancel").at({});
     field.hand.menu("Stake out", "Points").at("Coordinate system").tap("Continue").at("Find system");
@@ -492,7 +495,7 @@ TEST(Gnss, ANewProfileBeginsAsACopyOfTheChosenOne)
     CGPSConfig &config = field.rover.gnss().Config;
     field.program.newProject("A");
     field.rover.useSystem();
-    field.hand.at({}).then([&] { emit bench.frame.workBegins(true); });
+    field.hand.at({}).then([&] { emit bench.frame.projectOpened(true); });
     field.hand.at("Instrument").tap("GNSS rover").tap("New").at("New profile").type("Second").tap("Add");
     field.hand.at("Receiver and port").tap("Done");
     field.hand.at("Instrument").tap("Connect").at({});
@@ -510,7 +513,7 @@ TEST(Gnss, TheDeviceOfOneProfileLeavesTheOthersAlone)
     const QString first = gnss.Config.Profile.GNSSProfile;
     field.program.newProject("A");
     field.rover.useSystem();
-    hand.at({}).then([&] { emit field.program.bench().frame.workBegins(true); });
+    hand.at({}).then([&] { emit field.program.bench().frame.projectOpened(true); });
     hand.at("Instrument").tap("GNSS rover").tap("New").at("New profile").type("Second").tap("Add");
     hand.at("Receiver and port").enter("Device", "/dev/ttyUSB7").tap("Done");
     hand.at("Instrument").select("Profile", first).tap("Connect").at({});
@@ -537,7 +540,7 @@ TEST(Gnss, HasTheDebugEntryOfTheSettingsAndTheMakersUtility)
     const QString utility = config.Services.ReceiverUtility = bench.folders.data + "/a utility";
     bench.settings->program.viewDebug = true;
     bench.settings.save();
-    field.begin("A", Trial::Plain);
+    field.begin("A", ProjectKind::Plain);
     const auto task
         = [&](const QString &name) -> SurveyorHand & { return hand.at({}).tap("Tasks").at("GNSS tasks").tap(name); };
     task("Receiver utility").at("Receiver utility").see("could not be started").tap("Continue").at({}).then([&] {

@@ -29,19 +29,19 @@ struct Site {
 };
 
 /// The program in feet with a simulated receiver on a pole of 2 m.
-struct Crew {
-    explicit Crew(InstrumentKind kind, quint32 model = aps3) : Crew(kind, std::make_shared<Site>(model)) { }
+struct GnssCrew {
+    explicit GnssCrew(InstrumentKind kind, quint32 model = aps3) : GnssCrew(kind, std::make_shared<Site>(model)) { }
     /// It opens the project that was left there.
-    Crew(InstrumentKind kind, const std::shared_ptr<Site> &site) : site(site), kind(kind)
+    GnssCrew(InstrumentKind kind, const std::shared_ptr<Site> &site) : site(site), kind(kind)
     {
         const quint32 model = site->model;
         if (QFile::exists(program.projectFolder("Mill Lane"))) {
             program.openProject("Mill Lane");
         } else {
-            program.newProject("Mill Lane", Trial::Awkward);
+            program.newProject("Mill Lane", ProjectKind::Awkward);
             EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
         }
-        gnss.Clock.hurryPauses(100);
+        gnss.Clock.speedUpPauses(100);
         gnss.Config.FillProfileCombo(kind);
         gnss.Config.SetModel(profile.GNSSModel = model);
         gnss.Config.NormaliseProfile(kind);

@@ -35,7 +35,7 @@ void GnssRover::useSystem(const QString &key) const
 void GnssRover::connectByTaps() const
 {
     SurveyorHand &hand = m_program.hand;
-    hand.at({}).then([this] { emit m_program.bench().frame.workBegins(true); });
+    hand.at({}).then([this] { emit m_program.bench().frame.projectOpened(true); });
     hand.at("Instrument").tap("GNSS rover").tap("Connect");
     hand.at({}).until("a fix", [this] { return gnss().GetSolutionStatus() == SOLUTION_FIXED; });
 }

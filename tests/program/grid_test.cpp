@@ -77,7 +77,7 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     Pnt measured(500000, 5427000, 0);
     measured.name = "1";
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
-        .origin = PointOrigin::measured(PointOrigin::OfGround),
+        .origin = PointOrigin::measured(PointOrigin::OnGround),
         .position = GnssPosition{.latitude = 49, .longitude = -111, .height = 0}}));
     changeZone("14").at("Menu").tap("Map");
     expectMiddle(-99);
@@ -87,11 +87,11 @@ TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)
 {
     // The expected places are from cct +proj=affine.
     const struct {
-        Trial trial;
+        ProjectKind trial;
         const char *angle, *east;
         PntXYZ pivot, moved;
-    } rows[] = {{Trial::Plain, "-27", "90", {1000, 2000, 10}, {1027.85586, 2081.38996, 12.5}},
-        {Trial::Awkward, "-30", "300", {2500000, 5000000, 10}, {2500027.84986, 5000081.38996, 12.5}}};
+    } rows[] = {{ProjectKind::Plain, "-27", "90", {1000, 2000, 10}, {1027.85586, 2081.38996, 12.5}},
+        {ProjectKind::Awkward, "-30", "300", {2500000, 5000000, 10}, {2500027.84986, 5000081.38996, 12.5}}};
     Program program;
     SurveyorHand &hand = program.hand;
     for (const auto &row : rows) {
@@ -158,15 +158,15 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
 {
     // The site's coordinates are those of cs2cs, turned, scaled and a little spoiled; the fits are NumPy's lstsq.
     const struct {
-        Trial trial;
+        ProjectKind trial;
         PntXYZ second, third;
         double rotation, scale;
         PntXYZ detail;
-    } rows[] = {{Trial::Plain, {1084.377, 5217.464, 50}, {1276.033, 4926.325, 50}, 5.0008215, 1.000126101,
+    } rows[] = {{ProjectKind::Plain, {1084.377, 5217.464, 50}, {1276.033, 4926.325, 50}, 5.0008215, 1.000126101,
                     {1182.00148, 5099.64004, 50}},
-        {Trial::Plain, {1217.494, 4915.633, 50}, {926.295, 4723.977, 50}, 95.0043392, 1.000213871,
+        {ProjectKind::Plain, {1217.494, 4915.633, 50}, {926.295, 4723.977, 50}, 95.0043392, 1.000213871,
             {1099.64078, 4817.99659, 50}},
-        {Trial::Awkward, {548.024, 4382.438, 50}, {187.775, 5467.962, 50}, 199.9994363, 1.000221080,
+        {ProjectKind::Awkward, {548.024, 4382.438, 50}, {187.775, 5467.962, 50}, 199.9994363, 1.000221080,
             {338.61795, 4838.77666, 50}}};
     const std::pair<double, double> controls[] = {{51.089, -115.359}, {51.091, -115.358}, {51.0885, -115.355}};
     Program program;

@@ -12,7 +12,7 @@ struct ShotTool : MeasureTool {
     bool take(const Reading &reading) override { return (stored = tools.store(reading, options)).has_value(); }
 
     InstrumentTools &tools;
-    StoreOptions options{.origin = PointOrigin::measured(PointOrigin::OfGround)};
+    StoreOptions options{.origin = PointOrigin::measured(PointOrigin::OnGround)};
     std::optional<StoredReading> stored;
 };
 
@@ -62,7 +62,7 @@ TEST_F(TotalStationInTheProgram, StoresShotsWithTheHeightThatWasTyped)
     ASSERT_EQ(station.stored.size(), 1u);
     EXPECT_EQ(station.stored[0].shot->targetHeight, 3.6);
 
-    tool.options = {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true};
+    tool.options = {.origin = PointOrigin::measured(PointOrigin::OnGround), .isQuick = true};
     ASSERT_TRUE(program.hand.tap("Measure").run());
     EXPECT_TRUE(isAt("2", 97.9) && isAt("3", 99.5));
     ASSERT_FALSE(program.bench().project.Replay(ReplayMode::RecomputeAll));
@@ -76,7 +76,7 @@ TEST_F(TotalStationInTheProgram, StoresShotsWithTheHeightThatWasTyped)
 
 TEST_F(TotalStationInTheProgram, KeepsWhatCannotBeStoredLikeThat)
 {
-    tool.options = {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true, .name = "1"};
+    tool.options = {.origin = PointOrigin::measured(PointOrigin::OnGround), .isQuick = true, .name = "1"};
     program.hand.tap("Measure").at("New point").tap("Store").see("rests on point 1").tap("Continue");
     program.hand.at("New point").tap("Cancel").tap("Drop");
     program.hand.at({}).then([this] { station.moveTo({.shot = Shot{90, 90}}); });

@@ -17,7 +17,7 @@
 
 namespace {
 
-struct Keys : SetupInTheProgram {
+struct Keys : SetupFixture {
     Keys()
     {
         begin("Yard");
@@ -42,7 +42,7 @@ struct Keys : SetupInTheProgram {
     }
     SurveyorHand &press(Qt::Key key)
     {
-        hand.at({}).until("rest", [this] { return bench.frame.isAtRest() && !station.station().isBusy(); });
+        hand.at({}).until("rest", [this] { return bench.frame.isIdle() && !station.station().isBusy(); });
         return hand.press(key);
     }
     SurveyorHand &press(KeyId action)
@@ -216,7 +216,7 @@ TEST_F(Keys, StoreWhatIsTypedBriskly)
         isDown ? QTest::keyPress(bench.frame.windowHandle(), key) : QTest::keyRelease(bench.frame.windowHandle(), key);
     };
     press(Qt::Key_W).at("Key in points").then([&] {
-        tapguard::setDelay(tapguard::usualDelayMs);
+        tapguard::setDelay(tapguard::defaultDelayMs);
         typeOn();
     });
     hand.until("the second point", [this] { return bench.points.PointExists("5"); }).tap("Done");

@@ -44,7 +44,7 @@ struct Map : testing::Test {
             point.name = QString::number(1000 + i);
             PointToStore stored{.record = point, .origin = PointOrigin::typed(), .line = LineJoin()};
             if (ofKerbs >= 0)
-                stored = {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)};
+                stored = {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround)};
             ASSERT_FALSE(bench.coding.store(stored));
         }
         bench.view.ZoomExtents();
@@ -261,7 +261,7 @@ TEST_F(Map, IsTurnedAndGetsAGridByTaps)
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.view.operatorMode(), CQuillmarkView::Pick);
 
-    program.newProject("Other", Trial::Awkward);
+    program.newProject("Other", ProjectKind::Awkward);
     EXPECT_TRUE(drawn("xygrid").isEmpty());
     EXPECT_FALSE(isDefined(bench.project.settings().grid.originX));
     program.openProject("Site");
@@ -270,7 +270,7 @@ TEST_F(Map, IsTurnedAndGetsAGridByTaps)
 
 TEST_F(Map, PicksExactlyWhileItIsTurnedAndLeavesNothingBehind)
 {
-    program.newProject("Alp", Trial::Awkward);
+    program.newProject("Alp", ProjectKind::Awkward);
     for (int i = 0; i < 12; ++i)
         program.addPoint(QString::number(i), {6561680.0 + i % 4 * 30, 2099737.0 + i / 4 * 30, 4291.0 + i * 5 % 9});
     bench.view.ZoomExtents();

@@ -7,8 +7,8 @@
 
 namespace {
 
-struct Methods : SetupInTheProgram {
-    void standAt(const QString &project, Trial trial)
+struct Methods : SetupFixture {
+    void standAt(const QString &project, ProjectKind trial)
     {
         begin(project, trial);
         station.setUp();
@@ -40,7 +40,7 @@ struct Methods : SetupInTheProgram {
 // The surveyor looks at the settings between two of its shots.
 TEST_F(Methods, ACornerHasOneScaleFactor)
 {
-    standAt("Yard", Trial::Plain);
+    standAt("Yard", ProjectKind::Plain);
     const QString page = "Corner of two lines";
     chooseMode(page);
     measureRows(page, {{1000, 2300, 100}, {1100, 2300, 100}});
@@ -50,12 +50,12 @@ TEST_F(Methods, ACornerHasOneScaleFactor)
     measureRows(page, {{1300, 2100, 100}});
     storeAndLeave(page);
     ASSERT_TRUE(run());
-    expectForGood({{"3", {1300, 2300, 100}}}, 0.02); // far beyond the shots
+    expectAfterReplay({{"3", {1300, 2300, 100}}}, 0.02); // far beyond the shots
 }
 
 TEST_F(Methods, OffsetShotsOnEitherFace)
 {
-    for (const auto &[trial, face] : {std::pair{Trial::Plain, 1}, {Trial::Awkward, 2}}) {
+    for (const auto &[trial, face] : {std::pair{ProjectKind::Plain, 1}, {ProjectKind::Awkward, 2}}) {
         standAt(QString::number(face), trial);
         chooseMode("Angle offset").at("Angle offset").tap("Sight");
         sight(55, 85, 20, face);
@@ -83,7 +83,7 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
         hand.at("Taped distance").enter("Distance", "10 m").tap("Horizontal, not along the sight").picture("taped");
         hand.tap("Use").at("New point").tap("Store");
         ASSERT_TRUE(run());
-        expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1050, 2000, 119.6985}},
+        expectAfterReplay({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1050, 2000, 119.6985}},
             {"5", {1069.6500, 1927.5216, 99.5}}, {"6", {1010, 2000, 101.2633}}});
         EXPECT_THAT(records(), HasSubstr("--Vert Angle Offset"));
     }
@@ -91,7 +91,7 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
 
 TEST_F(Methods, AWallTakesSightsInFrontOnly)
 {
-    standAt("Yard", Trial::Awkward);
+    standAt("Yard", ProjectKind::Awkward);
     program.addPoint("A", station.inProject({1020, 1990, 100}));
     program.addPoint("B", station.inProject({1020, 2005, undefined}));
     chooseMode("Points on a wall").at("Points on a wall").enter("First point", "A").tap("Second on the map");
@@ -102,7 +102,7 @@ TEST_F(Methods, AWallTakesSightsInFrontOnly)
     sight(0, 80, 10, 2);
     hand.at("New point").enter("Name", "W").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"W", {1020, 2020, 106.4873}}});
+    expectAfterReplay({{"W", {1020, 2020, 106.4873}}});
     EXPECT_THAT(records(), HasSubstr("VS,PAA,PBB"));
 }
 
@@ -110,7 +110,7 @@ TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
 {
     const PntXYZ corner{1040, 2030, 102}, first{1010, 2030, 100.5}, second{1020, 2030, 101};
     station.measureExactly(); // short lines magnify the noise
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
         standAt(QString::number(int(trial)), trial);
         chooseMode("Corner of two lines");
         measureRows("Corner of two lines", {first, second, {1040, 2000, 99}, {1040, 2010, 100}});
@@ -132,7 +132,7 @@ TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
         hand.enter("Or a stored point", "3");
         storeAndLeave("Foot on a line");
         ASSERT_TRUE(run());
-        expectForGood({{"3", corner}, {"4", corner}, {"5", corner}, {"6", corner}, {"7", corner}}, 0.001);
+        expectAfterReplay({{"3", corner}, {"4", corner}, {"5", corner}, {"6", corner}, {"7", corner}}, 0.001);
         EXPECT_THAT(
             records(), testing::ContainsRegex("--HI[0-9.]+,HR[0-9.]+,AR[0-9.]+,ZE[0-9.]+,SD[0-9.]+,--Pnt 2 of Line 2"));
     }
@@ -143,19 +143,19 @@ TEST_F(Methods, ACornerSaysHowFarItsLinesPassApartInHeight)
 {
     const QString page = "Corner of two lines";
     station.measureExactly();
-    standAt("Yard", Trial::Plain);
+    standAt("Yard", ProjectKind::Plain);
     chooseMode(page);
     measureRows(page, {{1010, 2030, 100}, {1020, 2030, 100}, {1040, 2000, 103}, {1040, 2010, 103}});
     hand.see("pass 3.000 m apart").picture("corner-apart");
     storeAndLeave(page);
     ASSERT_TRUE(run());
-    expectForGood({{"3", {1040, 2030, 101.5}}}, 0.001);
+    expectAfterReplay({{"3", {1040, 2030, 101.5}}}, 0.001);
 }
 
 TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
 {
     const QString page = "Trilateration";
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
         begin(QString::number(int(trial)), trial);
         program.addPoint("B", station.inProject({1010, 2000, 50}));
         chooseMode(page).at(page).enter("Point A", "1").enter("Point B", "B");
@@ -170,7 +170,7 @@ TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
         }
         hand.tap("Done");
         ASSERT_TRUE(run());
-        expectForGood({{"R", {1003.6, 1995.2, 100}}, {"L", {1003.6, 2004.8, 100}}});
+        expectAfterReplay({{"R", {1003.6, 1995.2, 100}}, {"L", {1003.6, 2004.8, 100}}});
     }
 }
 
@@ -199,7 +199,7 @@ TEST_F(Methods, ARoverIsOfferedTrilaterationToo)
 
 TEST_F(Methods, KeysQuickMeasuringAndANote)
 {
-    standAt("Yard", Trial::Awkward);
+    standAt("Yard", ProjectKind::Awkward);
     bench.settings->program.quickMeasureMode = true;
     const auto press = [this](KeyId key) -> SurveyorHand & {
         hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
@@ -223,7 +223,7 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
     press(KeyId::DistanceOffset).tap("Measure").at("Distance offset").enter("Vertical", "0.8 m"); // up again
     hand.tap("Use").at("New point").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 98.3}},
+    expectAfterReplay({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 98.3}},
         {"5", {1070.7107, 1929.2893, 100.3}}});
     EXPECT_EQ(bench.points.pointRecord("3").value().note, "oak, hollow");
 }
@@ -232,7 +232,7 @@ TEST(MethodsWithADistanceMeter, ItsReadingAnswersThePageInFeet)
 {
     Program program;
     StandardStation station(program, t2::model::Disto2D, makeFront(t2::GetModelName(t2::model::Disto2D).toLatin1()));
-    program.newProject("Yard", Trial::Awkward);
+    program.newProject("Yard", ProjectKind::Awkward);
     station.connect();
     station.sim.change([](StationWorld &world) { world.sightWall(0, 90, 100); });
     CManualDistanceDlg dialog("Taped", CManualDistanceDlg::HorizontalOnly, program.bench().units, station.station());

@@ -11,7 +11,7 @@
 
 namespace {
 
-struct HeldShots : SetupInTheProgram {
+struct HeldShots : SetupFixture {
     void shot(const PntXYZ &metres, int face = 1)
     {
         hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
@@ -41,7 +41,7 @@ struct HeldShots : SetupInTheProgram {
         limit.rlim_cur = isFull ? rlim_t(QFileInfo(bench.project.rawFile().fileName()).size()) : limit.rlim_max;
         setrlimit(RLIMIT_FSIZE, &limit);
     }
-    QJsonObject held() { return instruments().heldWork(); }
+    QJsonObject held() { return instruments().unsavedWork(); }
     QFileInfo keptFile() const { return QFileInfo(bench.project.MakeProjectPath("_measuring.json")); }
     /// The files are found as they are now when the project is opened again.
     void cutThePower(const QString &project = "Yard")
@@ -222,7 +222,7 @@ TEST_F(HeldShots, AFullDiskLeavesTheNewSetupToBeMeasuredAgain)
     shoot(standardShot);
     hand.tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"3", standardShot}});
+    expectAfterReplay({{"3", standardShot}});
 }
 
 TEST_F(HeldShots, SetsAreStoredWhileTheLineIsDown)
@@ -243,7 +243,7 @@ TEST_F(HeldShots, SetsAreStoredWhileTheLineIsDown)
         .tap("Accept");
     hand.at("New point").tap("Store").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(program.run());
-    expectForGood({{"60", standardShot}});
+    expectAfterReplay({{"60", standardShot}});
 }
 
 TEST_F(HeldShots, StakingFollowsThePoleAgainAfterABreak)
@@ -283,7 +283,7 @@ TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
     hand.at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
-    expectForGood({{"60", standardShot}});
+    expectAfterReplay({{"60", standardShot}});
 }
 
 TEST_F(HeldShots, AnotherInstrumentIsSetUpAnewWhereItDoesNotStandThere)
@@ -357,7 +357,7 @@ struct PowerCut : HeldShots {
         hand.then([this] {
             QTimer::singleShot(0, &bench.frame, [this] {
                 if (OpenProject(bench, folder()))
-                    emit bench.frame.workBegins(false);
+                    emit bench.frame.projectOpened(false);
             });
         });
         return hand.at("Project files").tap("Start work");

@@ -61,7 +61,7 @@ public:
         TopoState &topo = m_bench.coding.topo();
         topo.SelectFigure(nullptr);
         topo.SetDescription("KERB");
-        const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+        const PointOrigin measured = PointOrigin::measured(PointOrigin::OnGround);
         for (const double east : {1001, 1002})
             ASSERT_FALSE(
                 m_bench.coding.store({.record = topo.nextPoint({east, 1990.0 + m_kerbs, 100}), .origin = measured}));
@@ -75,7 +75,7 @@ private:
     int m_figure = 0, m_kerbs = 0;
 };
 
-struct Origins : SetupInTheProgram, Kerb, testing::WithParamInterface<Trial> {
+struct Origins : SetupFixture, Kerb, testing::WithParamInterface<ProjectKind> {
     Origins() : Kerb(bench) { }
 
     void shot(const PntXYZ &place)
@@ -100,7 +100,7 @@ struct Origins : SetupInTheProgram, Kerb, testing::WithParamInterface<Trial> {
     {
         chooseMode("Reference line")
             .at("Reference line")
-            .enter("Direction", GetParam() == Trial::Bearings ? "N0E" : "0")
+            .enter("Direction", GetParam() == ProjectKind::Bearings ? "N0E" : "0")
             .enter("First point to A", "10 m");
         hand.enter("A to B", "20 m").enter("B to second point", "30 m").tap("First point");
         shot({1015, 1980, 101});
@@ -236,7 +236,7 @@ const struct Door {
             Path copy = withoutNames(kerb);
             for (PathVertex &vertex : copy.vertices)
                 vertex.point.y += 0.4;
-            const LineStoring how{.givers = {kerb.vertices[0].point.name, kerb.vertices[1].point.name}};
+            const StoreLinesOptions how{.sourcePoints = {kerb.vertices[0].point.name, kerb.vertices[1].point.name}};
             ASSERT_FALSE(storeLines(o.bench.project, o.bench.coding, {copy}, how, o.stored));
         }},
     {"a part of the kerb", "user entered point, ground, in the line, no code, from the kerb",
@@ -266,7 +266,7 @@ const struct Door {
 
 } // namespace
 
-INSTANTIATE_TEST_SUITE_P(, Origins, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(, Origins, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));
 
 TEST_P(Origins, DecideWhatHappensToEachPoint)
 {
@@ -331,7 +331,7 @@ TEST_P(Origins, AControlPairIsMeasuredForItself)
 
 TEST(Origin, ABaseStandsBesideTheLine)
 {
-    Crew base(InstrumentKind::GnssReference);
+    GnssCrew base(InstrumentKind::GnssReference);
     base.localise();
     ASSERT_FALSE(base.bench.coding.codes().addToList("KERB"));
     ASSERT_FALSE(base.bench.coding.codes().automap().find("KERB")->SetConnect(true));

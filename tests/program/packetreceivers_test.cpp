@@ -24,9 +24,9 @@ const Model javad{"Javad", 0x80001, LinkDevice}, topcon{"Topcon", 0x4000001, Lin
 struct Crew {
     explicit Crew(const Model &model) : receiver(model.code)
     {
-        program.newProject("Quarry", Trial::Awkward);
+        program.newProject("Quarry", ProjectKind::Awkward);
         EXPECT_FALSE(program.bench().coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
-        gnss.Clock.hurryPauses(100);
+        gnss.Clock.speedUpPauses(100);
         gnss.SetPlaces(
             [main = receiver.portName(), data = receiver.dataPortName()](int port) { return port == 2 ? data : main; },
             program.bench().folders.data, [] { return false; });
@@ -47,7 +47,7 @@ struct Crew {
         receiver.with([&](ReceiverWorld &world) {
             world.poleHeight = gnss.Config.GetAntennaHeight(HeightToPhaseCentre) - world.phaseCentre;
         });
-        hand.at({}).then([&] { emit program.bench().frame.workBegins(true); });
+        hand.at({}).then([&] { emit program.bench().frame.projectOpened(true); });
         hand.at("Instrument").tap("GNSS rover").tap("Connect");
         if (gnss.Config.Model.RawFormats)
             hand.at("GNSS receiver").see("Start logging").tap("Later");

@@ -91,7 +91,7 @@ Program::Program() : app(foldersIn(m_home.path())) { show(); }
 Program::Program(const QString &folder, Start start) : app(foldersIn(folder))
 {
     show();
-    if (start == AsMainDoes)
+    if (start == WithStartWorkflow)
         QTimer::singleShot(0, &app, &CQuillmarkApp::RunStartWorkflow);
 }
 
@@ -114,9 +114,9 @@ void Program::answerWhile(const std::function<void()> &work)
     bench().model.redrawSwitch().set(true);
 }
 
-void Program::newProject(const QString &name, Trial trial)
+void Program::newProject(const QString &name, ProjectKind trial)
 {
-    const bool isAwkward = trial == Trial::Awkward, hasBearings = trial == Trial::Bearings;
+    const bool isAwkward = trial == ProjectKind::Awkward, hasBearings = trial == ProjectKind::Bearings;
     auto &defaults = bench().settings->defaults;
     defaults.lengthUnit = isAwkward ? unit::UsFoot : hasBearings ? unit::UsFootInches : unit::Metre;
     defaults.angleUnit = isAwkward ? unit::Gon : unit::Dms;

@@ -14,7 +14,7 @@
 bool lacksHelp(const CXGDialog &page);
 
 /// The projects in which every tool is tried.
-enum class Trial {
+enum class ProjectKind {
     Plain, // metres, degrees from north, scale 1
     Awkward, // US survey feet, gons from south, scale 0.9996
     Bearings // US survey feet and inches, quadrant bearings
@@ -22,7 +22,7 @@ enum class Trial {
 
 /// The whole program in its real frame.
 ///     Program program;
-///     program.newProject("Mill Lane", Trial::Awkward);
+///     program.newProject("Mill Lane", ProjectKind::Awkward);
 ///     program.addPoint("1", {1000, 2000, 10});
 ///     program.hand.menu("Calculations", "Inverse").tapMap({1000, 2000}).picture("inverse");
 ///     ASSERT_TRUE(program.run());
@@ -30,9 +30,9 @@ class Program {
 public:
     /// Over a temporary folder, without the steps of the start: no project is open yet.
     Program();
-    enum Start { AsMainDoes, NotStarted };
+    enum Start { WithStartWorkflow, NotStarted };
     /// Over this folder.
-    explicit Program(const QString &folder, Start start = AsMainDoes);
+    explicit Program(const QString &folder, Start start = WithStartWorkflow);
     /// A message that the program shows while it ends is a failure.
     ~Program();
 
@@ -40,7 +40,7 @@ public:
     QString projectFolder(const QString &name) const { return app.bench().folders.projects + '/' + name; }
 
     // Each accepts the pages and declines the questions on its way; no instrument is offered.
-    void newProject(const QString &name, Trial trial = Trial::Plain);
+    void newProject(const QString &name, ProjectKind trial = ProjectKind::Plain);
     void openProject(const QString &name);
     void reopenProject() { openProject(bench().project.place().name); }
 

@@ -22,14 +22,14 @@ inline constexpr WorldPlace baseAntenna{51.1, -115.3, 1300};
 struct ReceiverField {
     explicit ReceiverField(const FieldModel &model, const QString &kind = "GNSS rover") : receiver(model.code)
     {
-        beginProject("Quarry", Trial::Awkward);
-        gnss.Clock.hurryPauses(20);
+        beginProject("Quarry", ProjectKind::Awkward);
+        gnss.Clock.speedUpPauses(20);
         const G2Antenna &antenna = *gnss.Config.Antennas.FindById(findReceiverModel(model.code)->AntennaIds[0]);
         const bool isInCatalogue = !model.tellsAntenna && !antenna.TakesUserValues();
         receiver.with([&](ReceiverWorld &world) {
             world.knowsAntenna = model.knowsAntenna;
             world.phaseCentre = isInCatalogue ? antenna.PhaseCentreL1 / 1000 : 0.0804;
-            world.heardBase = {WorldFormat::Rtcm3, baseAntenna, 17};
+            world.receivedBasePosition = {WorldFormat::Rtcm3, baseAntenna, 17};
         });
         hand.at({}).then([this] { bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap(kind).tap("Edit").at("GNSS profile").tap("Receiver and port");
@@ -44,7 +44,7 @@ struct ReceiverField {
             hand.at("GNSS receiver").see("Start logging").tap("Later");
     }
 
-    void beginProject(const QString &name, Trial trial)
+    void beginProject(const QString &name, ProjectKind trial)
     {
         program.newProject(name, trial);
         EXPECT_FALSE(bench.coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));

@@ -14,8 +14,8 @@ namespace {
 
 constexpr quint32 navcom = 0x20000001, zenith = 0x80010001, oem3 = 0x800002, crescent = 0x40001;
 
-struct Rover : Crew {
-    explicit Rover(quint32 model) : Crew(InstrumentKind::GnssRover, model) { describeAntenna(); }
+struct Rover : GnssCrew {
+    explicit Rover(quint32 model) : GnssCrew(InstrumentKind::GnssRover, model) { describeAntenna(); }
 
     SurveyorHand &start()
     {
@@ -113,7 +113,7 @@ TEST(ReceiverTerminal, AScriptIsAnsweredLineByLineAndEndsWithTheWindow)
 
 TEST(Tolerances, TheTimedOccupationIsSwitchedOnByHand)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     Rover rover(navcom);
     SurveyorHand &hand = rover.hand;
     rover.gnss.Config.StoreCurrentProfile();
@@ -300,7 +300,7 @@ TEST(SatelliteService, TerraStarTakesItsOffsetInFeetAndARefusalKeepsThePageOpen)
 
 TEST(ReceiverLog, OfABaseIsStartedStoppedAndDeletedButNotWhileItRuns)
 {
-    Crew base(InstrumentKind::GnssReference);
+    GnssCrew base(InstrumentKind::GnssReference);
     SurveyorHand &hand = base.hand;
     const auto fileCount = [&] { return base.receiver.world().files.size(); };
     base.connect();
@@ -325,7 +325,7 @@ TEST(ReceiverLog, OfABaseIsStartedStoppedAndDeletedButNotWhileItRuns)
 
 TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
 {
-    Crew rover(InstrumentKind::GnssRover);
+    GnssCrew rover(InstrumentKind::GnssRover);
     SurveyorHand &hand = rover.hand;
     rover.bench.settings->program.gpsPositionTagging = true;
     rover.bench.settings.save();
@@ -348,7 +348,7 @@ TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
 
 TEST(SatelliteService, OmniStarIsSetUpAndSeeded)
 {
-    Crew rover(InstrumentKind::GnssRover, propak);
+    GnssCrew rover(InstrumentKind::GnssRover, propak);
     SurveyorHand &hand = rover.hand;
     rover.localise();
     rover.profile.OmniStar.OmniStarMode = 4; // HP
@@ -374,7 +374,7 @@ TEST(SatelliteService, OmniStarIsSetUpAndSeeded)
 
 TEST(SatelliteService, IsSeededWithATappedPoint)
 {
-    Crew rover(InstrumentKind::GnssRover, propak);
+    GnssCrew rover(InstrumentKind::GnssRover, propak);
     const PntXYZ place{baseGrid.x * feet, baseGrid.y * feet, baseGrid.z * feet};
     Pnt point(place);
     point.name = "1";
@@ -401,7 +401,7 @@ TEST(SatelliteService, IsSeededWithATappedPoint)
 TEST(Rover, MeasuresTheTrueHeightAfterItWasSwitchedOffAndOn)
 {
     constexpr quint32 sr520 = 0x100010;
-    Crew rover(InstrumentKind::GnssRover, std::make_shared<Site>(sr520, SimulatedLine::Pty));
+    GnssCrew rover(InstrumentKind::GnssRover, std::make_shared<Site>(sr520, SimulatedLine::Pty));
     rover.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0618; }); // of the AT502
     rover.connect().at("Correction link").tap("Done");
     rover.awaitPosition().then([&] { rover.gnss.StartTask(g2tasks::setConstellations(0)); });

@@ -148,10 +148,11 @@ TEST_F(RoadTools, ARoadIsTypedFromThePlan)
 {
     const struct {
         const char *project;
-        Trial trial;
+        ProjectKind trial;
         PntXYZ start;
         const char *north;
-    } rows[] = {{"Plain", Trial::Plain, {1000, 5000}, "0"}, {"Awkward", Trial::Awkward, {2'001'000, 6'005'000}, "200"}};
+    } rows[] = {{"Plain", ProjectKind::Plain, {1000, 5000}, "0"},
+        {"Awkward", ProjectKind::Awkward, {2'001'000, 6'005'000}, "200"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.project);
         program.newProject(row.project, row.trial);
@@ -228,18 +229,18 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
     raised.setName("Corrected");
     EXPECT_EQ(roadsOf(bench)->choicesOf(road()).profile, "Raised") << "no other one takes its place";
     EXPECT_EQ(road().currentProfile(), nullptr);
-    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Raised");
+    EXPECT_EQ(roadsOf(bench)->missingChoiceOf(road()), "Raised");
     ASSERT_FALSE(roadsOf(bench)->choose(road(), {.profile = "Corrected"}));
     EXPECT_EQ(road().currentProfile(), &raised);
-    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "");
+    EXPECT_EQ(roadsOf(bench)->missingChoiceOf(road()), "");
     ASSERT_FALSE(
         roadsOf(bench)->choose(road(), {.source = ElevationSource::CrossSections, .sectionSurface = "Finished"}));
-    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Finished") << "of a design that was deleted";
+    EXPECT_EQ(roadsOf(bench)->missingChoiceOf(road()), "Finished") << "of a design that was deleted";
 
     ASSERT_FALSE(roadsOf(bench)->choose(road(), {.profile = "Corrected"}));
     while (Profile *profile = road().profile().first())
         road().takeChild(profile);
-    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "Corrected") << "though there is no other";
+    EXPECT_EQ(roadsOf(bench)->missingChoiceOf(road()), "Corrected") << "though there is no other";
     openList()
         .row("Road 1")
         .tap("Open")
@@ -249,7 +250,7 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
         .tap("Save");
     hand.at("Roads").tap("Done");
     ASSERT_TRUE(program.run());
-    EXPECT_EQ(roadsOf(bench)->lostChoiceOf(road()), "");
+    EXPECT_EQ(roadsOf(bench)->missingChoiceOf(road()), "");
     EXPECT_EQ(roadsOf(bench)->choicesOf(road()).source, ElevationSource::Profile) << "as told, not by the template";
 
     openList().tap("Delete").at("Delete road").see("templates are deleted too").tap("Delete").at("Roads").tap("Done");
@@ -371,7 +372,8 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     ASSERT_FALSE(bench.points.RenamePoint("4", "KERB 4"));
     Pnt moved(PntXYZ{1060, 2090, 13});
     moved.name = "KERB 4";
-    ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+    ASSERT_FALSE(
+        bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::correction(), .replace = true}));
     EXPECT_EQ(bench.model.scene().extents(road().segmentKey()).high.y, 2090);
     program.reopenProject();
     EXPECT_NEAR(road().getLength(), 130, 1e-6);
@@ -435,7 +437,7 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     EXPECT_TRUE(bench.project.design().cgPoints().isEmpty()) << "the project has these points in its table";
     const QString design = bench.project.design().designFile();
 
-    program.newProject("Other", Trial::Awkward);
+    program.newProject("Other", ProjectKind::Awkward);
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
     openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] { program.chooseFile(design); });
@@ -458,7 +460,7 @@ TEST_F(RoadTools, ARoadTurnsWithAllItsPointsOrTheSurveyorIsTold)
 {
     const QString move = "Rotate, shift, scale";
     for (const bool isTyped : {true, false}) {
-        program.newProject(isTyped ? "Typed" : "Tied", isTyped ? Trial::Plain : Trial::Awkward);
+        program.newProject(isTyped ? "Typed" : "Tied", isTyped ? ProjectKind::Plain : ProjectKind::Awkward);
         program.addPoint("1", {1000, 2000});
         program.addPoint("2", {1000, 2100});
         program.addPoint("3", {1100, 2100});
@@ -507,7 +509,7 @@ TEST_F(RoadTools, ANewStartMendsALineWhoseStartPointWasDeleted)
 
 TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)
 {
-    program.newProject("Awkward", Trial::Awkward);
+    program.newProject("Awkward", ProjectKind::Awkward);
     const PntXYZ a{2'000'000, 6'000'000}, b{2'000'300, 6'000'400};
     program.addPoint("A", a);
     program.addPoint("B", b);
@@ -527,7 +529,7 @@ TEST_F(RoadTools, ALengthBetweenPointsReachesTheSecondOne)
 
 TEST_F(RoadTools, TheCurveCalculatorStoresItsEnd)
 {
-    program.newProject("Awkward", Trial::Awkward);
+    program.newProject("Awkward", ProjectKind::Awkward);
     program.addPoint("1", {2'000'000, 6'000'000, 10});
     hand.menu("Calculations", "Curve calculator").at("Curve calculator").select("Given", "Delta, arc length");
     hand.enter("Start point", "1")

@@ -7,7 +7,7 @@
 #include "instrument/ui/instrumenttools.h"
 #include "mapview/ndcview.h"
 #include "points/ui/csvviewerdlg.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectdesign.h"
 #include "shell/livesettings.h"
 #include "shell/ui/menuapp.h"
@@ -163,8 +163,8 @@ struct RoadStakes : testing::Test {
 
 TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        const bool isPlain = trial == Trial::Plain;
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        const bool isPlain = trial == ProjectKind::Plain;
         const double shift = isPlain ? 0 : 2'000'000;
         program.newProject(isPlain ? "Yard" : "Ranch", trial);
         load(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="2000"/>)", {1000 + shift, 5000, 44}, !isPlain));
@@ -262,7 +262,7 @@ TEST_F(RoadStakes, ARoadOfPisAloneIsNotStaked)
 
 TEST_F(RoadStakes, ADeletedPointOfTheCentreLineShiftsNoStation)
 {
-    program.newProject("Ranch", Trial::Awkward);
+    program.newProject("Ranch", ProjectKind::Awkward);
     const std::pair<const char *, PntXYZ> corners[]
         = {{"1", {1000, 5000}}, {"2", {1000, 5100}}, {"3", {1100, 5100}}, {"4", {1100, 5200}}, {"5", {1200, 5200}}};
     for (const auto &[name, place] : corners)
@@ -292,13 +292,14 @@ TEST_F(RoadStakes, ADeletedPointOfTheCentreLineShiftsNoStation)
 
 TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        const double east = trial == Trial::Plain ? 1000 : 2'001'000;
-        program.newProject(trial == Trial::Plain ? "Yard" : "Ranch", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        const double east = trial == ProjectKind::Plain ? 1000 : 2'001'000;
+        program.newProject(trial == ProjectKind::Plain ? "Yard" : "Ranch", trial);
         program.addPoint("1", {east, 5000, 10});
         program.addPoint("2", {east, 5100, 12});
         load(QByteArray(R"(<LandXML version="1.2"><Units>)")
-            + (trial == Trial::Plain ? R"(<Metric linearUnit="meter"/>)" : R"(<Imperial linearUnit="USSurveyFoot"/>)")
+            + (trial == ProjectKind::Plain ? R"(<Metric linearUnit="meter"/>)"
+                                           : R"(<Imperial linearUnit="USSurveyFoot"/>)")
             + R"(</Units><Alignments><Alignment name="Main" staStart="0" length="100"><CoordGeom><Line><Start pntRef="1"/>
 <End pntRef="2"/></Line></CoordGeom><Profile name="P"><ProfAlign name="P"><PVI>0 10</PVI><PVI>100 20</PVI></ProfAlign>
 </Profile></Alignment></Alignments></LandXML>)");
@@ -309,8 +310,8 @@ TEST_F(RoadStakes, ARoadThatIsEditedMeanwhileIsStakedAsItIsNow)
         reads("North 1.000 | East 1.000 | Cut 1.000").then([this, east] {
             Pnt moved(PntXYZ{east + 60, 5080, 12});
             moved.name = "2";
-            EXPECT_FALSE(
-                bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+            EXPECT_FALSE(bench.points.AddOrReplacePoint(
+                {.record = moved, .origin = PointOrigin::correction(), .replace = true}));
         });
         walk({east + 30.6, 5037.8, 16});
         reads("North 1.000 | East 1.000 | Cut 1.000").picture("roadstake-followed").then([this] {
@@ -412,8 +413,8 @@ TEST_F(RoadStakes, ASheetThatCannotBeOpenedSaysSo)
     ASSERT_TRUE(run());
 }
 
-struct MeasuredRoadStakes : RoadStakes, testing::WithParamInterface<Trial> {
-    const bool isInFeet = GetParam() != Trial::Plain;
+struct MeasuredRoadStakes : RoadStakes, testing::WithParamInterface<ProjectKind> {
+    const bool isInFeet = GetParam() != ProjectKind::Plain;
     const double metresPerUnit = isInFeet ? 1200.0 / 3937 : 1;
     const PntXYZ stationInMetres{1000 * metresPerUnit, 5200 * metresPerUnit, 48 * metresPerUnit};
 
@@ -422,14 +423,15 @@ struct MeasuredRoadStakes : RoadStakes, testing::WithParamInterface<Trial> {
         const std::pair<const char *, const char *> inches[]
             = {{"0.000", "0'0\""}, {"0.050", "0'0 5/8\""}, {"0.870", "0'10 7/16\""}, {"1.801", "1'9 5/8\""}};
         for (const auto &[decimal, inch] : inches) {
-            if (GetParam() == Trial::Bearings)
+            if (GetParam() == ProjectKind::Bearings)
                 words.replace(decimal, inch);
         }
         return RoadStakes::reads(words);
     }
 };
 
-INSTANTIATE_TEST_SUITE_P(, MeasuredRoadStakes, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(
+    , MeasuredRoadStakes, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));
 
 TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
 {
@@ -444,8 +446,8 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     bench.settings->staking.roboticMode = false;
     const auto measureAt = [&](const PntXYZ &place) {
         // A turn that is still under way would take the telescope off the prism again.
-        const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
-        hand.at({}).until("the bar", isAtRest).then([&station, place] { station.aimAt(place); }).tap("Measure");
+        const auto isIdle = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
+        hand.at({}).until("the bar", isIdle).then([&station, place] { station.aimAt(place); }).tap("Measure");
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
@@ -468,7 +470,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
         EXPECT_EQ(bench.frame.pages().top()->extraButton()->role(), CBtn::Primary) << "Slope, as before";
     });
     hand.tap("Done");
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
+    hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Go on");
     measureAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
@@ -486,8 +488,8 @@ TEST_P(MeasuredRoadStakes, AStationThatIsCorrectedTakesItsStakesAlongInTheCutShe
     station.setUp();
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
     choose("1230", "5").tap("Slope");
-    const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
-    hand.at({}).until("the bar", isAtRest).then([&station] { station.aimAt(catchPoint); }).tap("Measure");
+    const auto isIdle = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
+    hand.at({}).until("the bar", isIdle).then([&station] { station.aimAt(catchPoint); }).tap("Measure");
     reads("On grade 0.000").tap("Store").at("Slope stake").tap("Change").at("New point").enter("Name", "PEG");
     hand.tap("Store").at(page).tap("Done");
     ASSERT_TRUE(run());
@@ -531,7 +533,7 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     const auto typeShotAt = [&](const PntXYZ &place) {
         const Shot shot = *sightTo(place, 2 / metresPerUnit, bench.job);
         const auto angle = [](double degrees) {
-            if (GetParam() == Trial::Awkward)
+            if (GetParam() == ProjectKind::Awkward)
                 return QString::number(degrees / 0.9, 'f', 6);
             const qint64 hundredths = std::llround(degrees * 360'000);
             return QString::asprintf(
@@ -553,7 +555,7 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     typeShotAt({hub.x, hub.y, catchPoint.z});
     reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).tap("Done");
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
+    hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     hand.at("Turn to 25").tap("Go on");
     typeShotAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
@@ -582,7 +584,7 @@ TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
     choose("1230", "5").enter("Vertical offset", "0").enter("Extra or hub offset", "2").tap("Slope");
     record("0.000 | On grade, ell. height 0.000", "Slope stake").at("Hub").tap("Stake hub");
     record("South 0.870 | East 1.801 | On grade, ell. height 0.000", "Slope stake").at(page).tap("Done");
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
+    hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
     record("0.000 | On grade, ell. height 0.000", "Staked point").at({});
     expectSheets("9.000");
 }

@@ -21,10 +21,10 @@ using namespace t2;
 namespace {
 
 struct Field {
-    explicit Field(ModelId model = model::TpsRobot, Trial trial = Trial::Plain)
+    explicit Field(ModelId model = model::TpsRobot, ProjectKind trial = ProjectKind::Plain)
         : station(program, model, makeFront(GetModelName(model).toLatin1()))
     {
-        if (trial == Trial::Awkward)
+        if (trial == ProjectKind::Awkward)
             station.origin = {612345.678, 5661002.867, 1308};
         program.newProject("Yard", trial);
         station.connect();
@@ -133,7 +133,7 @@ TEST(RobotInTheProgram, LosesItsPrismIsSteeredSearchesLocksAndFollows)
 
 TEST(RobotInTheProgram, IsTurnedAndGetsItsSearchWindowInGons)
 {
-    Field f(model::Robot5600, Trial::Awkward);
+    Field f(model::Robot5600, ProjectKind::Awkward);
     f.task("Turn the telescope")
         .enter("Horizontal angle", "50")
         .enter("Vertical angle", "90")
@@ -161,17 +161,17 @@ TEST(RobotInTheProgram, IsTurnedAndGetsItsSearchWindowInGons)
 
 TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        const bool isWhole = trial == Trial::Plain && qEnvironmentVariableIsSet("QUILLMARK_LONG");
-        Field f(trial == Trial::Plain ? model::TpsRobot : model::Srx, trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        const bool isWhole = trial == ProjectKind::Plain && qEnvironmentVariableIsSet("QUILLMARK_LONG");
+        Field f(trial == ProjectKind::Plain ? model::TpsRobot : model::Srx, trial);
         f.station.setUp();
         f.bench.coding.topo().SetSelectionMode(DrawLine); // the line goes on behind the scan
         f.station.sim.change([](StationWorld &world) { world.sightWall(15, 80, 20); }); // it leans, so heights count
         f.scanMode().see("1891").picture("scan");
         if (!isWhole)
-            f.hand.enter("Step", trial == Trial::Plain ? "10" : "11.11111111").see(": 28");
+            f.hand.enter("Step", trial == ProjectKind::Plain ? "10" : "11.11111111").see(": 28");
         const int count = isWhole ? 1891 : 28;
-        const QString mode = trial == Trial::Plain ? "RL Standard" : "RL Fine";
+        const QString mode = trial == ProjectKind::Plain ? "RL Standard" : "RL Fine";
         f.hand.tap("Scan")
             .at("EDM mode")
             .tap(mode)
@@ -263,7 +263,7 @@ TEST(RobotInTheProgram, AScanEndsWithItsInstrumentAndCountsWhatIsMissing)
 
 TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
 {
-    Field f(model::TpsRobot, Trial::Awkward);
+    Field f(model::TpsRobot, ProjectKind::Awkward);
     f.station.setUp();
     f.scanMode().enter("Step", "10").tap("Corners").see("lower left");
     f.world([](StationWorld &world) { world.turnTo(350.9, 94.6); }).tap("Continue").see("upper right");
@@ -285,7 +285,7 @@ TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
 
 TEST(RobotInTheProgram, SearchesAboutASightedCentre)
 {
-    Field f(model::TpsRobot, Trial::Awkward);
+    Field f(model::TpsRobot, ProjectKind::Awkward);
     f.task("Prism search").select("Search", "Power search in a window").enter("Window width", "10");
     f.hand.enter("Window height", "10").tap("Sight centre").at("Search window");
     f.world([](StationWorld &world) { world.turnTo(358, 81); }).tap("Continue");
@@ -304,7 +304,7 @@ TEST(RobotInTheProgram, SearchesAboutASightedCentre)
 
 TEST(RobotInTheProgram, TheInstrumentsOwnKeyMeasures)
 {
-    Field f(model::Srx, Trial::Awkward);
+    Field f(model::Srx, ProjectKind::Awkward);
     f.station.setUp();
     f.station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, 0); });
     f.hand.at({}).until("the bar", [&] { return f.station.manager().instruments().canMeasure(); });
@@ -372,7 +372,7 @@ TEST(RobotInTheProgram, OtherUnitsLeaveTheInstrumentsAtmosphereAlone)
 
 TEST(RobotInTheProgram, AFieldFetchesTheDistanceMetersNextReading)
 {
-    Field f(model::Disto2D, Trial::Awkward);
+    Field f(model::Disto2D, ProjectKind::Awkward);
     f.station.sim.change([](StationWorld &world) { world.sightWall(0, 90, 100); });
     CXGDialog dialog;
     auto *field = addField<DistanceField>(*dialog.form(), "Distance", f.bench.units);

@@ -80,7 +80,7 @@ QString ScreenReview::nameOfScreen() const
     return name + '-' + QString::number(qChecksum(controls), 16);
 }
 
-bool ScreenReview::goOn()
+bool ScreenReview::takeNextStep()
 {
     if (m_name.isEmpty() && !begin())
         return false;

@@ -17,7 +17,7 @@ public:
     static QString folder() { return qEnvironmentVariable("QUILLMARK_REVIEW"); }
 
     /// False when there is nothing to do for the screen in sight; the frame is as it was then.
-    bool goOn();
+    bool takeNextStep();
     const QStringList &findings() const { return m_findings; }
     int screensSeen() const { return int(m_seen.size()); }
 

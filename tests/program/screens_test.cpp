@@ -59,7 +59,7 @@ QStringList boldWordsOf(const QString &helpPage)
 
 /// Every page that is met is reviewed at three sizes in both themes; a tree of settings with all its rows.
 struct Screens : testing::Test {
-    Screens() { program.newProject("Harbour Road drainage", Trial::Awkward); }
+    Screens() { program.newProject("Harbour Road drainage", ProjectKind::Awkward); }
 
     void addSite()
     {
@@ -108,7 +108,7 @@ struct Screens : testing::Test {
                 page->okButton()->click();
             else if (page)
                 page->EndDialog(CXGDialog::Cancel);
-            else if (!bench.frame.isAtRest())
+            else if (!bench.frame.isIdle())
                 bench.frame.hideTool(bench.frame.GetBarMode());
             else
                 return ++ticksAtRest % 3 == 0; // the menu may come back by itself

@@ -16,7 +16,7 @@
 
 namespace {
 
-struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
+struct SecondThoughts : SetupFixture, testing::WithParamInterface<ProjectKind> {
     SecondThoughts()
     {
         begin("Yard", GetParam());
@@ -39,7 +39,7 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
             hand.tap("Store").at({});
         }
     }
-    SurveyorHand &takeBack()
+    SurveyorHand &undo()
     {
         hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
         hand.then([this] { bench.keys.RunAction(KeyId::UndoLastPoint, 0, TopoMode); });
@@ -77,7 +77,7 @@ struct SecondThoughts : SetupInTheProgram, testing::WithParamInterface<Trial> {
     {
         const auto height = [this](double metres) {
             const double shown = bench.units.ConvertDistance(metres, unit::Metre, unit::Display);
-            return "HI" + QString::number(shown, 'f', GetParam() == Trial::Plain ? 3 : 4);
+            return "HI" + QString::number(shown, 'f', GetParam() == ProjectKind::Plain ? 3 : 4);
         };
         hand.at({}).menu("Survey", "Raw data file").at("Raw data file");
         changeRecord("LS,HI", height(1.5), height(1.7));
@@ -92,11 +92,11 @@ TEST_P(SecondThoughts, APointThatReplacedAnotherLeavesTheLineAgain)
     shootAs("50", corner(5));
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-50");
-    takeBack().tap("Take back");
+    undo().tap("Take back");
     shootCorners(5, 5);
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5");
-    expectForGood({{"50", {1050, 1950, 99}}, {"5", corner(5)}}, 0.003);
+    expectAfterReplay({{"50", {1050, 1950, 99}}, {"5", corner(5)}}, 0.003);
     EXPECT_EQ(lines(), "3-4-5");
 }
 
@@ -107,7 +107,7 @@ TEST_P(SecondThoughts, ACornerMeasuredAgainKeepsItsPlace)
     shootCorners(7, 7);
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6-7");
-    expectForGood({{"4", corner(9)}}, 0.003);
+    expectAfterReplay({{"4", corner(9)}}, 0.003);
 }
 
 TEST_P(SecondThoughts, ALoopOpensWithItsLastCorner)
@@ -116,7 +116,7 @@ TEST_P(SecondThoughts, ALoopOpensWithItsLastCorner)
     hand.at({}).tap("Current line").at("Lines").tap("Close loop").tap("Done").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5-6-3");
-    takeBack().tap("Delete");
+    undo().tap("Delete");
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5");
     shoot(corner(6));
@@ -129,10 +129,10 @@ TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
     measureBacksight(); // on the point that was stored last
     hand.tap("Accept");
-    takeBack().see("rests on point 2").picture("undo-backsight").tap("Keep").at({});
+    undo().see("rests on point 2").picture("undo-backsight").tap("Keep").at({});
     ASSERT_TRUE(run());
     EXPECT_TRUE(station.manager().IsInstrumentOriented());
-    takeBack().see("rests on point 2").tap("Delete").at({});
+    undo().see("rests on point 2").tap("Delete").at({});
     ASSERT_TRUE(run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
 }
@@ -164,14 +164,14 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
-    takeBack().see("3 points").tap("Take back");
+    undo().see("3 points").tap("Take back");
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "KERB KERB KERB ");
     // They are measured points as before, and follow their station.
     liftInstrument();
     ASSERT_TRUE(run());
     const auto lifted = [](int number) { return PntXYZ{corner(number).x, corner(number).y, corner(number).z + 0.2}; };
-    expectForGood({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}, {"50", {1050, 1950, 99}}}, 0.003);
+    expectAfterReplay({{"3", lifted(3)}, {"4", lifted(4)}, {"5", lifted(5)}, {"50", {1050, 1950, 99}}}, 0.003);
     EXPECT_EQ(codes(), "KERB KERB KERB ");
     EXPECT_EQ(lines(), "3-4-5");
 }
@@ -207,7 +207,7 @@ TEST_P(SecondThoughts, ASideShotThatWasStoredAsALegLeavesTheTraverse)
     hand.tap("Traverse");
     shoot(corner(4));
     hand.tap("Traverse");
-    takeBack().tap("Delete").at({}).then([=, this] {
+    undo().tap("Delete").at({}).then([=, this] {
         station.sim.change([=](StationWorld &world) {
             world.mark = {next.x, next.y, next.z};
             world.circleZero += 77;
@@ -221,7 +221,7 @@ TEST_P(SecondThoughts, ASideShotThatWasStoredAsALegLeavesTheTraverse)
     hand.enter("Name", "9").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.job.orientation.GetOccupiedPoint().value_or(Pnt()).name, "3");
-    expectForGood({{"3", next}, {"9", corner(5)}}, 0.005);
+    expectAfterReplay({{"3", next}, {"9", corner(5)}}, 0.005);
 }
 
 TEST_P(SecondThoughts, SetsOutliveTheirPoint)
@@ -239,7 +239,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
     observe("60", corner(5)).tap("Measure");
     store("60");
     observe("61", corner(6));
-    takeBack().see("Point 60 was stored last").tap("Delete").at({}).tap("Measure");
+    undo().see("Point 60 was stored last").tap("Delete").at({}).tap("Measure");
     store("60");
     store("61");
     // A code that is taken back is none of their business: they are still stored.
@@ -249,9 +249,10 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
     });
     hand.at("Undo").tap("Take back").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
-    expectForGood({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
+    expectAfterReplay({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
 }
 
-INSTANTIATE_TEST_SUITE_P(InAllProjects, SecondThoughts, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(
+    InAllProjects, SecondThoughts, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));
 
 } // namespace

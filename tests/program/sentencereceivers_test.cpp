@@ -101,7 +101,7 @@ TEST(SentenceReceivers, TakeANetworkServersCorrectionsByCable)
         chooseCable(field, "Network server", field.server.port());
         field.expectTheMarkStored();
 
-        field.beginProject("Mill Lane", Trial::Plain); // the link goes on
+        field.beginProject("Mill Lane", ProjectKind::Plain); // the link goes on
         field.await(SOLUTION_FIXED);
         field.store("1");
         ASSERT_TRUE(field.program.run());

@@ -16,7 +16,7 @@
 namespace {
 
 struct Settings : testing::Test {
-    Settings() { program.newProject("Site", Trial::Awkward); }
+    Settings() { program.newProject("Site", ProjectKind::Awkward); }
     ~Settings() override { Theme::current().setDark(false); }
 
     COptionTree &tree() const { return *bench.frame.findChild<CSettingsDlg *>()->tree(); }

@@ -18,20 +18,20 @@
 
 namespace {
 
-TEST_F(SetupInTheProgram, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
+TEST_F(SetupFixture, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
 {
     const struct {
-        Trial trial;
+        ProjectKind trial;
         const char *choice;
         double reading; // on the backsight, as the choice names it
         int backsightFace, shotFace;
         double circleZero; // the azimuth at which the circle reads 0 afterwards
     } rows[] = {
-        {Trial::Plain, "Set to zero ", 0, 1, 1, 45},
-        {Trial::Plain, "Set to zero ", 0, 2, 1, 45},
-        {Trial::Plain, "Set to azimuth ", 45, 2, 2, 0},
-        {Trial::Plain, "Keep ", 33, 2, 1, 12},
-        {Trial::Awkward, "Set to azimuth ", 225, 1, 2, 180},
+        {ProjectKind::Plain, "Set to zero ", 0, 1, 1, 45},
+        {ProjectKind::Plain, "Set to zero ", 0, 2, 1, 45},
+        {ProjectKind::Plain, "Set to azimuth ", 45, 2, 2, 0},
+        {ProjectKind::Plain, "Keep ", 33, 2, 1, 12},
+        {ProjectKind::Awkward, "Set to azimuth ", 225, 1, 2, 180},
     };
     for (int number = 0; const auto &row : rows) {
         SCOPED_TRACE(++number);
@@ -48,14 +48,14 @@ TEST_F(SetupInTheProgram, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
         ASSERT_TRUE(run());
         EXPECT_NEAR(difazm(station.sim.world().circleZero, row.circleZero), 0, 2.0 / 3600);
         EXPECT_NEAR(station.station().GetTargetHeight(), 3.6, 1e-9);
-        expectForGood({{"3", standardShot}, {"4", {standardShot.x, standardShot.y, 97.9}}});
+        expectAfterReplay({{"3", standardShot}, {"4", {standardShot.x, standardShot.y, 97.9}}});
         EXPECT_TRUE(station.manager().IsInstrumentOriented());
         EXPECT_THAT(records(), HasSubstr("--EDM Mode: "));
         station.setTargetHeight(2);
     }
 }
 
-TEST_F(SetupInTheProgram, QuickShotsNeedOneTapAndCountCurvature)
+TEST_F(SetupFixture, QuickShotsNeedOneTapAndCountCurvature)
 {
     bench.settings->defaults.correction = true;
     begin("Yard");
@@ -64,11 +64,11 @@ TEST_F(SetupInTheProgram, QuickShotsNeedOneTapAndCountCurvature)
     station.sight(90, 90, 100);
     chooseMode("Quick shot").tap("Measure").until("stored", [this] { return bench.points.PointExists("3"); });
     ASSERT_TRUE(run());
-    expectForGood({{"3", {1070.7107, 1929.2893, 99.5007}}}, 0.0001);
+    expectAfterReplay({{"3", {1070.7107, 1929.2893, 99.5007}}}, 0.0001);
 }
 
 // Where the axes point south, an azimuth of the register is the one that the coordinates give.
-TEST_F(SetupInTheProgram, AnAzimuthCountsFromWhereItsNameSays)
+TEST_F(SetupFixture, AnAzimuthCountsFromWhereItsNameSays)
 {
     const struct {
         const char *name, *directions, *typed;
@@ -87,13 +87,13 @@ TEST_F(SetupInTheProgram, AnAzimuthCountsFromWhereItsNameSays)
         shoot(standardShot);
         hand.tap("Store");
         ASSERT_TRUE(run());
-        expectForGood({{"3", standardShot}}, 0.01);
+        expectAfterReplay({{"3", standardShot}}, 0.01);
     }
 }
 
-TEST_F(SetupInTheProgram, ASetupThatWasGivenUpIsNotProposedInPlaceOfTheNextStation)
+TEST_F(SetupFixture, ASetupThatWasGivenUpIsNotProposedInPlaceOfTheNextStation)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin("Yard");
     const auto entered = [this] {
@@ -149,7 +149,7 @@ TEST(CircleOnTheBacksight, StaysAsItWasChosenTheDayBefore)
 }
 
 // The instrument has left the old station, which neither places nor lines may be counted from.
-TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
+TEST_F(SetupFixture, ASightForANewSetupHasNoPlaceYet)
 {
     begin("Yard");
     measureBacksight();
@@ -166,7 +166,7 @@ TEST_F(SetupInTheProgram, ASightForANewSetupHasNoPlaceYet)
     ASSERT_TRUE(run());
 }
 
-TEST_F(SetupInTheProgram, AShotDoesNotReplaceAPointThatTheSetupRestsOn)
+TEST_F(SetupFixture, AShotDoesNotReplaceAPointThatTheSetupRestsOn)
 {
     begin("Yard");
     measureBacksight();
@@ -176,23 +176,23 @@ TEST_F(SetupInTheProgram, AShotDoesNotReplaceAPointThatTheSetupRestsOn)
     hand.enter("Name", "2").tap("Store").at("New point").see("rests on point 2").tap("Continue");
     hand.enter("Name", "5").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"1", {1000, 2000, 100}}, {"2", backsightMark}, {"5", standardShot}});
+    expectAfterReplay({{"1", {1000, 2000, 100}}, {"2", backsightMark}, {"5", standardShot}});
 }
 
-TEST_F(SetupInTheProgram, AReplacedPointGetsWhatItsPageSays)
+TEST_F(SetupFixture, AReplacedPointGetsWhatItsPageSays)
 {
     using Role = EnumSurveyRoleType;
     using Dtm = EnumDTMAttributeType;
     begin("Yard");
     station.setUp();
     const auto replacesIt = [this] { hand.tap("Store").at("New point").tap("Replace").at(SurveyorHand::anyPage); };
-    const auto expect = [this](const char *note, int role, int surfaceUse) {
+    const auto expect = [this](const char *note, int role, int dtmAttribute) {
         hand.then([=, this] {
             const CgPointQM *point = bench.points.FindPoint("3");
             ASSERT_NE(point, nullptr);
             EXPECT_EQ(point->getNote(), note);
             EXPECT_EQ(point->getRole(), role);
-            EXPECT_EQ(point->getDTMAttribute(), surfaceUse);
+            EXPECT_EQ(point->getDTMAttribute(), dtmAttribute);
         });
     };
     const auto choose = [this](const char *role, const char *surfaces) {
@@ -221,7 +221,7 @@ TEST_F(SetupInTheProgram, AReplacedPointGetsWhatItsPageSays)
     ASSERT_TRUE(run());
 }
 
-TEST_F(SetupInTheProgram, AMoveThatTakesTheBacksightAlongEndsTheSetup)
+TEST_F(SetupFixture, AMoveThatTakesTheBacksightAlongEndsTheSetup)
 {
     begin("Yard");
     measureBacksight();
@@ -246,7 +246,7 @@ TEST_F(SetupInTheProgram, AMoveThatTakesTheBacksightAlongEndsTheSetup)
     EXPECT_TRUE(instruments().canMeasure());
 }
 
-TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSetup)
+TEST_F(SetupFixture, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSetup)
 {
     begin("Yard");
     station.setUp();
@@ -262,7 +262,7 @@ TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSet
     hand.at("Setting the circle").until("the command", [this] { return station.sim.isHolding(); }).then([this] {
         station.sim.setSilent(true);
         station.sim.release();
-        impatience.start(10);
+        timeoutSkipper.start(10);
     });
     hand.at("Set-up").see("has ended too").tap("Continue");
     ASSERT_TRUE(run());
@@ -272,7 +272,7 @@ TEST_F(SetupInTheProgram, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSet
 }
 
 // Half a metre is no error of measuring: it is another point.
-TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
+TEST_F(SetupFixture, AWrongBacksightOffersToMeasureAgain)
 {
     begin("Yard");
     for (const double off : {0.0, 1.5}) {
@@ -292,7 +292,7 @@ TEST_F(SetupInTheProgram, AWrongBacksightOffersToMeasureAgain)
     }
 }
 
-TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
+TEST_F(SetupFixture, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
 {
     begin("Yard");
     measureBacksight();
@@ -311,10 +311,10 @@ TEST_F(SetupInTheProgram, AKnockedCircleShowsInTheCheckAndIsOrientedAnew)
     hand.tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), testing::ContainsRegex("Difference of the readings: 0.*00'(2[89]|3[0-2])\""));
-    expectForGood({{"3", standardShot}});
+    expectAfterReplay({{"3", standardShot}});
 }
 
-TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationFromThenOn)
+TEST_F(SetupFixture, ABenchmarkLiftsAMeasuredStationFromThenOn)
 {
     bench.settings->program.traverseReciprocate = true;
     program.newProject("Yard");
@@ -346,7 +346,7 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationFromThenOn)
     shoot({1050, 2000, 101});
     hand.tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"1", {1000, 2000, 100.01}}, {"2", {1050, 2000, 101.01}}});
+    expectAfterReplay({{"1", {1000, 2000, 100.01}}, {"2", {1050, 2000, 101.01}}});
 
     chooseMode("Benchmark").then([this] { station.sight(30, 90, 40); }).tap("Measure");
     hand.at("Benchmark")
@@ -357,10 +357,10 @@ TEST_F(SetupInTheProgram, ABenchmarkLiftsAMeasuredStationFromThenOn)
     shoot({1050, 2000, 100});
     hand.tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 101.01}}, {"3", {1050, 2000, 100}}});
+    expectAfterReplay({{"1", {1000, 2000, 99.9}}, {"2", {1050, 2000, 101.01}}, {"3", {1050, 2000, 100}}});
 }
 
-TEST_F(SetupInTheProgram, ATypedShotIsWhatItsFieldsShow)
+TEST_F(SetupFixture, ATypedShotIsWhatItsFieldsShow)
 {
     program.newProject("Yard");
     program.addPoint("1", {1000, 2000, 100});
@@ -378,7 +378,7 @@ TEST_F(SetupInTheProgram, ATypedShotIsWhatItsFieldsShow)
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
     EXPECT_THAT(records(), HasSubstr("Elevation error")); // of the backsight, which was typed without a distance
-    expectForGood({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}, {"4", {1040, 2000, 100}}});
+    expectAfterReplay({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}, {"4", {1040, 2000, 100}}});
 
     // Another station has another azimuth, which nobody knows but the surveyor.
     chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.5").tap("Azimuth");
@@ -387,7 +387,7 @@ TEST_F(SetupInTheProgram, ATypedShotIsWhatItsFieldsShow)
     ASSERT_TRUE(run());
 }
 
-TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
+TEST_F(SetupFixture, ACheckShotShowsItsDistanceWithEitherInstrument)
 {
     begin("Yard");
     station.measureExactly();
@@ -421,7 +421,7 @@ TEST_F(SetupInTheProgram, ACheckShotShowsItsDistanceWithEitherInstrument)
     EXPECT_EQ(instruments().mode(), MeasureMode::GnssTopo);
 }
 
-TEST_F(SetupInTheProgram, AStakeBesideItsPointIsCheckedItself)
+TEST_F(SetupFixture, AStakeBesideItsPointIsCheckedItself)
 {
     begin("Yard");
     station.measureExactly();
@@ -437,10 +437,10 @@ TEST_F(SetupInTheProgram, AStakeBesideItsPointIsCheckedItself)
     EXPECT_THAT(records(), HasSubstr("Horizontal distance: 0.000"));
 }
 
-TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
+TEST_F(SetupFixture, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
 {
     program.newProject("Yard");
-    hand.then([this] { emit bench.frame.workBegins(true); }).at("Instrument").tap("Total station").tap("Connect");
+    hand.then([this] { emit bench.frame.projectOpened(true); }).at("Instrument").tap("Total station").tap("Connect");
     hand.at("Level").tap("Done").at("First station").tap("Enter");
     hand.at("New point")
         .enter("Northing", "2000")
@@ -454,11 +454,11 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
     shoot(standardShot);
     hand.tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"2", backsightMark}, {"3", standardShot}});
+    expectAfterReplay({{"2", backsightMark}, {"3", standardShot}});
 
     // A new project may begin with the raw data file in which the set-up is.
     for (const auto [isNew, isKept] : {std::pair(false, true), {true, true}, {false, false}}) {
-        hand.then([this, isNew] { emit bench.frame.workBegins(isNew); })
+        hand.then([this, isNew] { emit bench.frame.projectOpened(isNew); })
             .at("Set-up")
             .tap(isKept ? "Still there" : "Set up anew");
         ASSERT_TRUE(run());
@@ -469,9 +469,9 @@ TEST_F(SetupInTheProgram, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
 }
 
 // The cable is broken, and the shots are typed from there on: the instrument has not moved.
-TEST_F(SetupInTheProgram, AnotherProfileLeavesTheSetupToTheSurveyor)
+TEST_F(SetupFixture, AnotherProfileLeavesTheSetupToTheSurveyor)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin("Yard");
     station.setUp();
@@ -481,22 +481,23 @@ TEST_F(SetupInTheProgram, AnotherProfileLeavesTheSetupToTheSurveyor)
     hand.enter("Circle reading", "90").enter("Zenith angle", "90").enter("Slope distance", "100").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"3", standardShot}});
+    expectAfterReplay({{"3", standardShot}});
 }
 
 // Metres would be taken for feet, and the old frame for the new one.
-TEST_F(SetupInTheProgram, AFirstStationIsProposedAgainOnlyInItsOwnUnit)
+TEST_F(SetupFixture, AFirstStationIsProposedAgainOnlyInItsOwnUnit)
 {
     const struct {
         const char *name;
-        Trial trial;
+        ProjectKind trial;
         double northing;
-    } rows[] = {{"Yard", Trial::Plain, 2000}, {"Lane", Trial::Plain, 2000}, {"Mill", Trial::Awkward, 100}};
+    } rows[]
+        = {{"Yard", ProjectKind::Plain, 2000}, {"Lane", ProjectKind::Plain, 2000}, {"Mill", ProjectKind::Awkward, 100}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         const bool isFirst = &row == rows;
         program.newProject(row.name, row.trial);
-        hand.then([this] { emit bench.frame.workBegins(true); });
+        hand.then([this] { emit bench.frame.projectOpened(true); });
         if (isFirst)
             hand.at("Instrument").tap("Typed shots").tap("Connect");
         hand.at("First station").tap("Enter").at("New point");
@@ -508,7 +509,7 @@ TEST_F(SetupInTheProgram, AFirstStationIsProposedAgainOnlyInItsOwnUnit)
     }
 }
 
-TEST_F(SetupInTheProgram, MovingTheInstrumentProposesTheNewStation)
+TEST_F(SetupFixture, MovingTheInstrumentProposesTheNewStation)
 {
     begin("Yard");
     station.setUp();
@@ -529,7 +530,7 @@ TEST_F(SetupInTheProgram, MovingTheInstrumentProposesTheNewStation)
     EXPECT_EQ(bench.job.orientation.GetBacksightPoint().value_or(Pnt()).name, "1");
 }
 
-TEST_F(SetupInTheProgram, ASecondStationInASecondProjectOwesNothingToTheFirst)
+TEST_F(SetupFixture, ASecondStationInASecondProjectOwesNothingToTheFirst)
 {
     const PntXYZ leg{940, 2080, 104}, corner{900, 2150, 97};
     bench.settings->program.traverseReciprocate = true;
@@ -537,7 +538,7 @@ TEST_F(SetupInTheProgram, ASecondStationInASecondProjectOwesNothingToTheFirst)
     chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6");
     hand.tap("Azimuth").tap("Accept"); // left half-way
     ASSERT_TRUE(run());
-    begin("Quarry", Trial::Awkward);
+    begin("Quarry", ProjectKind::Awkward);
     EXPECT_FALSE(instruments().canMeasure());
 
     measureBacksight(2);
@@ -557,7 +558,7 @@ TEST_F(SetupInTheProgram, ASecondStationInASecondProjectOwesNothingToTheFirst)
     hand.tap("Store");
     ASSERT_TRUE(run());
     ASSERT_FALSE(bench.points.RenamePoint("3", "T1"));
-    expectForGood({{"T1", leg}, {"4", corner}});
+    expectAfterReplay({{"T1", leg}, {"4", corner}});
 
     chooseMode("Set up").at("Set up").tap("Accept").at({}).then([&] {
         station.aimAt(station.inProject({1000, 2000, 100}));

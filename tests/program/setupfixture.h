@@ -16,15 +16,15 @@ inline constexpr double sightNoise = 0.002;
 inline const PntXYZ standardShot{1070.7107, 1929.2893, 99.5};
 inline const PntXYZ backsightMark{1035.355339, 2035.355339, 100.25}; // at the azimuth 45, 50 m away
 
-struct SetupInTheProgram : testing::Test {
-    SetupInTheProgram()
+struct SetupFixture : testing::Test {
+    SetupFixture()
     {
-        impatience.callOnTimeout([this] { station.tools().clock().skip(1000); });
+        timeoutSkipper.callOnTimeout([this] { station.tools().clock().skip(1000); });
         Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for the pictures
     }
-    void begin(const QString &project, Trial trial = Trial::Plain)
+    void begin(const QString &project, ProjectKind trial = ProjectKind::Plain)
     {
-        if (trial == Trial::Awkward)
+        if (trial == ProjectKind::Awkward)
             station.origin = {612345.678, 5661002.867, 1308};
         program.newProject(project, trial);
         program.addPoint("1", station.inProject({1000, 2000, 100}));
@@ -71,7 +71,7 @@ struct SetupInTheProgram : testing::Test {
         EXPECT_NEAR(point.z, wanted.z, tolerance) << qPrintable(name);
     }
     /// Live, after reopening and after recomputing.
-    void expectForGood(const std::vector<std::pair<QString, PntXYZ>> &points, double tolerance = sightNoise)
+    void expectAfterReplay(const std::vector<std::pair<QString, PntXYZ>> &points, double tolerance = sightNoise)
     {
         for (const char *stage : {"live", "reopened", "recomputed"}) {
             SCOPED_TRACE(stage);
@@ -94,5 +94,5 @@ struct SetupInTheProgram : testing::Test {
     SurveyorHand &hand = program.hand;
     StandardStation station{program};
     bool isWithoutDistance = false; // the mode keeps its choice
-    QTimer impatience; // while it runs, the driver's time-outs pass quickly
+    QTimer timeoutSkipper; // while it runs, the driver's time-outs pass quickly
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
+struct SiteDay : SetupFixture, testing::WithParamInterface<ProjectKind> {
     SiteDay()
     {
         begin("Yard", GetParam());
@@ -42,8 +42,8 @@ struct SiteDay : SetupInTheProgram, testing::WithParamInterface<Trial> {
     {
         hand.tap("Stake").at("*").tap("Go on").at({});
         // A turn that is still under way would take the telescope off the prism again.
-        const auto isAtRest = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
-        hand.until("the bar", isAtRest).then([this] {
+        const auto isIdle = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
+        hand.until("the bar", isIdle).then([this] {
             PntXYZ pole = ToolBar::of<CStakeBar>(bench).course().target().design;
             pole.z += bench.units.ConvertDistance(0.5, unit::Metre, unit::Display);
             station.aimAt(pole);
@@ -84,7 +84,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
     stakeTarget().at("Stake points").enter("Point", "25"); // once more, as the peg stood crooked
     stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Replace").at("Stake points");
     hand.enter("Point", "26")
-        .enter("Offset direction", GetParam() == Trial::Bearings ? "N90E" : "90")
+        .enter("Offset direction", GetParam() == ProjectKind::Bearings ? "N90E" : "90")
         .enter("Offset distance", "1 m");
     for (const char *name : {"26", "27", "28"}) {
         hand.at("Stake points").enter("Point", name);
@@ -125,6 +125,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Projects, SiteDay, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(
+    Projects, SiteDay, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));
 
 } // namespace

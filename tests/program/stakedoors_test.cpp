@@ -1,6 +1,6 @@
 // Staking with the simulated and the typed-in total station, begun from the map, far from the origin.
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
@@ -17,7 +17,7 @@ namespace {
 
 const PntXYZ design{1052, 1986, 99.5}, rod{1050, 1990, 99.8};
 
-struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
+struct StakeDoors : SetupFixture, testing::WithParamInterface<ProjectKind> {
     StakeDoors()
     {
         begin("Yard", GetParam());
@@ -28,7 +28,7 @@ struct StakeDoors : SetupInTheProgram, testing::WithParamInterface<Trial> {
         settings.addToId = "1000";
     }
     /// Waits for the read-out to show these words, with lengths given in metres on the ground.
-    const double tolerance = GetParam() == Trial::Bearings ? 0.0012 : 0.0007; // inches are shown in sixteenths
+    const double tolerance = GetParam() == ProjectKind::Bearings ? 0.0012 : 0.0007; // inches are shown in sixteenths
     SurveyorHand &reads(const std::vector<std::pair<QString, double>> &wanted)
     {
         return hand.at({}).until("the read-out " + wanted.front().first, [=, this] {
@@ -91,7 +91,7 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
     hand.tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();
-    expectForGood({{"1025", rod}, {"25", design}}, 0.0003);
+    expectAfterReplay({{"1025", rod}, {"25", design}}, 0.0003);
 }
 
 TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
@@ -108,7 +108,7 @@ TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
     hand.at("Staked point").tap("Store").at("Stake points").tap("Cancel").at({});
     finish();
     EXPECT_NEAR(station.station().GetTargetHeight(), 1.5, 1e-6);
-    expectForGood({{"1025", rod}}, 0.0003);
+    expectAfterReplay({{"1025", rod}}, 0.0003);
 }
 
 TEST_P(StakeDoors, APointThatIsReplacedWhileItIsOfferedIsStakedWhereItLiesNow)
@@ -121,9 +121,9 @@ TEST_P(StakeDoors, APointThatIsReplacedWhileItIsOfferedIsStakedWhereItLiesNow)
     hand.enter("Elevation", length(moved.z)).tap("Store").at("New point").tap("Replace");
     hand.at("Stake points")
         .enter("Offset direction",
-            GetParam() == Trial::Plain         ? "90"
-                : GetParam() == Trial::Awkward ? "300"
-                                               : "N90E");
+            GetParam() == ProjectKind::Plain         ? "90"
+                : GetParam() == ProjectKind::Awkward ? "300"
+                                                     : "N90E");
     hand.enter("Offset distance", "1 m").tap("Stake").at("Turn to 25").tap("Go on");
     measureAt({1060, 1976, 98});
     reads({{"East", 1}, {"North", 0}, {"On grade", 0}}).tap("Stop");
@@ -156,14 +156,15 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
     hand.at({}).then([this] { station.setTargetHeight(2); });
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
     const auto angle = [this](double degrees) {
-        return GetParam() == Trial::Awkward ? QString::number(degrees / 0.9, 'f', 5) : bench.units.FormatAngle(degrees);
+        return GetParam() == ProjectKind::Awkward ? QString::number(degrees / 0.9, 'f', 5)
+                                                  : bench.units.FormatAngle(degrees);
     };
     hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
     hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
     reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
     finish();
-    expectForGood({{"1025", rod}}, 0.0003);
+    expectAfterReplay({{"1025", rod}}, 0.0003);
 }
 
 TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
@@ -179,7 +180,7 @@ TEST_P(StakeDoors, ARobotFollowsThePoleUntilItLosesIt)
     reads({{"Away", 2.746}}).then([this] { station.sim.change([](StationWorld &world) { world.prisms.clear(); }); });
     reads({{"No position", 0}}).tap("Stop");
     finish();
-    expectForGood({{"1025", rod}}, 0.0003);
+    expectAfterReplay({{"1025", rod}}, 0.0003);
 }
 
 TEST_P(StakeDoors, TheBarSaysWhichButtonComesNext)
@@ -208,7 +209,7 @@ TEST_P(StakeDoors, ARobotStillFollowsThePoleToTheNextPoint)
     hand.then([this] { station.aimAt(station.inProject(rod)); });
     hand.then([this] { EXPECT_TRUE(bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode)); });
     hand.until("a lock", [this] { return station.station().state().lock == t2::Lock::Locked; });
-    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    hand.then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
     reads({{"Away", 2.746}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Store");
     reads({{"Away", 2.746}, {"Cut", 1.3}}).then([this] { station.aimAt(station.inProject(design)); });
     reads({{"Cut", 1}}).tap("Stop");
@@ -245,7 +246,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     hand.tap("Save");
     reads({{"Cut to surface", 0.3}}).tap("Stop");
     finish();
-    expectForGood({{"G", {1050, 1950, 101.5}}}, 0.0003);
+    expectAfterReplay({{"G", {1050, 1950, 101.5}}}, 0.0003);
 }
 
 TEST_P(StakeDoors, AVolumeMeanwhileLeavesTheSurfaceThatIsStaked)
@@ -295,6 +296,7 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStakedAsItLies)
     finish();
 }
 
-INSTANTIATE_TEST_SUITE_P(Projects, StakeDoors, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings));
+INSTANTIATE_TEST_SUITE_P(
+    Projects, StakeDoors, testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings));
 
 } // namespace

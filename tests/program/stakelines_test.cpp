@@ -1,5 +1,5 @@
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "shell/ui/viewcontrolbar.h"
 #include "stakeoutfixture.h"
 #include "survey/stakeout/ui/stakebar.h"
@@ -61,7 +61,7 @@ struct StakeLines : StakeoutByFake {
         Pnt moved(place);
         moved.name = name;
         EXPECT_FALSE(
-            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::asBefore(), .replace = true}));
+            bench.points.AddOrReplacePoint({.record = moved, .origin = PointOrigin::correction(), .replace = true}));
     }
 };
 
@@ -98,7 +98,7 @@ TEST_F(StakeLines, AnOffsetStaysForTheNextLine)
 
 TEST_F(StakeLines, TheStationStaysForTheOtherSideOfTheLine)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     beginLine({{1025, 2000, 102}});
     chooseLine().at("Stake line").enter("Station", "10");
@@ -164,7 +164,7 @@ TEST_F(StakeLines, LinesSurfacesAndElevations)
     hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
     walk({1050, 2000, 101.5});
     reads("Design 101.000 | Elevation 101.500! | Cut 0.500!").tap("Stop");
-    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); }).at("Stake points").tap("Stake");
+    hand.then([this] { bench.pointContext.run(text::DatabaseStake, {"26"}); }).at("Stake points").tap("Stake");
     reads("South 14.000! | East 12.000! | No design height").tap("Settings").at("Settings");
     selectInTree(program, "Stake to surface", "Points").at("Settings").tap("Save");
     reads("South 14.000! | East 12.000! | Cut to surface 0.500!").tap("Stop").at({});

@@ -1,6 +1,6 @@
 #include "gnssrover.h"
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "shell/keymap.h"
@@ -49,11 +49,11 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     EXPECT_EQ(bench.units.FormatAngle(fake->turns.at(0).horizontal), "60°04'07\"");
     EXPECT_EQ(
         report(StakeReportType::Deltas), "25,KERB,0.500,-0.200,1052.000,1986.000,99.500,1052.4000,1986.3000,99.7000\n");
-    expectLasting("1025", {1052.4, 1986.3, 99.7});
+    expectAfterReplay("1025", {1052.4, 1986.3, 99.7});
     EXPECT_EQ(bench.map.GetViewRotation(), 0);
     EXPECT_FALSE(fake->isTracking);
 
-    begin(InstrumentKind::TotalStation, Trial::Awkward);
+    begin(InstrumentKind::TotalStation, ProjectKind::Awkward);
     scene::Point middle;
     hand.at({}).then([&] { bench.frame.resize(800, 480); }).then([&] { middle = bench.map.GetCamera().target; });
     hand.press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
@@ -80,12 +80,12 @@ TEST_F(StakeoutByFake, TheFirstPointIsTheNearestToTheLastShot)
 
 TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
         begin(InstrumentKind::GnssRover, trial);
         settings.showPointLayout = false;
-        settings.useStakeList = trial == Trial::Plain;
+        settings.useStakeList = trial == ProjectKind::Plain;
         ASSERT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
-        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+        hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
         walk({1052, 1986.3, 99.5}).tap("Measure").at("Staked point").tap("Store");
         hand.at({}).until("the next stake", [this] { return readout().contains("South 0.300"); }).tap("Stop");
         hand.at({}).then([this] {
@@ -103,10 +103,10 @@ TEST_F(StakeoutByFake, AStakeThatIsTakenBackIsStakedAgain)
 TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
 {
     settings.addToId = "1000";
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
         begin(InstrumentKind::GnssRover, trial);
         settings.showPointLayout = false;
-        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+        hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
         walk({1052, 1986.3, 99.75}).tap("Measure").at("Staked point").tap("Store");
         hand.at({}).tap("Stop").menu("Survey", "Raw data file").at("Raw data file").then([this] {
             auto *grid = bench.frame.pages().top()->findChild<GridView *>();
@@ -126,11 +126,13 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
     settings.addToId = "1000";
     settings.showPointLayout = false;
     settings.roboticMode = false;
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
         begin(InstrumentKind::TotalStation, trial);
-        hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); }).at("Turn to 25").tap("Go on");
+        hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); }).at("Turn to 25").tap("Go on");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Results only");
-        hand.at("Turn to 26").tap("Cancel").at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+        hand.at("Turn to 26").tap("Cancel").at({}).then([this] {
+            bench.pointContext.run(text::DatabaseStake, {"25"});
+        });
         hand.at("Turn to 25").tap("Go on");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
@@ -156,7 +158,7 @@ TEST_F(StakeoutByFake, WalkingInSoundsOnceAndADeletedPointIsNotStored)
         void PlaySoundEvent(int event) override { heard << event; }
         QList<int> heard;
     };
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").then([this] { bench.points.DeletePoint("1", false); });
     hand.then([this] { bench.map.SetFollowing(true); });
     reads("South 4.000! | East 2.000! | Cut 0.300!").tap("Zoom").picture("stake-far");
@@ -192,11 +194,11 @@ TEST_F(StakeoutByFake, TheNextTargetAndThePoleAreInViewAfterAStakeWasMagnified)
     };
     double usual = 0;
     hand.at({}).then([this] { bench.map.SetCamera(bench.map.GetCamera().zoomed(0.1)); });
-    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    hand.then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
     walk(pole);
     reads("North 0.011= | West 0.006= | Cut 0.004=").then([&] { usual = bench.map.GetCamera().width; }).tap("Zoom");
     hand.then([&] { EXPECT_LT(bench.map.GetCamera().width, 1); });
-    hand.then([this] { bench.pointDesk.run(text::DatabaseStake, {"26"}); });
+    hand.then([this] { bench.pointContext.run(text::DatabaseStake, {"26"}); });
     hand.until("the pole and the next target", [&] { return isSeen(pole) && isSeen({1062, 1986}); });
     hand.then([&] { EXPECT_LT(bench.map.GetCamera().width, 40) << "nobody wants to tap Zoom for each stake"; });
     walk({1062, 1986});
@@ -230,7 +232,7 @@ TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
             bench.settings->display.mapRotation = row.mapRotation;
             settings.referenceModeGnss = row.reference;
             bench.settings.save();
-            bench.pointDesk.run(text::DatabaseStake, {"25"});
+            bench.pointContext.run(text::DatabaseStake, {"25"});
         });
         hand.at("Stake points").tap("Stake");
         reads(row.readout).then([&] {
@@ -359,7 +361,7 @@ TEST_F(StakeoutByFake, ASkippedPointIsOfferedAgainAtTheEndOfTheList)
 
 TEST_F(StakeoutByFake, AStoppedStakeComesNeitherBeforeTheNearestPointNorBeforeTheList)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin(InstrumentKind::GnssRover);
     settings.showPointLayout = false;
@@ -378,7 +380,7 @@ TEST_F(StakeoutByFake, AStoppedStakeComesNeitherBeforeTheNearestPointNorBeforeTh
 
 TEST_F(StakeoutByFake, AListedPointThatWasFoundAndMeasuredIsNotProposed)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin(InstrumentKind::GnssRover);
     hand.menu("Stake out", "Staking list").at("Staking list").tap("Add points").at("Add points").type("25-26");
@@ -401,7 +403,7 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     settings.showPointLayout = false; // which would offer it between two stakes
     const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!",
                   to26 = "South 4.000! | East 12.000! | No design height";
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
     reads(to25).tap("Staking…").at("Staking").tap("Skip");
     reads(to26).tap("Staking…").at("Staking").tap("Another point").at("Stake points").enter("Point", "25").tap("Stake");
     reads(to25).tap("The whole project").tapMap({1062, 1986});
@@ -474,7 +476,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
 TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
 {
     begin(InstrumentKind::GnssRover);
-    hand.at({}).then([this] { bench.pointDesk.run(text::DatabaseStake, {"25"}); });
+    hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Staking…").at("Staking").tap("Another point");
@@ -490,7 +492,7 @@ TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
         revised.x += 2;
         revised.z += 0.1;
         EXPECT_FALSE(
-            bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::asBefore(), .replace = true}));
+            bench.points.AddOrReplacePoint({.record = revised, .origin = PointOrigin::correction(), .replace = true}));
     });
     reads("North 0.000= | East 2.000! | Fill 0.100!");
     hand.then([this] { bench.points.DeletePoint("25", false); });
@@ -516,8 +518,8 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
         return bench.units.FormatAngle(circle);
     };
     const auto aimAt = [&](const PntXYZ &place) -> SurveyorHand & {
-        const auto isAtRest = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
-        return hand.at({}).until("the bar", isAtRest).then([&station, place] { station.aimAt(place); });
+        const auto isIdle = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
+        return hand.at({}).until("the bar", isIdle).then([&station, place] { station.aimAt(place); });
     };
 
     hand.menu("Stake out", "Points").at("No set-up").tap("Set up");
@@ -542,7 +544,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     aimAt({1050, 1990, 99.8}).tap("Measure");
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Stop");
     ASSERT_TRUE(run());
-    expectLasting("1025", {1052.4, 1986.3, 99.8}, 0.001);
+    expectAfterReplay("1025", {1052.4, 1986.3, 99.8}, 0.001);
 }
 
 TEST_F(Stakeout, AReceiverStakesAPoint)
@@ -567,7 +569,7 @@ TEST_F(Stakeout, AReceiverStakesAPoint)
     ASSERT_TRUE(run());
     EXPECT_TRUE(report(StakeReportType::Deltas).startsWith("25,KERB,4.472,-0.300,"));
     EXPECT_TRUE(bench.points.positionOf(*bench.points.FindPoint("1025")));
-    expectLasting("1025", mark, 0.001);
+    expectAfterReplay("1025", mark, 0.001);
 }
 
 TEST_F(Stakeout, AReceiverMeasuresAgainWhereThePoleStandsThen)
@@ -586,14 +588,14 @@ TEST_F(Stakeout, AReceiverMeasuresAgainWhereThePoleStandsThen)
     hand.tap("Measure").at("Measure").tap("Accept").at("Staked point");
     const QString card = program.projectFolder("Field");
     hand.then([&] {
-        loseOpenFiles(card);
+        invalidateOpenFiles(card);
         ASSERT_TRUE(QDir().rename(card, card + "-out"));
     });
     hand.tap("Store").at("Point not stored").see("out of reach").tap("Continue").at("New point");
     hand.then([&] { ASSERT_TRUE(QDir().rename(card + "-out", card)); }).tap("Store");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(run());
-    expectLasting("1025", {first.place.x, first.place.y + 1, first.place.z}, 0.03); // the grid leans a little
+    expectAfterReplay("1025", {first.place.x, first.place.y + 1, first.place.z}, 0.03); // the grid leans a little
 }
 
 TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
@@ -652,7 +654,7 @@ TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)
 TEST_F(Stakeout, AReceiverStakesInFeet)
 {
     const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
-    program.newProject("Ranch", Trial::Awkward);
+    program.newProject("Ranch", ProjectKind::Awkward);
     rover.useSystem();
     rover.connectByTaps();
     ASSERT_TRUE(run());
@@ -666,7 +668,7 @@ TEST_F(Stakeout, AReceiverStakesInFeet)
     hand.at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at("Menu").tap("Map");
     ASSERT_TRUE(run());
-    expectLasting("1025", mark, 0.003);
+    expectAfterReplay("1025", mark, 0.003);
 }
 
 } // namespace

@@ -47,7 +47,7 @@ struct Stakeout : testing::Test {
         return file.readAll();
     }
     /// The point is the same after recomputing, and after the table was lost.
-    void expectLasting(const QString &name, const PntXYZ &place, double tolerance = 1e-4)
+    void expectAfterReplay(const QString &name, const PntXYZ &place, double tolerance = 1e-4)
     {
         const auto isThere = [&] { return bench.points.pointRecord(name).value_or(Pnt()).IsNear(place, tolerance); };
         EXPECT_TRUE(isThere());
@@ -80,9 +80,9 @@ struct Stakeout : testing::Test {
 /// With an instrument whose readings the test makes up.
 struct StakeoutByFake : Stakeout {
     ~StakeoutByFake() override { tools.removeKind(fake->kind()); }
-    void begin(InstrumentKind kind, Trial trial = Trial::Plain)
+    void begin(InstrumentKind kind, ProjectKind trial = ProjectKind::Plain)
     {
-        program.newProject(trial == Trial::Plain ? "Yard" : "Ranch", trial);
+        program.newProject(trial == ProjectKind::Plain ? "Yard" : "Ranch", trial);
         program.addPoint("1", {1000, 2000, 100});
         program.addPoint("25", {1052, 1986, 99.5}, "KERB");
         program.addPoint("26", {1062, 1986});

@@ -10,7 +10,7 @@ StandardStation::StandardStation(Program &program, t2::ModelId model, std::uniqu
     : sim(front ? std::move(front) : StationRig::geoCom(model)),
       m_program(program)
 {
-    tools().clock().hurryPauses(25);
+    tools().clock().speedUpPauses(25);
     station().SelectModel(model, true);
     EXPECT_TRUE(station().GetProfile().Devices.setAddress(1, sim.name()));
     station().GetProfile().Ports[0].Port = 1;

@@ -64,7 +64,7 @@ QByteArray dxf()
 }
 
 struct Stations : StakeoutByFake {
-    void begin(const QString &name, Trial trial, double factor)
+    void begin(const QString &name, ProjectKind trial, double factor)
     {
         program.newProject(name, trial);
         UnitChoice units = bench.project.units();
@@ -109,8 +109,8 @@ struct Stations : StakeoutByFake {
 
 TEST_F(Stations, OfOneAxisAreTheSamePlacesForEverybody)
 {
-    for (const auto &[trial, factor] :
-        {std::pair(Trial::Plain, 1.0), {Trial::Plain, 0.9996}, {Trial::Awkward, 1.0}, {Trial::Awkward, 0.9996}}) {
+    for (const auto &[trial, factor] : {std::pair(ProjectKind::Plain, 1.0), {ProjectKind::Plain, 0.9996},
+             {ProjectKind::Awkward, 1.0}, {ProjectKind::Awkward, 0.9996}}) {
         const QString name = QStringLiteral("Axis %1 %2").arg(int(trial)).arg(factor);
         SCOPED_TRACE(name.toStdString());
         begin(name, trial, factor);

@@ -15,7 +15,7 @@ namespace {
 PntXYZ onSite(double x, double y, double z = undefined) { return {500'000 + x, 5'400'000 + y, z}; }
 
 struct SurfaceTools : testing::Test {
-    void beginWithPyramid(const QString &name, Trial trial)
+    void beginWithPyramid(const QString &name, ProjectKind trial)
     {
         program.newProject(name, trial);
         int number = 0;
@@ -53,10 +53,10 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
 {
     const struct {
         const char *project;
-        Trial trial;
+        ProjectKind trial;
         const char *whole, *inside;
-    } rows[] = {{"Plain", Trial::Plain, "Net: 400.0 m³ fill", "Net: 161.4 m³ cut"},
-        {"Awkward", Trial::Awkward, "Net: 400.3 ", "Net: 161.5 "}};
+    } rows[] = {{"Plain", ProjectKind::Plain, "Net: 400.0 m³ fill", "Net: 161.4 m³ cut"},
+        {"Awkward", ProjectKind::Awkward, "Net: 400.3 ", "Net: 161.5 "}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.project);
         beginWithPyramid(row.project, row.trial);
@@ -98,7 +98,7 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
 
 TEST_F(SurfaceTools, AVolumeIsAmongTheCalculationsAndLeadsToTheSurfaceThatItNeeds)
 {
-    beginWithPyramid("Heap", Trial::Plain);
+    beginWithPyramid("Heap", ProjectKind::Plain);
     hand.menu("Calculations", "Volume");
     tick(1).see("left out: 4").tap("Continue").tap("Volume").at("Volume").tap("Compute");
     read("Computed volume", "Net: 800.0 m³ cut").tap("Back").at("Volume").tap("Done").at("Surfaces").tap("Done").at({});
@@ -108,7 +108,7 @@ TEST_F(SurfaceTools, AVolumeIsAmongTheCalculationsAndLeadsToTheSurfaceThatItNeed
 
 TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
 {
-    beginWithPyramid("Posts", Trial::Plain);
+    beginWithPyramid("Posts", ProjectKind::Plain);
     program.addPoint("POST", onSite(10, 4, 30));
     hand.then([this] { surfacesOf(bench)->toggle("Points"); }).at("Surfaces").tap("Continue").at({});
     hand.menu("Data", "Points").at("Points").row("POST").tap("More").tap("More").tap("In surfaces").at("In surfaces");
@@ -127,7 +127,7 @@ TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
 
 TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
 {
-    beginWithPyramid("Heap", Trial::Plain);
+    beginWithPyramid("Heap", ProjectKind::Plain);
     const QString file = program.projectFolder("Heap") + "/May.nvb";
     hand.then([&] { emit bench.viewBar.commandGiven(CViewControlDlg::Surfaces); });
     tick(1).see("left out").tap("Continue").tap("Save as");
@@ -151,7 +151,7 @@ TEST_F(SurfaceTools, ASavedSurfaceIsComparedWithTheGroundLater)
 
 TEST_F(SurfaceTools, TheChoiceLeadsThroughTheListAndTheSettingsReachTheContours)
 {
-    beginWithPyramid("Choice", Trial::Awkward);
+    beginWithPyramid("Choice", ProjectKind::Awkward);
     bool isChosen = false;
     hand.then([&] { isChosen = chooseSurface(bench); });
     hand.at("Choose a surface").see("No surface is switched on").tap("Surfaces");

@@ -42,11 +42,11 @@ QString firstRows(const QAbstractItemModel &model)
 
 /// Lets the program do first what it put off "for a moment", and what that puts off in turn. After a step that took
 /// longer than the pause, the next one would else overtake it, as no finger can.
-void afterWhatWasPutOff(QObject *context, const std::function<void()> &action, int rounds = 3)
+void afterQueuedEvents(QObject *context, const std::function<void()> &action, int rounds = 3)
 {
     if (rounds == 0)
         return action();
-    QTimer::singleShot(0, context, [=] { afterWhatWasPutOff(context, action, rounds - 1); });
+    QTimer::singleShot(0, context, [=] { afterQueuedEvents(context, action, rounds - 1); });
 }
 
 /// A surveyor looks before he taps or strikes a key. While the wait cursor is shown the program holds back what his
@@ -159,7 +159,7 @@ SurveyorHand &SurveyorHand::reachMenu()
     return at(anyPage).add("reach the menu", [this] {
         if (auto *page = dynamic_cast<CMenuPage *>(top()); page && page->title() != "Menu")
             QTimer::singleShot(0, page, [page] { page->cancelButton()->click(); });
-        if (!top() && m_frame.isAtRest())
+        if (!top() && m_frame.isIdle())
             QTimer::singleShot(0, &m_frame, [this] {
                 for (CBtn *button : top() ? QList<CBtn *>() : inSight<CBtn>()) {
                     if (button->text() == "Menu" || button->accessibleName() == "Menu")
@@ -283,11 +283,11 @@ void SurveyorHand::work()
         return;
     // Before the step: it may open a dialog, inside whose event loop the next one is done. A timer that repeats would
     // not fire there.
-    QTimer::singleShot(pauseMs, this, [this] { afterWhatWasPutOff(this, [this] { work(); }); });
+    QTimer::singleShot(pauseMs, this, [this] { afterQueuedEvents(this, [this] { work(); }); });
     // There is no window manager here to give the focus back when a menu has closed.
     if (!QApplication::activePopupWidget() && !QApplication::activeWindow())
         m_frame.activateWindow();
-    if (m_review && m_review->goOn())
+    if (m_review && m_review->takeNextStep())
         return;
     const auto *sign = m_frame.findChild<CProgressWnd *>();
     if (!isSettled() || (sign && sign->isStill())) // it covers all
@@ -308,7 +308,7 @@ void SurveyorHand::work()
                     .arg(step.title, step.what, top() ? top()->title() : QString(), sight());
     m_steps.clear();
     qWarning("%s", qPrintable(m_problem));
-    leaveEverything();
+    closeAllPages();
 }
 
 void SurveyorHand::closeOverQuestion()
@@ -325,13 +325,13 @@ void SurveyorHand::closeOverQuestion()
 }
 
 /// The program may answer one cancelled page with the next, and run() returns only when none is left.
-void SurveyorHand::leaveEverything()
+void SurveyorHand::closeAllPages()
 {
-    if (!top() && !m_frame.pages().isAside() && !QApplication::activePopupWidget())
+    if (!top() && !m_frame.pages().hasHiddenPages() && !QApplication::activePopupWidget())
         return;
     if (++m_waits > mostWaits + 200)
         qFatal("The program does not let go.");
-    QTimer::singleShot(pauseMs, this, &SurveyorHand::leaveEverything);
+    QTimer::singleShot(pauseMs, this, &SurveyorHand::closeAllPages);
     if (QWidget *popup = QApplication::activePopupWidget())
         popup->close();
     m_frame.pages().cancelAll();
@@ -353,7 +353,7 @@ bool SurveyorHand::run()
             (menu->title() == "Menu" ? menu->okButton() : menu->cancelButton())->click();
         } else if (waits == mostWaits) {
             m_problem = QStringLiteral("\"%1\" is still open after the last step: %2").arg(top()->title(), sight());
-            leaveEverything();
+            closeAllPages();
         }
     };
     watch();

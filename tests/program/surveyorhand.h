@@ -69,7 +69,7 @@ private:
     };
     SurveyorHand &add(const QString &what, std::function<bool()> act);
     void work();
-    void leaveEverything();
+    void closeAllPages();
     CXGDialog *top() const;
     /// Those that can be seen, in the top dialog or else beside the map.
     template <class Widget> QList<Widget *> inSight() const;

@@ -102,7 +102,7 @@ TEST_F(Systems, HeightsFollowAnotherGeoid)
 // A point that was measured from an ellipsoidal height has one, too, and no number tells.
 TEST_F(Systems, ResultsPassNoJudgementOnHeights)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     GnssRover rover(program, {.rate = 20, .noiseFactor = 0});
     program.newProject("Site");
     rover.useSystem();
@@ -185,11 +185,11 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
     GnssRover rover(program, {.rate = 50, .noiseFactor = 0});
     const QString fitTitle = "Fit to control", unitsTitle = "Units and scale";
     bench.settings->coordinateSystems << "UTM83-12";
-    for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings}) {
         SCOPED_TRACE(int(trial));
         program.newProject(QString("Site %1").arg(int(trial)), trial);
         rover.useSystem();
-        if (trial == Trial::Plain)
+        if (trial == ProjectKind::Plain)
             rover.connectByTaps();
         int points = 0;
         const auto expectOnePlace = [&](const std::string &after) {
@@ -247,7 +247,7 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
     const QString fitTitle = "Fit to control";
     const std::pair<double, double> marks[] = {{51.089, -115.359}, {51.091, -115.358}, {51.0885, -115.355}};
     bench.settings->coordinateSystems << "UTM83-12";
-    for (const Trial trial : {Trial::Plain, Trial::Awkward, Trial::Bearings}) {
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings}) {
         SCOPED_TRACE(int(trial));
         program.newProject(QString("Site %1").arg(int(trial)), trial);
         rover.useSystem();
@@ -255,7 +255,7 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
             const PntXYZ grid = bench.coordSys.positionsOnGrid().toProject(marks[i].first, marks[i].second, 50).point;
             program.addPoint(QChar('A' + i), {grid.x + 700, grid.y - 300, grid.z + 5});
         }
-        if (trial == Trial::Plain)
+        if (trial == ProjectKind::Plain)
             rover.connectByTaps();
         hand.at({}).tap("Point").at("Set up and measure").tap("Fit to control").at({});
         for (int i = 0; i < 3; ++i) {

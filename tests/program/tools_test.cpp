@@ -55,9 +55,9 @@ struct Tools : testing::Test {
     {
         const auto open = [this] { ToolBar::of<BesideBar>(bench).open(); };
         bench.menu.bind(MenuId::Pattern, open);
-        bench.keys.bindAtRest(KeyId::Inverse, open);
+        bench.keys.bindWhenIdle(KeyId::Inverse, open);
     }
-    void begin(const QString &name, Trial trial)
+    void begin(const QString &name, ProjectKind trial)
     {
         program.newProject(name, trial);
         program.addPoint("A", a);
@@ -77,11 +77,11 @@ TEST_F(Tools, AToolGoesFromItsMenuEntryToTheStoredPoint)
 {
     const struct {
         const char *project;
-        Trial trial;
+        ProjectKind trial;
         const char *east;
         double scale;
-    } rows[] = {{"Plain", Trial::Plain, "90", 1}, {"Awkward", Trial::Awkward, "300", 0.9996},
-        {"Bearings", Trial::Bearings, "N90E", 1}};
+    } rows[] = {{"Plain", ProjectKind::Plain, "90", 1}, {"Awkward", ProjectKind::Awkward, "300", 0.9996},
+        {"Bearings", ProjectKind::Bearings, "N90E", 1}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.project);
         begin(row.project, row.trial);
@@ -99,7 +99,7 @@ TEST_F(Tools, AToolGoesFromItsMenuEntryToTheStoredPoint)
 
 TEST_F(Tools, TheNestedPointChooserLeadsBackToTheTool)
 {
-    begin("Nested", Trial::Plain);
+    begin("Nested", ProjectKind::Plain);
     hand.menu("Survey", "Point pattern").then([&] {
         bench.frame.toolbar(PatternMode)->findChild<PointField *>()->RunMode(CEditEx::FromPointList);
     });
@@ -115,7 +115,7 @@ TEST_F(Tools, TheNestedPointChooserLeadsBackToTheTool)
 
 TEST_F(Tools, ADialogStepsAsideForAPointAndForALook)
 {
-    begin("Aside", Trial::Plain);
+    begin("Aside", ProjectKind::Plain);
     CXGDialog dialog(&bench.frame);
     dialog.SetTitle("Form");
     auto *field = addField<PointField>(*dialog.form(), "Where", bench.units);
@@ -126,12 +126,12 @@ TEST_F(Tools, ADialogStepsAsideForAPointAndForALook)
     hand.at({}).tap("Back").at("Form").then([&] { dialog.EndDialog(CXGDialog::Ok); });
     ASSERT_TRUE(program.run());
     EXPECT_EQ(field->name(), "B");
-    EXPECT_TRUE(bench.frame.isAtRest());
+    EXPECT_TRUE(bench.frame.isIdle());
 }
 
 TEST_F(Tools, APickMayBeginAnother)
 {
-    begin("Picks", Trial::Plain);
+    begin("Picks", ProjectKind::Plain);
     std::vector<MapPick> picks;
     PickReceiver receiver = [&](const MapPick &pick) {
         picks.push_back(pick);
@@ -150,7 +150,7 @@ TEST_F(Tools, APickMayBeginAnother)
 
 TEST_F(Tools, AChosenLineIsACopy)
 {
-    begin("Lines", Trial::Plain);
+    begin("Lines", ProjectKind::Plain);
     const int figure = program.addFigure({{"A", Straight}, {"B", Straight}, {"C", Straight}});
     QStringList taken;
     const auto choose = [&] {
@@ -177,7 +177,7 @@ TEST_F(Tools, AChosenLineIsACopy)
 
 TEST_F(Tools, PointsAndTheirFiguresAreOneStep)
 {
-    begin("Step", Trial::Plain);
+    begin("Step", ProjectKind::Plain);
     CFigures &figures = bench.coding.figures();
     const auto store = [&](const QString &newName, const QString &otherEnd) {
         Pnt point(2500100, 5400100), other;

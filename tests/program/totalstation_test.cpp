@@ -19,7 +19,7 @@
 
 namespace {
 
-using TotalStationInTheProgram = SetupInTheProgram;
+using TotalStationInTheProgram = SetupFixture;
 
 TEST(PrismConstant, IsAPlainNumberOfMillimetres)
 {
@@ -86,7 +86,7 @@ TEST_F(TotalStationInTheProgram, ItsRemoteControlHasAPortAndADeviceOfItsOwn)
 
 TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsForOneShot)
 {
-    begin("Yard", Trial::Awkward);
+    begin("Yard", ProjectKind::Awkward);
     station.setUp();
     station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, -30); });
     hand.tap("Target").at("Targets").tap("List").at("Target list").picture("station-list").tap("New");
@@ -107,7 +107,7 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
     QObject::disconnect(
         &station.station(), &T2::notice, nullptr, nullptr); // that the prism was added to the instrument's
     ASSERT_TRUE(run());
-    expectForGood({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
+    expectAfterReplay({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
 
     // A deletion stands although the manager is cancelled, and no profile is left on the wrong target.
     hand.tap("Target")
@@ -198,7 +198,7 @@ TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
     begin("Yard");
     station.setUp();
     CTargetCollection &targets = station.station().targets();
-    ASSERT_TRUE(targets.Add({"Old prism", {}, CTarget::Prism, CTarget::UserDefined, -30, CTarget::OfTheSurveyor}));
+    ASSERT_TRUE(targets.Add({"Old prism", {}, CTarget::Prism, CTarget::UserDefined, -30, CTarget::UserTarget}));
     station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
     ASSERT_TRUE(station.tools().Connect());
     station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
@@ -212,13 +212,13 @@ TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
     chooseMode("Typed shot");
     type();
     ASSERT_TRUE(run());
-    expectForGood({{"3", standardShot}, {"4", standardShot}});
+    expectAfterReplay({{"3", standardShot}, {"4", standardShot}});
 }
 
 // Typed as well. The next point would lie 1.6 m too low.
 TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
 {
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin("Yard");
     station.setUp();
@@ -234,7 +234,7 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
     typeShot().tap("Store");
     typeShot().tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
+    expectAfterReplay({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
 }
 
 TEST(InstrumentSettings, ADistanceMeterInAnOldFileIsATotalStation)
@@ -259,7 +259,7 @@ TEST(InstrumentSettings, ADistanceMeterInAnOldFileIsATotalStation)
 
 TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)
 {
-    begin("Yard", Trial::Awkward);
+    begin("Yard", ProjectKind::Awkward);
     station.setUp();
     station.sight(90, 90, 100);
     hand.tap("Target").at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "9").tap("Cancel");
@@ -270,14 +270,14 @@ TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)
     hand.at({}).tap("Measure").at("New point").tap("Store");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     ASSERT_TRUE(run());
-    expectForGood({{"3", {standardShot.x, standardShot.y, 98.5}}, {"4", {standardShot.x, standardShot.y, 99.976}}});
+    expectAfterReplay({{"3", {standardShot.x, standardShot.y, 98.5}}, {"4", {standardShot.x, standardShot.y, 99.976}}});
 }
 
 TEST_F(TotalStationInTheProgram, ItIsFoundAndMeasuresOverBluetooth)
 {
     const MockBlueZ blueZ(station.sim.name().section(':', 2).toInt());
     ASSERT_TRUE(blueZ.isRunning());
-    begin("Yard", Trial::Awkward);
+    begin("Yard", ProjectKind::Awkward);
     station.setUp();
     hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
     hand.at("Model and port").select("Port", "Bluetooth").see("No device is chosen").tap("Search for devices");
@@ -334,9 +334,13 @@ TEST_F(TotalStationInTheProgram, AnInstrumentThatDoesNotTellItsLevelIsSilentAndN
     silence(false);
     hand.tap("Measure").at("New point").tap("Store").at({});
     silence(true);
-    hand.then([this] { impatience.start(10); }).tap("Measure").at("Instrument").see("did not answer").tap("Continue");
+    hand.then([this] { timeoutSkipper.start(10); })
+        .tap("Measure")
+        .at("Instrument")
+        .see("did not answer")
+        .tap("Continue");
     ASSERT_TRUE(run());
-    impatience.stop();
+    timeoutSkipper.stop();
     expectAt("3", standardShot);
     station.sim.setSilent(false);
 }
@@ -396,8 +400,8 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismKeepsItsConstantWithAnotherMakersInst
 {
     program.newProject("Yard");
     CTargetCollection &targets = station.station().targets();
-    CTarget own{"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::OfTheSurveyor};
-    own.setConstantZero(CTarget::RoundPrism);
+    CTarget own{"Old prism", {}, CTarget::Prism, CTarget::UserDefined, 4.4, CTarget::UserTarget};
+    own.setConstantReference(CTarget::RoundPrism);
     ASSERT_TRUE(targets.Add(own));
     station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
     hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
@@ -434,7 +438,7 @@ TEST(UnitsInTheProgram, AnInstrumentThatDoesNotTellItsUnitIsToHaveTheProjects)
     program.newProject("Yard");
     station.connect();
     EXPECT_THAT(notice().toStdString(), HasSubstr("must measure in metres"));
-    program.newProject("Feet", Trial::Awkward);
+    program.newProject("Feet", ProjectKind::Awkward);
     EXPECT_THAT(notice().toStdString(), HasSubstr("must measure in feet"));
     station.setUp();
     station.sim.withFront<PlainFront>([](PlainFront &front) { front.isInFeet = true; });
@@ -446,7 +450,7 @@ TEST(UnitsInTheProgram, AnInstrumentThatDoesNotTellItsUnitIsToHaveTheProjects)
 
 TEST_F(TotalStationInTheProgram, ItsTraceTellsHowFarTheProgramWas)
 {
-    begin("Yard", Trial::Plain);
+    begin("Yard", ProjectKind::Plain);
     bench.settings->program.traceLog = true;
     bench.settings.save();
     CProgressWnd progress(&program.app.frame());

@@ -32,11 +32,11 @@ void workShift(Field &field, const QString &name)
     expectTruePoints(field.site(), field.fieldNotes());
 }
 
-class Week : public testing::TestWithParam<Trial> { };
+class Week : public testing::TestWithParam<ProjectKind> { };
 
-INSTANTIATE_TEST_SUITE_P(
-    Program, Week, testing::Values(Trial::Plain, Trial::Awkward, Trial::Bearings), [](const auto &row) {
-        return row.param == Trial::Plain ? "Plain" : row.param == Trial::Awkward ? "Awkward" : "Bearings";
+INSTANTIATE_TEST_SUITE_P(Program, Week,
+    testing::Values(ProjectKind::Plain, ProjectKind::Awkward, ProjectKind::Bearings), [](const auto &row) {
+        return row.param == ProjectKind::Plain ? "Plain" : row.param == ProjectKind::Awkward ? "Awkward" : "Bearings";
     });
 
 TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
@@ -75,7 +75,7 @@ void changeHandheld(const QString &home)
 TEST(SecondWeek, ChangesReachAllThatRestsOnThem)
 {
     QTemporaryDir home;
-    const Site site(Trial::Awkward, home.path());
+    const Site site(ProjectKind::Awkward, home.path());
     writeOfficeFiles(site);
     Field field(site);
     const std::span days(secondWeek);

@@ -27,7 +27,7 @@ struct Asked : SilentSurveyor {
     QStringList questions;
     bool says = true;
     QString refused = "nothing"; // a part of the question that gets a No all the same
-    bool askToDo(const QString &, const QString &question, Answers) override
+    bool confirmAction(const QString &, const QString &question, Answers) override
     {
         questions << question;
         return says && !question.contains(refused);
@@ -52,7 +52,7 @@ struct Site {
         RawRecords records = project.rawFile().records();
         records.WriteGnssStatistics(point, 2, epoch);
         EXPECT_FALSE(project.points().AddOrReplacePoint({.record = point,
-                                                            .origin = PointOrigin::measured(PointOrigin::OfGround),
+                                                            .origin = PointOrigin::measured(PointOrigin::OnGround),
                                                             .replace = true,
                                                             .position = mark},
             records));
@@ -125,7 +125,7 @@ struct Basis : testing::Test {
         Site site(home);
         ASSERT_TRUE(site.project.CreateProject(home.filePath("Site"))) << qPrintable(site.surveyor.told.join('\n'));
         ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
-        ASSERT_TRUE(site.coordSys.settlePlace({mark.latitude, mark.longitude}));
+        ASSERT_TRUE(site.coordSys.ensureDatumShift({mark.latitude, mark.longitude}));
         site.measure("1");
         const PntXYZ source = site.place();
         structPntPairs pair;

@@ -32,7 +32,7 @@ struct Session {
         point.code = "KERB";
         coding.topo().SetSelectionMode(command);
         return !coding.store({.record = point,
-            .origin = PointOrigin::asBefore(),
+            .origin = PointOrigin::correction(),
             .replace = true,
             .line = coding.topo().joinWith("KERB")});
     }
@@ -73,7 +73,7 @@ bool divideFirstLine(Session &s)
     const auto places = partitionPoints(*sideAt(*start.figure, 0), PartitionBy::Parts, 4, 1);
     return !StorePartition(s.project, s.coding, start, *places, stored);
 }
-bool takeBack(Session &s)
+bool undo(Session &s)
 {
     const int before = s.project.points().GetCount();
     s.project.points().UndoLastPoint();
@@ -84,7 +84,7 @@ using Day = std::vector<std::function<bool(Session &)>>;
 
 const Day dayOfLines = {
     [](Session &s) { return s.store("1", 1, DrawLine); }, [](Session &s) { return s.store("2", 2, DrawLine); },
-    [](Session &s) { return s.store("3", 3); }, divideFirstLine, takeBack, divideFirstLine,
+    [](Session &s) { return s.store("3", 3); }, divideFirstLine, undo, divideFirstLine,
     [](Session &s) { return s.store("2", 7); },
     [](Session &s) { return !s.project.points().RenamePoint("1", "a long name"); },
     [](Session &s) {

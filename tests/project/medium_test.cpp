@@ -23,7 +23,7 @@ PointToStore pointOf(int number)
 {
     Pnt point(number, 2 * number, 3);
     point.name = QString::number(number);
-    return {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)};
+    return {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround)};
 }
 
 /// Files cannot grow beyond this while the object lives, as on a full card.
@@ -124,7 +124,7 @@ TEST_F(Medium, AStickThatIsPutBackGoesOnWhereItWas)
     };
     for (int stored = 1; stored <= 9; stored += 3) {
         ASSERT_FALSE(store(stored));
-        loseOpenFiles(place);
+        invalidateOpenFiles(place);
         ASSERT_TRUE(QDir().rename(place, aside));
         const auto lost = store(stored + 1);
         ASSERT_TRUE(lost);
@@ -185,7 +185,7 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
             ASSERT_TRUE(QDir().rename(place, other));
         }
     }
-    loseOpenFiles(place);
+    invalidateOpenFiles(place);
     ASSERT_TRUE(QDir().rename(place, away) && QDir().rename(other, place));
     const auto before = files();
     EXPECT_TRUE(project.points().AddOrReplacePoint(pointOf(4)));

@@ -45,7 +45,7 @@ struct Others : testing::Test {
     }
     std::optional<Failure> store(int number)
     {
-        PointToStore point{.record = {}, .origin = PointOrigin::measured(PointOrigin::OfGround)};
+        PointToStore point{.record = {}, .origin = PointOrigin::measured(PointOrigin::OnGround)};
         point.record = Pnt(number, 2 * number, 3);
         point.record.name = QString::number(number);
         point.record.code = QStringLiteral("TREE");

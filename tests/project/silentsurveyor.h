@@ -6,7 +6,7 @@
 struct SilentSurveyor : ProjectQuestions {
     QStringList told;
     std::function<void(ProjectFiles &)> review; // what he changes when he opens a project
-    bool askToDo(const QString &, const QString &, Answers) override { return true; }
+    bool confirmAction(const QString &, const QString &, Answers) override { return true; }
     void tell(const QString &, const QString &text) override { told << text; }
     bool reviewFiles(ProjectFiles &files) override
     {

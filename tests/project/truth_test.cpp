@@ -69,7 +69,7 @@ void recordUnits(TruthDay &day)
 
 void type(TruthDay &day)
 {
-    day.store({.record = day.anyPoint(), .origin = PointOrigin::asBefore(), .replace = true}, day.records());
+    day.store({.record = day.anyPoint(), .origin = PointOrigin::correction(), .replace = true}, day.records());
 }
 
 void calculate(TruthDay &day)
@@ -77,7 +77,7 @@ void calculate(TruthDay &day)
     const Pnt point = day.anyPoint();
     RawRecords records = day.records();
     records.WriteAddPoint(point);
-    day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records);
+    day.store({.record = point, .origin = PointOrigin::correction(), .replace = true}, records);
 }
 
 void measure(TruthDay &day)
@@ -92,7 +92,7 @@ void measure(TruthDay &day)
     RawRecords records = day.records();
     records.WriteGnssStatistics(point, 2, epoch);
     day.store({.record = point,
-                  .origin = PointOrigin::asBefore(),
+                  .origin = PointOrigin::correction(),
                   .replace = true,
                   .position = GnssPosition{epoch.latitude, 11, 500}},
         records, true);
@@ -143,7 +143,7 @@ void shoot(TruthDay &day)
         std::hypot(across, up), 1.8};
     RawRecords records = day.records();
     records.WriteSideshot(*day.project.points().pointRecord(setup.station), point, onEitherFace(day, shot));
-    day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records);
+    day.store({.record = point, .origin = PointOrigin::correction(), .replace = true}, records);
 }
 
 void tapeDown(TruthDay &day)
@@ -157,7 +157,7 @@ void tapeDown(TruthDay &day)
     RawRecords records = day.records();
     records.WriteLine(DepthNote{above->name, point.name, depth}.comment());
     records.WriteStorePoint(point);
-    day.store({.record = point, .origin = PointOrigin::taped({above->name}), .replace = true}, records);
+    day.store({.record = point, .origin = PointOrigin::computedDetail({above->name}), .replace = true}, records);
 }
 
 // As the point's dialog does it.
@@ -170,7 +170,7 @@ void editTexts(TruthDay &day)
     point->code = day.anyPoint().code;
     TruePoint edited = day.points[point->name];
     edited.code = point->code;
-    day.store({.record = *point, .origin = PointOrigin::asBefore(), .replace = true}, day.records());
+    day.store({.record = *point, .origin = PointOrigin::correction(), .replace = true}, day.records());
     day.points[point->name] = edited;
 }
 
@@ -194,7 +194,7 @@ void typeElevation(TruthDay &day)
     point->code = day.anyPoint().code;
     RawRecords records = day.records();
     records.WriteAddPoint(*point);
-    day.store({.record = *point, .origin = PointOrigin::asBefore(), .replace = true}, records);
+    day.store({.record = *point, .origin = PointOrigin::correction(), .replace = true}, records);
 }
 
 void renamePoint(TruthDay &day)
@@ -426,10 +426,10 @@ TEST(OneTruth, ReprocessingMovesOnlyWhatRestsOnAPosition)
     RawRecords taped = day.records();
     taped.WriteLine(DepthNote{"station", "below", 2}.comment());
     taped.WriteStorePoint(point);
-    day.store({.record = point, .origin = PointOrigin::taped({"station"})}, taped);
+    day.store({.record = point, .origin = PointOrigin::computedDetail({"station"})}, taped);
     point = Pnt(1010, 2000, 100);
     point.name = "typed";
-    day.store({.record = point, .origin = PointOrigin::asBefore(), .replace = true}, day.records());
+    day.store({.record = point, .origin = PointOrigin::correction(), .replace = true}, day.records());
     ASSERT_TRUE(store.DeletePoint("deleted", false));
     ASSERT_FALSE(store.RenamePoint("station", "renamed"));
     ASSERT_FALSE(store.EditPoints({"renamed", "shot"}, [](CgPointQM &edited) { edited.setCode("NAIL"); }));

@@ -144,7 +144,7 @@ QString describeRoads(SiteDay &day)
     for (const char *name : {"Lines", "Curve", "Chain"}) {
         const AlignmentQM &road = *day.roads->find(name);
         QString text = QStringLiteral("road %1 lacks <%2>, %3 long:")
-                           .arg(name, lostPointOf(road))
+                           .arg(name, missingPointOf(road))
                            .arg(road.geometry().length(), 0, 'f', 2);
         for (int i = 0; i <= 4; ++i) {
             const PntXYZ place = road.geometry().PointAtDistance(road.geometry().length() * i / 4).value_or(PntXYZ());
@@ -212,7 +212,7 @@ void measure(SiteDay &day)
     if (day.hasAllTools && day.pick(2))
         day.coding.attributes().SetSelectedFeature({day.pick(3) - 1, {QString::number(day.pick(100))}});
     EXPECT_FALSE(
-        day.coding.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}));
+        day.coding.store({.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround), .replace = true}));
 }
 
 const QString stationName = QStringLiteral("900");
@@ -257,7 +257,7 @@ void shoot(SiteDay &day)
         records.WriteSideshot(*day.project.job().orientation.GetOccupiedPoint(), stored, *reading.shot);
     };
     EXPECT_FALSE(day.coding.store(
-        {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, writeRecords));
+        {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround), .replace = true}, writeRecords));
 }
 
 /// The set-up is recorded once more with each target.
@@ -285,7 +285,7 @@ void shootInSets(SiteDay &day)
         records.WriteSideshot(*job.orientation.GetOccupiedPoint(), stored, mean);
     };
     EXPECT_FALSE(day.coding.store(
-        {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = true}, writeRecords));
+        {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround), .replace = true}, writeRecords));
 }
 
 /// As the editor of the raw data file does it.

@@ -137,7 +137,7 @@ private:
         Pnt point(place.x, place.y, place.z);
         point.name = name;
         point.code = "KERB";
-        return {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround), .replace = replaces};
+        return {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround), .replace = replaces};
     }
 
     /// In a project with a feature library, a measured point gets its easting as the value of one of two features.

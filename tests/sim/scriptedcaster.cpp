@@ -43,7 +43,7 @@ bool ScriptedCaster::Caller::stay(int milliseconds)
     return !m_isStopping;
 }
 
-void ScriptedCaster::Caller::stayToTheEnd() { stay(-1); }
+void ScriptedCaster::Caller::waitForDisconnect() { stay(-1); }
 
 QByteArray ScriptedCaster::Caller::readUntil(const QByteArray &end)
 {
@@ -60,7 +60,7 @@ bool ScriptedCaster::Caller::send(const QByteArray &bytes)
     return ::send(m_socket, bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL) == bytes.size() && !m_isStopping;
 }
 
-bool ScriptedCaster::Caller::trickle(const QByteArray &bytes, int pieceSize)
+bool ScriptedCaster::Caller::sendInPieces(const QByteArray &bytes, int pieceSize)
 {
     for (qsizetype at = 0; at < bytes.size(); at += pieceSize) {
         if (!send(bytes.mid(at, pieceSize)) || !stay(0))

@@ -20,10 +20,10 @@ public:
         /// Returns false when the caller has left.
         bool send(const QByteArray &bytes);
         /// Sends in pieces that the caller is likely to read one by one.
-        bool trickle(const QByteArray &bytes, int pieceSize);
+        bool sendInPieces(const QByteArray &bytes, int pieceSize);
         /// Returns false when the caller has left or the server stops.
         bool stay(int milliseconds);
-        void stayToTheEnd();
+        void waitForDisconnect();
 
     private:
         int m_socket;

@@ -74,7 +74,7 @@ void SimulatedPort::vanish()
     close();
 }
 
-void SimulatedPort::returnAgain()
+void SimulatedPort::reconnect()
 {
     const std::lock_guard lock(m_mutex);
     open();

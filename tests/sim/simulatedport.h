@@ -26,7 +26,7 @@ public:
     void setCut(bool on) { m_isCut = on; } // sentences end anywhere
     void setNoisy(bool on) { m_isNoisy = on; } // garbage instead of sentences, as fast as it goes
     void vanish(); // as when the cable is pulled
-    void returnAgain(); // a virtual serial port gets another name
+    void reconnect(); // a virtual serial port gets another name
 
     QByteArray received(); // what was written to the device since the last call
 

@@ -43,7 +43,7 @@ public:
 
     InstrumentKind kind() const override { return m_kind; }
     bool isConnected() const override { return true; }
-    std::optional<Failure> whyNot(const Want &want) const override
+    std::optional<Failure> whyNotReady(const Want &want) const override
     {
         if (isGnssKind(m_kind) && want.quantity != Want::Place)
             return Failure{QStringLiteral("No angles.")};
@@ -61,12 +61,12 @@ public:
     void noteStored(const Reading &reading, const Pnt &) override { stored.push_back(reading); }
 
     bool isMotorised() const override { return true; }
-    void turnTo(double horizontal, double zenith, WhenEnded ended) override
+    void turnTo(double horizontal, double zenith, CompletionHandler ended) override
     {
         turns.push_back({.horizontal = horizontal, .zenith = zenith});
         ended(telescopeFailure);
     }
-    void setCircle(double horizontal, WhenEnded ended) override
+    void setCircle(double horizontal, CompletionHandler ended) override
     {
         circle = horizontal;
         ended(telescopeFailure);

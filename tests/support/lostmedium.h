@@ -7,7 +7,7 @@
 
 /// A memory card that was taken out: whatever is open of this file, or below this folder, can neither be read nor
 /// written any more.
-inline void loseOpenFiles(const QString &path)
+inline void invalidateOpenFiles(const QString &path)
 {
     for (const QFileInfo &open : QDir(QStringLiteral("/proc/self/fd")).entryInfoList(QDir::Files | QDir::System)) {
         if (!open.symLinkTarget().startsWith(path))

@@ -23,7 +23,7 @@ public:
         setup.Profile.InternetDataPort = 2;
         setup.PortNames = [this](int port) { return port == 2 ? receiver.dataPortName() : receiver.portName(); };
         setup.TraceFile = m_folder.filePath("trace.txt");
-        setup.Clock.hurryPauses(1e6);
+        setup.Clock.speedUpPauses(1e6);
         setup.Antenna = G2Antenna();
         setup.Antenna->PhaseCentreL1 = 113.5;
         setup.Antenna->AddOffset("Bottom", 0, 0);
@@ -47,7 +47,7 @@ public:
     }
     G2Verdict connect() { return driver().ConnectReceiver(); }
     /// The next one knows nothing of what it did. The receiver does.
-    void leaveDriver()
+    void destroyDriver()
     {
         m_driver->Shutdown(false);
         receiver.setSilenceListener({});
@@ -62,17 +62,17 @@ public:
     }
 
     /// Takes messages until the condition holds; false when it does not in time.
-    bool attendUntil(const std::function<bool()> &condition, int milliseconds = 15000)
+    bool processUntil(const std::function<bool()> &condition, int milliseconds = 15000)
     {
         const QDeadlineTimer deadline(milliseconds);
         // Only a few epochs are hastened, or a slow driver would fall ever further behind.
         int hastened = 0;
         for (QDeadlineTimer next(0); !condition() && !deadline.hasExpired();) {
             if (hastened < 4 && next.hasExpired()) {
-                receiver.hastenEpoch();
+                receiver.sendEpochNow();
                 next = QDeadlineTimer(++hastened, Qt::PreciseTimer);
             }
-            driver().Attend(hastened < 4 ? hastened : 20);
+            driver().ProcessMessages(hastened < 4 ? hastened : 20);
         }
         return condition();
     }
@@ -85,7 +85,7 @@ public:
             return positions.size() > known && positions.back().Position.Time > now
                 && positions.back().Position.SolutionType & solutions;
         };
-        return attendUntil(isThere) ? std::optional(positions.back()) : std::nullopt;
+        return processUntil(isThere) ? std::optional(positions.back()) : std::nullopt;
     }
     /// Succeeds when that position is the world's mark.
     testing::AssertionResult measuresMark(

@@ -11,7 +11,7 @@
 /// A driver on port 1, with a simulated total station at the other end. Pauses pass quickly; a time-out takes its full
 /// time, unless the test skips the clock.
 struct StationRig {
-    static constexpr int patienceMs = 60000;
+    static constexpr int delayMs = 60000;
 
     StationRig(
         t2::ModelId model, std::unique_ptr<StationFront> front, SimulatedStation::Line line = SimulatedStation::Tcp)
@@ -20,7 +20,7 @@ struct StationRig {
               {.clock = clock, .portNames = [this](int) { return sim.name(); }, .tracePath = {}, .isTraceWanted = {}})
     {
         sim.change([](StationWorld &world) { world.measureExactly(); }); // drivers are judged by the last digit
-        clock.hurryPauses(25);
+        clock.speedUpPauses(25);
         station.SelectModel(model, true);
         station.GetProfile().Ports[0].Port = 1;
         QObject::connect(&station, &T2::notice, [this](const QString &, const QString &text) { notices += text; });
@@ -64,7 +64,7 @@ struct StationRig {
 
     template <class Condition> static bool waitUntil(Condition condition)
     {
-        const QDeadlineTimer end(patienceMs);
+        const QDeadlineTimer end(delayMs);
         QTimer tick; // for conditions that no event announces
         tick.start(5);
         for (; !end.hasExpired(); QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents))

@@ -57,7 +57,7 @@ int main(int argc, char **argv)
         return 1;
     }
 
-    tapguard::setDelay(tapguard::usualDelayMs);
+    tapguard::setDelay(tapguard::defaultDelayMs);
     CQuillmarkApp program(folders);
     // A data collector's screen is filled; on a larger one the program is a window.
     const QSize screen = QGuiApplication::primaryScreen()->availableSize();

@@ -71,7 +71,7 @@ void CQuillmarkApp::SetExchangeFolder(const QString &folder)
         m_settings.save();
 }
 
-int CQuillmarkApp::GetFetchWays() const
+int CQuillmarkApp::GetInputSources() const
 {
     int ways = CEditEx::PointName | CEditEx::FromKeyPadOnLeft | CEditEx::SeedPoint;
     if (m_shell && frame().fieldSources.calculator)

@@ -33,7 +33,7 @@ public:
     QString GetProjectsFolder() const override { return m_settings->program.projectsFolder; }
     QString GetExchangeFolder() const override { return m_settings->program.exchangeFolder; }
     void SetExchangeFolder(const QString &folder) override;
-    int GetFetchWays() const override;
+    int GetInputSources() const override;
     QString ShowCalculator(const QString &text, int flag) override;
     std::optional<QString> EnterNewPoint(const QString &name) override;
     std::optional<QString> StoreDesignPoint(const QString &name, const QString &title) override;

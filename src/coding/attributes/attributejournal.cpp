@@ -9,9 +9,9 @@
 namespace {
 
 constexpr auto streamVersion = QDataStream::Qt_6_0;
-constexpr qsizetype sealSize = 16;
+constexpr qsizetype checksumSize = 16;
 
-QByteArray sealOf(QByteArrayView bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Md5); }
+QByteArray checksumOf(QByteArrayView bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Md5); }
 
 void writeChanges(QDataStream &out, const std::vector<AttributeChange> &changes)
 {
@@ -36,11 +36,11 @@ std::optional<Failure> AttributeJournal::write(const QString &path) const
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setVersion(streamVersion);
-    writeChanges(out, owed);
+    writeChanges(out, pending);
     writeChanges(out, coming);
     const Pnt before = step.before.value_or(Pnt());
     out << step.witness << step.before.has_value() << before.x << before.y << before.z << before.code;
-    return writeWholeFile(path, sealOf(bytes) + bytes);
+    return writeWholeFile(path, checksumOf(bytes) + bytes);
 }
 
 std::optional<AttributeJournal> AttributeJournal::read(const QString &path)
@@ -48,18 +48,18 @@ std::optional<AttributeJournal> AttributeJournal::read(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return std::nullopt;
-    const QByteArray seal = file.read(sealSize), bytes = file.readAll();
+    const QByteArray seal = file.read(checksumSize), bytes = file.readAll();
     if (file.error() != QFile::NoError)
         return std::nullopt;
     QDataStream in(bytes);
     in.setVersion(streamVersion);
     AttributeJournal journal;
-    readChanges(in, journal.owed);
+    readChanges(in, journal.pending);
     readChanges(in, journal.coming);
     bool wasThere = false;
     Pnt before;
     in >> journal.step.witness >> wasThere >> before.x >> before.y >> before.z >> before.code;
     if (wasThere)
         journal.step.before = before;
-    return seal == sealOf(bytes) && in.status() == QDataStream::Ok ? journal : AttributeJournal();
+    return seal == checksumOf(bytes) && in.status() == QDataStream::Ok ? journal : AttributeJournal();
 }

@@ -15,7 +15,7 @@ struct AttributeChange {
 /// What the attribute tables are still to take. It is on the disk before the points take their step, so that the next
 /// opening can finish the work if the program ends in between.
 struct AttributeJournal {
-    std::vector<AttributeChange> owed = {}; // of earlier steps, which the disk has refused so far
+    std::vector<AttributeChange> pending = {}; // of earlier steps, which the disk has refused so far
     std::vector<AttributeChange> coming = {}; // only if the points took the step,
     StepInDoubt step = {}; // which its witness tells; without one the points stayed as they were either way
 

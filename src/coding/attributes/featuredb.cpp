@@ -36,7 +36,7 @@ bool CFeatureDB::Load(const QString &library, const QString &projectFolder, cons
     }
     for (const QString &name : FeatureTable::namesIn(projectFolder, projectName)) {
         const bool isListed
-            = std::ranges::any_of(m_tables, [&](const auto &table) { return table->isIn(name + ".dbf"); });
+            = std::ranges::any_of(m_tables, [&](const auto &table) { return table->isStoredInFile(name + ".dbf"); });
         if (!tableNamed(name) && !isListed)
             m_unlistedTables.push_back(std::make_unique<FeatureTable>(projectFolder, name));
     }
@@ -101,10 +101,10 @@ void CFeatureDB::settle()
     if (!journal)
         return;
     m_hasJournal = true;
-    takeOver(journal->owed);
+    applyChanges(journal->pending);
     const StepInDoubt &step = journal->step;
     if (step.witness.isEmpty() || !step.isUnchanged(m_points.pointRecord(step.witness)))
-        takeOver(journal->coming);
+        applyChanges(journal->coming);
     if (const auto failure = commitTables())
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
 }
@@ -165,7 +165,7 @@ QStringList CFeatureDB::incompletePoints() const
     return names;
 }
 
-std::optional<QString> CFeatureDB::inWords(const QString &point) const
+std::optional<QString> CFeatureDB::valuesText(const QString &point) const
 {
     const structFEAT feature = GetFeature(FindRecord(point).value_or(FeatureValues()).feature);
     QStringList words;
@@ -173,7 +173,7 @@ std::optional<QString> CFeatureDB::inWords(const QString &point) const
     for (const FeatureTable *table : tables()) {
         if (const auto record = table->FindRecord(point)) {
             hasRecord = true;
-            words << table->inWords(*record, feature);
+            words << table->valuesText(*record, feature);
         }
     }
     words.removeAll(QString());
@@ -183,10 +183,10 @@ std::optional<QString> CFeatureDB::inWords(const QString &point) const
 QString CFeatureDB::warningOfDeletion(const QStringList &points) const
 {
     if (points.size() == 1)
-        if (const QString words = inWords(points.first()).value_or(QString()); !words.isEmpty())
+        if (const QString words = valuesText(points.first()).value_or(QString()); !words.isEmpty())
             return CLoadStr(text::AttributesGoWithPoint).arg(words);
     QStringList names = points;
-    names.removeIf([this](const QString &point) { return !inWords(point); });
+    names.removeIf([this](const QString &point) { return !valuesText(point); });
     names.removeDuplicates();
     return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(namedPoints(names));
 }
@@ -230,56 +230,56 @@ int CFeatureDB::featureOfCode(const QString &code) const
 
 // Following the points
 
-std::optional<Failure> CFeatureDB::follow(const std::vector<PointNews> &news)
+std::optional<Failure> CFeatureDB::follow(const std::vector<PointEvent> &events)
 {
     m_coming.clear();
     if (!hasTables())
         return std::nullopt;
-    auto failure = makeReadyForSelection(news);
-    const bool isLastUndone = !news.empty() && news.front().isUndo && news.front().step == m_lastStep;
+    auto failure = makeReadyForSelection(events);
+    const bool isLastUndone = !events.empty() && events.front().isUndo && events.front().step == m_lastStep;
     if (isLastUndone)
         m_coming = m_former;
-    for (auto point = news.begin(); point != news.end() && !isLastUndone && !failure; ++point)
+    for (auto point = events.begin(); point != events.end() && !isLastUndone && !failure; ++point)
         failure = followPoint(*point);
     if (!failure && !m_coming.empty())
-        failure = writeJournal(news);
+        failure = writeJournal(events);
     if (failure)
-        takeBack();
+        undo();
     return failure;
 }
 
 /// The library may have changed since the table was made. This comes first, as the step's records have its fields.
-std::optional<Failure> CFeatureDB::makeReadyForSelection(const std::vector<PointNews> &news)
+std::optional<Failure> CFeatureDB::makeReadyForSelection(const std::vector<PointEvent> &events)
 {
     if (!m_selection || m_selection->feature == FeatureValues::noFeature
-        || std::ranges::count(news, m_preparedPoint, &PointNews::name) == 0)
+        || std::ranges::count(events, m_preparedPoint, &PointEvent::name) == 0)
         return std::nullopt;
     FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
     return table.CreateTable(fieldsOf(table));
 }
 
-std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointNews> &news)
+std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointEvent> &events)
 {
     AttributeJournal journal{.coming = m_coming};
     for (const FeatureTable *table : tables()) {
         for (const auto &[point, record] : table->waiting().asKeyValueRange())
-            journal.owed.push_back({table->name(), point, record});
+            journal.pending.push_back({table->name(), point, record});
     }
-    journal.step = m_points.witnessOf(news);
+    journal.step = m_points.witnessOf(events);
     auto failure = journal.write(m_journalPath);
     m_hasJournal = QFile::exists(m_journalPath); // also when it is in place, but the medium did not confirm that
     return failure;
 }
 
 // The surveyor cannot see these values, so no change of the point and no choice of a feature touches them.
-std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointNews &point)
+std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointEvent &point)
 {
-    if (point.kind == PointNews::Changed)
+    if (point.kind == PointEvent::Changed)
         return std::nullopt;
     for (const auto &table : m_unlistedTables) {
         if (table->has(point.name))
             m_coming.push_back({table->name(), point.name});
-        if (auto record = point.kind == PointNews::Renamed ? table->FindRecord(point.oldName()) : std::nullopt) {
+        if (auto record = point.kind == PointEvent::Renamed ? table->FindRecord(point.oldName()) : std::nullopt) {
             if (auto failure = table->setPoint(*record, point.name))
                 return failure;
             if (!m_points.PointExists(point.oldName())) // else another one has got its name
@@ -290,34 +290,34 @@ std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointNews &point
     return std::nullopt;
 }
 
-std::optional<Failure> CFeatureDB::followPoint(const PointNews &point)
+std::optional<Failure> CFeatureDB::followPoint(const PointEvent &point)
 {
     if (auto failure = followInUnlistedTables(point))
         return failure;
     switch (point.kind) {
-    case PointNews::Deleted:
+    case PointEvent::Deleted:
         return give(point.name, {});
-    case PointNews::Renamed:
+    case PointEvent::Renamed:
         if (auto failure = give(point.name, holdingOf(point.oldName())))
             return failure;
         return m_points.PointExists(point.oldName()) ? std::nullopt : give(point.oldName(), {});
-    case PointNews::Added:
-    case PointNews::Changed:
+    case PointEvent::Added:
+    case PointEvent::Changed:
         break;
     }
     if (m_selection && point.name == m_preparedPoint)
         return storeSelection(point);
-    return point.kind == PointNews::Added ? give(point.name, {}) : std::nullopt;
+    return point.kind == PointEvent::Added ? give(point.name, {}) : std::nullopt;
 }
 
-std::optional<Failure> CFeatureDB::storeSelection(const PointNews &point)
+std::optional<Failure> CFeatureDB::storeSelection(const PointEvent &point)
 {
     if (m_selection->feature == FeatureValues::noFeature)
         return give(point.name, {});
     const structFEAT feature = GetFeature(m_selection->feature);
     FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
     // What the office has added to the record stays with a point that is changed.
-    const bool isChanged = point.kind == PointNews::Changed;
+    const bool isChanged = point.kind == PointEvent::Changed;
     TableRecord record = (isChanged ? table.FindRecord(point.name) : std::nullopt).value_or(table.newRecord());
     if (auto failure = table.FillRecord(record, feature, m_selection->values))
         return failure;
@@ -341,14 +341,14 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
 }
 
 // The step has failed and is told, so a disk that refuses this too needs no word of its own.
-void CFeatureDB::takeBack()
+void CFeatureDB::undo()
 {
     m_coming.clear();
     if (commitTables())
         std::ignore = writeJournal({});
 }
 
-std::vector<AttributeChange> CFeatureDB::presentOf(std::vector<AttributeChange> changes) const
+std::vector<AttributeChange> CFeatureDB::currentRecords(std::vector<AttributeChange> changes) const
 {
     for (AttributeChange &change : changes) {
         const FeatureTable *table = tableNamed(change.table);
@@ -358,7 +358,7 @@ std::vector<AttributeChange> CFeatureDB::presentOf(std::vector<AttributeChange> 
     return changes;
 }
 
-void CFeatureDB::takeOver(const std::vector<AttributeChange> &changes)
+void CFeatureDB::applyChanges(const std::vector<AttributeChange> &changes)
 {
     for (const AttributeChange &change : changes) {
         if (FeatureTable *table = tableNamed(change.table))
@@ -378,16 +378,16 @@ std::optional<Failure> CFeatureDB::commitTables()
     return failure;
 }
 
-void CFeatureDB::finishStep(const std::vector<PointNews> &news)
+void CFeatureDB::finishStep(const std::vector<PointEvent> &events)
 {
     if (!hasTables())
         return;
-    if (std::ranges::count(news, m_preparedPoint, &PointNews::name) > 0)
+    if (std::ranges::count(events, m_preparedPoint, &PointEvent::name) > 0)
         ResetSelection();
     const bool isChanged = !m_coming.empty();
-    m_former = presentOf(m_coming);
-    m_lastStep = news.empty() || news.front().isUndo ? 0 : news.front().step;
-    takeOver(std::exchange(m_coming, {}));
+    m_former = currentRecords(m_coming);
+    m_lastStep = events.empty() || events.front().isUndo ? 0 : events.front().step;
+    applyChanges(std::exchange(m_coming, {}));
     if (const auto failure = commitTables(); failure && isChanged)
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
 }

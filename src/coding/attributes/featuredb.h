@@ -2,7 +2,7 @@
 
 #include "coding/attributes/attributejournal.h"
 #include "coding/attributes/featuretable.h"
-#include "job/points/pointnews.h"
+#include "job/points/pointevent.h"
 
 class CSvPnts;
 class JobQuestions;
@@ -23,7 +23,7 @@ struct FeatureValues {
 ///
 /// What a step changes goes into a journal before the points take it, and into the tables afterwards. Wherever the
 /// program ends, a point is found with the values that it had or with those that it got, as its own table has it.
-class CFeatureDB : public QObject, public PointFollower {
+class CFeatureDB : public QObject, public PointListener {
 public:
     /// Both borrowed.
     CFeatureDB(CSvPnts &points, JobQuestions &questions);
@@ -46,7 +46,7 @@ public:
     /// Those whose feature needs values that they do not have.
     QStringList incompletePoints() const;
     /// What is stored for that point in any table, for the surveyor; nothing without a record.
-    std::optional<QString> inWords(const QString &point) const;
+    std::optional<QString> valuesText(const QString &point) const;
     /// What goes with these points; empty when nothing does.
     QString warningOfDeletion(const QStringList &points) const;
 
@@ -69,9 +69,9 @@ public:
     /// The selection goes with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
-    // PointFollower
-    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointNews> &news) override;
-    void takeBack() override;
+    // PointListener
+    [[nodiscard]] std::optional<Failure> follow(const std::vector<PointEvent> &events) override;
+    void undo() override;
 
 private:
     /// What a point has in the tables.
@@ -84,16 +84,16 @@ private:
     bool hasTables() const { return !m_tables.empty() || !m_unlistedTables.empty(); }
     Holding holdingOf(const QString &point) const;
     std::vector<TableField> fieldsOf(const FeatureTable &table) const;
-    [[nodiscard]] std::optional<Failure> makeReadyForSelection(const std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> followPoint(const PointNews &point);
-    [[nodiscard]] std::optional<Failure> followInUnlistedTables(const PointNews &point);
-    [[nodiscard]] std::optional<Failure> storeSelection(const PointNews &point);
+    [[nodiscard]] std::optional<Failure> makeReadyForSelection(const std::vector<PointEvent> &events);
+    [[nodiscard]] std::optional<Failure> followPoint(const PointEvent &point);
+    [[nodiscard]] std::optional<Failure> followInUnlistedTables(const PointEvent &point);
+    [[nodiscard]] std::optional<Failure> storeSelection(const PointEvent &point);
     [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
-    void finishStep(const std::vector<PointNews> &news);
+    void finishStep(const std::vector<PointEvent> &events);
     FeatureTable *tableNamed(const QString &name) const;
-    [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointNews> &news);
-    std::vector<AttributeChange> presentOf(std::vector<AttributeChange> changes) const;
-    void takeOver(const std::vector<AttributeChange> &changes);
+    [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointEvent> &events);
+    std::vector<AttributeChange> currentRecords(std::vector<AttributeChange> changes) const;
+    void applyChanges(const std::vector<AttributeChange> &changes);
     /// The journal goes once the tables have everything.
     [[nodiscard]] std::optional<Failure> commitTables();
 

@@ -11,9 +11,9 @@ namespace {
 
 constexpr int longestFieldName = 10;
 constexpr int widestField = 254;
-constexpr int mostDecimals = 15;
+constexpr int maxDecimals = 15;
 constexpr int longestLine = 519;
-constexpr qsizetype mostMenuEntries = 100'000; // of a library; those in use have a few thousand
+constexpr qsizetype maxMenuEntries = 100'000; // of a library; those in use have a few thousand
 
 enum LineKind {
     TextLine = 1,
@@ -48,7 +48,7 @@ structATTR textAttribute(const QStringList &fields)
 structATTR numberAttribute(const QStringList &fields)
 {
     structATTR attribute = named(fields, structATTR::Numeric);
-    attribute.decimals = std::clamp(tatoi(fields.value(2)), 0, mostDecimals);
+    attribute.decimals = std::clamp(tatoi(fields.value(2)), 0, maxDecimals);
     attribute.maximum = tatof(fields.value(3));
     attribute.minimum = tatof(fields.value(4));
     attribute.defaultValue = attribute.numberText(tatof(fields.value(5)));
@@ -149,7 +149,7 @@ std::vector<structFEAT> readFeatures(const QString &library, QStringList *remark
 {
     enum { Nothing, FeatureLine, AttributeLines } expected = Nothing;
     std::vector<structFEAT> features;
-    qsizetype entriesLeft = mostMenuEntries;
+    qsizetype entriesLeft = maxMenuEntries;
     for (const QString &line : linesOf(library)) {
         if (line.startsWith(QLatin1String("$F"))) {
             if (tatoi(line.mid(2)) == int(features.size()) + 1)
@@ -233,7 +233,7 @@ std::optional<Failure> structATTR::check(const QString &value) const
     return std::nullopt;
 }
 
-QString structFEAT::inWords(const QStringList &values) const
+QString structFEAT::valuesText(const QStringList &values) const
 {
     QStringList words;
     for (std::size_t i = 0; i < attributes.size(); ++i) {

@@ -42,7 +42,7 @@ struct structFEAT {
     std::vector<structATTR> attributes = {};
 
     /// "Depth 2.25, Felled yes"
-    QString inWords(const QStringList &values) const;
+    QString valuesText(const QStringList &values) const;
     /// The attributes that need a value and have none.
     QStringList missing(const QStringList &values) const;
 };

@@ -112,7 +112,7 @@ QStringList FeatureTable::namesIn(const QString &folder, const QString &projectN
     return names;
 }
 
-bool FeatureTable::isIn(const QString &file) const
+bool FeatureTable::isStoredInFile(const QString &file) const
 {
     return QFileInfo(m_path).fileName().compare(file, Qt::CaseInsensitive) == 0;
 }
@@ -224,7 +224,7 @@ QStringList FeatureTable::ReadRecord(const TableRecord &record, const structFEAT
     return values;
 }
 
-QString FeatureTable::inWords(const TableRecord &record, const structFEAT &feature) const
+QString FeatureTable::valuesText(const TableRecord &record, const structFEAT &feature) const
 {
     QSet<int> known{m_table.field(pointNameField)};
     for (const structATTR &attribute : feature.attributes)
@@ -239,7 +239,7 @@ QString FeatureTable::inWords(const TableRecord &record, const structFEAT &featu
                     : column.type == 'L'  ? structATTR::YesNo
                                           : structATTR::Text});
     }
-    return whole.inWords(ReadRecord(record, whole));
+    return whole.valuesText(ReadRecord(record, whole));
 }
 
 Failure FeatureTable::mismatch(const QString &field) const

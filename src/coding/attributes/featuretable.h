@@ -20,7 +20,7 @@ public:
 
     const QString &name() const { return m_name; }
     /// The file may have another name where that was taken.
-    bool isIn(const QString &file) const;
+    bool isStoredInFile(const QString &file) const;
     /// A file that is not there yet is no failure.
     [[nodiscard]] std::optional<Failure> OpenTable();
     /// Makes the file, or gives it what it lacks of these fields, such as width. Old records are blank in new fields.
@@ -38,7 +38,7 @@ public:
     /// Blank where the table has no such field.
     QStringList ReadRecord(const TableRecord &record, const structFEAT &feature) const;
     /// All values of the record, also those of fields that the feature no longer has.
-    QString inWords(const TableRecord &record, const structFEAT &feature) const;
+    QString valuesText(const TableRecord &record, const structFEAT &feature) const;
     /// One field as a value.
     QString valueOf(const TableRecord &record, int field) const;
 

@@ -133,15 +133,15 @@ OlderFigureFile readQm2(QByteArrayView bytes, Layout layout)
 {
     OlderFigureFile file;
     std::vector<Record> records;
-    file.isSound = split(bytes, layout, records);
+    file.isIntact = split(bytes, layout, records);
     for (const Record &record : records) {
         OlderFigure figure = record.withoutElements();
         for (const QByteArrayView element : record.elements)
             figure.elements.push_back(qm2Element(element));
         // With the wrong element size, or behind the damage, bytes only look like a record.
-        if (!file.isSound && !isPlausible(figure))
+        if (!file.isIntact && !isPlausible(figure))
             break;
-        if (file.isSound || !figure.elements.empty())
+        if (file.isIntact || !figure.elements.empty())
             file.figures.push_back(std::move(figure));
     }
     return file;
@@ -180,23 +180,23 @@ OlderFigureFile readFig(QByteArrayView bytes)
 {
     OlderFigureFile file;
     std::vector<Record> records;
-    file.isSound = split(bytes, figLayout, records);
+    file.isIntact = split(bytes, figLayout, records);
     for (const Record &record : records) {
         const auto figure = figFigure(record);
         if (!figure) {
-            file.isSound = false;
+            file.isIntact = false;
             break;
         }
         file.figures.push_back(*figure);
     }
-    if (!file.isSound)
+    if (!file.isIntact)
         std::erase_if(file.figures, [](const OlderFigure &figure) { return figure.elements.empty(); });
     return file;
 }
 
 OlderFigureFile better(OlderFigureFile first, OlderFigureFile second)
 {
-    const bool isFirst = first.isSound || (!second.isSound && first.figures.size() > second.figures.size());
+    const bool isFirst = first.isIntact || (!second.isIntact && first.figures.size() > second.figures.size());
     return isFirst ? std::move(first) : std::move(second);
 }
 
@@ -235,7 +235,7 @@ QByteArray binfig_setFile(QByteArrayView bytes)
 OlderFigureFile binfig_read(QByteArrayView bytes)
 {
     OlderFigureFile file = readQm2(binfig_setFile(bytes), qm2Layout);
-    return file.isSound ? file : better(std::move(file), readQm2(bytes, olderQm2Layout));
+    return file.isIntact ? file : better(std::move(file), readQm2(bytes, olderQm2Layout));
 }
 
 OlderFigureFile figfile_read(QByteArrayView bytes) { return better(readFig(bytes), binfig_read(bytes)); }

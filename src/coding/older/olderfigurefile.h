@@ -34,7 +34,7 @@ struct OlderFigure {
 
 struct OlderFigureFile {
     std::vector<OlderFigure> figures; // without the deleted ones
-    bool isSound = false; // else the figures are those before the damage
+    bool isIntact = false; // else the figures are those before the damage
 };
 
 /// Adds a figure to the bytes of a .qm2 file, with elements of the present size. Not one whose id is below 1.

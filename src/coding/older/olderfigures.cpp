@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int mostNamesTold = 20;
+constexpr int maxReportedNames = 20;
 
 Failure binfig_error(const QString &path)
 {
@@ -53,14 +53,14 @@ OlderFigureReader::OlderFigureReader(const CSvPnts &points, JobQuestions &questi
 bool OlderFigureReader::exists(const QString &point)
 {
     const bool isThere = m_lookup.point_lookup(point);
-    if (!isThere && m_missing.size() <= mostNamesTold && !m_missing.contains(point))
+    if (!isThere && m_missing.size() <= maxReportedNames && !m_missing.contains(point))
         m_missing << point;
     return isThere;
 }
 
 QStringList OlderFigureReader::missing() const
 {
-    return m_missing.size() > mostNamesTold ? m_missing.first(mostNamesTold) << QStringLiteral("…") : m_missing;
+    return m_missing.size() > maxReportedNames ? m_missing.first(maxReportedNames) << QStringLiteral("…") : m_missing;
 }
 
 bool OlderFigureReader::AddElementFromRecord(figure_rec &figure, const OlderElement &element)
@@ -136,7 +136,7 @@ std::optional<Failure> OlderFigureReader::read(const QString &path, std::vector<
     const OlderFigureFile older
         = path.endsWith(QLatin1String(".fig"), Qt::CaseInsensitive) ? figfile_read(bytes) : binfig_read(bytes);
     const QString title = CLoadStr(text::OlderFiguresTitle);
-    if (!older.isSound)
+    if (!older.isIntact)
         m_questions.tell(title, CLoadStr(text::OlderFiguresDamaged).arg(path, QString::number(older.figures.size())));
     std::size_t elements = 0;
     for (const OlderFigure &record : older.figures)

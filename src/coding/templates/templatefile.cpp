@@ -71,7 +71,7 @@ void CTemplateFile::DrawMarkers(NDCModel &model, const CFigures &figures, scene:
 std::optional<Failure> CTemplateFile::StoreToJob(
     const Pnt &target, const QStringList &turnedBy, const CSvPnts &points, CFigures &figures, TopoState &topo) const
 {
-    const QStringList givers = QStringList(target.name) + turnedBy;
+    const QStringList sourcePoints = QStringList(target.name) + turnedBy;
     std::vector<PointToStore> stored;
     std::vector<Pnt> inProject; // for each point of the template
     QString name = topo.pointId();
@@ -83,7 +83,7 @@ std::optional<Failure> CTemplateFile::StoreToJob(
         if (name.isEmpty() || (!stored.empty() && !points.names().IncrementName(name)) || !points.MakeUniqueName(name))
             return Failure{CLoadStr(text::TemplateNoNames)};
         inProject.emplace_back(entry.placed).name = name;
-        stored.push_back({.record = inProject.back(), .origin = PointOrigin::laidOut(givers)});
+        stored.push_back({.record = inProject.back(), .origin = PointOrigin::generated(sourcePoints)});
     }
     const FEATURE_CONTROL &feature = topo.GetCurrentFeatureCode();
     std::vector<std::unique_ptr<figure_rec>> lines;

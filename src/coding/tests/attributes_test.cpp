@@ -16,7 +16,7 @@ struct Attributes : testing::Test, Coding {
     Attributes()
     {
         load(library);
-        points.setFollower(&db);
+        points.setListener(&db);
     }
     void load(const QByteArray &text)
     {
@@ -32,7 +32,7 @@ struct Attributes : testing::Test, Coding {
         point.name = name;
         db.SetSelectedFeature(values);
         db.PrepareAttributes(name);
-        return points.AddOrReplacePoint({.record = point, .origin = PointOrigin::asBefore(), .replace = true});
+        return points.AddOrReplacePoint({.record = point, .origin = PointOrigin::correction(), .replace = true});
     }
     /// "TREE:1.50|Oak|T"; checked against a second reading of the files.
     std::string held(const QString &name)
@@ -141,19 +141,19 @@ TEST_F(Attributes, FollowTheirPoint)
 
 TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)
 {
-    struct Refusal : PointFollower {
+    struct Refusal : PointListener {
         CFeatureDB *db;
-        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        std::optional<Failure> follow(const std::vector<PointEvent> &events) override
         {
-            EXPECT_FALSE(db->follow(news));
-            db->takeBack();
+            EXPECT_FALSE(db->follow(events));
+            db->undo();
             return Failure{"full"};
         }
-        void takeBack() override { }
+        void undo() override { }
     } refusal;
     refusal.db = &db;
     ASSERT_FALSE(store("1", {tree, {"1", "Oak", "T"}}));
-    points.setFollower(&refusal);
+    points.setListener(&refusal);
     EXPECT_TRUE(store("1", {tree, {"2", "Ash", "F"}}));
     EXPECT_TRUE(store("1", {pole, {"Wood"}}));
     EXPECT_TRUE(store("2", {pole, {"Wood"}}));
@@ -204,7 +204,7 @@ TEST_F(Attributes, AStepThatWasCutOffIsFinishedWithoutTheLibrary)
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));
     db.close();
     const QString journal = folder.filePath("p_attributes.redo");
-    const AttributeJournal left{.owed = {{"POLES", "1"}}};
+    const AttributeJournal left{.pending = {{"POLES", "1"}}};
     ASSERT_FALSE(left.write(journal));
     db.Load({}, folder.path() + '/', "p");
     db.settle();

@@ -27,7 +27,7 @@ struct Coding {
         list.close();
         EXPECT_FALSE(codes.OnOpenDocument(list.fileName()));
         EXPECT_FALSE(figures.Open(table(), figuresKey));
-        points.setFollower(&figures);
+        points.setListener(&figures);
     }
     QString table() const { return folder.filePath("p_figures.dbf"); }
 
@@ -36,7 +36,7 @@ struct Coding {
         Pnt point(east, north, up);
         point.name = name;
         const auto failure = points.AddOrReplacePoint(
-            {.record = point, .origin = PointOrigin::asBefore(), .replace = true, .line = line});
+            {.record = point, .origin = PointOrigin::correction(), .replace = true, .line = line});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return *points.pointRecord(name);
     }

@@ -206,7 +206,7 @@ TEST_F(Figures, RunThroughAPointBehindAnotherOneAndPassItBy)
         const int id = draw(row.line)->id;
         EXPECT_EQ(figures.InsertPoint(*figures.FindFigureById(id), "7", row.after), QString(row.with) != row.line);
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.with));
-        EXPECT_TRUE(figures.TakePointOut(*figures.FindFigureById(id), "7"));
+        EXPECT_TRUE(figures.RemovePoint(*figures.FindFigureById(id), "7"));
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.without));
         figures.DeleteFigure(*figures.FindFigureById(id));
     }
@@ -315,18 +315,18 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
     draw("3-6");
     const QStringList before = drawn();
     // The table of points cannot take the step, after the figures have.
-    struct Refusal : PointFollower {
+    struct Refusal : PointListener {
         CFigures &figures;
         explicit Refusal(CFigures &figures) : figures(figures) { }
-        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        std::optional<Failure> follow(const std::vector<PointEvent> &events) override
         {
-            EXPECT_FALSE(figures.follow(news));
-            figures.takeBack();
+            EXPECT_FALSE(figures.follow(events));
+            figures.undo();
             return Failure{"full"};
         }
-        void takeBack() override { }
+        void undo() override { }
     } refusal(figures);
-    points.setFollower(&refusal);
+    points.setListener(&refusal);
     EXPECT_TRUE(points.DeletePoints({"3", "1"}));
     EXPECT_EQ(drawn(), before);
     EXPECT_TRUE(points.RenamePoint("3", "7"));
@@ -350,25 +350,25 @@ TEST_F(Figures, LinesOutliveARefusedDeletionThatTheTableCouldNotTakeBack)
 {
     draw("1-2-3-4-5");
     const QStringList before = drawn();
-    struct FullMedium : PointFollower {
+    struct FullMedium : PointListener {
         CFigures &figures;
         explicit FullMedium(CFigures &figures) : figures(figures) { }
-        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        std::optional<Failure> follow(const std::vector<PointEvent> &events) override
         {
-            EXPECT_FALSE(figures.follow(news));
+            EXPECT_FALSE(figures.follow(events));
             rlimit old;
             getrlimit(RLIMIT_FSIZE, &old);
             const rlimit full{1, old.rlim_max};
             const auto handler = std::signal(SIGXFSZ, SIG_IGN);
             setrlimit(RLIMIT_FSIZE, &full);
-            figures.takeBack();
+            figures.undo();
             setrlimit(RLIMIT_FSIZE, &old);
             std::signal(SIGXFSZ, handler);
             return Failure{"full"};
         }
-        void takeBack() override { }
+        void undo() override { }
     } medium(figures);
-    points.setFollower(&medium);
+    points.setListener(&medium);
     EXPECT_TRUE(points.DeletePoints({"3"}));
     EXPECT_EQ(answers.told.size(), 1);
     ASSERT_TRUE(QFile::exists(table() + ".undo"));
@@ -380,7 +380,7 @@ TEST_F(Figures, LinesOutliveARefusedDeletionThatTheTableCouldNotTakeBack)
     ASSERT_EQ(next.GetFigureCount(), 1);
     EXPECT_EQ(written(*next.figures().front()), before.front());
 
-    points.setFollower(&figures);
+    points.setListener(&figures);
     draw("6-7");
     EXPECT_EQ(drawn(), before + QStringList("KERB:2 6-7")) << "in the table, too";
     EXPECT_FALSE(QFile::exists(table() + ".undo"));
@@ -394,23 +394,23 @@ TEST_F(Figures, LinesOutliveAnInterruptedStep)
     figures.SetActiveFigure(draw("8-9", "")->id);
     draw("9-(10-11");
     const QStringList before = drawn();
-    struct Crash : PointFollower {
+    struct Crash : PointListener {
         Figures &test;
         explicit Crash(Figures &test) : test(test) { }
-        std::optional<Failure> follow(const std::vector<PointNews> &news) override
+        std::optional<Failure> follow(const std::vector<PointEvent> &events) override
         {
-            EXPECT_FALSE(test.figures.follow(news));
+            EXPECT_FALSE(test.figures.follow(events));
             for (const char *ending : {".dbf", ".cpg", ".dbf.undo"}) {
                 QFile::remove(test.folder.filePath(QString("crashed") + ending));
                 EXPECT_TRUE(QFile::copy(test.folder.filePath(QString("p_figures") + ending),
                     test.folder.filePath(QString("crashed") + ending)));
             }
-            test.figures.takeBack();
+            test.figures.undo();
             return Failure{"crashed"};
         }
-        void takeBack() override { }
+        void undo() override { }
     } crash(*this);
-    points.setFollower(&crash);
+    points.setListener(&crash);
     const auto afterwards = [&] {
         CFigures found(points, job, codes, model, answers);
         EXPECT_FALSE(found.Open(folder.filePath("crashed.dbf"), 0));
@@ -663,11 +663,11 @@ TEST_F(Figures, PointsThatComeLaterFindTheirLines)
     draw("5-6");
     // Both tables as they were, but the points are gone and come back one by one.
     QFile::copy(table(), folder.filePath("old.dbf"));
-    points.setFollower(nullptr);
+    points.setListener(nullptr);
     for (const char *name : {"2", "3", "5", "6"})
         points.DeletePoint(name, false);
     ASSERT_FALSE(figures.Open(folder.filePath("old.dbf"), figuresKey));
-    points.setFollower(&figures);
+    points.setListener(&figures);
     put("2", 7, 7);
     figures.settle();
     ASSERT_EQ(figures.GetFigureCount(), 1);

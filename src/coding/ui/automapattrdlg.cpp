@@ -106,9 +106,9 @@ CDlgAutomapAttr::CDlgAutomapAttr(AutomapCollectionQM &list, QWidget *parent) : C
     m_outOfSurfaces = form()->addSwitch(CLoadStr(text::CodeOutOfSurfaces));
 
     connect(layers, &CBtn::clicked, this, &CDlgAutomapAttr::chooseLayer);
-    connect(m_connect, &SwitchBtn::clicked, this, [this](bool isOn) { isSaved(m_entry->SetConnect(isOn)); });
+    connect(m_connect, &SwitchBtn::clicked, this, [this](bool isOn) { showIfFailed(m_entry->SetConnect(isOn)); });
     connect(m_outOfSurfaces, &SwitchBtn::clicked, this,
-        [this](bool isOn) { isSaved(m_entry->SetExcludeFromSurface(isOn)); });
+        [this](bool isOn) { showIfFailed(m_entry->SetExcludeFromSurface(isOn)); });
 }
 
 PictureButton *CDlgAutomapAttr::addPicker(Picker picker)
@@ -159,7 +159,7 @@ void CDlgAutomapAttr::ShowPicker(Picker picker)
     const auto chosen = choosePicture(CLoadStr(captions[picker]), pictures, present[picker], this);
     if (!chosen)
         return;
-    isSaved(picker == Symbol        ? m_entry->SetMarkerSymbol(*chosen)
+    showIfFailed(picker == Symbol   ? m_entry->SetMarkerSymbol(*chosen)
             : picker == PointColour ? m_entry->SetMarkerColour(*chosen)
                                     : m_entry->SetLineColour(*chosen));
     showPictures();
@@ -179,7 +179,7 @@ void CDlgAutomapAttr::chooseLayer()
         m_layer->setText(chosen->toString());
 }
 
-bool CDlgAutomapAttr::isSaved(const std::optional<Failure> &failure)
+bool CDlgAutomapAttr::showIfFailed(const std::optional<Failure> &failure)
 {
     if (failure)
         CPrompt(title()).ShowMessage(failure->text);
@@ -193,7 +193,7 @@ void CDlgAutomapAttr::OnOK()
         CPrompt(title()).ShowMessage(CLoadStr(text::CodeSizeRefused));
         return form()->refuse(m_size);
     }
-    if (isSaved(m_entry->SetDescText(m_description->text().trimmed())) && isSaved(m_entry->SetMarkerSize(size))
-        && isSaved(m_entry->SetLineLayer(m_layer->text().trimmed())))
+    if (showIfFailed(m_entry->SetDescText(m_description->text().trimmed()))
+        && showIfFailed(m_entry->SetMarkerSize(size)) && showIfFailed(m_entry->SetLineLayer(m_layer->text().trimmed())))
         CXGDialog::OnOK();
 }

@@ -29,7 +29,7 @@ private:
     void ShowPicker(Picker picker);
     void chooseLayer();
     /// False when there is a failure, which the surveyor is told.
-    bool isSaved(const std::optional<Failure> &failure);
+    bool showIfFailed(const std::optional<Failure> &failure);
 
     AutomapCollectionQM &m_list;
     AutomapObjectQM *m_entry = nullptr;

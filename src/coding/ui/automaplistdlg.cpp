@@ -59,7 +59,7 @@ AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code)
     return nullptr;
 }
 
-bool isNewCodeSettled(CEdFcfDoc &codes, const QString &title, const QString &code, int use, QStringList &leftOut)
+bool confirmNewCode(CEdFcfDoc &codes, const QString &title, const QString &code, int use, QStringList &leftOut)
 {
     if (code.isEmpty() || codes.hasFeature(code) || leftOut.contains(code))
         return true;
@@ -196,7 +196,7 @@ void CDlgAutomapList::AutoComplete(const QString &text)
 {
     const QString typed = CEdFcfDoc::TruncateCode(text.toUpper());
     if (typed.size() < text.size())
-        tellFull(int(typed.size()));
+        showFieldFullNotice(int(typed.size()));
     const bool isShortened = typed.size() <= m_typed.size();
     const int cursor = m_field->cursorPosition();
     const AutomapObjectQM *entry = completedCode(m_listed, typed);
@@ -216,7 +216,7 @@ void CDlgAutomapList::AutoComplete(const QString &text)
 bool CDlgAutomapList::CheckTypedCode()
 {
     return !asksForNewCodes
-        || isNewCodeSettled(m_codes, CLoadStr(text::UnknownCodeTitle), code(), text::UnknownCodeUse, codesLeftOut);
+        || confirmNewCode(m_codes, CLoadStr(text::UnknownCodeTitle), code(), text::UnknownCodeUse, ignoredCodes);
 }
 
 void CDlgAutomapList::OnOK()
@@ -260,7 +260,7 @@ void CDlgAutomapList::deleteCode()
 {
     const QString name = selected()->getName();
     if (!CPrompt(CLoadStr(text::CodeListDelete))
-             .askToLose(CLoadStr(text::DeleteCodeQuestion).arg(name), text::CodeListDelete, text::AnswerKeep))
+             .confirmDestructive(CLoadStr(text::DeleteCodeQuestion).arg(name), text::CodeListDelete, text::AnswerKeep))
         return;
     m_field->clear();
     removeFromList(name);

@@ -19,7 +19,7 @@ AutomapObjectQM *addCodeToList(CEdFcfDoc &codes, const QString &code);
 
 /// Whether to add a code that the list lacks is asked once. `use` is the text for leaving it out. False: the surveyor
 /// wants another code.
-bool isNewCodeSettled(CEdFcfDoc &codes, const QString &title, const QString &code, int use, QStringList &leftOut);
+bool confirmNewCode(CEdFcfDoc &codes, const QString &title, const QString &code, int use, QStringList &leftOut);
 
 /// The project's codes: one is typed, with completion, or tapped. Codes are made, changed and deleted here too.
 class CDlgAutomapList : public CXGDialog {
@@ -32,7 +32,7 @@ public:
     QString code() const;
 
     bool asksForNewCodes = true;
-    QStringList codesLeftOut; // grows with the answers
+    QStringList ignoredCodes; // grows with the answers
     bool showsUsedOnly = false; // the surveyor may change it
 
 protected:

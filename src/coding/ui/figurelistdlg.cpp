@@ -35,15 +35,15 @@ bool canGrow(const figure_rec *figure) { return figure && !figure->status && !fi
 
 } // namespace
 
-const figure_rec *ChooseFigure(const FigureDesk &desk, bool showsAll, QWidget *parent, FigureChoice choice)
+const figure_rec *ChooseFigure(const FigureContext &context, bool showsAll, QWidget *parent, FigureChoice choice)
 {
-    CFigureListDlg dialog(desk, showsAll, choice, parent);
+    CFigureListDlg dialog(context, showsAll, choice, parent);
     return dialog.DoModal() == CXGDialog::Ok ? dialog.selected() : nullptr;
 }
 
-CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoice choice, QWidget *parent)
+CFigureListDlg::CFigureListDlg(const FigureContext &context, bool showsAll, FigureChoice choice, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
+      m_context(context),
       m_choice(choice),
       m_rows(new RowModel(
           {CLoadStr(text::FigureIndexColumn), CLoadStr(text::FigureFinishedColumn), CLoadStr(text::FigureNameColumn),
@@ -64,36 +64,36 @@ CFigureListDlg::CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoi
     connect(m_grid, &GridView::rowSelected, this, &CFigureListDlg::showButtons);
     connect(m_grid, &GridView::chosen, okButton(), &CBtn::click); // which does nothing while it cannot be used
     m_openOnly->setChecked(!showsAll);
-    fill(m_desk.figures.activeFigure());
+    fill(m_context.figures.activeFigure());
 }
 
 QWidget *CFigureListDlg::makeButtons()
 {
     auto *buttons = new ButtonGrid(3);
-    buttons->setLowScreenColumns(m_desk.joinPoints ? 8 : 6);
+    buttons->setLowScreenColumns(m_context.joinPoints ? 8 : 6);
     const auto add = [&](int caption, const char *icon, const std::function<void(const figure_rec &)> &action) {
         CBtn *button = m_forSelected.emplace_back(buttons->add(CLoadStr(caption), QLatin1String(icon)));
         connect(button, &CBtn::clicked, this, [this, action] {
             const int id = selected()->id;
             action(*selected());
             showChanged();
-            fill(m_desk.figures.FindFigureById(id));
+            fill(m_context.figures.FindFigureById(id));
         });
         return button;
     };
     connect(buttons->add(CLoadStr(text::FigureListNew), "plus-lg"), &CBtn::clicked, this, &CFigureListDlg::newFigure);
-    if (m_desk.joinPoints) {
+    if (m_context.joinPoints) {
         connect(buttons->add(CLoadStr(text::FigureListJoin), "vector-pen"), &CBtn::clicked, this,
-            [this] { leaveTo(m_desk.joinPoints); });
+            [this] { closeAndRun(m_context.joinPoints); });
         m_addCorner = buttons->add(CLoadStr(text::FigureListCorner), "corner");
-        connect(m_addCorner, &CBtn::clicked, this, [this] { leaveTo(m_desk.addCorner); });
+        connect(m_addCorner, &CBtn::clicked, this, [this] { closeAndRun(m_context.addCorner); });
     }
     add(text::FigureListPoints, "list-ol",
-        [this](const figure_rec &figure) { FigurePointsDlg(m_desk, figure, this).DoModal(); });
+        [this](const figure_rec &figure) { FigurePointsDlg(m_context, figure, this).DoModal(); });
     m_status = add(text::FigureListFinish, "flag", [this](const figure_rec &figure) { toggleStatus(figure); });
     add(text::FigureListClose, "pentagon", [this](const figure_rec &figure) { closeLoop(figure); });
     add(text::FigureListDelete, "trash",
-        [this](const figure_rec &figure) { m_desk.figures.ConfirmDeleteFigure(figure); });
+        [this](const figure_rec &figure) { m_context.figures.ConfirmDeleteFigure(figure); });
     m_openOnly = buttons->add(CLoadStr(text::FigureListOpenOnly), "funnel");
     m_openOnly->setCheckable(true);
     connect(m_openOnly, &CBtn::clicked, this, [this] { fill(selected()); });
@@ -102,15 +102,15 @@ QWidget *CFigureListDlg::makeButtons()
 
 const figure_rec *CFigureListDlg::selected() const
 {
-    return m_desk.figures.FindFigureById(m_rows->rowData(m_grid->selectedRow()).toInt());
+    return m_context.figures.FindFigureById(m_rows->rowData(m_grid->selectedRow()).toInt());
 }
 
 void CFigureListDlg::fill(const figure_rec *figureToSelect)
 {
     QList<RowModel::Row> rows;
-    for (const auto &figure : m_desk.figures.figures()) {
+    for (const auto &figure : m_context.figures.figures()) {
         if (!figure->status || !m_openOnly->isChecked())
-            rows << rowOf(*figure, m_desk.codes);
+            rows << rowOf(*figure, m_context.codes);
     }
     std::ranges::stable_sort(rows, {}, [](const RowModel::Row &row) { return row.texts.front(); });
     m_rows->setRows(rows);
@@ -126,21 +126,21 @@ void CFigureListDlg::showButtons()
     if (m_addCorner)
         m_addCorner->setEnabled(canGrow(figure) && figure->last());
     okButton()->setEnabled(figure && (m_choice == FigureChoice::ToEdit || !figure->status));
-    setNext(figure && !okButton()->isEnabled() ? cancelButton() : okButton());
+    setPrimaryButton(figure && !okButton()->isEnabled() ? cancelButton() : okButton());
     m_status->setText(CLoadStr(figure && figure->status ? text::FigureListReopen : text::FigureListFinish));
 }
 
 void CFigureListDlg::newFigure()
 {
-    CDlgNewFig dialog(m_desk, this);
+    CDlgNewFig dialog(m_context, this);
     if (dialog.DoModal() != Ok)
         return;
-    const figure_rec *begun = m_desk.figures.BeginFigure(dialog.code(), dialog.name());
+    const figure_rec *begun = m_context.figures.BeginFigure(dialog.code(), dialog.name());
     showChanged();
     fill(begun);
 }
 
-void CFigureListDlg::leaveTo(const std::function<void(const figure_rec *)> &tool)
+void CFigureListDlg::closeAndRun(const std::function<void(const figure_rec *)> &tool)
 {
     const figure_rec *figure = selected();
     OnCancel();
@@ -151,32 +151,32 @@ void CFigureListDlg::showChanged() { SetCancelButton(CLoadStr(text::Done)); } //
 
 void CFigureListDlg::toggleStatus(const figure_rec &figure)
 {
-    if (m_desk.figures.SetFigureClosed(figure, figure.status))
+    if (m_context.figures.SetFigureClosed(figure, figure.status))
         endLineCommand(figure);
 }
 
 void CFigureListDlg::closeLoop(const figure_rec &figure)
 {
-    if (m_desk.figures.CloseFigure(figure))
+    if (m_context.figures.CloseFigure(figure))
         endLineCommand(figure);
 }
 
 void CFigureListDlg::endLineCommand(const figure_rec &figure)
 {
-    if (&figure == m_desk.figures.activeFigure())
-        m_desk.topo.SetSelectionMode(NoLineCommand);
+    if (&figure == m_context.figures.activeFigure())
+        m_context.topo.SetSelectionMode(NoLineCommand);
 }
 
 // The points of a figure
 
-FigurePointsDlg::FigurePointsDlg(const FigureDesk &desk, const figure_rec &figure, QWidget *parent)
+FigurePointsDlg::FigurePointsDlg(const FigureContext &context, const figure_rec &figure, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
+      m_context(context),
       m_figure(figure.id),
       m_rows(new RowModel({CLoadStr(text::FigurePointColumn), CLoadStr(text::FigureCodeColumn)}, this)),
       m_grid(new GridView(m_rows))
 {
-    SetTitle(CLoadStr(text::FigurePointsTitle).arg(m_desk.figures.GetFigureLabel(&figure)));
+    SetTitle(CLoadStr(text::FigurePointsTitle).arg(m_context.figures.GetFigureLabel(&figure)));
     SetHelpPage(QStringLiteral("Figure_List.htm"));
     SetHeaderStyle(CancelOnly);
     SetCancelButton(CLoadStr(text::Done));
@@ -191,7 +191,7 @@ FigurePointsDlg::FigurePointsDlg(const FigureDesk &desk, const figure_rec &figur
     fill(-1);
 }
 
-const figure_rec *FigurePointsDlg::figure() const { return m_desk.figures.FindFigureById(m_figure); }
+const figure_rec *FigurePointsDlg::figure() const { return m_context.figures.FindFigureById(m_figure); }
 
 void FigurePointsDlg::fill(int row)
 {
@@ -213,10 +213,10 @@ void FigurePointsDlg::showButtons(int row)
 void FigurePointsDlg::insertPoint()
 {
     const int row = m_grid->selectedRow();
-    const auto point = m_desk.choosePoint ? m_desk.choosePoint() : std::nullopt;
+    const auto point = m_context.choosePoint ? m_context.choosePoint() : std::nullopt;
     if (!point || !figure())
         return;
-    if (m_desk.figures.InsertPoint(*figure(), *point, std::size_t(row)))
+    if (m_context.figures.InsertPoint(*figure(), *point, std::size_t(row)))
         fill(row + 1);
     else
         CPrompt(title()).ShowMessage(CLoadStr(text::FigureHasNoRoom));
@@ -224,15 +224,15 @@ void FigurePointsDlg::insertPoint()
 
 void FigurePointsDlg::takeOut()
 {
-    m_desk.figures.TakePointOut(*figure(), figure()->vertices[std::size_t(m_grid->selectedRow())].point.name);
+    m_context.figures.RemovePoint(*figure(), figure()->vertices[std::size_t(m_grid->selectedRow())].point.name);
     fill(-1);
 }
 
 // A new figure
 
-CDlgNewFig::CDlgNewFig(const FigureDesk &desk, QWidget *parent)
+CDlgNewFig::CDlgNewFig(const FigureContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
+      m_context(context),
       m_codeButton(new CBtn({}, QStringLiteral("tag")))
 {
     SetTitle(CLoadStr(text::NewFigureTitle));
@@ -244,8 +244,8 @@ CDlgNewFig::CDlgNewFig(const FigureDesk &desk, QWidget *parent)
     form()->addWidget(m_codeButton, true);
     m_name = form()->addText(CLoadStr(text::NewFigureName));
     m_name->setMaxLength(longestName);
-    connect(m_codeButton, &CBtn::clicked, this, [this] { setCode(m_desk.chooseCode(m_code).value_or(m_code)); });
-    setCode(m_desk.topo.code());
+    connect(m_codeButton, &CBtn::clicked, this, [this] { setCode(m_context.chooseCode(m_code).value_or(m_code)); });
+    setCode(m_context.topo.code());
 }
 
 QString CDlgNewFig::name() const { return m_name->text().trimmed(); }
@@ -254,9 +254,9 @@ QString CDlgNewFig::name() const { return m_name->text().trimmed(); }
 void CDlgNewFig::setCode(const QString &code)
 {
     m_code = code;
-    m_codeButton->setText(m_desk.codes.shownCode(code));
+    m_codeButton->setText(m_context.codes.shownCode(code));
     figure_rec figure;
-    figure.code = m_desk.codes.asListed(code);
-    figure.index = m_desk.figures.NextIndexForCode(figure.code);
-    m_label->setText(m_desk.figures.GetFigureLabel(&figure));
+    figure.code = m_context.codes.listedSpelling(code);
+    figure.index = m_context.figures.NextIndexForCode(figure.code);
+    m_label->setText(m_context.figures.GetFigureLabel(&figure));
 }

@@ -8,7 +8,7 @@ class TopoState;
 struct figure_rec;
 
 /// What the figure windows work with; all borrowed.
-struct FigureDesk {
+struct FigureContext {
     CFigures &figures;
     CEdFcfDoc &codes;
     TopoState &topo;
@@ -26,12 +26,12 @@ enum class FigureChoice { ToDrawOn, ToEdit };
 
 /// Runs the figure list. Null when the surveyor chose none.
 const figure_rec *ChooseFigure(
-    const FigureDesk &desk, bool showsAll, QWidget *parent, FigureChoice choice = FigureChoice::ToEdit);
+    const FigureContext &context, bool showsAll, QWidget *parent, FigureChoice choice = FigureChoice::ToEdit);
 
 /// The project's figures: one is chosen, begun, closed, finished, reopened or deleted.
 class CFigureListDlg : public CXGDialog {
 public:
-    CFigureListDlg(const FigureDesk &desk, bool showsAll, FigureChoice choice, QWidget *parent);
+    CFigureListDlg(const FigureContext &context, bool showsAll, FigureChoice choice, QWidget *parent);
 
     const figure_rec *selected() const;
 
@@ -41,12 +41,12 @@ private:
     void showButtons();
     void showChanged();
     void newFigure();
-    void leaveTo(const std::function<void(const figure_rec *)> &tool);
+    void closeAndRun(const std::function<void(const figure_rec *)> &tool);
     void toggleStatus(const figure_rec &figure);
     void closeLoop(const figure_rec &figure);
     void endLineCommand(const figure_rec &figure);
 
-    FigureDesk m_desk;
+    FigureContext m_context;
     FigureChoice m_choice;
     RowModel *m_rows;
     GridView *m_grid;
@@ -59,7 +59,7 @@ private:
 /// The points of a line in their order: another one comes behind one of them, or the line passes one by.
 class FigurePointsDlg : public CXGDialog {
 public:
-    FigurePointsDlg(const FigureDesk &desk, const figure_rec &figure, QWidget *parent);
+    FigurePointsDlg(const FigureContext &context, const figure_rec &figure, QWidget *parent);
 
 private:
     const figure_rec *figure() const;
@@ -68,7 +68,7 @@ private:
     void insertPoint();
     void takeOut();
 
-    FigureDesk m_desk;
+    FigureContext m_context;
     int m_figure;
     RowModel *m_rows;
     GridView *m_grid;
@@ -79,7 +79,7 @@ private:
 /// Asks for the code and the name of a new figure.
 class CDlgNewFig : public CXGDialog {
 public:
-    CDlgNewFig(const FigureDesk &desk, QWidget *parent);
+    CDlgNewFig(const FigureContext &context, QWidget *parent);
 
     QString code() const { return m_code; }
     QString name() const;
@@ -87,7 +87,7 @@ public:
 private:
     void setCode(const QString &code);
 
-    FigureDesk m_desk;
+    FigureContext m_context;
     QString m_code;
     CBtn *m_codeButton;
     CEditEx *m_name;

@@ -81,7 +81,7 @@ TEST_F(Choices, SystemsOfNearlyOneNameAreToldApartByTheirNumbers)
         const auto system = dictionary.open(key);
         ASSERT_TRUE(system) << key;
         const auto thin = [](const char *number) { return QString(number).replace(u' ', QChar(0x202f)); };
-        const QString line = middleLine(*system, utility);
+        const QString line = areaCentreText(*system, utility);
         EXPECT_TRUE(line.endsWith("N " + thin(north) + ", E " + thin(east))) << line.toStdString();
     }
 }
@@ -351,14 +351,14 @@ TEST_F(Choices, ACountrysPresentGridComesFirstAndOldDatumsLast)
 TEST_F(Choices, OnlyTheShippedSystemIsNoChoice)
 {
     host.defaults = {};
-    EXPECT_FALSE(SystemSelection(positions, host).hasNothingOwn());
+    EXPECT_FALSE(SystemSelection(positions, host).hasNoUserChoice());
     host.list = QStringList{"UTM83-11"};
-    EXPECT_TRUE(SystemSelection(positions, host).hasNothingOwn());
+    EXPECT_TRUE(SystemSelection(positions, host).hasNoUserChoice());
     host.defaults = {"UTM83-11", "Ellipsoidal", {}};
-    EXPECT_FALSE(SystemSelection(positions, host).hasNothingOwn());
+    EXPECT_FALSE(SystemSelection(positions, host).hasNoUserChoice());
     host.defaults = {};
     host.project = {"UTM83-11", "Ellipsoidal", {}};
-    EXPECT_FALSE(SystemSelection(positions, host).hasNothingOwn());
+    EXPECT_FALSE(SystemSelection(positions, host).hasNoUserChoice());
 }
 
 TEST_F(Choices, TheFirstPlaceSettlesTheDatumShiftOnce)

@@ -30,7 +30,7 @@ struct FakeHost : CoordSysHost {
         if (const auto *failure = std::get_if<Failure>(&opened))
             return *failure;
         project = next;
-        positions.PutInForce(std::get<std::shared_ptr<const ProjectConverter>>(opened));
+        positions.UseConverter(std::get<std::shared_ptr<const ProjectConverter>>(opened));
         return std::nullopt;
     }
     std::optional<geodesy::LatLon> GetProjectPlace() const override { return place; }

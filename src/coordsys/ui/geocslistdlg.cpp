@@ -64,7 +64,7 @@ void CGeocsListDlg::RefreshList(int selected)
         const QString kind
             = CLoadStr(CGeoCoordSys(m_dictionary, key).IsUserDefined() ? text::UserDefinedKind : text::PredefinedKind);
         const geodesy::SystemEntry system = m_dictionary.find(key).value_or(geodesy::SystemEntry{key, {}, {}});
-        rows.append({{systemName(system)}, kind + QStringLiteral(", ") + systemNumbers(system)});
+        rows.append({{systemName(system)}, kind + QStringLiteral(", ") + systemCodes(system)});
     }
     m_rows.setRows(rows);
     m_list->selectRow(std::min(selected, m_collection.GetCount() - 1));

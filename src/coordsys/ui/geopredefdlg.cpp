@@ -146,7 +146,7 @@ void CGeoPredefDlg::takeRow(int row)
     const auto opened = m_dictionary.open(m_key);
     if (opened && !opened->definition().statedShift.name.isEmpty())
         facts << CLoadStr(text::DatumShiftTitle) + u' ' + accuracyText(opened->definition().statedShift);
-    const QString middle = opened ? middleLine(*opened, m_units) : QString();
+    const QString middle = opened ? areaCentreText(*opened, m_units) : QString();
     m_description->setText(datum.isEmpty() ? QString() : (facts.join(QStringLiteral(", ")) + u'\n' + middle).trimmed());
     QTimer::singleShot(0, m_list, [list = m_list] { list->scrollTo(list->currentIndex()); }); // it has become lower
     okButton()->setEnabled(!m_key.isEmpty());

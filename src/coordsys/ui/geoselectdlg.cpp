@@ -64,7 +64,7 @@ int CGeoSelectDlg::RunSelection(const QString &reason)
 {
     if (!reason.isEmpty())
         CPrompt(title()).ShowMessage(reason);
-    if (m_selection.hasNothingOwn())
+    if (m_selection.hasNoUserChoice())
         findSystem();
     return DoModal();
 }
@@ -76,7 +76,7 @@ void CGeoSelectDlg::refresh()
     for (const QString &key : m_selection.keys()) {
         const auto system = m_positions.dictionary().find(key).value_or(geodesy::SystemEntry{key, {}, {}});
         m_system->AddItem(systemName(system), m_system->count());
-        m_system->setItemData(m_system->count() - 1, systemNumbers(system), numbersRole);
+        m_system->setItemData(m_system->count() - 1, systemCodes(system), numbersRole);
     }
     m_system->setCurrentIndex(int(m_selection.keys().indexOf(m_selection.key())));
 
@@ -90,7 +90,7 @@ void CGeoSelectDlg::refresh()
     const bool isChosen = !m_selection.key().isEmpty();
     m_description->setText(isChosen ? m_selection.descriptionLines(m_utility) : CLoadStr(text::ChooseSystemFromList));
     m_details->setEnabled(isChosen);
-    setNext(isChosen ? okButton() : m_find);
+    setPrimaryButton(isChosen ? okButton() : m_find);
 }
 
 void CGeoSelectDlg::takeSystem(const QString &key)
@@ -99,7 +99,7 @@ void CGeoSelectDlg::takeSystem(const QString &key)
     refresh();
     const auto rotation = m_selection.wantedMapRotation();
     if (rotation
-        && CPrompt(title()).askToDo(CLoadStr(*rotation == 0 ? text::TurnMapBackQuestion : text::TurnMapQuestion),
+        && CPrompt(title()).confirmAction(CLoadStr(*rotation == 0 ? text::TurnMapBackQuestion : text::TurnMapQuestion),
             text::TurnMap, text::LeaveMap)) {
         m_host.SetMapRotation(*rotation);
         m_host.SaveSettings();

@@ -15,7 +15,7 @@ void SystemRows::paint(QPainter *painter, const QStyleOptionViewItem &option, co
     const bool isSelected = option.state & QStyle::State_Selected;
     const QRect row = option.rect;
     painter->fillRect(row, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
-    painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Hair));
+    painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Divider));
     if (isSelected)
         painter->fillRect(row.x(), row.y(), 6, row.height() - 1, theme.colour(Tone::Accent));
 

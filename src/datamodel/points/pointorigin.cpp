@@ -14,7 +14,7 @@ struct PointOrigin::Rule {
     Kind kind;
     int role;
     bool joinsLine;
-    bool canBeTakenBack;
+    bool canBeUndone;
 };
 
 const PointOrigin::Rule &PointOrigin::rule() const
@@ -22,12 +22,12 @@ const PointOrigin::Rule &PointOrigin::rule() const
     static constexpr Rule rules[] = {
         // kind, role, joins line, can be taken back
         {Measured, Role::measured, true, true},
-        {Aside, Role::measured, false, true},
+        {Auxiliary, Role::measured, false, true},
         {Staked, Role::storedDuringStakeOut, false, true},
         {Typed, Role::userEnteredPoint, true, true},
         {Designed, asGiven, false, true},
         {Computed, Role::calculated, false, true},
-        {LaidOut, Role::userEnteredPoint, false, true},
+        {Generated, Role::userEnteredPoint, false, true},
         {Imported, asGiven, false, false},
         {Edited, asStored, false, true},
         {Adjusted, asStored, false, true},
@@ -42,17 +42,17 @@ int PointOrigin::role() const
     return role == asGiven ? m_role : role == asStored ? int(Role::null) : role;
 }
 
-int PointOrigin::surfaceUse() const
+int PointOrigin::dtmAttribute() const
 {
     if (isStoredPoint())
         return 0;
-    return m_elevation == Aloft ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::determinebyfeature;
+    return m_elevation == AboveGround ? EnumDTMAttributeType::donotinclude : EnumDTMAttributeType::determinebyfeature;
 }
 
-bool PointOrigin::isOfTheField(int role)
+bool PointOrigin::isFieldRole(int role)
 {
     return role == Role::measured || role == Role::calculated || role == Role::storedDuringStakeOut;
 }
 
 bool PointOrigin::joinsLine() const { return rule().joinsLine; }
-bool PointOrigin::canBeTakenBack() const { return rule().canBeTakenBack; }
+bool PointOrigin::canBeUndone() const { return rule().canBeUndone; }

@@ -10,15 +10,15 @@
 class PointOrigin {
 public:
     /// Aloft: above the ground on which the pole stood.
-    enum Elevation : std::uint8_t { OfGround, Aloft };
+    enum Elevation : std::uint8_t { OnGround, AboveGround };
 
     /// For its own sake: the line that is being drawn takes it.
     static PointOrigin measured(Elevation elevation) { return {Measured, 0, {}, elevation}; }
     /// For another: a station, a backsight, a target of sets, a check, a pair of the site fit. Or one of many, by the
     /// instrument itself.
-    static PointOrigin measuredAside() { return {Aside}; }
+    static PointOrigin measuredAuxiliary() { return {Auxiliary}; }
     /// A detail that no sight gives: from measured distances or lines.
-    static PointOrigin taped(const QStringList &from) { return {Measured, 0, from}; }
+    static PointOrigin computedDetail(const QStringList &from) { return {Measured, 0, from}; }
     /// Where the pole stood. The design point, if it is one of the project's, is done with in the staking list.
     static PointOrigin staked(const QString &design) { return {Staked, 0, {design}}; }
     static PointOrigin typed() { return {Typed}; }
@@ -27,27 +27,27 @@ public:
     /// From these points, by a calculation.
     static PointOrigin computed(const QStringList &from) { return {Computed, 0, from}; }
     /// Many at once, beside or between these.
-    static PointOrigin laidOut(const QStringList &from) { return {LaidOut, 0, from}; }
+    static PointOrigin generated(const QStringList &from) { return {Generated, 0, from}; }
     /// One of a whole file.
     static PointOrigin imported(int role = 0) { return {Imported, role}; }
     /// The stored point, corrected. An adjusted one has only got a better place.
-    static PointOrigin asBefore(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited}; }
+    static PointOrigin correction(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited}; }
     /// The stored point, moved together with others so that they fit these.
     static PointOrigin fitted(const QStringList &onto) { return {Adjusted, 0, onto}; }
     /// From the records.
     static PointOrigin replayed(int role) { return {Replayed, role}; }
 
     /// The instrument will stand there next.
-    PointOrigin asNextStation() const { return {Aside, 0, {}, m_elevation}; }
+    PointOrigin asNextStation() const { return {Auxiliary, 0, {}, m_elevation}; }
 
     /// One of EnumSurveyRoleType; 0 leaves a stored point its own.
     int role() const;
     /// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides. 0 leaves a stored point its
     /// own.
-    int surfaceUse() const;
+    int dtmAttribute() const;
     /// Points of this role were measured, or computed from what was: a mean of double measurements is as good as each
     /// of them.
-    static bool isOfTheField(int role);
+    static bool isFieldRole(int role);
     /// Whether it joins the line that is being drawn. The line goes on after any other point.
     bool joinsLine() const;
     /// Somebody was there: the point is as old as this, whatever had its name before.
@@ -55,12 +55,12 @@ public:
     /// By the surveyor, point after point. These go on from each other, and not from those that were measured.
     bool isTyped() const { return m_kind == Typed; }
     /// By "undo last point".
-    bool canBeTakenBack() const;
+    bool canBeUndone() const;
     /// All that is not said anew stays as the stored point has it.
     bool isStoredPoint() const { return m_kind == Edited || m_kind == Adjusted || m_kind == Replayed; }
     bool isAdjusted() const { return m_kind == Adjusted; }
     /// By a word on where it is, not by a sight or a calculation.
-    bool isToldPlace() const { return m_kind == Typed || m_kind == Imported || m_kind == Edited; }
+    bool hasGivenCoordinates() const { return m_kind == Typed || m_kind == Imported || m_kind == Edited; }
     /// The points that it was computed from.
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
     /// The point that it stakes out; empty for none.
@@ -69,12 +69,12 @@ public:
 private:
     enum Kind : std::uint8_t {
         Measured,
-        Aside,
+        Auxiliary,
         Staked,
         Typed,
         Designed,
         Computed,
-        LaidOut,
+        Generated,
         Imported,
         Edited,
         Adjusted,
@@ -82,7 +82,7 @@ private:
     };
     struct Rule;
 
-    PointOrigin(Kind kind, int role = 0, const QStringList &from = {}, Elevation elevation = OfGround)
+    PointOrigin(Kind kind, int role = 0, const QStringList &from = {}, Elevation elevation = OnGround)
         : m_kind(kind),
           m_role(role),
           m_from(from),

@@ -12,7 +12,7 @@
 
 #include <cmath>
 
-NoDescriptionWords::NoDescriptionWords()
+NoDescriptionMarks::NoDescriptionMarks()
     : m_code(CLoadStr(text::NoDescriptionCode).toUtf8()),
       m_description(CLoadStr(text::NoDescription).toUtf8())
 {
@@ -94,8 +94,8 @@ void CCgPointDBQM::ReadRecord(CgPoint &point) const
     if (!record())
         return;
     PointValues values;
-    ReadRecord(*record(), NoDescriptionWords(), values);
-    values.giveTo(point);
+    ReadRecord(*record(), NoDescriptionMarks(), values);
+    values.applyTo(point);
 }
 
 /// What the decimal text of a value stands for. Exact, because the text is rounded from the exact value as well.
@@ -140,7 +140,7 @@ struct AttributeNumbers {
 
 } // namespace
 
-void PointValues::giveTo(CgPoint &point) const
+void PointValues::applyTo(CgPoint &point) const
 {
     point.setAttributes(attributes);
     point.setNorthing(place.y);
@@ -149,7 +149,7 @@ void PointValues::giveTo(CgPoint &point) const
 }
 
 // An opening project has a million of them, so texts stay the bytes that they are.
-void CCgPointDBQM::ReadRecord(const TableRecord &from, const NoDescriptionWords &none, PointValues &values) const
+void CCgPointDBQM::ReadRecord(const TableRecord &from, const NoDescriptionMarks &none, PointValues &values) const
 {
     static const AttributeNumbers numbers;
     AttributeStore::Builder &attributes = values.attributes;
@@ -290,7 +290,7 @@ std::optional<Failure> CCgPointDBQM::RepairNames(const QString &path, QStringLis
     return tableFailure(table.commitBatch(), path);
 }
 
-QString CCgPointDBQM::FormatFieldText(const QString &fieldName, const QString &text, const PointFieldWords &words)
+QString CCgPointDBQM::FormatFieldText(const QString &fieldName, const QString &text, const PointFieldFormatter &words)
 {
     static const QStringList lengths = {"NORTH", "EAST", "ELEVATION", "HGT", "LATSTDDEV", "LONSTDDEV", "HGTSTDDEV"};
     const double number = text.isEmpty() ? undefined : fromStored(tatof(text));

@@ -5,9 +5,9 @@
 #include "foundation/geometry/cogorecords.h"
 
 /// How the program words what the table holds as numbers; the unit and language rules lie above this module.
-class PointFieldWords {
+class PointFieldFormatter {
 public:
-    virtual ~PointFieldWords() = default;
+    virtual ~PointFieldFormatter() = default;
     virtual QString distance(double length) const = 0; // empty for an undefined length
     virtual QString latitude(double degrees) const = 0;
     virtual QString longitude(double degrees) const = 0;
@@ -16,9 +16,9 @@ public:
 };
 
 /// By these words, in the language of the moment, a record says that it has no description.
-class NoDescriptionWords {
+class NoDescriptionMarks {
 public:
-    NoDescriptionWords();
+    NoDescriptionMarks();
     bool contain(QByteArrayView text) const { return !text.isEmpty() && (text == m_code || text == m_description); }
 
 private:
@@ -30,7 +30,7 @@ struct PointValues {
     AttributeStore::Builder attributes;
     PntXYZ place;
 
-    void giveTo(CgPoint &point) const;
+    void applyTo(CgPoint &point) const;
 };
 
 /// The program's point table: which field holds what of a survey point.
@@ -41,7 +41,7 @@ public:
     /// Fills a new point from the current record.
     void ReadRecord(CgPoint &point) const;
     /// From any record of this table, on any thread.
-    void ReadRecord(const TableRecord &from, const NoDescriptionWords &none, PointValues &values) const;
+    void ReadRecord(const TableRecord &from, const NoDescriptionMarks &none, PointValues &values) const;
     /// Gives the point the coordinates that will be read from its record, which holds a few decimals.
     void RoundAsStored(CgPoint &point);
     QString ReadName() const;
@@ -56,7 +56,7 @@ public:
     [[nodiscard]] static std::optional<Failure> RepairNames(const QString &path, QStringList &newNames);
 
     /// A field of the table as lists show it.
-    static QString FormatFieldText(const QString &fieldName, const QString &text, const PointFieldWords &words);
+    static QString FormatFieldText(const QString &fieldName, const QString &text, const PointFieldFormatter &words);
 
     /// Whether a description or code only says that there is none.
     static bool isNoDescription(const QString &text);

@@ -3,7 +3,7 @@
 #include "datamodel/tables/featurecodes.h"
 #include "datamodel/xml/fstream.h"
 #include "datamodel/xml/xmlnumber.h"
-#include "kit/table/inshares.h"
+#include "kit/table/parallelfor.h"
 
 #include <QHashFunctions>
 #include <QStringConverter>
@@ -263,7 +263,7 @@ void CgPointCollection::rebuild() const
     m_slots.assign(size, Slot());
     m_usedSlots = 0;
     // First all the names, then all the slots: both lie scattered over the memory.
-    inShares(m_points.size(), [&](std::size_t place) {
+    parallelFor(m_points.size(), [&](std::size_t place) {
         const QByteArrayView name = hashes[place] || !m_points[place] ? QByteArrayView() : m_points[place]->rawName();
         if (!name.isEmpty())
             hashes[place] = hashOf(name);

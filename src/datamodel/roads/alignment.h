@@ -356,7 +356,10 @@ class ValueElement : public DoubleCollection {
 public:
     ValueElement(const char *name, AttributeKind kind) : m_name(name), m_valueKind(kind) { }
     const char *elementName() const override { return m_name; }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ValueElement>(m_name, m_valueKind); }
+    std::unique_ptr<Object> newOfSameClass() const override
+    {
+        return std::make_unique<ValueElement>(m_name, m_valueKind);
+    }
     double value() const { return m_northing; }
     void setValue(double value) { m_northing = value; }
     ReadCheck OnEndElement(QByteArrayView text) override;
@@ -372,7 +375,7 @@ class GroupElement : public Element {
 public:
     explicit GroupElement(const char *name) : m_name(name) { }
     const char *elementName() const override { return m_name; }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<GroupElement>(m_name); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<GroupElement>(m_name); }
 
 private:
     const char *m_name;

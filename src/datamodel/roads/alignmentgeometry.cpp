@@ -52,7 +52,7 @@ double StationNumbers::StationToDistance(double station) const
     return notBefore->begin + notBefore->direction * (station - notBefore->station) - m_start;
 }
 
-std::vector<double> StationNumbers::distancesOf(double station) const
+std::vector<double> StationNumbers::distancesAtStation(double station) const
 {
     if (m_parts.empty())
         return {station - m_start};
@@ -115,10 +115,10 @@ void AlignmentGeometry::add(const CoordGeom &geometry)
     const auto hasLength = [](const Element &element) { return element.length > 0; };
     m_first = int(std::find_if(m_elements.begin(), m_elements.end(), hasLength) - m_elements.begin());
     m_last = int(m_elements.rend() - std::find_if(m_elements.rbegin(), m_elements.rend(), hasLength)) - 1;
-    encircle();
+    computeCircles();
 }
 
-void AlignmentGeometry::encircle()
+void AlignmentGeometry::computeCircles()
 {
     m_leaves = std::bit_ceil(std::max<std::size_t>(m_pieces.size(), 1));
     m_circles.assign(2 * m_leaves, {});
@@ -196,7 +196,7 @@ double AlignmentGeometry::distanceTo(const PntXYZ &p, const Circle &circle) cons
 void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Nearest &nearest) const
 {
     if (node >= m_leaves) {
-        nearest.consider(node - m_leaves, m_pieces[node - m_leaves].piece.footOf(p));
+        nearest.consider(node - m_leaves, m_pieces[node - m_leaves].piece.perpendicularFootOf(p));
         return;
     }
     std::size_t first = 2 * node, second = first + 1;
@@ -231,10 +231,10 @@ void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expe
         return;
     }
     const Placed &placed = m_pieces[node - m_leaves];
-    const auto foot = placed.piece.footOf(p);
+    const auto foot = placed.piece.perpendicularFootOf(p);
     if (!foot || (expected.best && std::abs(foot->offset) >= std::abs(expected.best->offset)))
         return;
-    const double distance = placed.start + foot->station, gap = std::abs(wayBetween(expected.distance, distance));
+    const double distance = placed.start + foot->station, gap = std::abs(signedDistance(expected.distance, distance));
     if (!expected.best || gap - expected.gap < rounding) {
         expected.best = StationOffset{distance, foot->offset};
         expected.gap = gap;
@@ -287,8 +287,9 @@ std::optional<StationOffset> AlignmentGeometry::nearestPlace(
 
     // Lines at the ends run on.
     const auto considerLine = [&](const Element &element, auto isBeyond) {
-        const auto foot
-            = element.isLine && element.pieceCount ? piece(element.firstPiece).footOnLine(point) : std::nullopt;
+        const auto foot = element.isLine && element.pieceCount
+            ? piece(element.firstPiece).perpendicularFootOnLine(point)
+            : std::nullopt;
         if (!foot || !isBeyond(foot->station))
             return;
         const double distance = element.start + foot->station;
@@ -321,7 +322,7 @@ bool AlignmentGeometry::isRing() const
     return !m_pieces.empty() && dist(m_pieces.front().piece.start(), m_pieces.back().piece.end()) < samePlace;
 }
 
-double AlignmentGeometry::wayBetween(double from, double to) const
+double AlignmentGeometry::signedDistance(double from, double to) const
 {
     return isRing() && std::abs(to - from) <= m_length ? std::remainder(to - from, m_length) : to - from;
 }

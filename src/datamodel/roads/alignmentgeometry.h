@@ -21,7 +21,7 @@ public:
     double StationToDistance(double station) const;
     /// Every place that has this station, in their order along the line: none in an equation's gap, several where
     /// equations repeat it. Only a station that the line itself doesn't have is looked for beyond its ends.
-    std::vector<double> distancesOf(double station) const;
+    std::vector<double> distancesAtStation(double station) const;
     /// At an equation itself the station back.
     double DistanceToStation(double distance) const;
 
@@ -68,7 +68,7 @@ public:
         const PntXYZ &point, bool strict = false, std::optional<double> referenceDistance = std::nullopt) const;
 
     /// From one distance to another, below 0 for back. A ring goes on at its start, and the shorter way counts.
-    double wayBetween(double from, double to) const;
+    double signedDistance(double from, double to) const;
 
     /// The azimuth from the line to its right side, square to it.
     double OffsetDirectionAtStation(double station) const;
@@ -113,7 +113,7 @@ private:
     struct Expected;
     void add(const CoordGeom &geometry);
     bool isRing() const;
-    void encircle();
+    void computeCircles();
     std::optional<StationOffset> nearestPlace(
         const PntXYZ &point, bool strict, std::optional<double> referenceDistance) const;
     bool isBesideGap(const PntXYZ &point, const StationOffset &found, std::optional<double> referenceDistance) const;

@@ -143,13 +143,13 @@ std::optional<StationOffset> PlanPiece::squareFoot(const PntXYZ &p) const
         const auto foot = m_calc.stacalc_staoff(p);
         return foot && foot->station >= 0 && foot->station <= m_length ? foot : std::nullopt;
     }
-    const auto foot = m_clothoid.footOf(p);
+    const auto foot = m_clothoid.perpendicularFootOf(p);
     if (!foot || !m_runsToTangent)
         return foot;
     return StationOffset{m_length - foot->station, -foot->offset};
 }
 
-std::optional<StationOffset> PlanPiece::footOf(const PntXYZ &p) const
+std::optional<StationOffset> PlanPiece::perpendicularFootOf(const PntXYZ &p) const
 {
     const Beside start(m_start, m_startSin, m_startCos, p), end(m_end, m_endSin, m_endCos, p);
     // Only an arc of more than a half circle has places for points behind its start or beyond its end.
@@ -169,7 +169,7 @@ std::optional<StationOffset> PlanPiece::footOf(const PntXYZ &p) const
     return std::nullopt;
 }
 
-std::optional<StationOffset> PlanPiece::footOnLine(const PntXYZ &p) const
+std::optional<StationOffset> PlanPiece::perpendicularFootOnLine(const PntXYZ &p) const
 {
     return m_shape == Straight ? m_calc.stacalc_staoff(p) : std::nullopt;
 }

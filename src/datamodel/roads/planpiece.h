@@ -32,9 +32,9 @@ public:
     std::vector<PntXYZ> chordedLine() const;
 
     /// The place on the piece that lies square to p; nothing when there is none.
-    std::optional<StationOffset> footOf(const PntXYZ &p) const;
+    std::optional<StationOffset> perpendicularFootOf(const PntXYZ &p) const;
     /// The place on the endless line that a straight piece is part of.
-    std::optional<StationOffset> footOnLine(const PntXYZ &p) const;
+    std::optional<StationOffset> perpendicularFootOnLine(const PntXYZ &p) const;
 
     /// Where the endless line through a point crosses the piece.
     Crossing crossingsWith(const PntXYZ &point, double azimuth) const;

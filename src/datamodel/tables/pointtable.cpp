@@ -3,7 +3,7 @@
 #include "datamodel/tables/longtext.h"
 #include "datamodel/xml/enumerations.h"
 #include "foundation/files/tablefailure.h"
-#include "kit/table/inshares.h"
+#include "kit/table/parallelfor.h"
 #include "kit/table/tableengine.h"
 
 #include <algorithm>
@@ -57,7 +57,7 @@ std::optional<Failure> CCgPointDB::DBOpen(const QString &path, Table::Access acc
     }
     if (m_places[StakeOrder] < 0 && access == Table::Access::ReadWrite) {
         // A table without them still works, only long texts are refused then.
-        TableError error = takeStakesOffGround();
+        TableError error = excludeStakesFromSurfaces();
         if (error == TableError::None)
             error = m_table.addFields(furtherFields);
         if (error != TableError::None && !m_table.isOpen())
@@ -75,7 +75,7 @@ std::optional<Failure> CCgPointDB::DBOpen(const QString &path, Table::Access acc
 }
 
 /// Earlier versions said only by its role that a point to be staked out is no ground.
-TableError CCgPointDB::takeStakesOffGround()
+TableError CCgPointDB::excludeStakesFromSurfaces()
 {
     m_table.beginBatch();
     for (int number = 1; number <= m_table.recordCount(); ++number) {
@@ -193,7 +193,7 @@ std::optional<Failure> CCgPointDB::RecAddAll(const std::vector<const CgPoint *> 
     while (m_drafts.size() < points.size())
         m_drafts.push_back(m_table.newRecord());
     std::vector<std::optional<Failure>> problems(points.size());
-    inShares(points.size(), [&](std::size_t i) {
+    parallelFor(points.size(), [&](std::size_t i) {
         m_drafts[i].clear();
         problems[i] = WriteRecord(m_drafts[i], *points[i]);
     });

@@ -27,7 +27,7 @@ public:
     bool isOpen() const { return m_table.isOpen(); }
     /// Why the last DBOpen or DBCreate failed.
     TableError error() const { return m_error; }
-    bool hadLostCodePage() const { return m_table.hadLostCodePage(); }
+    bool wasCodePageMissing() const { return m_table.wasCodePageMissing(); }
     bool isInPlace() const { return m_table.isInPlace(); }
     /// 1: the fields of every point, 2: those of its geodetic position as well, 0: not open.
     int fieldMode() const { return m_fieldMode; }
@@ -52,9 +52,9 @@ public:
     /// The number of the last record in the file, be it deleted.
     long RecLastNumber() const { return m_table.recordCount(); }
     /// Records by their numbers, as Table hands them out.
-    bool RecReadInShares(long first, long last, const Table::Use &use) const
+    bool RecReadInParallel(long first, long last, const Table::Use &use) const
     {
-        return m_table.readInShares(static_cast<int>(first), static_cast<int>(last), use);
+        return m_table.readInParallel(static_cast<int>(first), static_cast<int>(last), use);
     }
 
     bool RecFind(const QString &name);
@@ -128,7 +128,7 @@ protected:
 
 private:
     int BindFields();
-    [[nodiscard]] TableError takeStakesOffGround();
+    [[nodiscard]] TableError excludeStakesFromSurfaces();
     QString columnText(const TableRecord &record, int column) const;
     bool stand(int number);
     bool step(int direction);

@@ -153,7 +153,7 @@ TEST_F(Road, ARingGoesOnAtItsStart)
             const auto place
                 = line.StationOffsetOfPoint({50 - 53 * std::cos(turn), 53 * std::sin(turn)}, false, expected);
             EXPECT_NEAR(place->offset, -3, 1e-6) << ahead;
-            EXPECT_NEAR(line.wayBetween(expected, place->station), ahead, 1e-6);
+            EXPECT_NEAR(line.signedDistance(expected, place->station), ahead, 1e-6);
         }
 }
 

@@ -156,7 +156,7 @@ void Element::Copy(const Object &other)
         return;
     m_children.clear();
     for (const auto &child : element->m_children)
-        if (auto copy = child->newOfKind())
+        if (auto copy = child->newOfSameClass())
             appendChild(std::move(copy))->Copy(*child);
 }
 
@@ -190,7 +190,7 @@ void KeptXml::setXml(QByteArray xml)
 
 void KeptXml::toXml(FStream &out) const { out.write(m_xml); }
 
-void KeptXml::convertUnits(const UnitChange &change) { setXml(keptInOtherUnits(m_xml, change)); }
+void KeptXml::convertUnits(const UnitChange &change) { setXml(wrapWithUnits(m_xml, change)); }
 
 void KeptXml::keepAttribute(QByteArrayView name, QByteArrayView value)
 {

@@ -12,7 +12,7 @@ public:
 
     const char *elementName() const override { return m_name.c_str(); } // empty for text
     const QByteArray &xml() const { return m_xml; }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<KeptXml>(nullptr, m_xml); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<KeptXml>(nullptr, m_xml); }
     void toXml(FStream &out) const override;
     void convertUnits(const UnitChange &change) override;
     /// Puts the attribute into the first tag, unless that has it already.

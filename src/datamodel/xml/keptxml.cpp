@@ -28,7 +28,7 @@ bool changesSizes(const UnitChange &change, QByteArrayView xml)
 
 } // namespace
 
-QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change)
+QByteArray wrapWithUnits(QByteArrayView xml, const UnitChange &change)
 {
     const bool hasDigits = std::any_of(xml.begin(), xml.end(), [](char c) { return c >= '0' && c <= '9'; });
     const bool concerned = changesSizes(change, xml) || (change.changesAngles() && holdsAngles(xml));
@@ -40,7 +40,7 @@ QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change)
     return wrapped.append(xml).append("</quillmark:Kept>");
 }
 
-QByteArray nameInOtherUnits(QByteArrayView name, QByteArrayView value, const UnitChange &change)
+QByteArray attributeNameWithUnit(QByteArrayView name, QByteArrayView value, const UnitChange &change)
 {
     double number;
     if (!changesSizes(change, name) || readNumber(value, number) != NumberCheck::number || name.startsWith("quillmark:")

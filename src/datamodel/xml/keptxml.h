@@ -14,10 +14,10 @@ inline constexpr const char *ownNamespace = "urn:quillmark:design";
 inline constexpr const char *schemaInstanceNamespace = "http://www.w3.org/2001/XMLSchema-instance"; // bound to "xsi"
 
 /// The content wrapped in an element that names its units; as it was when it holds nothing that the change concerns.
-QByteArray keptInOtherUnits(QByteArrayView xml, const UnitChange &change);
+QByteArray wrapWithUnits(QByteArrayView xml, const UnitChange &change);
 
 /// The name for an attribute whose number is in another unit than the project's.
-QByteArray nameInOtherUnits(QByteArrayView name, QByteArrayView value, const UnitChange &change);
+QByteArray attributeNameWithUnit(QByteArrayView name, QByteArrayView value, const UnitChange &change);
 
 /// Text as the content of an element.
 QByteArray escapedXml(QByteArrayView text);

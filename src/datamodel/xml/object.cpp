@@ -254,9 +254,9 @@ void Object::convertUnits(const UnitChange &change)
             const qsizetype name = qsizetype(strlen(value.data()));
             changed.add(entry.number(),
                 keptAttributeEntry(
-                    nameInOtherUnits(value.first(name), value.sliced(name + 1), change), value.sliced(name + 1)));
+                    attributeNameWithUnit(value.first(name), value.sliced(name + 1), change), value.sliced(name + 1)));
         } else if (entry.number() == AttributeStore::keptContent) {
-            changed.add(entry.number(), keptInOtherUnits(value, change));
+            changed.add(entry.number(), wrapWithUnits(value, change));
         } else {
             const AttributeKind kind = table.row(entry.number()).kind;
             if (kind >= AttributeKind::length && kind <= AttributeKind::radius)

@@ -175,7 +175,7 @@ public:
     /// The name of the LandXML element, or none.
     virtual const char *elementName() const { return nullptr; }
     /// A new, empty object of the same class, or null for objects without an element.
-    virtual std::unique_ptr<Object> newOfKind() const { return nullptr; }
+    virtual std::unique_ptr<Object> newOfSameClass() const { return nullptr; }
     /// Takes over everything that the other object says, copies of its children included. Parent, bits and segment
     /// stay.
     virtual void Copy(const Object &other) { m_attributes = other.m_attributes; }

@@ -243,4 +243,4 @@ public:                                                                         
 /// pointer would be instantiated for each class in every file that includes the model, which doubles its build time.
 #define OBJECT_ELEMENT(Class, label)                                                                                   \
     const char *elementName() const override { return label; }                                                         \
-    std::unique_ptr<Object> newOfKind() const override { return std::unique_ptr<Object>(new Class); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::unique_ptr<Object>(new Class); }

@@ -18,6 +18,6 @@ struct UnitChange {
     {
         return angularUnit != EnumAngularType::decimalDegrees || directionUnit != EnumAngularType::decimalDegrees;
     }
-    bool changesNothing() const { return !changesLengths() && !changesAreas() && !changesAngles(); }
+    bool isIdentity() const { return !changesLengths() && !changesAreas() && !changesAngles(); }
     double convert(double value, AttributeKind kind) const;
 };

@@ -31,7 +31,7 @@ QString plainCode(const QString &code)
 
 } // namespace
 
-QString CgPointQM::exactNameInFile() const
+QString CgPointQM::fullNameInFile() const
 {
     if (!rulesOf(*this).codeBeforeName)
         return getName();
@@ -41,7 +41,7 @@ QString CgPointQM::exactNameInFile() const
 // A chain lists its points between blanks: "TP 7" would there be the points TP and 7.
 QString CgPointQM::nameInFile() const
 {
-    QString name = exactNameInFile();
+    QString name = fullNameInFile();
     const auto isBlank = [](QChar letter) { return letter.isSpace(); };
     if (std::none_of(name.cbegin(), name.cend(), isBlank))
         return name;
@@ -90,7 +90,7 @@ void CgPointQM::toXml(FStream &out) const
     written.setName(nameInFile());
     const CgPointsQM *set = setOf(*this);
     const bool isOfProject = set && set->isProjectSet();
-    if (const QString exact = exactNameInFile(); exact != written.getName())
+    if (const QString exact = fullNameInFile(); exact != written.getName())
         isOfProject ? written.setOID(exact) : written.setExactName(exact);
     if (hasValue_Desc())
         written.setDesc(plainCode(getDesc()));

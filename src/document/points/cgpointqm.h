@@ -36,7 +36,7 @@ public:
     void toXml(FStream &out) const override;
     /// By which LandXML files, and the lines in them, know the point. It has no blanks; the exact one stands beside it.
     QString nameInFile() const;
-    QString exactNameInFile() const;
+    QString fullNameInFile() const;
     /// What the surveyor has said of the point counts, or else of its code.
     bool isInSurfaces() const { return dtmAttributeInFile() != EnumDTMAttributeType::donotinclude; }
     /// Whether it is ground, one of EnumDTMAttributeType: by its code, where nobody has said so of the point.

@@ -115,7 +115,7 @@ void CgPointsQM::CreatePointsSegment(const QString &name)
     m_codeSegments.clear();
     setVisible();
     if (scene::Scene *drawing = segmentKey() ? scene() : nullptr)
-        drawing->attributes(segmentKey()).letSelect(scene::Texts, false);
+        drawing->attributes(segmentKey()).setSelectable(scene::Texts, false);
 }
 
 // All points of one code lie in one segment, so that the look of a code changes in one place.
@@ -130,7 +130,7 @@ scene::Key CgPointsQM::codeSegment(const CgPointQM &point)
     scene::Scene &drawing = *scene();
     key = drawing.segment(segmentKey());
     if (isFaded) {
-        drawing.attributes(key).colour(scene::Geometry, scene::fadedColour(!rules().isWhiteMap));
+        drawing.attributes(key).colour(scene::Geometry, scene::unobtrusiveColour(!rules().isWhiteMap));
         drawing.attributes(key).markerSymbol = scene::markerSymbol(u"\\./");
     } else if (const scene::Key style = rules().styleOf(hasOwnLook ? code : QString())) {
         drawing.setStyle(key, style);

@@ -61,15 +61,15 @@ public:
     // A step of changes: points change at once, the table takes them with commitStep(). Without it nothing has changed.
     void beginStep();
     /// From here to the end of the step new points go into the table in groups: for very many of them.
-    void expectMany(std::size_t count = 0)
+    void beginBulkAdd(std::size_t count = 0)
     {
-        m_expectsMany = true;
+        m_isBulkAdd = true;
         m_step.reserve(count);
         m_byRecord.reserve(m_byRecord.size() + count);
     }
     /// `progress` hears of a large one the share that is done.
     [[nodiscard]] std::optional<Failure> commitStep(const Table::Progress &progress = {});
-    void dropStep();
+    void rollBackStep();
     [[nodiscard]] std::optional<Failure> AddPoint(std::unique_ptr<CgPointQM> point);
     /// The point takes over everything from the other one except its place in the table. Also renames.
     [[nodiscard]] std::optional<Failure> ReplacePoint(CgPointQM &point, const CgPointQM &by);
@@ -120,7 +120,7 @@ private:
     [[nodiscard]] std::optional<Failure> writeWaiting();
 
     std::vector<Undo> m_step;
-    bool m_expectsMany = false;
+    bool m_isBulkAdd = false;
     std::vector<CgPointQM *> m_waiting; // in the set, but not in the table yet
     QString m_stepTime; // all points of a step have one
     QHash<QString, scene::Key> m_codeSegments;

@@ -31,7 +31,7 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double do
     const long count = m_table.RecCount(), last = m_table.RecLastNumber();
     constexpr long largestPart = 40'000; // each part costs the start of some threads
     const long part = std::min(largestPart, last / 20 + 1);
-    const NoDescriptionWords noDescription;
+    const NoDescriptionMarks noDescription;
     m_byRecord.resize(std::size_t(last));
     struct Read : PointValues {
         int record = 0;
@@ -39,7 +39,7 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double do
     std::vector<Read> group(static_cast<std::size_t>(part)), next(group.size());
     const auto readOn = [&](long first) {
         return std::async(std::launch::async, [&, first] {
-            return m_table.RecReadInShares(
+            return m_table.RecReadInParallel(
                 first, std::min(first + part - 1, last), [&](int number, const TableRecord &record) {
                     Read &read = next[std::size_t(number - first)];
                     m_table.ReadRecord(record, noDescription, read);
@@ -58,7 +58,7 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double do
             if (record == 0)
                 continue;
             auto *point = m_byRecord[std::size_t(record - 1)] = new CgPointQM(this);
-            read.giveTo(*point);
+            read.applyTo(*point);
             point->setTableRecord(record);
             if (!point->hasValue_Code() && point->hasValue_Desc())
                 point->setCode(point->getDesc());
@@ -108,7 +108,7 @@ void CgPointsQM::beginStep()
 {
     m_step.clear();
     m_waiting.clear();
-    m_expectsMany = false;
+    m_isBulkAdd = false;
     m_stepTime = NowTimeStamp();
     m_table.beginBatch();
 }
@@ -119,7 +119,7 @@ std::optional<Failure> CgPointsQM::AddPoint(std::unique_ptr<CgPointQM> point)
         point->setTimeStamp(m_stepTime);
     m_table.RoundAsStored(*point);
     CgPointQM *added = point.get();
-    if (!m_expectsMany) {
+    if (!m_isBulkAdd) {
         if (auto failure = m_table.RecAdd(*point))
             return failure;
         added->setTableRecord(m_table.RecNumber());
@@ -128,7 +128,7 @@ std::optional<Failure> CgPointsQM::AddPoint(std::unique_ptr<CgPointQM> point)
     added->setParent(this);
     points().append(std::move(point));
     m_step.push_back({added, nullptr});
-    if (!m_expectsMany)
+    if (!m_isBulkAdd)
         return std::nullopt;
     m_waiting.push_back(added);
     return m_waiting.size() < groupSize ? std::nullopt : writeWaiting();
@@ -215,7 +215,7 @@ std::optional<Failure> CgPointsQM::commitStep(const Table::Progress &progress)
     return std::nullopt;
 }
 
-void CgPointsQM::dropStep()
+void CgPointsQM::rollBackStep()
 {
     m_table.dropBatch();
     for (auto change = m_step.rbegin(); change != m_step.rend(); ++change) {

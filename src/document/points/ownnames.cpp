@@ -84,7 +84,7 @@ bool isElsewhere(const CgPoint *other, const CgPoint &point)
         && std::hypot(other->getEasting() - point.getEasting(), other->getNorthing() - point.getNorthing()) > samePlace;
 }
 
-void takeOwnNames(LXDocQM &file)
+void restorePointNames(LXDocQM &file)
 {
     QHash<QString, QString> newNames;
     renameIn(file.cgPoints(), newNames);
@@ -98,7 +98,7 @@ void takeOwnNames(LXDocQM &file)
     });
 }
 
-QHash<QString, QString> leaveNamesTo(const LXDocQM &file, LXDocQM &design)
+QHash<QString, QString> renameConflictingPoints(const LXDocQM &file, LXDocQM &design)
 {
     QSet<QString> used;
     visitChains(design, [&](const Chain &chain) { used.unite({chain.pointRefs().begin(), chain.pointRefs().end()}); });

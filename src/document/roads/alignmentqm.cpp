@@ -124,7 +124,7 @@ ProfAlignQM *AlignmentQM::currentProfile() const
     return nullptr;
 }
 
-CrossSectsQM &AlignmentQM::haveCrossSects()
+CrossSectsQM &AlignmentQM::ensureCrossSects()
 {
     if (CrossSectsQM *sections = crossSects())
         return *sections;

@@ -14,7 +14,7 @@ class NDCModel;
 class AlignmentQM : public Alignment {
 public:
     explicit AlignmentQM(Object *parent = nullptr) : Alignment(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<AlignmentQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<AlignmentQM>(); }
 
     /// Puts a new, empty alignment into a set.
     static AlignmentQM *CreateCoordGeom(Alignments &set, const QString &name);
@@ -62,7 +62,7 @@ public:
 
     CrossSectsQM *crossSects() const { return child<CrossSectsQM>(); }
     /// Made when there are none.
-    CrossSectsQM &haveCrossSects();
+    CrossSectsQM &ensureCrossSects();
     CrossSectQM *FindCrossSection(double station) const;
     /// The labels of all section surfaces, each once.
     QStringList ListSectionSurfaces() const;

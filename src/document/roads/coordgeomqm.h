@@ -14,7 +14,7 @@ class NDCModel;
 class LineQM : public Line {
 public:
     explicit LineQM(Object *parent = nullptr) : Line(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<LineQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<LineQM>(); }
     void getHUDInfo(QString &info) const override;
 };
 
@@ -25,14 +25,14 @@ public:
 
     explicit CurveQM(Object *parent = nullptr) : Curve(parent) { }
     ReadCheck OnStartElement(const char **attributes) override; // a file does not tell it
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CurveQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CurveQM>(); }
     void getHUDInfo(QString &info) const override;
 };
 
 class SpiralQM : public Spiral {
 public:
     explicit SpiralQM(Object *parent = nullptr) : Spiral(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<SpiralQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<SpiralQM>(); }
     void getHUDInfo(QString &info) const override;
 };
 
@@ -54,7 +54,7 @@ QString lengthText(const Object &object, double length);
 class CoordGeomQM : public CoordGeom {
 public:
     explicit CoordGeomQM(Object *parent = nullptr) : CoordGeom(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CoordGeomQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CoordGeomQM>(); }
 
     void ComputeElements(NDCModel &model);
 

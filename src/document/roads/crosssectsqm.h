@@ -11,7 +11,7 @@ class CrossSectsQM;
 class CrossSectSurfQM : public CrossSectSurf {
 public:
     explicit CrossSectSurfQM(Object *parent = nullptr) : CrossSectSurf(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CrossSectSurfQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CrossSectSurfQM>(); }
 
     /// How lists name it: its name, and its description in brackets when it has one.
     QString label() const;
@@ -35,7 +35,7 @@ public:
 class CrossSectQM : public CrossSect {
 public:
     explicit CrossSectQM(Object *parent = nullptr) : CrossSect(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CrossSectQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CrossSectQM>(); }
 
     ChildList<CrossSectSurfQM> Surfaces() const { return childList<CrossSectSurfQM>(); }
     CrossSectSurfQM *FindSurface(const QString &label) const;
@@ -50,7 +50,7 @@ public:
 class CrossSectsQM : public CrossSects {
 public:
     explicit CrossSectsQM(Object *parent = nullptr) : CrossSects(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<CrossSectsQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CrossSectsQM>(); }
 
     ChildList<CrossSectQM> CrossSectList() const { return childList<CrossSectQM>(); }
     /// The section at exactly this station, or null.

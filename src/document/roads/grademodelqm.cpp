@@ -251,11 +251,11 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
     BuiltSection built;
     CrossSectQM *section = addToSet ? line->FindCrossSection(station) : nullptr;
     if (!section) {
-        built.section = std::make_unique<CrossSectQM>(&line->haveCrossSects());
+        built.section = std::make_unique<CrossSectQM>(&line->ensureCrossSects());
         section = built.section.get();
         section->setSta(internal);
         if (addToSet)
-            line->haveCrossSects().CrossSectList().append(std::move(built.section));
+            line->ensureCrossSects().CrossSectList().append(std::move(built.section));
     }
     auto surface = std::make_unique<CrossSectSurfQM>();
     surface->setName(getName());

@@ -21,7 +21,7 @@ private:
 class ZonesQM : public Zones {
 public:
     explicit ZonesQM(Object *parent = nullptr) : Zones(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ZonesQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<ZonesQM>(); }
 
     /// -1 left, 1 right; both for a set of both sides.
     std::vector<int> sides() const;
@@ -39,7 +39,7 @@ private:
 class GradeSurfaceQM : public GradeSurface {
 public:
     explicit GradeSurfaceQM(Object *parent = nullptr) : GradeSurface(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<GradeSurfaceQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<GradeSurfaceQM>(); }
     /// Attributes, start and zones of another template.
     void CopyFrom(const GradeSurface &other) { Copy(other); }
 
@@ -77,7 +77,7 @@ private:
 class GradeModelQM : public GradeModel {
 public:
     explicit GradeModelQM(Object *parent = nullptr) : GradeModel(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<GradeModelQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<GradeModelQM>(); }
 
     ChildList<GradeSurfaceQM> getGradeSurfaceCollection() const { return childList<GradeSurfaceQM>(); }
 };

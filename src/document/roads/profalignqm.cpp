@@ -115,7 +115,7 @@ void ProfAlignQM::DrawProfile(NDCModel &model, quint32 segment, double exaggerat
 }
 
 /// Goes on to a distance along the line, by chords that cannot be told from its arcs.
-static void goOn(std::vector<PntXYZ> &places, double from, double to,
+static void subdivide(std::vector<PntXYZ> &places, double from, double to,
     const std::function<std::optional<PntXYZ>(double distance)> &placeAt)
 {
     constexpr double unseen = 0.01, shortest = 0.5;
@@ -126,8 +126,8 @@ static void goOn(std::vector<PntXYZ> &places, double from, double to,
     };
     if (start && end && to - from > shortest
         && (leavesChord(0.5) || leavesChord(0.25))) { // an S is in its middle there
-        goOn(places, from, (from + to) / 2, placeAt);
-        goOn(places, (from + to) / 2, to, placeAt);
+        subdivide(places, from, (from + to) / 2, placeAt);
+        subdivide(places, (from + to) / 2, to, placeAt);
     } else if (end) {
         places.push_back(*end);
     }
@@ -143,7 +143,7 @@ void ProfAlignQM::InsertGeometry(NDCModel &model)
     if (!alignment || !segmentKey())
         return;
     model.scene().clear(segmentKey(), scene::Scene::Items);
-    model.scene().attributes(segmentKey()).letSelect(scene::Everything, false);
+    model.scene().attributes(segmentKey()).setSelectable(scene::Everything, false);
     raiseBits(drawn);
     const AlignmentGeometry line = alignment->geometry();
     const ProfileGeometry profile = geometry();
@@ -154,7 +154,7 @@ void ProfAlignQM::InsertGeometry(NDCModel &model)
         if (const auto start = place(stretch.from))
             places.push_back(*start);
         for (int i = 0; i < model.ViewResolution(); ++i)
-            goOn(places, stretch.from + step * i, stretch.from + step * (i + 1), place);
+            subdivide(places, stretch.from + step * i, stretch.from + step * (i + 1), place);
         if (places.size() < 2)
             continue;
         model.InsertPolyline(segmentKey(), places);

@@ -10,7 +10,7 @@ struct PntXYZ;
 class ProfAlignQM : public ProfAlign {
 public:
     explicit ProfAlignQM(Object *parent = nullptr) : ProfAlign(parent) { }
-    std::unique_ptr<Object> newOfKind() const override { return std::make_unique<ProfAlignQM>(); }
+    std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<ProfAlignQM>(); }
 
     /// The alignment that it belongs to, or null.
     const AlignmentQM *alignment() const;

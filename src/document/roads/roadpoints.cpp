@@ -67,7 +67,7 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
         });
 }
 
-void carryWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to)
+void moveWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to)
 {
     const Start *start = road.getStart();
     const auto first = dynamic_cast<Line *>(road.ElementAt(0));
@@ -79,7 +79,7 @@ void carryWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to)
     first->getStart()->setPntRef(start->getPntRef());
 }
 
-void measureAnew(AlignmentQM &road)
+void recomputeGeometry(AlignmentQM &road)
 {
     if (const CoordGeom *centreLine = road.coordGeom().first())
         for (CoordGeomType *element : centreLine->GeomList())
@@ -88,7 +88,7 @@ void measureAnew(AlignmentQM &road)
     road.RecomputeStationing();
 }
 
-QString lostPointOf(const AlignmentQM &road)
+QString missingPointOf(const AlignmentQM &road)
 {
     if (const CoordGeom *centreLine = road.coordGeom().first())
         for (const CoordGeomType *element : centreLine->GeomList())
@@ -98,7 +98,7 @@ QString lostPointOf(const AlignmentQM &road)
     return {};
 }
 
-bool isTiedInPartTo(const AlignmentQM &road, const QStringList &points)
+bool isPartlyTiedTo(const AlignmentQM &road, const QStringList &points)
 {
     const QSet<QString> all(points.begin(), points.end()), own = surveyPointsOf(road);
     const auto isTied = [](const CoordGeomType *element) {

@@ -89,7 +89,7 @@ TEST_F(PointSet, ADroppedStepLeavesEverythingAsItWas)
     ASSERT_FALSE(set->AddPoint(std::move(added)));
     EXPECT_EQ(set->point("7"), &first);
     EXPECT_EQ(set->point("2"), nullptr);
-    set->dropStep();
+    set->rollBackStep();
     EXPECT_EQ(set->points().size(), 2);
     EXPECT_EQ(set->point("1"), &first);
     EXPECT_DOUBLE_EQ(first.getEasting(), 1);
@@ -138,7 +138,7 @@ TEST_F(PointSet, IsLoadedByNameWhateverTheOrderInTheFile)
     constexpr int count = 3000; // several threads read so many
     const auto name = [](int i) { return (i % 3 ? QStringLiteral("%1") : QStringLiteral("Ä%1")).arg(i * 977 % count); };
     set->beginStep();
-    set->expectMany(count);
+    set->beginBulkAdd(count);
     for (int i = 0; i < count; ++i) {
         auto point = std::make_unique<CgPointQM>(set.get());
         point->setName(name(i));

@@ -9,7 +9,7 @@
 #include "exchange/dxf/dxfcollectionqm.h"
 #include "exchange/dxf/dxfdrawing.h"
 #include "exchange/fileunit.h"
-#include "exchange/statedsystem.h"
+#include "exchange/systemnamedinfile.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "project/projectdesign.h"
@@ -92,7 +92,7 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
 bool BackgroundLayers::isDesignFromElsewhere(const QString &path) const
 {
     const auto layer = layerFor(path);
-    return layer && layer->kind == RecTree::LandXmlFile && !m_design->isBroughtIn() && QFileInfo::exists(path)
+    return layer && layer->kind == RecTree::LandXmlFile && !m_design->hasImportedFile() && QFileInfo::exists(path)
         && !isInside(m_project.place().folder, path);
 }
 
@@ -104,7 +104,7 @@ void BackgroundLayers::listDesign()
         const auto layer = layerFor(stored.file);
         return layer && layer->kind == RecTree::LandXmlFile;
     };
-    if (m_design->isBroughtIn() && std::ranges::none_of(listed, isDesign))
+    if (m_design->hasImportedFile() && std::ranges::none_of(listed, isDesign))
         listed.push_back({m_design->source(), {}});
 }
 
@@ -186,7 +186,7 @@ ExchangeOutcome BackgroundLayers::add(const QString &path, const ExchangeProgres
     if (!outcome.isDone())
         return outcome;
     m_layers.push_back(std::move(*layer));
-    outcome.tellBeside(statedSystem(path));
+    outcome.addToFirstRemark(systemNamedInFile(path));
     apply();
     return outcome;
 }
@@ -258,7 +258,7 @@ ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const 
 {
     // Older projects name a file that was never taken over.
     const ExchangeOutcome outcome
-        = isNew || !m_design->isBroughtIn() ? m_design->bringIn(layer.file, isNew, progress) : ExchangeOutcome();
+        = isNew || !m_design->hasImportedFile() ? m_design->importFile(layer.file, isNew, progress) : ExchangeOutcome();
     if (outcome.isDone())
         for (const char *name : collectionNames)
             layer.children.push_back({RecTree::LandXmlCollection, QLatin1String(name)});
@@ -287,13 +287,13 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const ExchangeProg
     layer.bottomRight = corners[2];
     scene::Scene &map = m_model.scene();
     layer.segment = map.segment(map.segment(m_model.ModelKey(), QStringLiteral("orthophoto")));
-    map.attributes(layer.segment).letSelect(scene::Everything, false);
+    map.attributes(layer.segment).setSelectable(scene::Everything, false);
     map.insertPicture(layer.segment, corners, picture);
     return {.remarks = {contentsText(m_project.job(), {{text::ExchangePictures, 1}})}};
 }
 
 /// What it shows goes from the map, and a design from the project.
-std::optional<Failure> BackgroundLayers::takeAway(const RecTree &layer)
+std::optional<Failure> BackgroundLayers::unloadLayer(const RecTree &layer)
 {
     if (layer.kind == RecTree::LandXmlFile) {
         if (auto failure = m_design->remove())
@@ -311,13 +311,13 @@ bool BackgroundLayers::remove(const RecTree &layer)
 {
     const QString title = CLoadStr(text::LayersTitle);
     if (layer.kind == RecTree::LandXmlFile) {
-        const QStringList staying = m_design->madeHere();
+        const QStringList staying = m_design->namesOfFieldWork();
         const QString question = CLoadStr(text::DesignDeleteQuestion).arg(layer.name)
             + (staying.isEmpty() ? QString() : u' ' + CLoadStr(text::DesignPartsStay).arg(shortList(staying)));
-        if (!m_questions.askToDo(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
+        if (!m_questions.confirmAction(title, question, {text::AnswerDelete, text::AnswerKeep, true}))
             return false;
     }
-    if (const auto failure = takeAway(layer)) {
+    if (const auto failure = unloadLayer(layer)) {
         m_questions.tell(title, failure->text);
         return false;
     }

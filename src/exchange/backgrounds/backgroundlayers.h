@@ -63,7 +63,7 @@ private:
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);
     ExchangeOutcome loadPicture(RecTree &layer, const ExchangeProgress &progress);
-    [[nodiscard]] std::optional<Failure> takeAway(const RecTree &layer);
+    [[nodiscard]] std::optional<Failure> unloadLayer(const RecTree &layer);
     void listCodes(const QSet<QString> &codes);
     void show(const RecTree &layer);
     void showAll();

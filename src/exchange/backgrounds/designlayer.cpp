@@ -48,7 +48,7 @@ QString gapsOf(const AlignmentQM &alignment)
 }
 
 /// How many sections have their design in an element that is only kept for other programs.
-int sectionsPassedOver(const AlignmentQM &alignment)
+int skippedSections(const AlignmentQM &alignment)
 {
     static constexpr std::string_view designed = "DesignCrossSectSurf";
     int count = 0;
@@ -77,7 +77,7 @@ QStringList unusedOf(const AlignmentQM &road)
         return kept && kept->xml().contains("<Cant");
     };
     QStringList unused;
-    if (const int sections = sectionsPassedOver(road))
+    if (const int sections = skippedSections(road))
         unused << CLoadStr(text::DesignSections).arg(road.getName()).arg(sections);
     if (hasSkewedSections(road))
         unused << CLoadStr(text::DesignSkew).arg(road.getName());
@@ -165,7 +165,7 @@ DesignLayer::DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &
 
 QString DesignLayer::marksFile() const { return m_project.MakeProjectPath(QStringLiteral("_landxml.lst")); }
 
-bool DesignLayer::isBroughtIn() const { return QFile::exists(marksFile()); }
+bool DesignLayer::hasImportedFile() const { return QFile::exists(marksFile()); }
 
 QString DesignLayer::source() const { return QString::fromUtf8(contentOf(marksFile()).split('\n').last()); }
 
@@ -176,7 +176,7 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file, QString &remark) const
     if (!theirs || !ours)
         return true;
     if (std::abs(theirs->getLinearScale() - ours->getLinearScale()) > sameUnit)
-        return m_questions.askToDo(CLoadStr(text::LayersTitle),
+        return m_questions.confirmAction(CLoadStr(text::LayersTitle),
             CLoadStr(text::DesignUnitsDiffer).arg(theirs->getLinearLongDesc(), ours->getLinearLongDesc()),
             {text::AnswerGoOn, text::AnswerCancel});
     const auto said = dynamic_cast<Imperial *>(theirs->getSelectedUnits());
@@ -196,9 +196,9 @@ double DesignLayer::factorOf(const LXDocQM &file) const
                           : m_project.job().units.ConvertDistance(1, unit::Metre, unit::Display);
 }
 
-ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, const ExchangeProgress &progress)
+ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, const ExchangeProgress &progress)
 {
-    if (const auto failure = m_project.rawFile().findAgain()) // another card may hold a project of that name
+    if (const auto failure = m_project.rawFile().reopenIfReplaced()) // another card may hold a project of that name
         return ExchangeOutcome::failed(*failure);
     bool isCancelled = false;
     LandXML reader([&](int percent) { return !(isCancelled = progress && !progress(percent)); });
@@ -221,7 +221,7 @@ ExchangeOutcome DesignLayer::bringIn(const QString &path, bool storesPoints, con
     const QByteArray earlier = contentOf(design.designFile());
     design.adaptUnits(file);
     bindToOwnPoints(file, design);
-    const QHash<QString, QString> newNames = leaveNamesTo(file, design);
+    const QHash<QString, QString> newNames = renameConflictingPoints(file, design);
     const DesignMarks before = marksOf(design);
     const QStringList sameNames = design.take(reader.takeDocument());
     // The list goes before the design: should the power fail in between, what came is not taken for work done here.
@@ -295,7 +295,7 @@ std::optional<Failure> DesignLayer::restoreDesign(const QByteArray &xml)
     return writeWholeFile(design.designFile(), xml);
 }
 
-QStringList DesignLayer::madeHere() const { return unmarked(m_project.design(), readMarks(marksFile())); }
+QStringList DesignLayer::namesOfFieldWork() const { return unmarked(m_project.design(), readMarks(marksFile())); }
 
 std::optional<Failure> DesignLayer::remove()
 {

@@ -22,13 +22,13 @@ public:
     /// Into a project without such a layer. What was made here stays, also where the file has something of that name:
     /// the remarks tell it, and what cannot be staked. Asks when the file's length unit is not the project's, and
     /// converts. With `storesPoints` the points of a HexagonLandXML file become points of the project.
-    ExchangeOutcome bringIn(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
+    ExchangeOutcome importFile(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
     /// Whether a file has been taken over, in this session or an earlier one.
-    bool isBroughtIn() const;
+    bool hasImportedFile() const;
     /// The file that was taken over.
     QString source() const;
     /// What was made or changed in the field stays when the rest goes: its names.
-    QStringList madeHere() const;
+    QStringList namesOfFieldWork() const;
     /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to.
     [[nodiscard]] std::optional<Failure> remove();
 

@@ -16,7 +16,7 @@ namespace {
 
 enum class Result { Read, Damaged, TooLarge, Cancelled };
 
-constexpr int rowsBetweenNews = 128;
+constexpr int rowsBetweenUpdates = 128;
 constexpr qint64 longestSide = 32767; // that QPainter can draw
 
 /// `scratch`: bytes that reading needs besides.
@@ -85,7 +85,7 @@ struct JpegDecoder {
         jpeg_start_decompress(&info);
         info.progress = nullptr;
         while (info.output_scanline < info.output_height && errors.num_warnings == 0) {
-            if (info.output_scanline % rowsBetweenNews == 0 && !goesOn(*progress, info.output_scanline, picture))
+            if (info.output_scanline % rowsBetweenUpdates == 0 && !goesOn(*progress, info.output_scanline, picture))
                 return Result::Cancelled;
             JSAMPROW row = picture.scanLine(int(info.output_scanline));
             jpeg_read_scanlines(&info, &row, 1);
@@ -138,7 +138,7 @@ Result readBands(TIFFRGBAImage &source, QImage &picture, const ExchangeProgress 
     source.req_orientation = source.orientation; // a world file counts rows as they are stored
     std::vector<uint32_t> pixels(std::size_t(source.width) * band);
     for (uint32_t top = 0; top < source.height; top += band) {
-        if (top % rowsBetweenNews < band && !goesOn(progress, top, picture))
+        if (top % rowsBetweenUpdates < band && !goesOn(progress, top, picture))
             return Result::Cancelled;
         const uint32_t rows = std::min(band, source.height - top);
         source.row_offset = int(top);

@@ -152,7 +152,7 @@ DXFCollectionQM::DXFCollectionQM(Object *document) : CollectionOf(document)
 {
     CreateNDCSegment(QStringLiteral("DXF layers"));
     if (scene::Scene *drawing = scene())
-        drawing->attributes(segmentKey()).letSelect(scene::Texts, false);
+        drawing->attributes(segmentKey()).setSelectable(scene::Texts, false);
 }
 
 DXFObjectQM *DXFCollectionQM::AddLayer(const QString &name, const QString &file)
@@ -218,7 +218,7 @@ void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
             map.insertText(segment, points[0], *text++);
         else
             map.insertMarker(segment, points[0]);
-        if (shape.goesOn)
+        if (shape.continuesPrevious)
             layers[shape.layer]->addPiece(before, item);
         points += shape.pointCount;
     }
@@ -241,7 +241,7 @@ void DXFCollectionQM::SetTextVisible(const QString &file, bool isOn)
 
 void DXFCollectionQM::setShown(scene::Key layer, bool isShown)
 {
-    if (const auto object = reinterpret_cast<Object *>(std::uintptr_t(scene()->ownOwner(layer))))
+    if (const auto object = reinterpret_cast<Object *>(std::uintptr_t(scene()->directOwner(layer))))
         isShown ? object->setVisible() : object->resetVisible();
 }
 

@@ -12,7 +12,7 @@ constexpr double shortestLine = 0.01;
 constexpr double smallestRadius = 0.0001;
 constexpr double smallestSweep = 0.05; // degrees
 
-double orZero(double elevation) { return isDefined(elevation) ? elevation : 0; }
+double zeroIfUndefined(double elevation) { return isDefined(elevation) ? elevation : 0; }
 
 /// The first kind of control code that the text has is replaced.
 QString withSigns(QString text)
@@ -53,14 +53,14 @@ Point DxfShapes::inWorld(const Point &point) const
     constexpr double nearlyUpright = 1.0 / 64;
     const bool isNearlyUpright = std::abs(normal.x) < nearlyUpright && std::abs(normal.y) < nearlyUpright;
     const Point x = normalised(cross(isNearlyUpright ? Point{0, 1, 0} : Point{0, 0, 1}, normal));
-    return x * point.x + cross(normal, x) * point.y + normal * orZero(point.z);
+    return x * point.x + cross(normal, x) * point.y + normal * zeroIfUndefined(point.z);
 }
 
 void DxfShapes::InsertLine()
 {
     const Point ends[] = {m_entity.first, m_entity.second};
     const Point along = ends[1] - ends[0];
-    if (length(Point{along.x, along.y, orZero(along.z)}) >= shortestLine)
+    if (length(Point{along.x, along.y, zeroIfUndefined(along.z)}) >= shortestLine)
         add(Type::Polyline, ends);
 }
 
@@ -140,5 +140,5 @@ void DxfShapes::InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool
     }
     InsertStraightRun(vertices.subspan(runStart), isFlat);
     for (std::size_t i = before + 1; i < m_drawing.shapes.size(); ++i)
-        m_drawing.shapes[i].goesOn = true;
+        m_drawing.shapes[i].continuesPrevious = true;
 }

@@ -20,7 +20,7 @@ struct DxfDrawing {
     /// A polyline, an arc or a circle through three points, a marker, or the next of the texts.
     struct Shape {
         scene::Type type;
-        bool goesOn; // the line of the shape before: a polyline with arcs is drawn in pieces
+        bool continuesPrevious; // the line of the shape before: a polyline with arcs is drawn in pieces
         qint16 colour;
         quint32 layer;
         quint32 pointCount; // its points follow those of the shape before
@@ -31,7 +31,7 @@ struct DxfDrawing {
     std::vector<scene::Point> points;
     QStringList texts;
     int lengthUnit = unit::Display; // that the file states; Display for none
-    QMap<int, int> passedOver; // how many entities of each kind are not drawn; the kinds are numbers of texts
+    QMap<int, int> skippedEntities; // how many entities of each kind are not drawn; the kinds are numbers of texts
 };
 
 /// An entity as its groups give it. Arcs, circles, texts and flat polylines count in the plane square to `extrusion`.

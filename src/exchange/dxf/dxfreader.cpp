@@ -82,7 +82,7 @@ ExchangeOutcome DxfReader::read(const QString &fileName)
         return m_groups.problem() == DxfGroups::Cancelled ? ExchangeOutcome::cancelled()
                                                           : ExchangeOutcome::failed(failureText(fileName));
     ExchangeOutcome outcome;
-    outcome.remark(passedOverText());
+    outcome.remark(skippedEntitiesText());
     return outcome;
 }
 
@@ -101,7 +101,7 @@ QString DxfReader::failureText(const QString &fileName) const
     case DxfGroups::Binary:
         return CLoadStr(text::DxfIsBinary).arg(fileName);
     case DxfGroups::TooManyLayers:
-        return CLoadStr(text::DxfTooManyLayers).arg(fileName, QString::number(mostLayers));
+        return CLoadStr(text::DxfTooManyLayers).arg(fileName, QString::number(maxLayers));
     case DxfGroups::CutShort:
         return damaged(text::DxfCutShort);
     case DxfGroups::NoCode:
@@ -113,10 +113,10 @@ QString DxfReader::failureText(const QString &fileName) const
     }
 }
 
-QString DxfReader::passedOverText() const
+QString DxfReader::skippedEntitiesText() const
 {
     QStringList kinds;
-    for (const auto &[kind, count] : m_drawing.passedOver.asKeyValueRange())
+    for (const auto &[kind, count] : m_drawing.skippedEntities.asKeyValueRange())
         if (kind != text::DxfOnSheets || m_drawing.shapes.empty())
             kinds << CLoadStr(kind).arg(count);
     return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(kinds.join(u", "));
@@ -231,8 +231,8 @@ bool DxfReader::readLayer(int &colour, int &flags)
     DxfDrawing::Layer &layer = m_drawing.layers[layerNamed(name)];
     layer.colour = std::abs(colour);
     layer.isShown = colour >= 0 && !(flags & Frozen);
-    return m_drawing.layers.size() <= mostLayers ? m_groups.problem() == DxfGroups::None
-                                                 : m_groups.fail(DxfGroups::TooManyLayers);
+    return m_drawing.layers.size() <= maxLayers ? m_groups.problem() == DxfGroups::None
+                                                : m_groups.fail(DxfGroups::TooManyLayers);
 }
 
 // Entities. Each function ends on the group that starts the next one.
@@ -247,7 +247,7 @@ bool DxfReader::ReadEntities()
             if (!readEntity(entity))
                 return false;
             draw(entity, insertion);
-        } else if (!(m_groups.is("POLYLINE") ? readPolyline() : passOver())) {
+        } else if (!(m_groups.is("POLYLINE") ? readPolyline() : skipEntity())) {
             return false;
         }
     }
@@ -258,12 +258,12 @@ void DxfReader::draw(const DxfEntity &entity, const std::function<void(DxfShapes
 {
     DxfShapes shapes(m_drawing, entity);
     if (entity.isOnPaper)
-        ++m_drawing.passedOver[text::DxfOnSheets];
+        ++m_drawing.skippedEntities[text::DxfOnSheets];
     else
         insert(shapes);
 }
 
-bool DxfReader::passOver()
+bool DxfReader::skipEntity()
 {
     if (m_groups.is("SECTION") || m_groups.is("EOF") || m_groups.is("VERTEX"))
         return m_groups.fail(DxfGroups::Misplaced);
@@ -272,7 +272,7 @@ bool DxfReader::passOver()
         if (m_groups.code() == PaperSpace && m_groups.integer() == 1 && kind)
             kind = text::DxfOnSheets;
     if (kind)
-        ++m_drawing.passedOver[kind];
+        ++m_drawing.skippedEntities[kind];
     return m_groups.problem() == DxfGroups::None;
 }
 
@@ -356,7 +356,7 @@ bool DxfReader::readPolyline()
     if (!m_groups.is("SEQEND") || !readEntity(end))
         return m_groups.fail(DxfGroups::Misplaced);
     if (polyline.flags & (PolygonMesh | PolyfaceMesh)) {
-        ++m_drawing.passedOver[text::DxfFaces];
+        ++m_drawing.skippedEntities[text::DxfFaces];
         return true;
     }
     // Between two vertices only an arc has a way back of its own.

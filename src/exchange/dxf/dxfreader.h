@@ -9,7 +9,7 @@
 /// entities are counted.
 class DxfReader {
 public:
-    static constexpr std::size_t mostLayers = 499; // of the layer table
+    static constexpr std::size_t maxLayers = 499; // of the layer table
 
     /// The file is open, and borrowed.
     explicit DxfReader(QIODevice &file, ExchangeProgress progress = {}) : m_groups(file, std::move(progress)) { }
@@ -32,14 +32,14 @@ private:
     bool readEntity(DxfEntity &entity);
     void readValue(DxfEntity &entity);
     bool readPolyline();
-    bool passOver();
+    bool skipEntity();
     /// Draws the entity, unless it lies on a layout sheet.
     void draw(const DxfEntity &entity, const std::function<void(DxfShapes &)> &insert);
 
     quint32 layerNamed(std::string_view name);
     QString decoded(std::string_view bytes) const;
     QString failureText(const QString &fileName) const;
-    QString passedOverText() const;
+    QString skippedEntitiesText() const;
 
     DxfGroups m_groups;
     DxfDrawing m_drawing;

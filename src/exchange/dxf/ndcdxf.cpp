@@ -166,12 +166,12 @@ ExchangeOutcome NDCDxf::ExportDxf(const QString &path, const Options &chosen, co
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    outcome.tellBeside(contentsText(m_project.job(),
+    outcome.addToFirstRemark(contentsText(m_project.job(),
         {{options.ids ? text::ExchangePoints : text::ExchangeNamelessPoints, m_points}, {text::ExchangeLines, m_lines},
             {text::ExchangeContours, m_contours}}));
     if (m_contours > 0)
-        outcome.tellBeside(CLoadStr(text::ExchangeContoursOf).arg(surfaces.join(QStringLiteral(", "))));
-    outcome.tellBeside(leftOutText(m_project, m_coding, {.contours = m_contours > 0}));
+        outcome.addToFirstRemark(CLoadStr(text::ExchangeContoursOf).arg(surfaces.join(QStringLiteral(", "))));
+    outcome.addToFirstRemark(leftOutText(m_project, m_coding, {.contours = m_contours > 0}));
     if (options.points)
         outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *m_project.points().collection()));
     if (flatFigures)

@@ -52,8 +52,9 @@ ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectNam
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    outcome.tellBeside(contentsText(m_project.job(), {{text::ExchangePoints, points}, {text::ExchangeLines, lines}}));
-    outcome.tellBeside(leftOutText(m_project, m_coding, {.measurements = false}));
+    outcome.addToFirstRemark(
+        contentsText(m_project.job(), {{text::ExchangePoints, points}, {text::ExchangeLines, lines}}));
+    outcome.addToFirstRemark(leftOutText(m_project, m_coding, {.measurements = false}));
     outcome.remark(remarkOnElevations(text::ExchangeElevationsMissing, *m_project.points().collection()));
     outcome.remark(m_pointNames.remark());
     outcome.remark(m_descriptions.remark());

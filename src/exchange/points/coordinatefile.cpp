@@ -16,7 +16,7 @@ namespace {
 
 constexpr qsizetype longestLine = 999;
 constexpr qint64 largestFile = 2000000000;
-constexpr int linesLookedAt = 50;
+constexpr int linesExamined = 50;
 constexpr double farthest = 99999999; // what lies beyond means a missing number in files and records
 
 bool isBlank(char letter) { return letter == ' ' || letter == '\t'; }
@@ -170,7 +170,7 @@ bool CoordinateFile::hasSemicolons() const
 {
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
-    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+    for (int i = 0; i < linesExamined && lines.m_at < m_bytes.size(); ++i) {
         const QByteArrayView line = lines.readLine();
         const QList<QByteArray> fields = line.first(std::min(line.size(), longestLine)).toByteArray().split(';');
         if (fields.size() > 2 && !fields[0].contains(',') && isNumberOfAnyKind(fields[1])
@@ -186,7 +186,7 @@ bool CoordinateFile::hasTabbedFields() const
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
     int tabbed = 0, others = 0;
-    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+    for (int i = 0; i < linesExamined && lines.m_at < m_bytes.size(); ++i) {
         const QByteArrayView line = lines.readLine();
         if (line.size() > longestLine)
             continue;
@@ -208,7 +208,7 @@ std::optional<Failure> CoordinateFile::checkForm() const
     CoordinateFile lines;
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
-    for (int i = 0; i < linesLookedAt && lines.m_at < m_bytes.size(); ++i) {
+    for (int i = 0; i < linesExamined && lines.m_at < m_bytes.size(); ++i) {
         const qsizetype start = lines.m_at;
         const QByteArrayView line = lines.readLine();
         if (line.size() > longestLine)
@@ -227,7 +227,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
     lines.m_isTabbed = m_isTabbed;
     int byComma = 0, byBlank = 0, longLines = 0, count = 0;
     bool hasHeadings = false;
-    while (count < linesLookedAt && lines.m_at < m_bytes.size()) {
+    while (count < linesExamined && lines.m_at < m_bytes.size()) {
         const QByteArrayView line = lines.readLine();
         if (line.size() > longestLine || trimmed(line).isEmpty())
             continue;
@@ -239,13 +239,13 @@ CoordinateLayout CoordinateFile::likelyLayout() const
             return numberFrom(lines.field(2)) && (separator == ',' || numberFrom(lines.field(1)));
         };
         const bool isBlankPoint = isPoint(' ');
-        const bool isLongTabbed = m_isTabbed && lines.m_count >= mostFields - 1;
+        const bool isLongTabbed = m_isTabbed && lines.m_count >= maxFields - 1;
         const bool isCommaPoint = isPoint(',');
         // Its place may be a GNSS position alone.
         hasNumbers = hasNumbers || (startsLikeNumber(lines.field(6)) && startsLikeNumber(lines.field(7)));
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
-        longLines += lines.m_count >= mostFields - 1 || isLongTabbed;
+        longLines += lines.m_count >= maxFields - 1 || isLongTabbed;
         if (count++ == 0)
             hasHeadings = !isCommaPoint && !isBlankPoint && !hasNumbers;
     }
@@ -376,7 +376,7 @@ void CoordinateFile::split(QByteArrayView line, char separator)
     m_count = 0;
     m_unquoted.clear();
     qsizetype at = 0;
-    while (m_count < mostFields) {
+    while (m_count < maxFields) {
         while (at < line.size() && isBlank(line[at]) && (isByBlank || !isSeparator(line[at])))
             ++at;
         if (at >= line.size() && (isByBlank || m_count == 0))

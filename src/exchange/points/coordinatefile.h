@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 
 #include <QByteArray>
 
@@ -63,7 +63,7 @@ public:
     int progress() const { return m_bytes.isEmpty() ? 1000 : int(1000.0 * double(m_at) / double(m_bytes.size())); }
 
 private:
-    static constexpr int mostFields = 12;
+    static constexpr int maxFields = 12;
 
     [[nodiscard]] std::optional<Failure> checkText();
     [[nodiscard]] std::optional<Failure> checkForm() const;
@@ -90,7 +90,7 @@ private:
     CoordinateLayout m_layout;
     qsizetype m_at = 0;
     qint64 m_line = 0;
-    QByteArrayView m_fields[mostFields];
+    QByteArrayView m_fields[maxFields];
     int m_count = 0;
     QList<QByteArray> m_unquoted; // of this line
     QByteArrayView m_repeatedBytes;

@@ -2,7 +2,7 @@
 
 #include "datamodel/points/pointorigin.h"
 #include "foundation/text.h"
-#include "job/points/pointroom.h"
+#include "job/points/pointfieldsize.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "job/replay/rawreplay.h"
@@ -50,16 +50,16 @@ private:
 };
 
 /// Reads the next lines of a file while those before them are being used.
-class LinesAhead {
+class LineReadAhead {
 public:
-    LinesAhead(CoordinateFile &file, const CoordinateLayout &layout) : m_file(file)
+    LineReadAhead(CoordinateFile &file, const CoordinateLayout &layout) : m_file(file)
     {
         m_file.begin(layout);
         readOn();
     }
-    ~LinesAhead() { m_coming.wait(); }
-    LinesAhead(const LinesAhead &) = delete;
-    LinesAhead &operator=(const LinesAhead &) = delete;
+    ~LineReadAhead() { m_coming.wait(); }
+    LineReadAhead(const LineReadAhead &) = delete;
+    LineReadAhead &operator=(const LineReadAhead &) = delete;
 
     /// Null after the last one.
     CoordinateLine *next()
@@ -101,7 +101,7 @@ private:
 
 /// What a list leaves out, it says nothing against: the codes and notes of the points that it moves, and their
 /// elevations where it is one from a map.
-void keepUntold(const CgPointQM &before, CoordinateLine &line)
+void keepMissingValues(const CgPointQM &before, CoordinateLine &line)
 {
     if (line.point.code.isEmpty())
         line.point.code = before.getCode();
@@ -112,7 +112,7 @@ void keepUntold(const CgPointQM &before, CoordinateLine &line)
 }
 
 /// A list that comes back from the office has rounded the place, and moves nothing.
-void keepPlace(const CgPointQM &before, CoordinateLine &line)
+void ignoreRounding(const CgPointQM &before, CoordinateLine &line)
 {
     constexpr double rounding = 0.00051; // lists have three decimals
     const Pnt known = before.NewPnt();
@@ -124,7 +124,7 @@ void keepPlace(const CgPointQM &before, CoordinateLine &line)
         line.point.z = known.z;
 }
 
-bool isOfTheField(const CgPointQM &point) { return PointOrigin::isOfTheField(point.getRole()); }
+bool wasMeasuredInField(const CgPointQM &point) { return PointOrigin::isFieldRole(point.getRole()); }
 
 /// Empty where the text fits into so many bytes, in which most letters of the world take two or three.
 QString tooLong(const QString &text, qsizetype room)
@@ -163,7 +163,7 @@ void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, I
 {
     const Pnt known = before.NewPnt();
     const bool wasMoved = plan.moved.remove(known.name), isMoved = !isAtPlace(known, point);
-    if (isOfTheField(before))
+    if (wasMeasuredInField(before))
         plan.measured += int(isMoved) - int(wasMoved);
     if (!isMoved)
         return;
@@ -195,8 +195,8 @@ QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting,
         return options.replaces ? QString() : CLoadStr(text::CoordinateLineNameTaken).arg(point.name);
     if (const auto failure = m_points.CheckPointName(point.name))
         return failure->text;
-    for (const auto &[text, room] :
-        {std::pair(&point.name, pointroom::name), {&point.code, pointroom::code}, {&point.note, pointroom::note}})
+    for (const auto &[text, room] : {std::pair(&point.name, pointfieldsize::name), {&point.code, pointfieldsize::code},
+             {&point.note, pointfieldsize::note}})
         if (const QString problem = tooLong(*text, room); !problem.isEmpty())
             return problem;
     return {};
@@ -213,7 +213,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
     QHash<QString, qint64> lastLines;
     QSet<QString> onlyRefused;
     SeenNames names;
-    LinesAhead lines(m_file, options.layout);
+    LineReadAhead lines(m_file, options.layout);
     while (CoordinateLine *next = lines.next()) {
         CoordinateLine &line = *next;
         if (options.upToLine && line.number >= options.upToLine)
@@ -228,8 +228,8 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         plan.existing += before && !isRepeated;
         const bool isConverted = !line.problem.isEmpty() || convert(line);
         if (before && isConverted) {
-            keepUntold(*before, line);
-            keepPlace(*before, line);
+            keepMissingValues(*before, line);
+            ignoreRounding(*before, line);
             noteReplaced(*before, line.point, plan);
         }
         QString problem = problemOf(line, before, options);
@@ -268,7 +268,8 @@ PointToStore CoordinateImport::pointOf(
     // Whoever runs the import may have corrected the places already.
     const bool isSame = before && isAtPlace(before->NewPnt(), line.point) && !m_moved.contains(line.point.name);
     // A list that comes back from the office makes no typed point of a measured one.
-    const bool keepsRole = isSame && isOfTheField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint;
+    const bool keepsRole
+        = isSame && wasMeasuredInField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint;
     PointToStore point{.record = line.point,
         .origin = PointOrigin::imported(keepsRole ? int(EnumSurveyRoleType::null) : options.role),
         .replace = options.replaces};
@@ -299,7 +300,7 @@ std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Resul
         plan(options);
     const QHash<QString, qint64> lastLines
         = options.replaces ? m_lastLines.value_or(QHash<QString, qint64>()) : QHash<QString, qint64>();
-    std::optional<LinesAhead> lines(std::in_place, m_file, options.layout);
+    std::optional<LineReadAhead> lines(std::in_place, m_file, options.layout);
     const auto next = [&](RawRecords &records) -> std::optional<PointToStore> {
         while (CoordinateLine *read = lines->next()) {
             CoordinateLine &line = *read;
@@ -315,8 +316,8 @@ std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Resul
             if (!problemOf(line, before, options).isEmpty() || !convert(line))
                 continue;
             if (before) {
-                keepUntold(*before, line);
-                keepPlace(*before, line);
+                keepMissingValues(*before, line);
+                ignoreRounding(*before, line);
             }
             // What older records tell of a replaced point would come back when it is computed again.
             if (options.writesRecords || before) {

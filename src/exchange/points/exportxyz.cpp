@@ -16,7 +16,7 @@
 namespace {
 
 constexpr qsizetype bufferSize = 1 << 20;
-constexpr int pointsBetweenNews = 1000;
+constexpr int pointsBetweenUpdates = 1000;
 
 QByteArray fixed(double value, int decimals)
 {
@@ -83,7 +83,7 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
                       }};
     };
     using P = const CgPointQM &;
-    const bool isNorthingFirst = placeOfNorthing(m_units) == 0;
+    const bool isNorthingFirst = northingIndex(m_units) == 0;
     const Column name{"Name", [this](L line) { return field(line.record.name); }};
     const Column code{"Code", [this](L line) { return field(line.record.code); }};
     const Column first = coordinate(isNorthingFirst ? "Northing" : "Easting", 0);
@@ -174,7 +174,7 @@ std::optional<Failure> CExportXYZ::Export(
     const auto isWritten = [&] { return file.write(out) == out.size(); };
     int count = 0, written = 0;
     for (const int record : m_points.collection()->table().RelateRecords(1)) {
-        if (++count % pointsBetweenNews == 0 && progress && !progress(count))
+        if (++count % pointsBetweenUpdates == 0 && progress && !progress(count))
             break;
         const CgPointQM *point = m_points.collection()->pointOfRecord(record);
         if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))

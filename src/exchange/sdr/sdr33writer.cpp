@@ -70,7 +70,7 @@ ExchangeOutcome ExportSdr33(
 {
     ExchangeOutcome outcome = Sdr33Writer(project.job(), project.points()).Export(project.rawFile(), path, progress);
     if (outcome.isDone())
-        outcome.tellBeside(leftOutText(project, coding, {.notes = false, .lines = false}));
+        outcome.addToFirstRemark(leftOutText(project, coding, {.notes = false, .lines = false}));
     return outcome;
 }
 
@@ -105,9 +105,9 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     ExchangeOutcome outcome = file.finish();
     if (!outcome.isDone())
         return outcome;
-    outcome.tellBeside(contentsText(m_job, {{text::SdrShots, m_shots}, {text::ExchangePoints, points}}));
+    outcome.addToFirstRemark(contentsText(m_job, {{text::SdrShots, m_shots}, {text::ExchangePoints, points}}));
     if (m_shotsLeftOut)
-        outcome.tellBeside(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
+        outcome.addToFirstRemark(CLoadStr(text::SdrNotInFile).arg(withThousands(m_shotsLeftOut)));
     outcome.remark(remarkOnElevations(text::ExchangeWithoutElevation, *m_points.collection()));
     outcome.remark(m_names.remark());
     if (!m_cutCodes.isEmpty())

@@ -2,7 +2,7 @@
 
 #include "exchange/companionfile.h"
 #include "exchange/contents.h"
-#include "exchange/statedsystem.h"
+#include "exchange/systemnamedinfile.h"
 #include "job/jobstate.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int longestCode = 65, longestRingCode = 31, longestDescription = 50;
-constexpr int shapesBetweenNews = 64;
+constexpr int shapesBetweenUpdates = 64;
 constexpr int finished = 1; // figure_rec::status
 
 /// Empty when there is no such file.
@@ -53,7 +53,7 @@ ExchangeOutcome CImportShape::Import(
     m_factors = std::get<NumberFactors>(factors);
     ExchangeOutcome outcome = readShapes(reader, *field, progress);
     if (outcome.isDone())
-        outcome.tellBeside(statedSystem(path));
+        outcome.addToFirstRemark(systemNamedInFile(path));
     if (const auto failure = outcome.isDone() ? m_new.store(&m_coding.figures()) : std::nullopt)
         outcome = ExchangeOutcome::failed(*failure);
     AutomapCollectionQM &codes = m_coding.codes().automap();
@@ -71,7 +71,7 @@ ExchangeOutcome CImportShape::readShapes(const ShapeReader &reader, int field, c
     bool isCancelled = false;
     int taken = 0, withoutPlace = 0;
     for (int record = 0; record < reader.count(); ++record) {
-        if (record % shapesBetweenNews == 0 && progress && !progress(int(100LL * record / reader.count()))) {
+        if (record % shapesBetweenUpdates == 0 && progress && !progress(int(100LL * record / reader.count()))) {
             isCancelled = true;
             break;
         }

@@ -20,7 +20,7 @@ namespace {
 
 constexpr double widestArcStep = 6; // degrees
 constexpr int nameWidth = 32, numberWidth = 16, decimals = 6;
-constexpr int pointsBetweenNews = 4096;
+constexpr int pointsBetweenUpdates = 4096;
 constexpr int gatheredPercent = 50;
 
 QString number(double value) { return isDefined(value) ? QString::number(value, 'f', decimals) : QString(); }
@@ -35,7 +35,7 @@ std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, const ExchangeProgress 
     CgPointsQM &points = *project.points().collection();
     const std::vector<int> records = exportedRecords(points);
     for (std::size_t i = 0; i < records.size(); ++i) {
-        if (i % pointsBetweenNews == 0 && progress && !progress(int(i * gatheredPercent / records.size())))
+        if (i % pointsBetweenUpdates == 0 && progress && !progress(int(i * gatheredPercent / records.size())))
             return std::nullopt;
         const CgPointQM *point = points.pointOfRecord(records[i]);
         if (!point)
@@ -128,7 +128,7 @@ ExchangeOutcome ExportShapefiles(
     // There the points' table would take the place of the project's own.
     if (QDir(folder) == QDir(project.place().folder))
         return notWritten(folder);
-    if (const auto failure = project.rawFile().findAgain()) // another card may hold a project of that name
+    if (const auto failure = project.rawFile().reopenIfReplaced()) // another card may hold a project of that name
         return ExchangeOutcome::failed(*failure);
     int flatFigures = 0;
     auto points = pointSet(project, progress);
@@ -143,7 +143,7 @@ ExchangeOutcome ExportShapefiles(
     outcome.remark(CLoadStr(text::ExchangeWritten).arg(folder) + u' '
         + contentsText(
             project.job(), {{text::ExchangePoints, sets[0].count()}, {text::ExchangeLines, sets[1].count()}}));
-    outcome.tellBeside(leftOutText(project, coding, {.attributes = true}));
+    outcome.addToFirstRemark(leftOutText(project, coding, {.attributes = true}));
     if (const QStringList incomplete = coding.attributes().incompletePoints(); !incomplete.isEmpty())
         outcome.remark(CLoadStr(text::ShapeAttributesMissing).arg(shortList(incomplete)));
     outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *project.points().collection()));

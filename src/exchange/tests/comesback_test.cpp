@@ -99,7 +99,7 @@ std::vector<Pnt> pointsOf(const CgPoints &set)
 ExchangeOutcome sendLandXml(Day &day, const QString &path) { return ExportLandXML(day.project, day.coding, path); }
 Found readLandXml(const Day &, const QString &path, OpenProject &next)
 {
-    EXPECT_TRUE(DesignLayer(next.project, next.model, next.surveyor).bringIn(path).isDone());
+    EXPECT_TRUE(DesignLayer(next.project, next.model, next.surveyor).importFile(path).isDone());
     const LXDocQM &design = next.project.design();
     Found found{.metres = design.units().first()->getLinearScale()};
     for (const CgPoints *set : design.cgPoints())
@@ -172,7 +172,7 @@ ExchangeOutcome sendList(Day &day, const QString &path)
     int count = 0;
     EXPECT_FALSE(list.Export(path, {.points = "all", .decimals = 6}, count));
     ExchangeOutcome outcome{.remarks = {contentsText(day.project.job(), {{text::ExchangePoints, count}})}};
-    outcome.tellBeside(leftOutText(day.project, day.coding, {.lines = false}));
+    outcome.addToFirstRemark(leftOutText(day.project, day.coding, {.lines = false}));
     return outcome;
 }
 Found readList(const Day &day, const QString &path, OpenProject &next)
@@ -361,7 +361,7 @@ TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
     day.addFigure("WALL", {{stored("C"), Straight}, {stored("M"), Straight}, {stored("D"), Straight}});
     const QString path = day.folder.filePath("out.xml");
     ASSERT_TRUE(ExportLandXML(day.project, day.coding, path).isDone());
-    ASSERT_TRUE(DesignLayer(next.project, next.model, next.surveyor).bringIn(path).isDone());
+    ASSERT_TRUE(DesignLayer(next.project, next.model, next.surveyor).importFile(path).isDone());
 
     QMap<QString, double> lengths;
     for (const Chain *chain : next.project.design().surfaces().first()->surfaces().first()->sourceData()->Chains())

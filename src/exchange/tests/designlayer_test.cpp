@@ -53,7 +53,7 @@ struct DesignLayerTest : testing::Test, OpenProject {
 TEST_F(DesignLayerTest, EverythingIsDrawnAlsoAfterReopeningWithoutTheFile)
 {
     const QString path = given("site.xml", site);
-    ASSERT_TRUE(layer->bringIn(path).isDone());
+    ASSERT_TRUE(layer->importFile(path).isDone());
     QFile::remove(path);
     for (int session = 0; session < 2; ++session) {
         EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Points)), 3);
@@ -69,7 +69,7 @@ TEST_F(DesignLayerTest, FieldPointsOfTheSameNamesDoNotMoveTheDesign)
 {
     store(namedPoint("1", 5000, 5000));
     store(namedPoint("2", 300, 100, 7)); // as in the file, which gives it no elevation
-    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    ASSERT_TRUE(layer->importFile(given("site.xml", site)).isDone());
     store(namedPoint("3", 7000, 7000));
     reopenWithLayer();
     EXPECT_DOUBLE_EQ(road("Lane")->geometry().length(), 100);
@@ -79,7 +79,7 @@ TEST_F(DesignLayerTest, FieldPointsOfTheSameNamesDoNotMoveTheDesign)
 // In the file of a project that has a design with points of the same names, and in another such project.
 TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoints)
 {
-    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    ASSERT_TRUE(layer->importFile(given("site.xml", site)).isDone());
     store(namedPoint("1", 5000, 5000));
     store(namedPoint("2", 5000, 5010));
     store(namedPoint("3", 5000, 5030));
@@ -96,8 +96,8 @@ TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoi
         OpenProject other(lengthUnit);
         DesignLayer theirs(other.project, other.model, other.surveyor);
         if (hasDesign)
-            ASSERT_TRUE(theirs.bringIn(other.given("site.xml", site)).isDone());
-        ASSERT_TRUE(theirs.bringIn(project.design().designFile()).isDone());
+            ASSERT_TRUE(theirs.importFile(other.given("site.xml", site)).isDone());
+        ASSERT_TRUE(theirs.importFile(project.design().designFile()).isDone());
         for (int session = 0; session < 2; ++session) {
             const AlignmentQM *road = other.project.design().FindAlignment("Field");
             EXPECT_NEAR(road->geometry().length(), 30 * metre, 1e-6);
@@ -110,14 +110,14 @@ TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoi
 
 TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
 {
-    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    ASSERT_TRUE(layer->importFile(given("site.xml", site)).isDone());
     store(namedPoint("1", 1, 1));
     AlignmentQM::CreateCoordGeom(*project.design().alignments().first(), "Own");
     road("Path")->setDesc("checked");
     ASSERT_FALSE(project.design().SaveDesign());
     reopenWithLayer();
 
-    EXPECT_EQ(layer->madeHere(), QStringList({"Path", "Own"}));
+    EXPECT_EQ(layer->namesOfFieldWork(), QStringList({"Path", "Own"}));
     ASSERT_FALSE(layer->remove());
     reopenWithLayer();
     EXPECT_FALSE(road("Lane"));
@@ -132,13 +132,13 @@ TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
 TEST_F(DesignLayerTest, TheLayerOfAProjectOnAnotherCardCanStillBeDeleted)
 {
     const QString path = given("site.xml", site), place = folderOfProject(), other = place + "-other";
-    ASSERT_TRUE(layer->bringIn(path).isDone());
+    ASSERT_TRUE(layer->importFile(path).isDone());
     project.OnCloseDocument();
     ASSERT_TRUE(QDir().rename(place, other) && project.CreateProject(place));
     store(namedPoint("1", 1, 1));
-    loseOpenFiles(place);
+    invalidateOpenFiles(place);
     ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
-    EXPECT_EQ(layer->bringIn(path).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(layer->importFile(path).state, ExchangeOutcome::Failed);
     reopenWithLayer();
     ASSERT_FALSE(layer->remove());
     EXPECT_FALSE(road("Lane"));
@@ -154,22 +154,22 @@ TEST_F(DesignLayerTest, SectionsInAnotherFormAreToldOf)
     QByteArray lane = alignment("Lane", "<Line><Start>0 0</Start><End>0 160</End></Line>");
     const QByteArray plain = lane;
     lane.replace("</CoordGeom>", sections + "</CrossSects>");
-    EXPECT_THAT(layer->bringIn(given("plain.xml", landXml(plain))).text().toStdString(),
+    EXPECT_THAT(layer->importFile(given("plain.xml", landXml(plain))).text().toStdString(),
         testing::Not(testing::HasSubstr("DesignCrossSectSurf")));
-    EXPECT_THAT(layer->bringIn(given("lane.xml", landXml(lane))).text().toStdString(),
+    EXPECT_THAT(layer->importFile(given("lane.xml", landXml(lane))).text().toStdString(),
         testing::HasSubstr("staked: cross-sections of Lane that are given as DesignCrossSectSurf (3)."));
     const QByteArray inFeet = landXml(lane.replace("Lane", "Mill road"), "<Imperial linearUnit='foot'/>");
-    EXPECT_THAT(layer->bringIn(given("feet.xml", inFeet)).text().toStdString(),
+    EXPECT_THAT(layer->importFile(given("feet.xml", inFeet)).text().toStdString(),
         testing::HasSubstr("cross-sections of Mill road that are given as DesignCrossSectSurf (3)."));
 }
 
 TEST_F(DesignLayerTest, ALayerStaysWhileAnOlderCopyOfTheProjectIsInItsPlace)
 {
     const std::string place = folderOfProject().toStdString(), copy = place + "-copy";
-    ASSERT_TRUE(layer->bringIn(given("site.xml", site)).isDone());
+    ASSERT_TRUE(layer->importFile(given("site.xml", site)).isDone());
     std::filesystem::copy(place, copy, std::filesystem::copy_options::recursive);
     store(namedPoint("1", 1, 1));
-    loseOpenFiles(folderOfProject());
+    invalidateOpenFiles(folderOfProject());
     std::filesystem::rename(place, place + "-out");
     std::filesystem::rename(copy, place);
     EXPECT_TRUE(layer->remove());
@@ -182,10 +182,10 @@ TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
         landXml(
             alignment("Lane", "<Line><Start>0 0</Start><End>0 1000</End></Line>"), "<Imperial linearUnit='foot'/>"));
     surveyor.yes = false;
-    EXPECT_EQ(layer->bringIn(path).state, ExchangeOutcome::Cancelled);
+    EXPECT_EQ(layer->importFile(path).state, ExchangeOutcome::Cancelled);
     EXPECT_FALSE(road("Lane"));
     surveyor.yes = true;
-    ASSERT_TRUE(layer->bringIn(path).isDone());
+    ASSERT_TRUE(layer->importFile(path).isDone());
     EXPECT_NEAR(road("Lane")->geometry().length(), 304.8, 1e-9);
 }
 
@@ -194,7 +194,7 @@ TEST_F(DesignLayerTest, FeetOfTheOtherKindCountAsTheyStandAndAreToldOf)
 {
     OpenProject site(unit::UsFoot);
     DesignLayer inFeet(site.project, site.model, site.surveyor);
-    const ExchangeOutcome outcome = inFeet.bringIn(site.given("feet.xml",
+    const ExchangeOutcome outcome = inFeet.importFile(site.given("feet.xml",
         landXml(alignment("Lane", "<Line><Start>0 0</Start><End>0 1000000</End></Line>"),
             "<Imperial linearUnit='foot'/>")));
     EXPECT_EQ(site.surveyor.asked.size(), 0);
@@ -204,18 +204,18 @@ TEST_F(DesignLayerTest, FeetOfTheOtherKindCountAsTheyStandAndAreToldOf)
 
 TEST_F(DesignLayerTest, AFileThatCannotBeKeptChangesNothing)
 {
-    EXPECT_EQ(layer->bringIn(given("cut.xml", site.chopped(40))).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(layer->importFile(given("cut.xml", site.chopped(40))).state, ExchangeOutcome::Failed);
     QDir().mkdir(project.design().designFile());
-    EXPECT_EQ(layer->bringIn(given("site.xml", site)).state, ExchangeOutcome::Failed);
+    EXPECT_EQ(layer->importFile(given("site.xml", site)).state, ExchangeOutcome::Failed);
     EXPECT_EQ(project.design().alignments().CountAlignments(), 0u);
     EXPECT_FALSE(project.design().FindPoint("1"));
-    EXPECT_FALSE(layer->isBroughtIn());
+    EXPECT_FALSE(layer->hasImportedFile());
 }
 
 TEST_F(DesignLayerTest, AGapIsNamedAndAPlaceBesideItHasNoStation)
 {
     // East for 100, a spiral between two radii for 50, east again, and back west 500 farther north.
-    const ExchangeOutcome outcome = layer->bringIn(given("gap.xml",
+    const ExchangeOutcome outcome = layer->importFile(given("gap.xml",
         landXml(alignment("Rail",
             "<Line><Start>0 0</Start><End>0 100</End></Line>"
             "<Spiral length='50' radiusStart='9000' radiusEnd='8000' rot='cw' spiType='clothoid'>"
@@ -239,7 +239,7 @@ TEST_F(DesignLayerTest, ARadiusOfZeroIsInfiniteOnlyWhenTheEndFits)
     };
     ASSERT_TRUE(
         layer
-            ->bringIn(given("zero.xml",
+            ->importFile(given("zero.xml",
                 landXml(alignment("Fits", spiral("3.330953 99.900046")) + alignment("Misses", spiral("6 99.7")))))
             .isDone());
     EXPECT_TRUE(road("Fits")->PointAtStation(50));
@@ -254,7 +254,7 @@ TEST_F(DesignLayerTest, HexagonPointsAreStoredOnceUnderTheirOwnNamesWhereTheseAr
           "hghthO='3'/></Local></Coordinates><PointCode code='MH'/></Point><Point uniqueID='B'>"
           "<Coordinates><Local><Grid e='11' n='21'/></Local></Coordinates></Point><Point uniqueID='1'>"
           "<Coordinates><Local><Grid e='12' n='22'/></Local></Coordinates></Point></HexagonLandXML>";
-    ASSERT_TRUE(layer->bringIn(given("points.xml", landXml(points))).isDone());
+    ASSERT_TRUE(layer->importFile(given("points.xml", landXml(points))).isDone());
     reopenWithLayer();
     ASSERT_EQ(project.points().GetCount(), 4);
     EXPECT_EQ(project.points().pointRecord("A")->code, "MH");

@@ -108,7 +108,7 @@ void CBackGndMgrDlg::fill(const RecTree *selected)
         m_list->setCurrentIndex(m_rows.index(int(row - m_nodes.begin()), NameColumn));
     showUnit();
     // The next step is to add a file to the points; with one there, it is back to the map.
-    setNext(m_layers.layers().size() == 1 ? okButton() : cancelButton());
+    setPrimaryButton(m_layers.layers().size() == 1 ? okButton() : cancelButton());
 }
 
 RecTree *CBackGndMgrDlg::selectedNode() const

@@ -9,7 +9,7 @@
 
 static ExchangeOutcome run(const QString &title, const QString &path, int points, const ExchangeWork &work)
 {
-    PatientProgress progress(title, QFileInfo(path).fileName(), 100, nullptr, points);
+    DelayedProgress progress(title, QFileInfo(path).fileName(), 100, nullptr, points);
     return work([&progress](int percent) {
         if (percent < 100)
             return progress(percent);
@@ -18,7 +18,7 @@ static ExchangeOutcome run(const QString &title, const QString &path, int points
     });
 }
 
-void tellOutcome(const QString &title, const ExchangeOutcome &outcome)
+void showOutcome(const QString &title, const ExchangeOutcome &outcome)
 {
     if (outcome.state == ExchangeOutcome::Failed)
         CPrompt(title).ShowMessage(outcome.text());
@@ -31,7 +31,7 @@ void tellOutcome(const QString &title, const ExchangeOutcome &outcome)
 ExchangeOutcome runExchange(const QString &title, const QString &path, int points, const ExchangeWork &work)
 {
     ExchangeOutcome outcome = run(title, path, points, work);
-    tellOutcome(title, outcome);
+    showOutcome(title, outcome);
     return outcome;
 }
 

@@ -7,7 +7,7 @@ using ExchangeWork = std::function<ExchangeOutcome(const ExchangeProgress &)>;
 /// With a progress window once it takes long, or at once for many points. Tells the surveyor how it ended.
 ExchangeOutcome runExchange(const QString &title, const QString &path, int points, const ExchangeWork &work);
 /// Where nothing was left out, the notice of it passes by itself.
-void tellOutcome(const QString &title, const ExchangeOutcome &outcome);
+void showOutcome(const QString &title, const ExchangeOutcome &outcome);
 
 struct FileQuestion {
     QString title;

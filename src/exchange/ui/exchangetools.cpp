@@ -32,7 +32,7 @@ namespace {
 
 void ImportCoordinates(Workbench &bench)
 {
-    CDlgImportXYZ dialog(bench.pointDesk, &bench.frame);
+    CDlgImportXYZ dialog(bench.pointContext, &bench.frame);
     if (dialog.DoModal() == CXGDialog::Ok && dialog.isToStakeOut()) {
         bench.settings->staking.sortStakeListById = false; // the staking list keeps the order of the file
         bench.settings.save();
@@ -42,7 +42,7 @@ void ImportCoordinates(Workbench &bench)
 
 void ExportCoordinates(Workbench &bench)
 {
-    CDlgExportXYZ page(bench.pointDesk, &bench.frame);
+    CDlgExportXYZ page(bench.pointContext, &bench.frame);
     page.proposeFile(bench.project.place().file(".txt"));
     page.DoModal();
 }

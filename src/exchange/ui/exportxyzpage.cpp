@@ -16,9 +16,9 @@
 
 #include <QFileInfo>
 
-constexpr int usualDecimals = 3;
+constexpr int defaultDecimals = 3;
 
-CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk)
+CDlgExportXYZ::CDlgExportXYZ(PointContext &context, QWidget *parent) : CXGDialog(parent), m_context(context)
 {
     SetTitle(CLoadStr(text::ExportTitle));
     SetHelpPage(QStringLiteral("ascii_coordinate_file_export.htm"));
@@ -28,10 +28,10 @@ CDlgExportXYZ::CDlgExportXYZ(PointDesk &desk, QWidget *parent) : CXGDialog(paren
     m_layout = form()->addCombo(CLoadStr(text::ExportFormat));
     for (const PointLayout &layout : pointLayouts)
         m_layout->addItem(CLoadStr(layout.name));
-    m_layout->setCurrentIndex(usualPointLayout);
+    m_layout->setCurrentIndex(defaultPointLayout);
     m_separator
         = form()->addCombo(CLoadStr(text::ExportSeparator), {CLoadStr(text::ExportComma), CLoadStr(text::ExportBlank)});
-    m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, usualDecimals);
+    m_decimals = form()->addCombo(CLoadStr(text::ExportDecimals), {"0", "1", "2", "3", "4", "5", "6"}, defaultDecimals);
 }
 
 ExportOptions CDlgExportXYZ::options() const
@@ -54,13 +54,13 @@ void CDlgExportXYZ::OnOK()
 
 bool CDlgExportXYZ::exportTo(const QString &path)
 {
-    CExportXYZ exporter(m_desk.points, m_desk.job.units);
+    CExportXYZ exporter(m_context.points, m_context.job.units);
     int exported = 0;
     bool isCancelled = false;
     std::optional<Failure> failure;
     {
-        const int count = m_desk.points.GetCount();
-        PatientProgress progress(title(), CLoadStr(text::ExportWriting), count, this, count);
+        const int count = m_context.points.GetCount();
+        DelayedProgress progress(title(), CLoadStr(text::ExportWriting), count, this, count);
         failure = exporter.Export(path, options(), exported, [&](int count) {
             isCancelled = !progress(count);
             return !isCancelled;
@@ -73,9 +73,9 @@ bool CDlgExportXYZ::exportTo(const QString &path)
     const QString written = isCancelled ? CLoadStr(text::ExportCancelled).arg(withThousands(exported), path)
                                         : CLoadStr(text::ExchangeWritten).arg(path);
     ExchangeOutcome outcome{.state = isCancelled ? ExchangeOutcome::Cancelled : ExchangeOutcome::Done,
-        .remarks = {written + u' ' + contentsText(m_desk.job, {{text::ExchangePoints, exported}})}};
-    outcome.tellBeside(leftOutText(m_desk.project, m_desk.coding, {.lines = false}));
+        .remarks = {written + u' ' + contentsText(m_context.job, {{text::ExchangePoints, exported}})}};
+    outcome.addToFirstRemark(leftOutText(m_context.project, m_context.coding, {.lines = false}));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, exporter.withoutElevation()));
-    tellOutcome(title(), outcome);
+    showOutcome(title(), outcome);
     return true;
 }

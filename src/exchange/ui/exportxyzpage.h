@@ -1,7 +1,7 @@
 #pragma once
 
 #include "exchange/points/exportxyz.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 class CComboEx;
@@ -12,7 +12,7 @@ class CDlgExportXYZ : public CXGDialog {
     Q_OBJECT
 public:
     /// Borrowed.
-    explicit CDlgExportXYZ(PointDesk &desk, QWidget *parent = nullptr);
+    explicit CDlgExportXYZ(PointContext &context, QWidget *parent = nullptr);
     /// The file that is written unless the surveyor names another one.
     void proposeFile(const QString &path) { m_path = path; }
 
@@ -25,7 +25,7 @@ protected:
 private:
     ExportOptions options() const;
 
-    PointDesk &m_desk;
+    PointContext &m_context;
     QString m_path;
     CEditEx *m_points;
     CComboEx *m_layout;

@@ -40,11 +40,11 @@ const QString listPatterns = QStringLiteral(
 
 } // namespace
 
-CDlgImportXYZ::CDlgImportXYZ(PointDesk &desk, QWidget *parent)
+CDlgImportXYZ::CDlgImportXYZ(PointContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
-      m_positions(desk.positions()),
-      m_import(desk.points, desk.job, m_positions.get())
+      m_context(context),
+      m_positions(context.positions()),
+      m_import(context.points, context.job, m_positions.get())
 {
     SetTitle(CLoadStr(text::ImportTitle));
     SetHelpPage(QStringLiteral("ascii_coordinate_file_import.htm"));
@@ -60,33 +60,33 @@ void CDlgImportXYZ::makeFields()
     auto *browse = new CBtn(CLoadStr(text::ImportBrowse), QStringLiteral("folder2-open"));
     browse->setFixedHeight(Theme::current().rowHeight());
     form()->addWidget(browse, true);
-    setNext(browse);
+    setPrimaryButton(browse);
     setFirstField(browse);
     connect(browse, &CBtn::clicked, this, &CDlgImportXYZ::chooseFile);
 
     m_order = form()->addCombo(CLoadStr(text::ImportOrder),
         {CLoadStr(text::ImportNorthingFirst), CLoadStr(text::ImportEastingFirst)},
-        m_desk.job.units.coordinateOrder != 1);
+        m_context.job.units.coordinateOrder != 1);
     m_unit = form()->addCombo(CLoadStr(text::FileUnit));
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);
-    m_unit->SelectData(CSurveyUtility::GetUnitCode(m_desk.job.units.GetDistanceUnits()));
+    m_unit->SelectData(CSurveyUtility::GetUnitCode(m_context.job.units.GetDistanceUnits()));
     // Beside order and unit, where a wrong one shows.
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
-    const auto system = m_desk.coordSys.converter();
-    m_middle = form()->addNote(system ? middleLine(system->system(), m_desk.job.units) : QString());
+    const auto system = m_context.coordSys.converter();
+    m_middle = form()->addNote(system ? areaCentreText(system->system(), m_context.job.units) : QString());
     m_counts = form()->addValues({{}, {}, {}, {}});
     m_remark = form()->addNote({});
     m_format = form()->addCombo(CLoadStr(text::ImportFormat));
     for (int i = 0; i < readablePointLayouts; ++i)
         m_format->addItem(CLoadStr(pointLayouts[i].name));
-    m_format->setCurrentIndex(usualPointLayout);
+    m_format->setCurrentIndex(defaultPointLayout);
     m_separator = form()->addCombo(
         CLoadStr(text::ImportSeparator), {CLoadStr(text::ImportCommas), CLoadStr(text::ImportBlanks)});
     m_replaces = form()->addSwitch(CLoadStr(text::ImportReplaces));
     m_role = form()->addCombo(CLoadStr(text::ImportRole));
-    const PointWords words(m_desk.job.units);
+    const PointWords words(m_context.job.units);
     for (const int role : {1, 2, 3, 8, 4, 5, 6, 7})
         m_role->AddItem(words.role(role), role);
     m_role->SelectData(EnumSurveyRoleType::userEnteredPoint);
@@ -102,9 +102,9 @@ void CDlgImportXYZ::chooseFile()
     browser.SetTitle(title());
     browser.SetOptions(CFileBrowse::Open | CFileBrowse::CanView);
     browser.SetPattern(listPatterns);
-    browser.SetExchangeFolder(m_desk.folder);
+    browser.SetExchangeFolder(m_context.folder);
     if (browser.DoModal() == Ok && openFile(browser.GetPathName()))
-        setNext(okButton());
+        setPrimaryButton(okButton());
 }
 
 bool CDlgImportXYZ::openFile(const QString &path)
@@ -136,7 +136,7 @@ ImportOptions CDlgImportXYZ::options() const
         .hasHeadings = layout.hasHeadings,
         .separator = m_separator->currentIndex() == 1 ? ' ' : ',',
         .isNorthingFirst = m_order->currentIndex() == 0,
-        .lengthFactor = m_desk.job.units.ConvertDistance(1, m_unit->GetSelectedData(), unit::Display)};
+        .lengthFactor = m_context.job.units.ConvertDistance(1, m_unit->GetSelectedData(), unit::Display)};
     options.role = m_role->GetSelectedData();
     options.replaces = m_replaces->isChecked();
     options.writesRecords = m_writesRecords->isChecked();
@@ -146,13 +146,13 @@ ImportOptions CDlgImportXYZ::options() const
 void CDlgImportXYZ::makePlan()
 {
     if (m_isOpen)
-        lookThrough(options());
+        updatePlan(options());
     showPlan();
 }
 
-void CDlgImportXYZ::lookThrough(const ImportOptions &options)
+void CDlgImportXYZ::updatePlan(const ImportOptions &options)
 {
-    PatientProgress progress(title(), CLoadStr(text::ImportLooking), wholeFile, this);
+    DelayedProgress progress(title(), CLoadStr(text::ImportLooking), wholeFile, this);
     m_plan = m_import.plan(options, std::ref(progress));
 }
 
@@ -196,7 +196,7 @@ void CDlgImportXYZ::showFirstPoint()
     if (!isShown)
         return;
     const Pnt &point = *m_plan.firstPoint;
-    const CSurveyUtility &units = m_desk.job.units;
+    const CSurveyUtility &units = m_context.job.units;
     QVector<ValueCard::Row> rows{{CLoadStr(text::FieldName), point.name}};
     for (int which = 0; which < 3; ++which) {
         const ShownLength shown = shownLength(coordinateOf(point, which, units), units);
@@ -219,7 +219,7 @@ qint64 CDlgImportXYZ::askAboutLines()
     if (m_plan.refused > 1)
         question += u' ' + CLoadStr(text::ImportFurtherLines).arg(withThousands(m_plan.refused - 1));
     const bool goesOn
-        = CPrompt(CLoadStr(text::ImportLineTitle)).askToDo(question, text::ImportGoOn, text::ImportEndHere);
+        = CPrompt(CLoadStr(text::ImportLineTitle)).confirmAction(question, text::ImportGoOn, text::ImportEndHere);
     return goesOn ? 0 : line;
 }
 
@@ -231,8 +231,8 @@ std::optional<Failure> CDlgImportXYZ::correctMoved(QString &news)
         moved.push_back(each.point);
     if (moved.empty() || !m_replaces->isChecked())
         return std::nullopt;
-    auto failure = m_desk.project.correctPlaces(moved);
-    Recomputed followed = m_desk.project.recomputed();
+    auto failure = m_context.project.correctPlaces(moved);
+    Recomputed followed = m_context.project.recomputed();
     followed.moved.removeIf([this](const QString &name) { return m_plan.moved.contains(name); });
     news = followed.text();
     return failure;
@@ -243,7 +243,7 @@ void CDlgImportXYZ::OnOK()
     ImportOptions chosen = options();
     chosen.upToLine = askAboutLines();
     if (chosen.upToLine) // what comes behind does not count
-        lookThrough(chosen);
+        updatePlan(chosen);
     if (m_plan.isCancelled)
         return showPlan();
     QString news;
@@ -265,11 +265,11 @@ QString CDlgImportXYZ::movedPoints() const
         const ImportPlan::Moved &point = m_plan.moved[name];
         if (point.by == 0) // it only gets an elevation
             continue;
-        const CgPointQM *stored = m_desk.points.FindPoint(name);
+        const CgPointQM *stored = m_context.points.FindPoint(name);
         const bool isOpen = stored && stored->GetStakeOrder() > 0 && stored->IsPointStakable(1);
         const int staked = isOpen ? text::ImportMovedToStake : text::ImportMovedStaked;
         const QString text = CLoadStr(point.isStaked ? staked : text::ImportMovedPoint);
-        moved << text.arg(name, m_desk.job.units.FormatDistance(point.by));
+        moved << text.arg(name, m_context.job.units.FormatDistance(point.by));
     }
     return shortList(moved);
 }
@@ -279,24 +279,24 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
     CoordinateImport::Result result;
     std::optional<Failure> failure;
     {
-        PatientProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
+        DelayedProgress progress(title(), CLoadStr(text::ImportStoring), wholeFile, this);
         failure = m_import.run(options, result, std::ref(progress));
     }
     m_stored = result.stored;
     if (failure)
         return failure;
     if (!result.lastName.isEmpty())
-        m_desk.nextName.SetNextPointIdText(result.lastName);
+        m_context.nextName.SetNextPointIdText(result.lastName);
     const int text = result.isCancelled ? text::ImportCancelled : text::ImportDone;
     ExchangeOutcome outcome{
         .remarks = {CLoadStr(text).arg(withThousands(result.stored)) + u' '
-            + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(m_desk.job, m_unit->GetSelectedData()))}};
+            + CLoadStr(text::ExchangeCoordinates).arg(unitAndSystem(m_context.job, m_unit->GetSelectedData()))}};
     if (m_plan.refused > 0 && !result.isCancelled)
         outcome.remark(CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused)));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, m_plan.withoutElevation));
     if (const QString moved = movedPoints(); !moved.isEmpty())
         outcome.remark(CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved));
     outcome.remark(news);
-    tellOutcome(title(), outcome);
+    showOutcome(title(), outcome);
     return std::nullopt;
 }

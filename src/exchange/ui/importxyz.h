@@ -2,7 +2,7 @@
 
 #include "exchange/points/coordinateimport.h"
 #include "job/replay/rawreplay.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <memory>
@@ -18,7 +18,7 @@ class CDlgImportXYZ : public CXGDialog {
     Q_OBJECT
 public:
     /// Borrowed.
-    explicit CDlgImportXYZ(PointDesk &desk, QWidget *parent = nullptr);
+    explicit CDlgImportXYZ(PointContext &context, QWidget *parent = nullptr);
 
     /// As if it had been chosen in the file browser. False: it is no list of points, and the surveyor was told.
     bool openFile(const QString &path);
@@ -35,7 +35,7 @@ private:
     void chooseFile();
     ImportOptions options() const;
     void makePlan();
-    void lookThrough(const ImportOptions &options);
+    void updatePlan(const ImportOptions &options);
     void showPlan();
     void showFirstPoint();
     /// The line before which the import ends, 0 for none.
@@ -44,7 +44,7 @@ private:
     QString movedPoints() const;
     [[nodiscard]] std::optional<Failure> ImportFile(const ImportOptions &options, const QString &news);
 
-    PointDesk &m_desk;
+    PointContext &m_context;
     std::unique_ptr<PositionConverter> m_positions;
     CoordinateImport m_import;
     ImportPlan m_plan;

@@ -120,7 +120,7 @@ void LayerTools::storeLine(const MapPick &pick)
         = CreatePointsFromLinework(m_bench.project, m_bench.coding, pick.path, answer == CPrompt::Extra, stored))
         m_bench.questions.tell(question.title(), failure->text);
     else
-        sayStored(stored);
+        showStoredNotice(stored);
 }
 
 } // namespace
@@ -132,9 +132,9 @@ void installLayerTools(Workbench &bench)
     bench.menu.bind(MenuId::BackgroundLayers, show);
     for (const auto &[entry, type] :
         {std::pair{MenuId::ImportDxf, CBackGndMgrDlg::Dxf}, {MenuId::ImportLandXml, CBackGndMgrDlg::LandXml}})
-        bench.menu.bindDeciding(
-            entry, [&tools, type] { return tools.ShowPage(type) ? MenuThen::ClosesForTool : MenuThen::StaysOnPage; });
-    bench.keys.bindAtRest(KeyId::MapLayers, show);
+        bench.menu.bindWithFollowUp(entry,
+            [&tools, type] { return tools.ShowPage(type) ? MenuFollowUp::ClosesForTool : MenuFollowUp::StaysOnPage; });
+    bench.keys.bindWhenIdle(KeyId::MapLayers, show);
     bench.viewBar.offer(CViewControlDlg::BackgroundLayers);
     QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &tools, [show](int command) {
         if (command == CViewControlDlg::BackgroundLayers)

@@ -14,4 +14,4 @@ inline constexpr PointLayout pointLayouts[] = {{text::ExportFormatLongHeadings, 
     {text::ExportFormatShort, PointLine::Short, false}, {text::ExportFormatAnglesHeadings, PointLine::Angles, true},
     {text::ExportFormatAngles, PointLine::Angles, false}, {text::ExportFormatQualityHeadings, PointLine::Quality, true},
     {text::ExportFormatQuality, PointLine::Quality, false}};
-inline constexpr int usualPointLayout = 3, readablePointLayouts = 4;
+inline constexpr int defaultPointLayout = 3, readablePointLayouts = 4;

@@ -21,9 +21,9 @@ static int textOf(TableError error)
         return text::TableDuplicate;
     case TableError::WriteFailed:
         return text::FileNotSaved;
-    case TableError::OutOfReach:
+    case TableError::FileUnavailable:
         return text::FileOutOfReach;
-    case TableError::IsAnother:
+    case TableError::ReplacedByOthers:
         return text::FileIsAnother;
     default:
         return text::TableNotRead;

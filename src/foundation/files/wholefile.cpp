@@ -1,6 +1,6 @@
 #include "foundation/files/wholefile.h"
 
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/text.h"
 #include "text_foundation.h"
 
@@ -18,12 +18,12 @@ void makePrivate(const QString &path)
 std::optional<Failure> finishWholeFile(QSaveFile &file, const Failure &notWritten)
 {
     const QString path = file.fileName();
-    HeldFolder *const folder = HeldFolder::of(path);
+    OverwriteGuard *const folder = OverwriteGuard::of(path);
     if (auto refused = folder ? folder->check(path) : std::nullopt) {
         file.cancelWriting();
         return refused;
     }
-    if (!putInPlace(file))
+    if (!commitDurably(file))
         return notWritten;
     if (folder)
         folder->noteWritten(path);
@@ -37,7 +37,7 @@ std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &byt
 
 std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &bytes, const Failure &notWritten)
 {
-    if (const HeldFolder *folder = HeldFolder::of(path)) {
+    if (const OverwriteGuard *folder = OverwriteGuard::of(path)) {
         if (auto lost = folder->find())
             return lost;
         if (folder->isLastWritten(path, bytes))
@@ -54,7 +54,7 @@ std::optional<Failure> removeWholeFile(const QString &path)
 {
     if (!QFile::exists(path))
         return std::nullopt;
-    HeldFolder *const folder = HeldFolder::of(path);
+    OverwriteGuard *const folder = OverwriteGuard::of(path);
     if (auto refused = folder ? folder->check(path) : std::nullopt)
         return refused;
     if (!QFile::remove(path) || !syncFolderOf(path))

@@ -5,11 +5,11 @@
 
 namespace {
 
-constexpr int mostTerms = 30;
+constexpr int maxTerms = 30;
 
 struct Coefficients {
-    std::array<double, mostTerms> x{};
-    std::array<double, mostTerms> y{};
+    std::array<double, maxTerms> x{};
+    std::array<double, maxTerms> y{};
 };
 
 /// Euler's spiral: the Fresnel integrals as power series of the squared deflection.
@@ -17,7 +17,7 @@ constexpr Coefficients makeCoefficients()
 {
     Coefficients c;
     double factorial = 1; // of 2k
-    for (int k = 0; k < mostTerms; ++k) {
+    for (int k = 0; k < maxTerms; ++k) {
         const double sign = k % 2 == 0 ? 1 : -1;
         c.x[k] = sign / (factorial * (4 * k + 1));
         factorial *= 2 * k + 1;
@@ -31,7 +31,7 @@ constexpr Coefficients coefficients = makeCoefficients();
 int termsFor(double deflection)
 {
     const double size = std::abs(deflection);
-    return size < 0.1 ? 5 : size < 0.6 ? 8 : size < 1.6 ? 11 : size < 3.2 ? 15 : mostTerms;
+    return size < 0.1 ? 5 : size < 0.6 ? 8 : size < 1.6 ? 11 : size < 3.2 ? 15 : maxTerms;
 }
 
 } // namespace
@@ -106,7 +106,7 @@ PntXYZ Clothoid::pointAt(double s, double offset) const
     return {m_start.x + along * m_sin + right * m_cos, m_start.y + along * m_cos - right * m_sin, m_start.z};
 }
 
-std::optional<StationOffset> Clothoid::footOf(const PntXYZ &p) const
+std::optional<StationOffset> Clothoid::perpendicularFootOf(const PntXYZ &p) const
 {
     const double dx = p.x - m_start.x, dy = p.y - m_start.y;
     // In the spiral's own frame: along the tangent, and towards the inside of the curve.

@@ -42,7 +42,7 @@ public:
     double besideStart(const PntXYZ &p) const { return (p.x - m_start.x) * m_cos - (p.y - m_start.y) * m_sin; }
 
     /// Length and right offset of the foot of p between tangent point and end. Nothing when it has no foot there.
-    std::optional<StationOffset> footOf(const PntXYZ &p) const;
+    std::optional<StationOffset> perpendicularFootOf(const PntXYZ &p) const;
 
 private:
     double deflectionAt(double s) const { return m_length > 0 ? s * s / (2 * m_radius * m_length) : 0; }

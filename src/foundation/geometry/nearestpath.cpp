@@ -7,9 +7,9 @@ namespace {
 
 /// The places that are left, halved again and again across the wider side, so that a search passes over most of them.
 /// A half is a range of m_order; the place in its middle parts it.
-class PlacesLeft {
+class RemainingPlaces {
 public:
-    explicit PlacesLeft(std::span<const PntXYZ> places)
+    explicit RemainingPlaces(std::span<const PntXYZ> places)
         : m_places(places.begin(), places.end()),
           m_order(places.size()),
           m_positions(places.size()),
@@ -105,7 +105,7 @@ private:
 std::vector<std::size_t> nearestPath(std::span<const PntXYZ> places, std::size_t start)
 {
     std::vector<std::size_t> path;
-    PlacesLeft left(places);
+    RemainingPlaces left(places);
     for (std::size_t at = start; path.size() < places.size(); at = left.nearestTo(at)) {
         path.push_back(at);
         left.remove(at);

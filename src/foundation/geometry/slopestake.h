@@ -20,7 +20,7 @@ public:
     /// Takes a measured position; true when a catch point is known afterwards.
     bool slopestk_pnt(const PntXYZ &position);
     /// Heights of the next positions cannot be compared with those before. The ground keeps its slope.
-    void beginWalk() { m_walk.clear(); }
+    void discardPositions() { m_walk.clear(); }
     /// With the elevation of the slope there.
     std::optional<PntXYZ> slopestk_getCalcdCatchPnt() const;
     bool slopestk_getUsingCutSlope() const { return m_usesCut; }

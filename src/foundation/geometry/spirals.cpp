@@ -166,6 +166,6 @@ SpiralPosition SpiralSolution::spiral_staOffAtPnt(bool entry, const PntXYZ &p) c
     const double ahead = spiral.aheadOfStart(p);
     if (ahead < 0)
         return fromTangentPoint(ahead, spiral.besideStart(p), false);
-    const auto foot = spiral.footOf(p);
+    const auto foot = spiral.perpendicularFootOf(p);
     return foot ? fromTangentPoint(foot->station, foot->offset, true) : SpiralPosition();
 }

@@ -149,14 +149,14 @@ StationOffset StationCalc::onSpirals(const PntXYZ &p) const
     const double beforeStart = entry.aheadOfStart(p);
     if (beforeStart < 0)
         consider(beforeStart, entry.besideStart(p));
-    else if (const auto foot = entry.footOf(p))
+    else if (const auto foot = entry.perpendicularFootOf(p))
         consider(foot->station, foot->offset);
 
     // The exit spiral runs from its tangent point back to the arc.
     const double beyondEnd = exit.aheadOfStart(p);
     if (beyondEnd < 0)
         consider(total - beyondEnd, -exit.besideStart(p));
-    else if (const auto foot = exit.footOf(p))
+    else if (const auto foot = exit.perpendicularFootOf(p))
         consider(total - foot->station, -foot->offset);
 
     const StationOffset arc = onArc(p);

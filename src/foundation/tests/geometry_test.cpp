@@ -245,7 +245,7 @@ TEST(RandomGeometry, ClothoidsAgainstIntegration)
         const auto again = Clothoid::throughEnd(start, line.at(), radius, direction);
         ASSERT_TRUE(again);
         solved(apart(again->pointAt(length / 2), spiral.pointAt(length / 2)), i);
-        const auto found = spiral.footOf(spiral.pointAt(s, offset));
+        const auto found = spiral.perpendicularFootOf(spiral.pointAt(s, offset));
         ASSERT_TRUE(found || s < 1e-3 || length - s < 1e-3) << i;
         if (found) {
             foot(std::abs(found->station - s), i);

@@ -107,7 +107,7 @@ TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
         {"a cut into falling ground", 103, -0.3, 3.75, 0.8},
         {"a fill on falling ground", 99, -0.25, 4, 0.25},
     };
-    std::mt19937 dice(41);
+    std::mt19937 randomState(41);
     for (const auto &row : rows)
         for (const double rough : {0.01, 0.03})
             for (const double step : {0.05, 0.26, 0.7}) {
@@ -117,7 +117,7 @@ TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
                 stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
                 for (double walked = 0; walked < 20; walked += step) {
                     const double out = 6 - std::abs(walked - 10);
-                    stake.slopestk_pnt({out, 0, row.ground + row.rise * out + noise(dice)});
+                    stake.slopestk_pnt({out, 0, row.ground + row.rise * out + noise(randomState)});
                     if (walked < 3)
                         continue;
                     const auto found = stake.slopestk_getCalcdCatchPnt();

@@ -81,11 +81,11 @@ QString BaseAverage::take(const G2Data &epoch)
 {
     if (!epoch.Position.IsMeasured)
         return CLoadStr(text::BaseTellsGivenPosition);
-    if (!epoch.Position.IsTakenSince(m_begunMs))
+    if (!epoch.Position.IsMeasuredSince(m_begunMs))
         return CLoadStr(text::WaitsForNewPositions);
-    OccupationTerms terms;
+    EpochConditions terms;
     terms.isReference = true;
-    if (const QString refusal = epochRefusal(epoch, m_limits, terms); !refusal.isEmpty())
+    if (const QString refusal = epochRejectionReason(epoch, m_limits, terms); !refusal.isEmpty())
         return refusal;
     const G2DataPosGeod &position = epoch.Position.Geodetic;
     if (m_count++ == 0)

@@ -3,7 +3,7 @@
 #include "coordsys/earthcentred.h"
 #include "gnss/gnsshost.h"
 #include "gnss/measure/occupation.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 
 GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetres);
 /// Where a point was measured. Its record has lengths in the project's unit.
@@ -17,7 +17,7 @@ struct KnownPosition {
 
     bool hasGeodetic() const { return isDefined(geodetic.latitude + geodetic.longitude + geodetic.height); }
     bool hasPlace() const { return isDefined(place.x + place.y + place.z); }
-    bool isWhole() const { return hasGeodetic() && hasPlace(); }
+    bool isComplete() const { return hasGeodetic() && hasPlace(); }
 
     static KnownPosition ofGeodetic(const GnssHost &host, double latitude, double longitude, double heightMetres);
     static KnownPosition ofPlace(const GnssHost &host, const PntXYZ &place);

@@ -146,7 +146,7 @@ std::variant<G2DataNTRIPSourcetable, CasterFailure> CasterConnection::RequestSou
     SourceTableReader reader;
     reader.feed(std::exchange(m_early, {}));
     const Deadline whole = Deadline::timeout(m_clock, longestTableMs);
-    for (Deadline silence = Deadline::timeout(m_clock, longestAnswerMs); !reader.isWhole();) {
+    for (Deadline silence = Deadline::timeout(m_clock, longestAnswerMs); !reader.isComplete();) {
         if (!IsSocketOpen() || reader.isEndless() || silence.hasExpired() || whole.hasExpired() || m_wait.isCancelled())
             return CasterFailure{CLoadStr(text::CasterTableNotWhole)};
         if (const QByteArray bytes = read(silence.nextWaitMs()); !bytes.isEmpty()) {

@@ -16,14 +16,14 @@ bool isText(QByteArrayView bytes)
 }
 
 /// False as soon as a line, or its beginning, can be neither blank nor "Name: value".
-bool mayBeField(QByteArrayView line, bool isWhole)
+bool mayBeField(QByteArrayView line, bool isComplete)
 {
     if (line.isEmpty() || line == "\r")
         return true;
     const qsizetype colon = line.indexOf(':');
     const QByteArrayView name = colon < 0 ? line : line.first(colon);
     const auto isOfName = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '-'; };
-    return (colon > 0 || (colon < 0 && !isWhole)) && name.size() <= longestFieldName && isText(line)
+    return (colon > 0 || (colon < 0 && !isComplete)) && name.size() <= longestFieldName && isText(line)
         && std::all_of(name.begin(), name.end(), isOfName);
 }
 

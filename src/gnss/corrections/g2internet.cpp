@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int usualWaitMs = 20000;
+constexpr int defaultWaitMs = 20000;
 constexpr int quietWaitMs = 5000;
 
 ntrip::RoverPosition roverOf(const G2Data &data)
@@ -30,8 +30,8 @@ int G2Internet::longestWaitMs(InternetKind kind) const
     if (QuietMode)
         return quietWaitMs;
     if (kind != InternetKind::NtripClient)
-        return usualWaitMs;
-    return int(GetNtripClientAt(*FindEnabledClient(PreferredClient))->DataInterval * 1000) + usualWaitMs;
+        return defaultWaitMs;
+    return int(GetNtripClientAt(*FindEnabledClient(PreferredClient))->DataInterval * 1000) + defaultWaitMs;
 }
 
 G2Verdict G2Internet::ConnectAndWait(InternetKind kind)
@@ -57,7 +57,7 @@ G2Verdict G2Internet::ConnectAndWait(InternetKind kind)
     if (hasAnswer ? m_state != InternetState::Ended : QuietMode)
         return G2Verdict::Accepted;
     if (!QuietMode)
-        m_owner.Explain(m_failure.isEmpty() ? CLoadStr(text::CasterSendsNothing) : m_failure);
+        m_owner.ReportFailure(m_failure.isEmpty() ? CLoadStr(text::CasterSendsNothing) : m_failure);
     Close();
     return hasAnswer ? G2Verdict::Refused : G2Verdict::NoAnswer;
 }
@@ -88,7 +88,7 @@ G2Verdict G2Internet::RequestSourceTable(const QString &host, quint16 port, G2Da
             return G2Verdict::Cancelled;
     }
     if (const auto *failure = std::get_if<CasterFailure>(&result)) {
-        m_owner.Explain(failure->text);
+        m_owner.ReportFailure(failure->text);
         return G2Verdict::Refused;
     }
     table = std::get<G2DataNTRIPSourcetable>(std::move(result));
@@ -113,17 +113,17 @@ void G2Internet::attend()
 {
     if (!m_worker || m_isForwarding)
         return;
-    const InternetWorker::News news = m_worker->takeNews();
-    m_failure = news.failure;
-    m_activeClient = news.activeClient;
-    for (const QByteArray &block : news.blocks)
+    const InternetWorker::Update update = m_worker->takeUpdate();
+    m_failure = update.failure;
+    m_activeClient = update.activeClient;
+    for (const QByteArray &block : update.blocks)
         forward(block);
-    for (const InternetWorker::Notice &notice : news.notices)
+    for (const InternetWorker::Notice &notice : update.notices)
         m_owner.Notify(notice.title, notice.text);
-    const bool hasJustEnded = news.state == InternetState::Ended && m_state != InternetState::Ended;
+    const bool hasJustEnded = update.state == InternetState::Ended && m_state != InternetState::Ended;
     if (hasJustEnded && !m_isAwaited && m_state != InternetState::Connecting)
         m_owner.Notify(CLoadStr(text::CorrectionsTitle), CLoadStr(text::CorrectionsEnded).arg(m_failure));
-    setState(news.state);
+    setState(update.state);
 }
 
 void G2Internet::forward(const QByteArray &block)

@@ -1,6 +1,6 @@
 #include "gnss/corrections/internetrecords.h"
 
-SerialPortSettings G2InternetSettings::usualPassThrough()
+SerialPortSettings G2InternetSettings::defaultPassThrough()
 {
     SerialPortSettings settings;
     settings.Baud = 38400;

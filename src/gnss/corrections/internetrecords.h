@@ -52,7 +52,7 @@ struct G2InternetNetworkClient {
 /// What a driver sets before it connects. A running connection works with a copy.
 struct G2InternetSettings {
     CorrectionTarget ForwardTarget = CorrectionTarget::Nowhere;
-    SerialPortSettings PassThroughSettings = usualPassThrough();
+    SerialPortSettings PassThroughSettings = defaultPassThrough();
     std::vector<G2InternetNTRIPClient> NtripClients;
     int PreferredClient = 0;
     bool QuietMode = false; // for an unattended list: no waiting, and a notice only when all casters failed
@@ -74,5 +74,5 @@ struct G2InternetSettings {
     std::optional<int> FindNextEnabledClient(int start, int current) const;
 
 private:
-    static SerialPortSettings usualPassThrough();
+    static SerialPortSettings defaultPassThrough();
 };

@@ -5,13 +5,13 @@
 
 namespace {
 
-constexpr int betweenAttemptsMs = 3000;
+constexpr int retryPauseMs = 3000;
 constexpr int longestSilenceMs = 15000;
-constexpr int betweenLoginsMs = 1000;
+constexpr int loginPauseMs = 1000;
 constexpr int afterFirstGgaMs = 2000;
 constexpr int baseQuietTimeMs = 200;
 constexpr int longestBaseSilenceMs = 20000;
-constexpr qsizetype mostWaitingBlocks = 1000; // a driver that is busy for longer gets the newest
+constexpr qsizetype maxWaitingBlocks = 1000; // a driver that is busy for longer gets the newest
 
 } // namespace
 
@@ -37,11 +37,11 @@ InternetWorker::~InternetWorker()
     const std::lock_guard lock(m_mutex);
 }
 
-InternetWorker::News InternetWorker::takeNews()
+InternetWorker::Update InternetWorker::takeUpdate()
 {
     const std::lock_guard lock(m_mutex);
-    return {m_news.state, m_news.failure, m_news.activeClient, std::exchange(m_news.blocks, {}),
-        std::exchange(m_news.notices, {})};
+    return {m_update.state, m_update.failure, m_update.activeClient, std::exchange(m_update.blocks, {}),
+        std::exchange(m_update.notices, {})};
 }
 
 void InternetWorker::setRover(ntrip::RoverPosition rover)
@@ -86,7 +86,7 @@ void InternetWorker::RunNtripClient()
             receiveStream(client.SendGga, int(client.DataInterval * 1000) + longestSilenceMs);
             if (!m_hasCarriedData)
                 return reportFailure(CLoadStr(text::CasterSendsNothing));
-            pause(betweenLoginsMs); // a caster that accepts and closes at once is not to be flooded
+            pause(loginPauseMs); // a caster that accepts and closes at once is not to be flooded
         } else if (!isWorthRetrying(*failure)) {
             const G2InternetNTRIPClient &preferred = *m_settings.GetNtripClientAt(m_settings.PreferredClient);
             if (m_settings.QuietMode && !m_hasCarriedData)
@@ -112,7 +112,7 @@ std::optional<CasterFailure> InternetWorker::connectAnyClient()
     for (const int index : order) {
         const auto failure = ConnectNtripClient(*m_settings.GetNtripClientAt(index));
         if (!failure) {
-            tellOfFailover(index);
+            reportFailover(index);
             return std::nullopt;
         }
         if (!mildest || mildest->kind == CasterFailure::Lasting)
@@ -124,7 +124,7 @@ std::optional<CasterFailure> InternetWorker::connectAnyClient()
 std::optional<CasterFailure> InternetWorker::ConnectNtripClient(const G2InternetNTRIPClient &client)
 {
     std::optional<CasterFailure> failure = CasterFailure{{}, CasterFailure::Lasting};
-    for (int attempt = 1; attempt <= client.Attempts && (attempt == 1 || pause(betweenAttemptsMs)); ++attempt) {
+    for (int attempt = 1; attempt <= client.Attempts && (attempt == 1 || pause(retryPauseMs)); ++attempt) {
         failure = m_connection.SendNtripRequest(client);
         if (!failure)
             break;
@@ -137,14 +137,14 @@ std::optional<CasterFailure> InternetWorker::ConnectNtripClient(const G2Internet
     return failure;
 }
 
-void InternetWorker::tellOfFailover(int connected)
+void InternetWorker::reportFailover(int connected)
 {
     const G2InternetNTRIPClient &now = *m_settings.GetNtripClientAt(connected);
     const G2InternetNTRIPClient &preferred = *m_settings.GetNtripClientAt(m_settings.PreferredClient);
     const std::optional<int> before = std::exchange(m_activeClient, connected);
     {
         const std::lock_guard lock(m_mutex);
-        m_news.activeClient = connected;
+        m_update.activeClient = connected;
     }
     if (connected == m_settings.PreferredClient || connected == before)
         return;
@@ -170,7 +170,7 @@ void InternetWorker::RunNetworkClient()
         receiveStream(m_settings.NetworkClient.SendGga, longestSilenceMs);
         if (!m_hasCarriedData)
             return reportFailure(CLoadStr(text::CasterSendsNothing));
-        pause(betweenAttemptsMs);
+        pause(retryPauseMs);
     }
 }
 
@@ -183,7 +183,7 @@ std::optional<CasterFailure> InternetWorker::logIn()
     if (const auto failure = m_connection.ConnectSocket(server.Host, server.Port))
         return failure;
     const bool needsLogin = !server.User.isEmpty() || !server.Password.isEmpty();
-    if (needsLogin && m_connection.send(login->bytes) && pause(betweenLoginsMs))
+    if (needsLogin && m_connection.send(login->bytes) && pause(loginPauseMs))
         m_connection.send(login->bytes);
     if (server.SendGga && sendGga())
         pause(afterFirstGgaMs);
@@ -228,7 +228,7 @@ bool InternetWorker::sendGga()
 void InternetWorker::forward(const QByteArray &block)
 {
     m_hasCarriedData = true;
-    m_isOutageTold = false;
+    m_isOutageReported = false;
     report(InternetState::Working);
     if (m_isHeld)
         return;
@@ -240,9 +240,9 @@ void InternetWorker::forward(const QByteArray &block)
     }
     {
         const std::lock_guard lock(m_mutex);
-        m_news.blocks.push_back(block);
-        if (m_news.blocks.size() > mostWaitingBlocks)
-            m_news.blocks.pop_front();
+        m_update.blocks.push_back(block);
+        if (m_update.blocks.size() > maxWaitingBlocks)
+            m_update.blocks.pop_front();
     }
     m_announce();
 }
@@ -273,7 +273,7 @@ void InternetWorker::RunNtripServer()
             return;
         const bool isSent = m_connection.send(chunk->bytes);
         m_hasCarriedData |= isSent;
-        m_isOutageTold &= !isSent;
+        m_isOutageReported &= !isSent;
         report(isSent ? InternetState::Working : InternetState::Reconnecting);
     }
 }
@@ -288,7 +288,7 @@ bool InternetWorker::reconnectServer(int &attemptsLeft, Deadline &nextTry)
     if (!failure)
         return true;
     reportFailure(failure->text);
-    nextTry = Deadline::pause(m_clock, betweenAttemptsMs);
+    nextTry = Deadline::pause(m_clock, retryPauseMs);
     if (failure->kind != CasterFailure::Lasting && attemptsLeft > 0) {
         --attemptsLeft;
         return true;
@@ -304,9 +304,9 @@ bool InternetWorker::isWorthRetrying(const CasterFailure &failure)
     reportFailure(failure.text);
     if (!m_hasCarriedData || failure.kind == CasterFailure::Lasting || m_isStopping)
         return false;
-    if (!std::exchange(m_isOutageTold, true))
+    if (!std::exchange(m_isOutageReported, true))
         notify(text::CorrectionsTitle, CLoadStr(text::CasterLost));
-    return pause(betweenAttemptsMs);
+    return pause(retryPauseMs);
 }
 
 bool InternetWorker::pause(int milliseconds)
@@ -323,19 +323,19 @@ void InternetWorker::report(InternetState state)
     if (std::exchange(m_state, state) == state)
         return;
     const std::lock_guard lock(m_mutex);
-    m_news.state = state;
+    m_update.state = state;
     m_announce();
 }
 
 void InternetWorker::reportFailure(const QString &text)
 {
     const std::lock_guard lock(m_mutex);
-    m_news.failure = text;
+    m_update.failure = text;
 }
 
 void InternetWorker::notify(int title, const QString &text)
 {
     const std::lock_guard lock(m_mutex);
-    m_news.notices.push_back({CLoadStr(title), text});
+    m_update.notices.push_back({CLoadStr(title), text});
     m_announce();
 }

@@ -17,7 +17,7 @@ public:
         QString title;
         QString text;
     };
-    struct News {
+    struct Update {
         InternetState state = InternetState::Connecting;
         QString failure; // the latest
         int activeClient = 0;
@@ -30,7 +30,7 @@ public:
     ~InternetWorker(); // stops the thread and waits for it
 
     /// Blocks and notices are handed over once; the rest stays.
-    News takeNews();
+    Update takeUpdate();
     void setRover(ntrip::RoverPosition rover);
     void setHold(bool on) { m_isHeld = on; }
 
@@ -41,7 +41,7 @@ private:
     void RunNtripClient();
     std::optional<CasterFailure> connectAnyClient();
     std::optional<CasterFailure> ConnectNtripClient(const G2InternetNTRIPClient &client);
-    void tellOfFailover(int connected);
+    void reportFailover(int connected);
     void RunNetworkClient();
     std::optional<CasterFailure> logIn();
     void receiveStream(bool sendsGga, int silenceMs);
@@ -70,10 +70,10 @@ private:
     std::optional<int> m_activeClient;
     InternetState m_state = InternetState::Connecting;
     bool m_hasCarriedData = false;
-    bool m_isOutageTold = false;
+    bool m_isOutageReported = false;
 
     std::mutex m_mutex; // for the two below
-    News m_news;
+    Update m_update;
     ntrip::RoverPosition m_rover;
 
     std::unique_ptr<QThread> m_thread; // a serial port needs a thread of Qt's

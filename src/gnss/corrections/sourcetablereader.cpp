@@ -72,7 +72,7 @@ void SourceTableReader::feed(QByteArrayView bytes)
         else if (byte >= ' ' && byte <= '~' && m_line.size() < longestLine)
             m_line += byte;
     }
-    m_isWhole |= m_line.endsWith("ENDSOURCETABLE"); // its line end may never come
+    m_isComplete |= m_line.endsWith("ENDSOURCETABLE"); // its line end may never come
 }
 
 bool SourceTableReader::isEndless() const { return m_bytes > longestTable; }
@@ -80,6 +80,6 @@ bool SourceTableReader::isEndless() const { return m_bytes > longestTable; }
 void SourceTableReader::endLine()
 {
     if (m_line.size() < longestLine)
-        m_isWhole |= readSourceTableLine(m_line, m_table);
+        m_isComplete |= readSourceTableLine(m_line, m_table);
     m_line.resize(0);
 }

@@ -13,7 +13,7 @@ class SourceTableReader {
 public:
     void feed(QByteArrayView bytes);
 
-    bool isWhole() const { return m_isWhole; }
+    bool isComplete() const { return m_isComplete; }
     /// True when more has arrived than any source table holds.
     bool isEndless() const;
     const G2DataNTRIPSourcetable &table() const { return m_table; }
@@ -24,5 +24,5 @@ private:
     G2DataNTRIPSourcetable m_table;
     QByteArray m_line;
     qsizetype m_bytes = 0;
-    bool m_isWhole = false;
+    bool m_isComplete = false;
 };

@@ -21,7 +21,7 @@ qint64 EpochClock::nowMs()
     return qint64(now.tv_sec) * 1000 + now.tv_nsec / 1'000'000;
 }
 
-qint64 EpochClock::takenMs(const QDateTime &receiverTime, qint64 arrivedMs)
+qint64 EpochClock::measuredAtMs(const QDateTime &receiverTime, qint64 arrivedMs)
 {
     if (receiverTime == gpsTimeOrigin)
         return arrivedMs;

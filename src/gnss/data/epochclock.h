@@ -12,7 +12,7 @@ public:
     static qint64 nowMs();
 
     /// By nowMs(). The receiver's time may jump, stand still, or be gpsTimeOrigin.
-    qint64 takenMs(const QDateTime &receiverTime, qint64 arrivedMs);
+    qint64 measuredAtMs(const QDateTime &receiverTime, qint64 arrivedMs);
 
 private:
     struct Arrival {

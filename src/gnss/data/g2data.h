@@ -63,7 +63,7 @@ struct G2DataPosCart {
 
 struct G2DataPosition {
     QDateTime Time = gpsTimeOrigin;
-    qint64 TakenMs = 0; // the same by EpochClock::nowMs(), for comparing with what the surveyor did; 0 not known
+    qint64 MeasuredAtMs = 0; // the same by EpochClock::nowMs(), for comparing with what the surveyor did; 0 not known
     G2DataPosGeod Geodetic; // WGS84, of the ground mark: the antenna height is taken off
     double AntennaHeight = 0; // metres taken off
     int AntennaHeightType = 1; // 1 up to the L1 phase centre, 2 up to the antenna reference point
@@ -76,7 +76,7 @@ struct G2DataPosition {
     std::array<double, 9> VectorCovariance{}; // row by row
 
     /// Not on the way since before that moment, when the antenna may have been elsewhere.
-    bool IsTakenSince(qint64 ms) const { return TakenMs == 0 || TakenMs >= ms; }
+    bool IsMeasuredSince(qint64 ms) const { return MeasuredAtMs == 0 || MeasuredAtMs >= ms; }
 };
 
 struct G2DataCorrection {

@@ -95,13 +95,13 @@ G2Verdict G2Base::Prepare()
         return started;
     if (const G2Verdict output = StartOutput(); hasFailed(output))
         return output;
-    m_mayHaveForgotten = false;
+    m_needsPreparation = false;
     return G2Verdict::Accepted;
 }
 
 G2Verdict G2Base::BecomeBase(const G2LinkRequest &request)
 {
-    if (const G2Verdict prepared = m_mayHaveForgotten ? Prepare() : G2Verdict::Accepted; !isAccepted(prepared))
+    if (const G2Verdict prepared = m_needsPreparation ? Prepare() : G2Verdict::Accepted; !isAccepted(prepared))
         return prepared;
     m_state.Measures = false;
     m_state.Given = {{request.ReferenceLatitude, request.ReferenceLongitude, request.ReferenceHeight},
@@ -145,7 +145,7 @@ G2Verdict G2Base::openPort()
     const SerialPortSettings &settings = m_setup.Profile.ReceiverPort;
     if (m_setup.Profile.GNSSMode == InstrumentKind::GnssDemo) {
         if (const auto failure = Port.OpenPlayback(m_setup.DemoFile)) {
-            Explain(failure->text);
+            ReportFailure(failure->text);
             return G2Verdict::Refused;
         }
         return G2Verdict::Accepted;
@@ -156,13 +156,13 @@ G2Verdict G2Base::openPort()
     else if (settings.Baud == 0 || settings.Baud == 1)
         return searchBaud();
     if (const auto failure = Port.OpenSerial(settings, KeepPortSettings)) {
-        Explain(failure->text);
+        ReportFailure(failure->text);
         return G2Verdict::Refused;
     }
     Progress(CLoadStr(text::LookingForReceiver));
     const G2Verdict verdict = Identify();
     if (!isAccepted(verdict) && !IsCancelled())
-        Explain(CLoadStr(text::ReceiverNotIdentified));
+        ReportFailure(CLoadStr(text::ReceiverNotIdentified));
     return IsCancelled() ? G2Verdict::Cancelled : verdict;
 }
 
@@ -173,7 +173,7 @@ G2Verdict G2Base::searchBaud()
     for (const int baud : anyBaud) {
         settings.Baud = baud;
         if (const auto failure = Port.OpenSerial(settings, KeepPortSettings)) {
-            Explain(failure->text);
+            ReportFailure(failure->text);
             return G2Verdict::Refused;
         }
         Progress(CLoadStr(text::TryingBaud).arg(baud));
@@ -192,7 +192,7 @@ G2Verdict G2Base::searchBaud()
                 m_state.FoundBaud = wanted;
                 const auto failure = Port.OpenPort(wanted, settings.DataBits, settings.StopBits, settings.Parity);
                 if (failure || !isAccepted(Identify())) {
-                    Explain(failure ? failure->text : CLoadStr(text::ReceiverNotIdentified));
+                    ReportFailure(failure ? failure->text : CLoadStr(text::ReceiverNotIdentified));
                     Port.Close();
                     return G2Verdict::NoAnswer;
                 }
@@ -200,7 +200,7 @@ G2Verdict G2Base::searchBaud()
         }
         return G2Verdict::Accepted;
     }
-    Explain(CLoadStr(text::ReceiverNotIdentified));
+    ReportFailure(CLoadStr(text::ReceiverNotIdentified));
     return G2Verdict::NoAnswer;
 }
 
@@ -278,18 +278,18 @@ bool G2Base::WaitUntil(const std::function<bool()> &condition, int timeoutMs)
 void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> &isDone)
 {
     while (!isDone() && !IsCancelled() && !deadline.hasExpired())
-        attendOnce(deadline.nextWaitMs());
+        processMessagesOnce(deadline.nextWaitMs());
 }
 
-void G2Base::Attend(int timeoutMs)
+void G2Base::ProcessMessages(int timeoutMs)
 {
-    attendOnce(timeoutMs);
-    if (m_mayHaveForgotten && !m_state.Given) // a base that was started may still work
+    processMessagesOnce(timeoutMs);
+    if (m_needsPreparation && !m_state.Given) // a base that was started may still work
         Prepare();
     DoDeferredWork();
 }
 
-void G2Base::attendOnce(int timeoutMs)
+void G2Base::processMessagesOnce(int timeoutMs)
 {
     // Polling waits while a command is on its way, with all its attempts.
     int wait = m_isSending ? timeoutMs : std::min(timeoutMs, untilPollMs());
@@ -323,9 +323,9 @@ void G2Base::handle(const PortMessage &message)
     }
     if (!m_state.Responding) {
         m_state.Responding = true;
-        m_mayHaveForgotten |= !m_pollCommands.empty(); // one that sends by itself was not switched off
+        m_needsPreparation |= !m_pollCommands.empty(); // one that sends by itself was not switched off
         if (m_state.Given)
-            m_state.Given->IsUncertain |= m_mayHaveForgotten;
+            m_state.Given->IsUncertain |= m_needsPreparation;
         PublishState();
     }
     if (message.kind != PortMessage::Data)
@@ -366,11 +366,11 @@ void G2Base::sendPollCommands()
 
 void G2Base::PublishData(bool isNewPosition)
 {
-    if (isNewPosition && m_mayHaveForgotten && !m_state.Given && WorkingData.Position.SolutionType > SOLUTION_NONE)
+    if (isNewPosition && m_needsPreparation && !m_state.Given && WorkingData.Position.SolutionType > SOLUTION_NONE)
         return; // it may be the position of another point of the antenna
     if (isNewPosition) {
         WorkingData.Position.IsMeasured = m_state.Measures && !std::exchange(m_hasOldPosition, false);
-        WorkingData.Position.TakenMs = m_epochClock.takenMs(WorkingData.Position.Time, EpochClock::nowMs());
+        WorkingData.Position.MeasuredAtMs = m_epochClock.measuredAtMs(WorkingData.Position.Time, EpochClock::nowMs());
         m_sincePosition.start();
         for (G2Internet *link : m_internetLinks)
             link->positionChanged();
@@ -397,7 +397,7 @@ void G2Base::Progress(const QString &text)
         m_host->progressed(text);
 }
 
-void G2Base::Explain(const QString &failure)
+void G2Base::ReportFailure(const QString &failure)
 {
     if (m_host)
         m_host->failed(failure);
@@ -503,7 +503,7 @@ void G2Base::OpenTerminal()
         report(G2TerminalLine{line});
         return Reply::None;
     };
-    m_terminal = std::make_unique<G2Bridge>(*this, G2Bridge::Way{.parse = show, .framing = FRAMING_TEXT_LINE});
+    m_terminal = std::make_unique<G2Bridge>(*this, G2Bridge::DeviceAccess{.parse = show, .framing = FRAMING_TEXT_LINE});
 }
 
 G2Verdict G2Base::SendTerminalLine(const QByteArray &line) { return SendRaw(QByteArray(line + "\r\n")); }

@@ -70,7 +70,7 @@ public:
 };
 
 enum class G2LinkTask { Rover = 1, Reference = 2, ReadRadio = 3, WriteRadio = 4 };
-enum class G2Seed { Clear = 0, Position = 1, ServiceFirst = 2, ServiceSecond = 3 };
+enum class G2Seed { Clear = 0, Position = 1, CancelQuickStart = 2, ResetQuickStart = 3 };
 enum class G2Event { Begin = 0, End = 1, Cancel = 2 }; // of an occupation, in the receiver's log
 
 struct G2LinkRequest {
@@ -192,7 +192,7 @@ public:
     bool IsConnected() const { return m_isConnected; }
     /// Takes what arrives, and sends the poll commands that are due, for at most so many milliseconds or until
     /// interrupted.
-    void Attend(int timeoutMs);
+    void ProcessMessages(int timeoutMs);
     void Interrupt() { Port.Interrupt(); } // from any thread
     void SetSetup(G2Setup setup);
     /// SetAntenna, a second time when the receiver does not accept.
@@ -206,7 +206,7 @@ public:
     /// Lets time pass while messages are taken; false when the request was cancelled.
     bool Pause(int milliseconds);
     void Progress(const QString &text); // for the waiting surveyor
-    void Explain(const QString &failure); // why the running request fails
+    void ReportFailure(const QString &failure); // why the running request fails
     void Notify(const QString &title, const QString &text); // for a surveyor who does not wait
 
     // Raw data logging, with its note in the job's raw data file
@@ -303,7 +303,7 @@ private:
     G2Verdict searchBaud();
     G2Verdict exchange(const MarkedBytes &command, int timeoutSeconds);
     void takeMessages(const Deadline &deadline, const std::function<bool()> &isDone);
-    void attendOnce(int timeoutMs);
+    void processMessagesOnce(int timeoutMs);
     void handle(const PortMessage &message);
     void endOldSolution();
     void sendPollCommands();
@@ -315,7 +315,7 @@ private:
     QElapsedTimer m_sincePosition; // invalid: there is none to end
     bool m_hasOldPosition = false; // one that it computed as a base may still be on its way
     bool m_isConnected = false;
-    bool m_mayHaveForgotten = false; // it was silent, perhaps switched off, and is to be prepared again
+    bool m_needsPreparation = false; // it was silent, perhaps switched off, and is to be prepared again
     Reply m_reply = Reply::None; // to LastCommand
     bool m_isSending = false;
     std::vector<QByteArray> m_pollCommands;

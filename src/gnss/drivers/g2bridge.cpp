@@ -1,6 +1,6 @@
 #include "gnss/drivers/g2bridge.h"
 
-G2Bridge::G2Bridge(G2Base &driver, Way way)
+G2Bridge::G2Bridge(G2Base &driver, DeviceAccess way)
     : m_driver(driver),
       m_leave(std::move(way.leave)),
       m_parser(driver.m_parser),

@@ -11,7 +11,7 @@
 ///         return modem.verdict();
 class G2Bridge {
 public:
-    struct Way {
+    struct DeviceAccess {
         std::function<G2Verdict()> enter = {}; // the answers to both are read as the receiver's
         std::function<void()> leave = {}; // left out when the receiver refused to enter
         G2Base::Parser parse = {}; // takes the place of ParseMessage
@@ -19,7 +19,7 @@ public:
         std::optional<QByteArray> terminators = {};
     };
 
-    G2Bridge(G2Base &driver, Way way);
+    G2Bridge(G2Base &driver, DeviceAccess way);
     ~G2Bridge();
     G2Bridge(const G2Bridge &) = delete;
     G2Bridge &operator=(const G2Bridge &) = delete;

@@ -20,7 +20,7 @@ G2Verdict G2Base::SetupInternetLink()
         Internet.SetNtripServer({caster.NTRIPIPAddress, caster.NTRIPPort, caster.NTRIPUsername, caster.NTRIPPassword});
         return Internet.ConnectAndWait(InternetKind::NtripServer);
     }
-    Explain(CLoadStr(text::CorrectionSourceUnknown));
+    ReportFailure(CLoadStr(text::CorrectionSourceUnknown));
     return G2Verdict::Refused;
 }
 

@@ -23,9 +23,9 @@ public:
         m_thread.setProgressListener(
             [&receiver](int request, const QString &text) { emit receiver.progressed(request, text); });
         m_thread.start(std::move(driver),
-            {.idle = [](G2Base &idler) { idler.Attend(idleMs); },
+            {.idle = [](G2Base &idler) { idler.ProcessMessages(idleMs); },
                 .interrupt = &G2Base::Interrupt,
-                .farewell = stopOutput});
+                .shutDown = stopOutput});
     }
 
     int request(Operation operation)

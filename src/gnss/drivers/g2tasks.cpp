@@ -7,11 +7,11 @@
 namespace {
 
 /// A base that was not heard to stop may go on sending its position, and telling it as its own.
-G2Verdict explained(G2Base &driver, G2Verdict verdict)
+G2Verdict warnIfBaseMayRun(G2Base &driver, G2Verdict verdict)
 {
     if (verdict != G2Verdict::Cancelled && !isAccepted(verdict)
         && driver.Setup().InstrumentType == InstrumentKind::GnssReference)
-        driver.Explain(CLoadStr(text::BaseNotEnded));
+        driver.ReportFailure(CLoadStr(text::BaseNotEnded));
     return verdict;
 }
 
@@ -105,13 +105,13 @@ G2Task g2tasks::setConstellations(int systems)
 G2Task g2tasks::closeCorrectionLink()
 {
     return {CLoadStr(text::CloseCorrectionLinkTitle), CLoadStr(text::ClosingCorrectionLink), {},
-        [](G2Base &driver) { return explained(driver, driver.BecomeRover()); }};
+        [](G2Base &driver) { return warnIfBaseMayRun(driver, driver.BecomeRover()); }};
 }
 
 G2Task g2tasks::measureOwnPosition()
 {
     return {CLoadStr(text::BaseMeasuresTitle), CLoadStr(text::BaseMeasures), {},
-        [](G2Base &driver) { return explained(driver, driver.MeasureOwnPosition()); }};
+        [](G2Base &driver) { return warnIfBaseMayRun(driver, driver.MeasureOwnPosition()); }};
 }
 
 G2LinkRequest g2tasks::linkOf(const structProfileG2 &profile)

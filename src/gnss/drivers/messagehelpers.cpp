@@ -196,7 +196,7 @@ GpsTime GpsWeekAndSeconds(const QDateTime &time)
 QString MessageBytes::GetString(int position, int length)
 {
     if (position < 0 || length < 0 || position + qsizetype(length) > m_bytes.size()) {
-        m_isWhole = false;
+        m_isComplete = false;
         return {};
     }
     const QByteArrayView text = m_bytes.sliced(position, length);

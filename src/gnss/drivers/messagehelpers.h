@@ -30,7 +30,7 @@ private:
 };
 
 /// A position sentence has all its fields and its check value. Some receivers put more fields between them.
-inline bool isWholeGga(const MessageFields &fields) { return fields.CountFields() >= 16; }
+inline bool isCompleteGga(const MessageFields &fields) { return fields.CountFields() >= 16; }
 
 std::optional<double> toNumber(QByteArrayView text);
 
@@ -54,7 +54,7 @@ struct GpsTime {
 };
 GpsTime GpsWeekAndSeconds(const QDateTime &time);
 
-/// Reads numbers out of a binary message. Beyond its end there are only zeros, and isWhole turns false.
+/// Reads numbers out of a binary message. Beyond its end there are only zeros, and isComplete turns false.
 class MessageBytes {
 public:
     MessageBytes(QByteArrayView bytes, bool isBigEndian) : m_bytes(bytes), m_isBigEndian(isBigEndian) { }
@@ -66,13 +66,13 @@ public:
     float GetFloat32(int position) { return get<float>(position); }
     double GetFloat64(int position) { return get<double>(position); }
     QString GetString(int position, int length); // up to its first zero
-    bool isWhole() const { return m_isWhole; }
+    bool isComplete() const { return m_isComplete; }
 
 private:
     template <class Number> Number get(int position)
     {
         if (position < 0 || position + qsizetype(sizeof(Number)) > m_bytes.size()) {
-            m_isWhole = false;
+            m_isComplete = false;
             return {};
         }
         const char *at = m_bytes.data() + position;
@@ -81,7 +81,7 @@ private:
 
     QByteArrayView m_bytes;
     bool m_isBigEndian;
-    bool m_isWhole = true;
+    bool m_isComplete = true;
 };
 
 /// A datum shift that changes with time: metres, radians and a plain factor, and their change a year.

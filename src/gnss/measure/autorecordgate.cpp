@@ -20,9 +20,9 @@ void AutoRecordGate::SetAutoRecordParameters(const structToleranceG2 &tolerance,
 }
 
 AutoRecordGate::Decision AutoRecordGate::CheckAutoRecord(
-    const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
+    const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
 {
-    if (const QString refusal = epochRefusal(data, m_tolerance, terms); !refusal.isEmpty())
+    if (const QString refusal = epochRejectionReason(data, m_tolerance, terms); !refusal.isEmpty())
         return {.isHeld = true, .message = refusal};
     const G2DataPosGeod &geodetic = data.Position.Geodetic;
     const Place here{toGrid(geodetic.Latitude, geodetic.Longitude, geodetic.Height), terms.nowMs};

@@ -16,7 +16,7 @@ public:
         QString message; // what is missing, or that it recorded
     };
     /// An epoch must pass the same test as one of an occupation.
-    Decision CheckAutoRecord(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
+    Decision CheckAutoRecord(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
 
 private:
     structToleranceG2 m_tolerance;

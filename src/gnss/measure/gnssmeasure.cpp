@@ -79,14 +79,14 @@ void GnssMeasure::take(const G2Data &data)
 {
     if (!m_isRunning || m_isWaitingForName)
         return;
-    if (!data.Position.IsTakenSince(m_begunMs)) {
+    if (!data.Position.IsMeasuredSince(m_begunMs)) {
         m_view.tolerance = {CLoadStr(text::WaitsForNewPositions), MeasureValue::Plain};
         emit changed();
         return;
     }
     if (m_startTime == gpsTimeOrigin)
         m_startTime = data.Position.Time;
-    OccupationTerms terms = m_gnss.Terms();
+    EpochConditions terms = m_gnss.Conditions();
     terms.isStartedByHand = m_isStartedByHand;
     m_isOccupied = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());
     m_endTime = data.Position.Time;

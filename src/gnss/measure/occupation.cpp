@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr size_t mostEpochs = 30;
+constexpr size_t maxEpochs = 30;
 constexpr double degree = M_PI / 180;
 
 struct Vector3 {
@@ -136,7 +136,7 @@ std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, s
         epochs.pop_back();
         return std::nullopt;
     }
-    if (epochs.size() >= mostEpochs) {
+    if (epochs.size() >= maxEpochs) {
         // Their own weighted mean, with their joint weight, stands for the two oldest.
         MeanPosition oldest;
         oldest.add(offsets[0], epochs[0]);
@@ -190,7 +190,7 @@ void GnssOccupation::SetAveragingParameters(const structToleranceG2 &tolerance)
     m_isLoggingTimed = false;
 }
 
-bool GnssOccupation::UpdateOccupation(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
+bool GnssOccupation::UpdateOccupation(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
 {
     if (m_tolerance.RealTime && !m_statistics.RealTimeActive)
         updateRealTime(data, terms, toGrid);
@@ -199,7 +199,7 @@ bool GnssOccupation::UpdateOccupation(const G2Data &data, const OccupationTerms 
     return (m_tolerance.RealTime && m_statistics.RealTimeActive) || (m_tolerance.PostProcess && m_statistics.LogActive);
 }
 
-QString epochRefusal(const G2Data &data, const structToleranceG2 &tolerance, const OccupationTerms &terms)
+QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolerance, const EpochConditions &terms)
 {
     constexpr int withoutCorrections = SOLUTION_AUTONOMOUS | SOLUTION_SBAS | SOLUTION_CDGPS | SOLUTION_SERVICE1
         | SOLUTION_SERVICE2 | SOLUTION_SERVICE3 | SOLUTION_PRECISE1 | SOLUTION_PRECISE2 | SOLUTION_PRECISE3;
@@ -229,10 +229,10 @@ QString epochRefusal(const G2Data &data, const structToleranceG2 &tolerance, con
     return {};
 }
 
-void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
+void GnssOccupation::updateRealTime(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
 {
     G2DataStatistics &s = m_statistics;
-    if (const QString why = epochRefusal(data, m_tolerance, terms); !why.isEmpty()) {
+    if (const QString why = epochRejectionReason(data, m_tolerance, terms); !why.isEmpty()) {
         if (why == CLoadStr(text::PrecisionTooPoor)) { // the surveyor sees by how much
             s.Geodetic.SigmaLatitude = data.Position.Geodetic.SigmaLatitude;
             s.Geodetic.SigmaLongitude = data.Position.Geodetic.SigmaLongitude;
@@ -268,7 +268,7 @@ void GnssOccupation::updateRealTime(const G2Data &data, const OccupationTerms &t
     }
 }
 
-bool GnssOccupation::isLoggingWanted(const OccupationTerms &terms)
+bool GnssOccupation::isLoggingWanted(const EpochConditions &terms)
 {
     switch (m_tolerance.PPUsage) {
     case 0:
@@ -295,7 +295,7 @@ int GnssOccupation::minutesToLog() const
     return minutes[std::clamp(m_statistics.LogSatellitesMin, 4, 8) - 4];
 }
 
-void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid)
+void GnssOccupation::updateLogging(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
 {
     G2DataStatistics &s = m_statistics;
     s.AverageState = isLoggingWanted(terms);
@@ -309,7 +309,7 @@ void GnssOccupation::updateLogging(const G2Data &data, const OccupationTerms &te
             m_loggingEpochs.size() == 1);
 }
 
-void GnssOccupation::timeLogging(int satellites, const OccupationTerms &terms)
+void GnssOccupation::timeLogging(int satellites, const EpochConditions &terms)
 {
     G2DataStatistics &s = m_statistics;
     s.LogSatellitesMin = m_isLoggingTimed ? std::min(s.LogSatellitesMin, satellites) : satellites;

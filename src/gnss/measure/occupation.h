@@ -21,7 +21,7 @@ LocalOffset GeodeticToLocal(double originLatitude, double originLongitude, const
 G2DataPosGeod LocalToGeodetic(double originLatitude, double originLongitude, const LocalOffset &offset);
 
 /// What an epoch must fulfil besides the tolerances, and what goes on around the occupation.
-struct OccupationTerms {
+struct EpochConditions {
     double largestCorrectionAge = 5; // seconds
     int referenceId = -1; // the only station to accept; -1 any
     bool isReference = false; // the receiver is a base itself
@@ -32,7 +32,7 @@ struct OccupationTerms {
 };
 
 /// Why an epoch must not be measured; empty when it may.
-QString epochRefusal(const G2Data &data, const structToleranceG2 &tolerance, const OccupationTerms &terms);
+QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolerance, const EpochConditions &terms);
 
 /// Occupies one point: tests every epoch, averages those that pass, and times the raw data that the receiver logs.
 class GnssOccupation {
@@ -40,7 +40,7 @@ public:
     /// Begins an occupation.
     void SetAveragingParameters(const structToleranceG2 &tolerance);
     /// Takes one epoch; true when the occupation is complete.
-    bool UpdateOccupation(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
+    bool UpdateOccupation(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
     const G2DataStatistics &Statistics() const { return m_statistics; }
 
     /// The weighted mean of the epochs with this one, which joins them; nothing when it cannot be averaged.
@@ -48,12 +48,12 @@ public:
     static std::optional<G2DataPosGeod> AverageEpochs(const G2Data &data, std::vector<G2DataPosGeod> &epochs);
 
 private:
-    void updateRealTime(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
+    void updateRealTime(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
     /// Writes the mean with an epoch's antenna height, and the poorest quality since the first.
     void describe(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid, bool isFirst);
-    void updateLogging(const G2Data &data, const OccupationTerms &terms, const ToGrid &toGrid);
-    void timeLogging(int satellites, const OccupationTerms &terms);
-    bool isLoggingWanted(const OccupationTerms &terms);
+    void updateLogging(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
+    void timeLogging(int satellites, const EpochConditions &terms);
+    bool isLoggingWanted(const EpochConditions &terms);
     int minutesToLog() const;
 
     structToleranceG2 m_tolerance;

@@ -300,7 +300,7 @@ std::optional<Failure> CGPSConfig::CheckAntennaHeight(double metres, const CSurv
     return std::nullopt;
 }
 
-bool CGPSConfig::LacksAntenna() const
+bool CGPSConfig::NeedsAntennaCheck() const
 {
     const structAntennaSetupG2 &own = Profile.Antenna;
     if (own.AntHeight == 0 && std::pair(Profile.GNSSMode, Profile.GNSSProfile) != m_profileWithAntenna)

@@ -73,8 +73,8 @@ public:
     [[nodiscard]] std::optional<Failure> CheckAntennaHeight(double metres, const CSurveyUtility &units) const;
     /// The height is impossible, or 0, which is the rule in a new profile and the exception in the field: the surveyor
     /// is to see it once.
-    bool LacksAntenna() const;
-    void NoteAntennaSeen() { m_profileWithAntenna = {Profile.GNSSMode, Profile.GNSSProfile}; }
+    bool NeedsAntennaCheck() const;
+    void ConfirmAntenna() { m_profileWithAntenna = {Profile.GNSSMode, Profile.GNSSProfile}; }
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
 
     /// The tolerances as lines for the raw data file.

@@ -11,7 +11,7 @@ namespace {
 const QString instrumentGroup = QStringLiteral("INSTRUMENT");
 const QString servicesGroup = QStringLiteral("GNSSSERVICES");
 const QString devicesKey = QStringLiteral("Devices");
-constexpr int mostProfiles = 999;
+constexpr int maxProfiles = 999;
 constexpr InstrumentKind deletedMode{0};
 
 QString groupOf(int number) { return QString::asprintf("GNSS%02d", number); }
@@ -137,7 +137,7 @@ InstrumentKind CGPSConfig::LoadProfiles(IniStore &settings)
         visitServices(Services, Reader{settings, servicesGroup, Key});
     // Numbers that are missing in between cost no profile.
     std::map<int, int> indexOfNumber;
-    for (int number = 1; number <= mostProfiles; ++number) {
+    for (int number = 1; number <= maxProfiles; ++number) {
         if (!settings.config_loadGroupTest(groupOf(number)))
             continue;
         ResetProfile();
@@ -175,8 +175,7 @@ InstrumentKind CGPSConfig::SaveProfiles(IniStore &settings, InstrumentKind instr
     // A deleted profile leaves an empty group, without its passwords.
     structProfileG2 deleted;
     deleted.GNSSMode = deletedMode;
-    for (int number = GetCount() + 1; number <= mostProfiles && settings.config_loadGroupTest(groupOf(number));
-         ++number)
+    for (int number = GetCount() + 1; number <= maxProfiles && settings.config_loadGroupTest(groupOf(number)); ++number)
         writeProfile({settings, groupOf(number), Key}, deleted);
     return instrumentType;
 }

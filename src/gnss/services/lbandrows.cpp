@@ -89,16 +89,16 @@ SettingGroups LBandPage::rows()
 
 ReceiverSettingRow LBandPage::serviceSwitch() { return yesOrNo(CLoadStr(text::LBandEnabled), settings.PppEnabled); }
 
-std::optional<LBandPage::Doubt> LBandPage::check() const
+std::optional<LBandPage::SuspectValue> LBandPage::check() const
 {
     const structLBandG2 &own = m_profile.LBand;
     if (family() != StarFire || own.LBandChannelSelection != userDefined)
         return std::nullopt;
     if (own.LBandUserDefSatID < lowestSatellite || own.LBandUserDefSatID > highestSatellite)
-        return Doubt{CLoadStr(text::LBandSatelliteRange).arg(lowestSatellite).arg(highestSatellite),
+        return SuspectValue{CLoadStr(text::LBandSatelliteRange).arg(lowestSatellite).arg(highestSatellite),
             CLoadStr(text::LBandOwnSatelliteId)};
     if (!(own.LBandUserDefSatFreq >= lowestFrequency && own.LBandUserDefSatFreq <= highestFrequency))
-        return Doubt{CLoadStr(text::SettingFrequencyRange).arg(lowestFrequency).arg(highestFrequency),
+        return SuspectValue{CLoadStr(text::SettingFrequencyRange).arg(lowestFrequency).arg(highestFrequency),
             CLoadStr(text::LBandOwnSatelliteFrequency)};
     return std::nullopt;
 }

@@ -22,12 +22,12 @@ public:
     QString title() const;
     SettingGroups rows();
 
-    struct Doubt {
+    struct SuspectValue {
         QString text;
         QString label; // of its row
     };
     /// A value that is probably wrong; the surveyor may send it all the same.
-    std::optional<Doubt> check() const;
+    std::optional<SuspectValue> check() const;
 
     G2DataLBandConfig settings;
     G2DataLBand state; // for the satellites that are tracked

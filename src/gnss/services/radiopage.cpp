@@ -16,7 +16,7 @@ constexpr int queriedRadios = anyPacificCrest | RadioSoh | RadioSatel | RadioSat
     | RadioTwoBands;
 constexpr int wideSpacing = 25000, wideOnlyProtocol = 3; // of RadioNetwork
 constexpr int lowestNetworkMegahertz = 400, highestNetworkMegahertz = 473;
-constexpr int mostFrequencySteps = 20000;
+constexpr int maxFrequencySteps = 20000;
 constexpr int beamRoundingHertz = 500; // some receivers are tuned in whole kilohertz
 constexpr int finestDecimals = 5; // channels lie 6.25 kHz apart
 constexpr int vbsService = 2, hpService = 4;
@@ -159,7 +159,7 @@ void RadioPage::addFrequency(Rows &rows)
         Choices steps;
         const int spacing = radio.GetCurrentBandwidth();
         for (double hertz = radio.LowerFrequency;
-             spacing > 0 && hertz <= std::min(radio.UpperFrequency, 2e9) && steps.size() < mostFrequencySteps;
+             spacing > 0 && hertz <= std::min(radio.UpperFrequency, 2e9) && steps.size() < maxFrequencySteps;
              hertz += spacing)
             steps.push_back({megahertzText(hertz, 3), int(hertz)});
         rows.push_back(frequencyList(std::move(steps)));

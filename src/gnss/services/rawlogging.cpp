@@ -19,7 +19,7 @@ bool isSameLog(const QString &file, const QString &name)
 
 G2Verdict refuse(G2Base &driver, int why)
 {
-    driver.Explain(CLoadStr(why));
+    driver.ReportFailure(CLoadStr(why));
     return G2Verdict::Refused;
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int betweenLinesMs = 500;
+constexpr int linePauseMs = 500;
 constexpr qint64 largestScript = 1 << 20;
 
 Failure tooLong() { return {CLoadStr(text::TerminalLineTooLong).arg(Terminal::longestCommand)}; }
@@ -15,7 +15,7 @@ Failure tooLong() { return {CLoadStr(text::TerminalLineTooLong).arg(Terminal::lo
 
 Terminal::Terminal(G2 &gnss, TerminalMemory &memory) : m_gnss(gnss), m_memory(memory)
 {
-    m_pace.setInterval(betweenLinesMs);
+    m_pace.setInterval(linePauseMs);
     connect(&m_pace, &QTimer::timeout, this, &Terminal::sendNextLine);
     connect(&gnss, &G2::terminalLine, this, [this](QByteArray line) {
         std::replace_if(

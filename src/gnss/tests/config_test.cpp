@@ -139,15 +139,15 @@ TEST(Antennas, AHeightOfZeroIsSeenOnceForEachProfile)
     CGPSConfig config;
     structProfileG2 &profile = config.Profile;
     profile.Antenna.AntModel = 144;
-    EXPECT_TRUE(config.LacksAntenna());
-    config.NoteAntennaSeen();
-    EXPECT_FALSE(config.LacksAntenna());
+    EXPECT_TRUE(config.NeedsAntennaCheck());
+    config.ConfirmAntenna();
+    EXPECT_FALSE(config.NeedsAntennaCheck());
     profile.GNSSProfile = "Second";
-    EXPECT_TRUE(config.LacksAntenna());
+    EXPECT_TRUE(config.NeedsAntennaCheck());
     profile.Antenna.AntHeight = 2;
-    EXPECT_FALSE(config.LacksAntenna());
+    EXPECT_FALSE(config.NeedsAntennaCheck());
     profile.Antenna.AntHeight = -2;
-    EXPECT_TRUE(config.LacksAntenna());
+    EXPECT_TRUE(config.NeedsAntennaCheck());
 }
 
 TEST(Profiles, SurviveTheSettingsFile)

@@ -49,7 +49,7 @@ TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
         EpochClock clock;
         for (int i = 0; i < 10 * rate; ++i) {
             const Rover::Epoch epoch = rover.next();
-            clock.takenMs(epoch.told, epoch.arrivedMs);
+            clock.measuredAtMs(epoch.told, epoch.arrivedMs);
         }
         for (int point = 0; point < 67; ++point, ++points) {
             SCOPED_TRACE("point " + std::to_string(point) + " at " + std::to_string(rate) + " Hz");
@@ -59,10 +59,10 @@ TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
             int taken = 0;
             for (qint64 passed = 0; taken < epochsNeeded && passed < 60'000; passed += rover.stepMs) {
                 const Rover::Epoch epoch = rover.next();
-                const qint64 takenMs = clock.takenMs(epoch.told, epoch.arrivedMs);
+                const qint64 measuredAtMs = clock.measuredAtMs(epoch.told, epoch.arrivedMs);
                 if (epoch.arrivedMs < pressedMs)
                     continue;
-                const bool isTaken = takenMs >= pressedMs;
+                const bool isTaken = measuredAtMs >= pressedMs;
                 taken += isTaken;
                 EXPECT_TRUE(!isTaken || epoch.trueMs >= pressedMs - shortestWayMs) << "it lies on the point before";
                 // A clock of whole seconds that was set back by one looks like one that comes late.
@@ -105,7 +105,7 @@ TEST(EpochClock, NoReceiversTimeStopsTheWork)
         qint64 latest = 0;
         for (int i = 0; i < 5 * 80; ++i) { // no leap second
             const Rover::Epoch epoch = rover.next();
-            latest = std::max(latest, epoch.arrivedMs - clock.takenMs(epoch.told, epoch.arrivedMs));
+            latest = std::max(latest, epoch.arrivedMs - clock.measuredAtMs(epoch.told, epoch.arrivedMs));
         }
         EXPECT_LE(latest, row.latestMs) << row.name;
     }

@@ -27,7 +27,7 @@
 namespace {
 
 struct Answers : JobQuestions {
-    bool askToDo(const QString &, const QString &, JobQuestions::Answers) override { return true; }
+    bool confirmAction(const QString &, const QString &, JobQuestions::Answers) override { return true; }
     void tell(const QString &, const QString &text) override { ADD_FAILURE() << qPrintable(text); }
 };
 

@@ -17,8 +17,8 @@ struct Receiver {
     G2Data data;
     double antennaHeight = 0;
 
-    NmeaDecoder::News take(const QByteArray &sentence) { return takeRaw(checked(sentence)); }
-    NmeaDecoder::News takeRaw(const QByteArray &sentence)
+    NmeaDecoder::ParseResult take(const QByteArray &sentence) { return takeRaw(checked(sentence)); }
+    NmeaDecoder::ParseResult takeRaw(const QByteArray &sentence)
     {
         return decoder.Decode(sentence, {antennaHeight, today}, data);
     }
@@ -94,9 +94,9 @@ TEST(MessageHelpers, ReadBinaryNumbersInsideTheMessage)
     EXPECT_EQ(big.GetFloat64(0), 1.5);
     EXPECT_EQ(big.GetUInt16(8), 0xfffe);
     EXPECT_EQ(big.GetString(10, 4), "AB");
-    EXPECT_TRUE(big.isWhole());
+    EXPECT_TRUE(big.isComplete());
     EXPECT_EQ(big.GetUInt32(11), 0u);
-    EXPECT_FALSE(big.isWhole());
+    EXPECT_FALSE(big.isComplete());
     EXPECT_EQ(MessageBytes(message, false).GetUInt16(8), 0xfeff);
 }
 
@@ -186,7 +186,7 @@ TEST(Nmea, DamagedSentencesChangeNothing)
     const struct {
         const char *name;
         QByteArray sentence;
-        NmeaDecoder::News news;
+        NmeaDecoder::ParseResult news;
     } rows[] = {
         {"another digit", damaged, NmeaDecoder::Damaged},
         {"cut check value", good.chopped(1), NmeaDecoder::Damaged},

@@ -76,7 +76,7 @@ TEST(Occupation, IsCompleteWithEnoughGoodEpochs)
 
 TEST(Occupation, RefusesPoorEpochs)
 {
-    OccupationTerms station;
+    EpochConditions station;
     station.referenceId = 12;
     const struct {
         const char *name;
@@ -146,7 +146,7 @@ TEST(Occupation, TimesTheReceiversRawData)
     tolerance.PostProcess = true;
     GnssOccupation occupation;
     occupation.SetAveragingParameters(tolerance);
-    OccupationTerms terms;
+    EpochConditions terms;
     terms.nowMs = 1000;
     G2Data data = epoch();
     data.Satellites.SatellitesUsed = 6;
@@ -192,7 +192,7 @@ TEST(Occupation, ItsQualityIsThePoorestOfWhatWasAveraged)
         tolerance.PPTime6SV = row.loggingMinutes;
         GnssOccupation occupation;
         occupation.SetAveragingParameters(tolerance);
-        OccupationTerms terms{.nowMs = 1000};
+        EpochConditions terms{.nowMs = 1000};
         EXPECT_FALSE(occupation.UpdateOccupation(poor, terms, flatGrid));
         occupation.UpdateOccupation(epoch(), terms, flatGrid);
         terms.nowMs += 1000;
@@ -207,7 +207,7 @@ TEST(Occupation, ItsQualityIsThePoorestOfWhatWasAveraged)
 TEST(AutoRecord, RecordsByDistanceOrTime)
 {
     const auto north = [](double metres) { return epoch(48 + metres / metresOfLatitude); };
-    const auto at = [](qint64 nowMs) { return OccupationTerms{.nowMs = nowMs}; };
+    const auto at = [](qint64 nowMs) { return EpochConditions{.nowMs = nowMs}; };
     AutoRecordGate gate;
     gate.SetAutoRecordParameters({}, {.AutoRecordDistance = 5});
     EXPECT_TRUE(gate.CheckAutoRecord(north(100), at(0), flatGrid).records);

@@ -15,7 +15,7 @@ constexpr int recordingSound = 2;
 
 } // namespace
 
-GnssInstrument::GnssInstrument(GnssDesk &desk) : m_desk(desk), m_gnss(desk.gnss)
+GnssInstrument::GnssInstrument(GnssContext &context) : m_context(context), m_gnss(context.gnss)
 {
     m_start.setSingleShot(true);
     connect(&m_start, &QTimer::timeout, this, &GnssInstrument::ShowMeasureDialog);
@@ -39,7 +39,7 @@ void GnssInstrument::followReceiver()
     emit changed();
 }
 
-std::optional<Failure> GnssInstrument::whyNot(const Want &want) const
+std::optional<Failure> GnssInstrument::whyNotReady(const Want &want) const
 {
     if (!isConnected())
         return Failure{CLoadStr(text::InstrumentIsOff)};
@@ -53,17 +53,18 @@ std::optional<Failure> GnssInstrument::whyNot(const Want &want) const
 bool GnssInstrument::ensureCoordinates()
 {
     const G2DataPosGeod here = m_epoch.Position.Geodetic;
-    return m_epoch.Position.SolutionType > SOLUTION_NONE ? m_desk.host.ConfirmPlace(here.Latitude, here.Longitude)
-                                                         : m_desk.host.Converter() || m_desk.host.ApplyProjectSystem();
+    return m_epoch.Position.SolutionType > SOLUTION_NONE
+        ? m_context.host.ConfirmPlace(here.Latitude, here.Longitude)
+        : m_context.host.Converter() || m_context.host.ApplyProjectSystem();
 }
 
 std::optional<Reading> GnssInstrument::live() const
 {
     if (m_epoch.Position.SolutionType <= SOLUTION_NONE)
         return std::nullopt;
-    std::optional<Reading> reading = readingOf(m_epoch.ToStatistics(), m_gnss.Config, m_desk.host);
+    std::optional<Reading> reading = readingOf(m_epoch.ToStatistics(), m_gnss.Config, m_context.host);
     if (reading) {
-        m_desk.base.follow(*reading);
+        m_context.base.follow(*reading);
         const auto known = [](double value) { return value == unknownSpeed ? undefined : value; };
         reading->speed = known(m_epoch.Position.Speed);
         reading->course = known(m_epoch.Position.Course);
@@ -86,7 +87,7 @@ double GnssInstrument::heightToPhaseCentre(double measuredMetres) const
 
 std::optional<Failure> GnssInstrument::checkAntennaHeight(double measuredMetres) const
 {
-    return m_gnss.Config.CheckAntennaHeight(measuredMetres, m_desk.host.Units());
+    return m_gnss.Config.CheckAntennaHeight(measuredMetres, m_context.host.Units());
 }
 
 void GnssInstrument::noteStored(const Reading &reading, const Pnt &point)
@@ -97,7 +98,7 @@ void GnssInstrument::noteStored(const Reading &reading, const Pnt &point)
         return;
     m_gnss.Config.Profile.Antenna.AntHeight = reading.gnss->record.measuredAntennaHeight;
     m_gnss.ProfileChanged();
-    m_desk.host.SaveSettings();
+    m_context.host.SaveSettings();
 }
 
 // ---- Measuring
@@ -116,21 +117,21 @@ void GnssInstrument::stopMeasuring()
         m_dialog->abandon();
     if (std::exchange(m_isRecording, false)) {
         m_gnss.SetRecording(false);
-        m_desk.host.PlaySoundEvent(recordingSound);
+        m_context.host.PlaySoundEvent(recordingSound);
     }
 }
 
 void GnssInstrument::ShowMeasureDialog()
 {
     const int cancels = m_cancels;
-    m_gnss.QueryLinkNowAndThen();
+    m_gnss.QueryLinkPeriodically();
     const bool isReady = isReadyToMeasure();
     if (cancels != m_cancels)
         return;
     if (isReady && m_want.isSeries) {
         m_gnss.StartRecording();
         m_isRecording = true;
-        m_desk.host.PlaySoundEvent(recordingSound);
+        m_context.host.PlaySoundEvent(recordingSound);
         return;
     }
     const bool isUsed = isReady && occupy();
@@ -141,20 +142,20 @@ void GnssInstrument::ShowMeasureDialog()
 /// No point is measured without the antenna's dimensions and height, or in a system that does not suit the place.
 bool GnssInstrument::isReadyToMeasure()
 {
-    const bool needsAntenna = kind() != InstrumentKind::GnssReference && m_gnss.Config.LacksAntenna();
-    return (!needsAntenna || AskForAntenna(m_desk)) && ensureCoordinates();
+    const bool needsAntenna = kind() != InstrumentKind::GnssReference && m_gnss.Config.NeedsAntennaCheck();
+    return (!needsAntenna || AskForAntenna(m_context)) && ensureCoordinates();
 }
 
 bool GnssInstrument::occupy()
 {
-    CGPSMeasureDlg dialog(m_desk);
+    CGPSMeasureDlg dialog(m_context);
     m_dialog = &dialog;
     return dialog.RunForKind(m_want, std::bind_front(&GnssInstrument::handOver, this)) == CXGDialog::Ok;
 }
 
 bool GnssInstrument::handOver(Reading reading)
 {
-    m_desk.base.follow(reading);
+    m_context.base.follow(reading);
     return deliver(reading);
 }
 
@@ -164,13 +165,13 @@ void GnssInstrument::record(const G2Data &data)
         return;
     const QScopedValueRollback taking(m_isTakingEpoch, true);
     const G2DataPosGeod &here = data.Position.Geodetic;
-    if (!m_desk.host.ConfirmPlace(here.Latitude, here.Longitude))
+    if (!m_context.host.ConfirmPlace(here.Latitude, here.Longitude))
         return cancel();
-    std::optional<Reading> reading = readingOf(data.ToStatistics(), m_gnss.Config, m_desk.host);
+    std::optional<Reading> reading = readingOf(data.ToStatistics(), m_gnss.Config, m_context.host);
     if (!reading)
         return;
     if (handOver(*reading))
-        m_desk.host.PlaySoundEvent(recordingSound);
+        m_context.host.PlaySoundEvent(recordingSound);
     else
         cancel();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "instrument/instrument.h"
 
 #include <QPointer>
@@ -14,14 +14,14 @@ class GnssInstrument : public Instrument {
     Q_OBJECT
 public:
     /// The desk is borrowed.
-    explicit GnssInstrument(GnssDesk &desk);
+    explicit GnssInstrument(GnssContext &context);
 
     /// The newest epoch; an empty one once the solution is lost.
     const G2Data &epoch() const { return m_epoch; }
 
     InstrumentKind kind() const override { return m_gnss.Config.Profile.GNSSMode; }
     bool isConnected() const override { return m_gnss.IsReceiverResponding(); }
-    [[nodiscard]] std::optional<Failure> whyNot(const Want &want) const override;
+    [[nodiscard]] std::optional<Failure> whyNotReady(const Want &want) const override;
     bool ensureCoordinates() override;
     std::optional<Reading> live() const override;
     MeasureMode defaultMode() const override;
@@ -39,7 +39,7 @@ private:
     bool handOver(Reading reading);
     void followReceiver();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     G2 &m_gnss;
     G2Data m_epoch;
     Want m_want;

@@ -53,13 +53,13 @@ bool sendSeed(G2 &gnss, int title, const std::optional<G2DataPosGeod> &position,
     return ask(gnss, title, [position, seed](G2Base &driver) { return driver.SeedPosition(position, seed); });
 }
 
-void seed(GnssDesk &desk)
+void seed(GnssContext &context)
 {
-    const CGPSConfig &config = desk.gnss.Config;
-    CGPSDlgSeed dialog(desk);
+    const CGPSConfig &config = context.gnss.Config;
+    CGPSDlgSeed dialog(context);
     const bool takesSigmas = !(config.Model.LinkModes & LinkPrecise) && !config.Model.has(Trait::StarFire);
     if (dialog.RunWithSigmas(takesSigmas) == CXGDialog::Ok)
-        sendSeed(desk.gnss, text::SeedPosition, dialog.GetSeedPosition(), G2Seed::Position);
+        sendSeed(context.gnss, text::SeedPosition, dialog.GetSeedPosition(), G2Seed::Position);
 }
 
 void toggleStaticInit(G2 &gnss)
@@ -105,37 +105,37 @@ void chooseOutputRate(G2 &gnss)
         ask(gnss, text::OutputRate, [rate](G2Base &driver) { return driver.SetOutputRate(rate); });
 }
 
-void openCorrectionTask(GnssDesk &desk, int command)
+void openCorrectionTask(GnssContext &context, int command)
 {
-    const QHash<int, int> linkKinds{{gnssmenus::LinkInfo, desk.gnss.Config.Profile.CorrectionMode},
+    const QHash<int, int> linkKinds{{gnssmenus::LinkInfo, context.gnss.Config.Profile.CorrectionMode},
         {gnssmenus::LBandStatus, LinkPrecise}, {gnssmenus::OmniStarStatus, LinkLBand},
         {gnssmenus::StarFireStatus, LinkStarFire}};
     if (linkKinds.contains(command)) {
-        CGPSDlgLinkInfo(desk).ShowForLinkKind(linkKinds[command]);
+        CGPSDlgLinkInfo(context).ShowForLinkKind(linkKinds[command]);
     } else if (command == gnssmenus::CorrectionLinkPage) {
-        ShowLinkPage(desk);
+        ShowLinkPage(context);
     } else if (command == gnssmenus::Ntrip) {
-        CGPSDlgNTRIP(desk).DoModal();
-        desk.gnss.QueryLinkSoon();
+        CGPSDlgNTRIP(context).DoModal();
+        context.gnss.QueryLinkSoon();
     }
 }
 
-void openProfilePage(GnssDesk &desk, int command)
+void openProfilePage(GnssContext &context, int command)
 {
-    G2 &gnss = desk.gnss;
+    G2 &gnss = context.gnss;
     switch (command) {
     case gnssmenus::ReceiverPage:
-        CPageGPSCfgSen(desk).DoModal();
+        CPageGPSCfgSen(context).DoModal();
         break;
     case gnssmenus::ToleranceSet1:
     case gnssmenus::ToleranceSet2:
     case gnssmenus::ToleranceSet3:
-        CPageGPSCfgTol(gnss.Config, desk.host.Units(), command - gnssmenus::ToleranceSet1).DoModal();
+        CPageGPSCfgTol(gnss.Config, context.host.Units(), command - gnssmenus::ToleranceSet1).DoModal();
         gnss.ProfileChanged();
         gnss.Request([](G2Base &driver) { return driver.SetPositionMode(); });
         break;
     case gnssmenus::ToleranceModePage:
-        SelectToleranceMode(desk);
+        SelectToleranceMode(context);
         break;
     case gnssmenus::ReferencePage:
         CPageGPSCfgRef(gnss.Config).DoModal();
@@ -143,44 +143,44 @@ void openProfilePage(GnssDesk &desk, int command)
         gnss.Request([](G2Base &driver) { return driver.SetPositionMode(); });
         break;
     case gnssmenus::AntennaPage:
-        CPageGPSCfgAnt(desk).DoModal();
+        CPageGPSCfgAnt(context).DoModal();
         break;
     case gnssmenus::DebugLinkPage:
-        ShowLinkPage(desk);
+        ShowLinkPage(context);
         break;
     case gnssmenus::AutoRecordPage:
-        CPageGPSCfgAuto(gnss.Config, desk.host.Units()).DoModal();
+        CPageGPSCfgAuto(gnss.Config, context.host.Units()).DoModal();
         break;
     }
 }
 
 } // namespace
 
-void ShowTaskMenu(GnssDesk &desk)
+void ShowTaskMenu(GnssContext &context)
 {
-    G2 &gnss = desk.gnss;
+    G2 &gnss = context.gnss;
     if (gnss.Config.Model.has(Trait::StarFire) && gnss.DriverState().LBandConfig.PppEnabled)
         RunReceiverTask(gnss, {CLoadStr(text::GnssTasks), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
                                    return driver.QueryServiceStatus(quickStartStatus);
                                }});
     const char *helpPage = gnss.Config.Model.has(Trait::StarFire) ? "Select_GPS_TaskNavCom.htm" : "select_gps_task.htm";
-    const int command
-        = run(CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss, desk.offersPointCheck()));
+    const int command = run(
+        CLoadStr(text::GnssTasks), QLatin1String(helpPage), gnssmenus::taskMenu(gnss, context.offersPointCheck()));
     switch (command) {
     case gnssmenus::Profiles:
-        EditProfiles(desk);
+        EditProfiles(context);
         break;
     case gnssmenus::ReceiverInfo:
         CGPSDlgInfo(gnss).DoModal();
         break;
     case gnssmenus::PositionInfo:
-        CGPSDlgDatumInfo(desk).DoModal();
+        CGPSDlgDatumInfo(context).DoModal();
         break;
     case gnssmenus::Antenna:
-        CPageGPSCfgAnt(desk).DoModal();
+        CPageGPSCfgAnt(context).DoModal();
         break;
     case gnssmenus::ToleranceMode:
-        SelectToleranceMode(desk);
+        SelectToleranceMode(context);
         break;
     case gnssmenus::OutputRate:
         chooseOutputRate(gnss);
@@ -192,46 +192,46 @@ void ShowTaskMenu(GnssDesk &desk)
         ask(gnss, text::ResetRtk, [](G2Base &driver) { return driver.ResetRtkEngine(); });
         break;
     case gnssmenus::PointCheck:
-        desk.beginPointCheck();
+        context.beginPointCheck();
         break;
     case gnssmenus::Disconnect:
         gnss.Disconnect();
         break;
     case gnssmenus::RawLogging:
-        CGPSDlgLogCtrl(desk).DoModal();
+        CGPSDlgLogCtrl(context).DoModal();
         break;
     case gnssmenus::Seed:
-        seed(desk);
+        seed(context);
         break;
     case gnssmenus::StaticInit:
         toggleStaticInit(gnss);
         break;
     case gnssmenus::QuickStart:
-        sendSeed(gnss, text::StarFireQuickStart, std::nullopt, G2Seed::ServiceFirst);
+        sendSeed(gnss, text::StarFireQuickStart, std::nullopt, G2Seed::CancelQuickStart);
         break;
     case gnssmenus::ServiceRestart:
-        sendSeed(gnss, text::StarFireRestart, std::nullopt, G2Seed::ServiceSecond);
+        sendSeed(gnss, text::StarFireRestart, std::nullopt, G2Seed::ResetQuickStart);
         break;
     case gnssmenus::Terminal:
-        CGPSDlgTerminal(gnss, desk.terminal).DoModal();
+        CGPSDlgTerminal(gnss, context.terminal).DoModal();
         break;
     case gnssmenus::Utility:
         runUtility(gnss.Config.Services.ReceiverUtility);
         break;
     case gnssmenus::LBandService:
-        ShowLBandSettings(desk);
+        ShowLBandSettings(context);
         break;
     case gnssmenus::PortSetup:
         setUpPort(gnss);
         break;
     default:
-        openCorrectionTask(desk, command);
+        openCorrectionTask(context, command);
     }
 }
 
-void EditProfiles(GnssDesk &desk)
+void EditProfiles(GnssContext &context)
 {
-    G2 &gnss = desk.gnss;
+    G2 &gnss = context.gnss;
     const bool isReference = gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
     for (;;) {
         gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
@@ -241,19 +241,19 @@ void EditProfiles(GnssDesk &desk)
         if (command < 0)
             return;
         const bool wasResponding = gnss.IsReceiverResponding();
-        if (!gnssmenus::needsAdministrator(command) || desk.isAdministrator())
-            openProfilePage(desk, command);
+        if (!gnssmenus::needsAdministrator(command) || context.isAdministrator())
+            openProfilePage(context, command);
         gnss.Config.NormaliseProfile(gnss.Config.Profile.GNSSMode);
-        desk.host.SaveSettings();
+        context.host.SaveSettings();
         if (command == gnssmenus::ReceiverPage && !wasResponding && gnss.IsReceiverResponding())
             return;
     }
 }
 
-void SelectToleranceMode(GnssDesk &desk)
+void SelectToleranceMode(GnssContext &context)
 {
     const int set = run(CLoadStr(text::ToleranceModes), QStringLiteral("Tolerance_Modes.htm"),
-        gnssmenus::toleranceModes(desk.gnss), CLoadStr(text::ToleranceModesHint));
+        gnssmenus::toleranceModes(context.gnss), CLoadStr(text::ToleranceModesHint));
     if (set >= 0)
-        gnssmenus::selectToleranceMode(desk.gnss, desk.host, set);
+        gnssmenus::selectToleranceMode(context.gnss, context.host, set);
 }

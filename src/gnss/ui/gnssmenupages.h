@@ -1,11 +1,11 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 
 /// The menu pages of a GNSS receiver.
 
 /// What the connected receiver offers besides measuring.
-void ShowTaskMenu(GnssDesk &desk);
+void ShowTaskMenu(GnssContext &context);
 /// The pages of the working profile.
-void EditProfiles(GnssDesk &desk);
-void SelectToleranceMode(GnssDesk &desk);
+void EditProfiles(GnssContext &context);
+void SelectToleranceMode(GnssContext &context);

@@ -8,7 +8,7 @@
 #include "gnss/ui/receiverwait.h"
 #include "gnss/viewmodels/gnssmenus.h"
 #include "gnss/viewmodels/inforows.h"
-#include "instrument/shareddevices.h"
+#include "instrument/legacydevices.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
@@ -35,15 +35,17 @@
 GnssTools::GnssTools(Workbench &bench, InstrumentTools &instruments)
     : m_bench(bench),
       m_tools(instruments),
-      m_baseDialogs(bench, m_desk),
+      m_baseDialogs(bench, m_context),
       m_base({m_gnss, *this, bench.project, m_baseDialogs,
           [this](const G2Task &task) { return RunReceiverTask(m_gnss, task); },
-          [this](const QString &point, const GeodeticPosition &position) { return m_desk.tieBase(point, position); }}),
-      m_modes(instruments.instruments(), m_desk, [&instruments](const Reading &reading, const StoreOptions &options) {
-          return instruments.store(reading, options).has_value();
-      })
+          [this](
+              const QString &point, const GeodeticPosition &position) { return m_context.tieBase(point, position); }}),
+      m_modes(
+          instruments.instruments(), m_context, [&instruments](const Reading &reading, const StoreOptions &options) {
+              return instruments.store(reading, options).has_value();
+          })
 {
-    buildDesk();
+    buildContext();
     watchReceiver();
     bench.settings.addGroups(
         this, [this](IniStore &file) { readSettings(file); }, [this](IniStore &file) { writeSettings(file); });
@@ -66,23 +68,23 @@ GnssTools::~GnssTools()
     m_gnss.Disconnect();
 }
 
-void GnssTools::buildDesk()
+void GnssTools::buildContext()
 {
-    m_desk.isAdministrator = [this] {
+    m_context.isAdministrator = [this] {
         if (!m_tools.isAdministrator())
             m_bench.questions.tell(CLoadStr(text::GnssConfiguration), CLoadStr(text::AdministratorOnly));
         return m_tools.isAdministrator();
     };
-    m_desk.chooseSystem = [this] { m_bench.coordSys.choose({}); };
-    m_desk.hasEllipsoidalHeights = [this] { return hasEllipsoidalHeights(); };
-    m_desk.stopBaseNotice = [this] {
+    m_context.chooseSystem = [this] { m_bench.coordSys.choose({}); };
+    m_context.hasEllipsoidalHeights = [this] { return hasEllipsoidalHeights(); };
+    m_context.stopBaseNotice = [this] {
         m_bench.settings->program.showGpsRefSetup = false;
         SaveSettings();
     };
-    m_desk.offersPointCheck = [this] { return offersPointCheck(m_bench); };
-    m_desk.beginPointCheck = [this] { beginPointCheck(m_bench); };
-    m_desk.namePoint = [this](Pnt &point) { return enterName(point); };
-    m_desk.choosePoint = [this]() -> std::optional<GnssDesk::ChosenPoint> {
+    m_context.offersPointCheck = [this] { return offersPointCheck(m_bench); };
+    m_context.beginPointCheck = [this] { beginPointCheck(m_bench); };
+    m_context.namePoint = [this](Pnt &point) { return enterName(point); };
+    m_context.choosePoint = [this]() -> std::optional<GnssContext::ChosenPoint> {
         const QString name = ChoosePointName(m_bench).value_or(QString());
         const CgPointQM *point = m_bench.points.FindPoint(name);
         if (!point)
@@ -130,7 +132,7 @@ void GnssTools::takeSettings()
 
 void GnssTools::takePlaces()
 {
-    m_gnss.SetPlaces(sharedDevices(m_bench.settings.file()), m_bench.folders.data,
+    m_gnss.SetPlaces(legacyDevices(m_bench.settings.file()), m_bench.folders.data,
         [isTraced = m_bench.settings->program.traceLog] { return isTraced; });
 }
 
@@ -138,19 +140,19 @@ void GnssTools::takePlaces()
 
 void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
 {
-    InstrumentOffer offer{.type = kind, .caption = CLoadStr(caption), .icon = icon, .instrument = &m_instrument};
+    InstrumentKindEntry offer{.type = kind, .caption = CLoadStr(caption), .icon = icon, .instrument = &m_instrument};
     offerProfiles(offer);
     offer.connect = [this, kind] {
         m_gnss.Config.NormaliseProfile(kind);
         SaveSettings();
-        return ConnectReceiver(m_desk);
+        return ConnectReceiver(m_context);
     };
     offer.disconnect = [this] { m_gnss.Disconnect(); };
     offer.isConnected = [this] { return m_gnss.IsReceiverResponding(); };
     offer.selectionNote = [this] { return instrumentNote(m_gnss.Config); };
-    offer.joinProject = std::bind_front(&GnssTools::joinProject, this);
-    offer.makeCells = [this] { return new GnssCells(m_desk); };
-    offer.showTasks = [this] { ShowTaskMenu(m_desk); };
+    offer.projectOpened = std::bind_front(&GnssTools::projectOpened, this);
+    offer.makeCells = [this] { return new GnssCells(m_context); };
+    offer.showTasks = [this] { ShowTaskMenu(m_context); };
     if (kind == InstrumentKind::GnssReference)
         offer.modesTitle = CLoadStr(text::BaseMeasureModes);
     offer.modesHelpPage = QLatin1String(
@@ -162,7 +164,7 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     m_tools.addKind(std::move(offer));
 }
 
-void GnssTools::offerProfiles(InstrumentOffer &offer)
+void GnssTools::offerProfiles(InstrumentKindEntry &offer)
 {
     CGPSConfig &config = m_gnss.Config;
     const InstrumentKind kind = offer.type;
@@ -175,9 +177,9 @@ void GnssTools::offerProfiles(InstrumentOffer &offer)
         config.NormaliseProfile(kind);
     };
     offer.select = [&config](int profile) { config.SelectProfile(profile); };
-    offer.edit = [this] { EditProfiles(m_desk); };
+    offer.edit = [this] { EditProfiles(m_context); };
     offer.chooseDevice = [this] {
-        CPageGPSCfgSen(m_desk).DoModal();
+        CPageGPSCfgSen(m_context).DoModal();
         SaveSettings();
     };
     if (kind == InstrumentKind::GnssDemo)
@@ -189,7 +191,7 @@ void GnssTools::offerProfiles(InstrumentOffer &offer)
     offer.remove = [&config](int profile) { config.DeleteProfile(profile); };
 }
 
-void GnssTools::joinProject(bool isNew)
+void GnssTools::projectOpened(bool isNew)
 {
     const bool isPutOff = isNew && !m_bench.coordSys.hasSystem();
     if (isPutOff || ApplyProjectSystem())
@@ -233,17 +235,17 @@ void GnssTools::tell(const QString &title, const QString &notice, bool isAboutLi
         return;
     m_notices.append(all);
     if (m_notices.size() == 1)
-        QMetaObject::invokeMethod(this, &GnssTools::tellNotices, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, &GnssTools::showNotices, Qt::QueuedConnection);
 }
 
-void GnssTools::tellNotices()
+void GnssTools::showNotices()
 {
     for (; !m_notices.isEmpty(); m_notices.removeFirst()) {
         const auto [title, notice, isAboutLink] = m_notices.first();
         if (!isAboutLink)
             m_bench.questions.tell(title, notice);
-        else if (m_bench.questions.askToDo(title, notice, {text::LinkPageTitle, text::AnswerNotNow}))
-            ShowLinkPage(m_desk);
+        else if (m_bench.questions.confirmAction(title, notice, {text::LinkPageTitle, text::AnswerNotNow}))
+            ShowLinkPage(m_context);
     }
 }
 
@@ -263,14 +265,14 @@ void GnssTools::PlaySoundEvent(int event) { KitServices::current().PlaySoundEven
 bool GnssTools::ConfirmPlace(double latitude, double longitude)
 {
     return (m_bench.coordSys.converter() || ApplyProjectSystem())
-        && m_bench.coordSys.settlePlace({latitude, longitude});
+        && m_bench.coordSys.ensureDatumShift({latitude, longitude});
 }
 
 bool GnssTools::enterName(Pnt &point)
 {
     constexpr int nameAndCodeOnly
         = PointEntry::KeepsNameAndCode | PointEntry::IsBrief | PointEntry::NeedsNoPlace | PointEntry::HasFixedPlace;
-    return CDlgEditPnts(m_bench.pointDesk).DoModal(point, PointOrigin::typed(), nameAndCodeOnly) == CXGDialog::Ok;
+    return CDlgEditPnts(m_bench.pointContext).DoModal(point, PointOrigin::typed(), nameAndCodeOnly) == CXGDialog::Ok;
 }
 
 void installGnssTools(Workbench &bench, InstrumentTools &instruments)

@@ -3,7 +3,7 @@
 #include "gnss/ui/base/basedialogs.h"
 #include "gnss/ui/gnssinstrument.h"
 #include "gnss/ui/measure/gnssmodes.h"
-#include "instrument/ui/instrumentoffer.h"
+#include "instrument/ui/instrumentkindentry.h"
 
 class IniStore;
 class InstrumentTools;
@@ -19,7 +19,7 @@ public:
     ~GnssTools() override;
 
     G2 &gnss() { return m_gnss; }
-    GnssDesk &desk() { return m_desk; }
+    GnssContext &context() { return m_context; }
 
     // GnssHost
     bool ApplyProjectSystem() override;
@@ -35,28 +35,28 @@ public:
     void PlaySoundEvent(int event) override;
 
 private:
-    void buildDesk();
+    void buildContext();
     void watchReceiver();
     void readSettings(IniStore &settings);
     void writeSettings(IniStore &settings);
     void takeSettings();
     void takePlaces();
     void offerKind(InstrumentKind kind, int caption, const QString &icon);
-    void offerProfiles(InstrumentOffer &offer);
-    void joinProject(bool isNew);
+    void offerProfiles(InstrumentKindEntry &offer);
+    void projectOpened(bool isNew);
     bool hasEllipsoidalHeights() const;
     std::vector<CObservationToolbar::Page> readoutPages() const;
     void tell(const QString &title, const QString &notice, bool isAboutLink);
-    void tellNotices();
+    void showNotices();
     bool enterName(Pnt &point);
 
     Workbench &m_bench;
     InstrumentTools &m_tools;
     G2 m_gnss{*this};
     BaseDialogs m_baseDialogs;
-    BaseCourse m_base;
-    GnssDesk m_desk{m_gnss, *this, m_base};
-    GnssInstrument m_instrument{m_desk};
+    BaseController m_base;
+    GnssContext m_context{m_gnss, *this, m_base};
+    GnssInstrument m_instrument{m_context};
     GnssModes m_modes;
     std::vector<InstrumentKind> m_kinds;
 

@@ -26,7 +26,7 @@ struct CountingTool : MeasureTool {
     }
 
     QString unstored() const override { return held; }
-    void goOn() override { ++goesOn; }
+    void resumeWork() override { ++goesOn; }
 
     Want wanted;
     QString held;
@@ -74,7 +74,7 @@ TEST_F(Modes, AMethodThatHoldsSomethingEndsByTheSurveyorsWord)
 {
     QStringList questions;
     bool agrees = false;
-    instruments.askToLose = [&](const QString &, const QString &question) {
+    instruments.confirmDiscard = [&](const QString &, const QString &question) {
         questions += question;
         return agrees;
     };
@@ -90,7 +90,7 @@ TEST_F(Modes, AMethodThatHoldsSomethingEndsByTheSurveyorsWord)
     EXPECT_TRUE(questions.isEmpty());
     instruments.OnModeCommand(StorePoint);
     EXPECT_EQ(instruments.mode(), AngleOffset);
-    EXPECT_FALSE(instruments.mayCloseProject());
+    EXPECT_FALSE(instruments.confirmCloseProject());
     agrees = true;
     instruments.OnModeCommand(StorePoint);
     EXPECT_EQ(instruments.mode(), StorePoint);

@@ -1,6 +1,6 @@
-#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "instrument/unfinishedwork.h"
+#include "instrument/unsavedwork.h"
 #include "project/tests/projectfixture.h"
 #include "support/fakeinstrument.h"
 #include "support/lostmedium.h"
@@ -16,7 +16,7 @@ struct Method : MeasureTool {
     bool take(const Reading &) override { return true; }
     void leave() override { shots = 0; }
     QString unstored() const override { return shots ? QString::number(shots) : QString(); }
-    void exchange(HeldWork &work) override { work.field("shots", shots); }
+    void exchange(UnsavedWork &work) override { work.field("shots", shots); }
     int shots = 0;
 };
 
@@ -44,7 +44,7 @@ struct ProgramRun {
     int found()
     {
         letKeep(); // which must not cost what was found
-        work.goOn();
+        work.restore();
         QCoreApplication::processEvents();
         return method.shots;
     }
@@ -80,7 +80,7 @@ TEST(UnfinishedWork, OfAProjectOnAnotherCardStays)
     {
         ProgramRun run(office);
         run.project.rawFile().WriteComment("another day");
-        loseOpenFiles(place);
+        invalidateOpenFiles(place);
         ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
         run.method.shots = 1;
         run.letKeep();
@@ -97,7 +97,7 @@ TEST(UnfinishedWork, IsWrittenOnceTheCardIsBack)
         ProgramRun run(office);
         int told = 0;
         QObject::connect(&run.instruments, &Instruments::failed, &run.work, [&told] { ++told; });
-        loseOpenFiles(place);
+        invalidateOpenFiles(place);
         ASSERT_TRUE(QDir().rename(place, place + "-out"));
         run.measure();
         run.letKeep();

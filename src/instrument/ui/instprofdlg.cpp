@@ -10,7 +10,7 @@
 #include "uikit/ui/dialogs/prompt.h"
 #include "uikit/ui/forms/form.h"
 
-CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type,
+CInstProfDlg::CInstProfDlg(std::vector<InstrumentKindEntry> kinds, InstrumentKind type,
     std::function<void(InstrumentKind)> setType, std::function<bool()> mayChange,
     const std::function<bool()> &isAdministrator, QWidget *parent)
     : CXGDialog(parent),
@@ -23,7 +23,7 @@ CInstProfDlg::CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind ty
     SetHelpPage(QStringLiteral("Select_Instrument.htm"));
     SetCancelButton(CLoadStr(text::Done));
     QList<std::pair<QString, QString>> captions;
-    for (const InstrumentOffer &kind : m_kinds)
+    for (const InstrumentKindEntry &kind : m_kinds)
         captions.append({kind.caption, kind.icon});
     constexpr int inARow = 3;
     for (int first = 0; first < captions.size(); first += inARow)
@@ -97,7 +97,7 @@ void CInstProfDlg::UpdateConnectButton()
         SetOkButton(CLoadStr(text::ConnectInstrument), QStringLiteral("plug"));
     okButton()->setEnabled(!kind().profiles || m_profile->count() > 0);
     CBtn *next = kind().isConnected() ? cancelButton() : okButton();
-    setNext(next);
+    setPrimaryButton(next);
     setFirstField(next);
 }
 
@@ -131,7 +131,7 @@ void CInstProfDlg::deleteProfile()
         return;
     }
     const QString question = CLoadStr(text::DeleteProfileQuestion).arg(m_profile->currentText());
-    if (!CPrompt(title()).askToLose(question, text::DeleteProfile, text::KeepProfile) || !m_mayChange())
+    if (!CPrompt(title()).confirmDestructive(question, text::DeleteProfile, text::KeepProfile) || !m_mayChange())
         return;
     kind().disconnect();
     kind().remove(m_profile->GetSelectedData());

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "instrument/ui/instrumentoffer.h"
+#include "instrument/ui/instrumentkindentry.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <functional>
@@ -14,8 +14,9 @@ class CInstProfDlg : public CXGDialog {
     Q_OBJECT
 public:
     /// `setType` hears of every choice of a kind. `mayChange` is asked before another instrument is chosen.
-    CInstProfDlg(std::vector<InstrumentOffer> kinds, InstrumentKind type, std::function<void(InstrumentKind)> setType,
-        std::function<bool()> mayChange, const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
+    CInstProfDlg(std::vector<InstrumentKindEntry> kinds, InstrumentKind type,
+        std::function<void(InstrumentKind)> setType, std::function<bool()> mayChange,
+        const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
 
     /// Ok after a connection was made.
     int Run() { return DoModal(); }
@@ -24,7 +25,7 @@ protected:
     void OnOK() override;
 
 private:
-    const InstrumentOffer &kind() const { return m_kinds[m_kind]; }
+    const InstrumentKindEntry &kind() const { return m_kinds[m_kind]; }
     void choose(std::size_t kind);
     void chooseProfile();
     void Refresh();
@@ -34,7 +35,7 @@ private:
     void editProfile(const std::function<void()> &edit);
     void Finish();
 
-    std::vector<InstrumentOffer> m_kinds;
+    std::vector<InstrumentKindEntry> m_kinds;
     std::size_t m_kind = 0;
     std::function<void(InstrumentKind)> m_setType;
     std::function<bool()> m_mayChange;

@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int showEveryMs = 100; // no eye follows a faster instrument
+constexpr int refreshIntervalMs = 100; // no eye follows a faster instrument
 const QString settingsGroup = QStringLiteral("INSTRUMENT");
 const QString kindKey = QStringLiteral("Type");
 
@@ -40,7 +40,7 @@ InstrumentKind storedKind(int type)
 
 InstrumentTools::InstrumentTools(Workbench &bench) : m_bench(bench), m_position(bench.map, bench.units)
 {
-    m_offers[InstrumentKind::None] = {.caption = CLoadStr(text::KindNone),
+    m_kindEntries[InstrumentKind::None] = {.caption = CLoadStr(text::KindNone),
         .icon = QStringLiteral("slash-circle"),
         .modesHelpPage = QStringLiteral("measurement_modes.htm")};
     buildBars();
@@ -80,7 +80,7 @@ void InstrumentTools::bindKeysAndMenu()
     const auto whereMeasuring = [this](auto action) {
         return [this, action](int barMode, int) {
             const bool hasButton = barsFor(m_bench.frame.situation()).instrument;
-            if (!(hasButton || isRestingMode(barMode)) || !offer().instrument)
+            if (!(hasButton || isIdleMode(barMode)) || !offer().instrument)
                 return false;
             action();
             return true;
@@ -103,8 +103,8 @@ void InstrumentTools::bindKeysAndMenu()
         if (m_wasConnected && offer().isConnected()) // the menu shows nothing of it
             PassingNotice::say(CLoadStr(text::InstrumentConnected).arg(offer().caption));
     });
-    m_bench.menu.bindDeciding(
-        MenuId::MeasuringModes, [this] { return m_bar->ChooseMeasureMode() ? MenuThen::Closes : MenuThen::Stays; });
+    m_bench.menu.bindWithFollowUp(MenuId::MeasuringModes,
+        [this] { return m_bar->ChooseMeasureMode() ? MenuFollowUp::Closes : MenuFollowUp::Stays; });
 }
 
 void InstrumentTools::followInstrument()
@@ -118,16 +118,16 @@ void InstrumentTools::followInstrument()
     connect(&m_bench.points, &CSvPnts::orientationLost, this, [this] { showSoon(std::nullopt); });
     connect(&m_instruments, &Instruments::failed, this,
         [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::InstrumentTitle), text); });
-    connect(&m_instruments, &Instruments::changed, this, &InstrumentTools::showWhyNot);
+    connect(&m_instruments, &Instruments::changed, this, &InstrumentTools::showWhyNotReady);
     connect(&m_instruments, &Instruments::changed, this, [this] {
-        if (m_instruments.isBetweenSetups())
+        if (m_instruments.isMeasuringSetup())
             showSoon(std::nullopt);
     });
-    connect(&m_bench.frame, &CMainFrame::toolChanged, this, &InstrumentTools::showWhyNot);
-    m_instruments.askToLose = [](const QString &mode, const QString &question) {
-        return CPrompt(mode).askToLose(question, text::AnswerEnd, text::AnswerStay);
+    connect(&m_bench.frame, &CMainFrame::toolChanged, this, &InstrumentTools::showWhyNotReady);
+    m_instruments.confirmDiscard = [](const QString &mode, const QString &question) {
+        return CPrompt(mode).confirmDestructive(question, text::AnswerEnd, text::AnswerStay);
     };
-    m_bench.frame.addHolder([this] { return m_instruments.mayCloseProject(); });
+    m_bench.frame.addCloseCheck([this] { return m_instruments.confirmCloseProject(); });
 }
 
 // A measurement, a series and a method all belong to the project in which they began.
@@ -141,41 +141,41 @@ void InstrumentTools::followProject()
         m_measured.reset();
     });
     connect(&m_bench.project, &CQuillmarkDoc::opened, &m_instruments, &Instruments::ResetMeasureMode);
-    connect(&m_bench.frame, &CMainFrame::workBegins, this, &InstrumentTools::beginWork);
+    connect(&m_bench.frame, &CMainFrame::projectOpened, this, &InstrumentTools::beginWork);
 }
 
 void InstrumentTools::beginWork(bool isNewProject)
 {
     if (!offer().isConnected())
         return ChooseInstrument();
-    offer().joinProject(isNewProject);
+    offer().projectOpened(isNewProject);
     WriteSelectionNote();
     noteConnected();
 }
 
 std::optional<StoredReading> InstrumentTools::store(const Reading &reading, const StoreOptions &options)
 {
-    return storeReading(m_bench.pointDesk, m_instruments.current(), reading, options);
+    return storeReading(m_bench.pointContext, m_instruments.current(), reading, options);
 }
 
 // ---- The kinds
 
-const InstrumentOffer &InstrumentTools::offer() const
+const InstrumentKindEntry &InstrumentTools::offer() const
 {
-    return m_offers.at(m_offers.contains(m_kind) ? m_kind : InstrumentKind::None);
+    return m_kindEntries.at(m_kindEntries.contains(m_kind) ? m_kind : InstrumentKind::None);
 }
 
-void InstrumentTools::addKind(InstrumentOffer offer)
+void InstrumentTools::addKind(InstrumentKindEntry offer)
 {
     const InstrumentKind added = offer.type;
-    m_offers[added] = std::move(offer);
+    m_kindEntries[added] = std::move(offer);
     if (added == m_kind)
         setKind(added);
 }
 
 void InstrumentTools::removeKind(InstrumentKind kind)
 {
-    m_offers.erase(kind);
+    m_kindEntries.erase(kind);
     if (kind == m_kind)
         setKind(kind);
 }
@@ -183,7 +183,7 @@ void InstrumentTools::removeKind(InstrumentKind kind)
 void InstrumentTools::setKind(InstrumentKind kind)
 {
     m_kind = kind;
-    const InstrumentOffer &chosen = offer();
+    const InstrumentKindEntry &chosen = offer();
     chosen.chosen();
     m_instruments.setCurrent(chosen.instrument);
     m_bar->CreateButtons(chosen);
@@ -197,13 +197,13 @@ void InstrumentTools::setKind(InstrumentKind kind)
     m_readout->SetDisplayMode(
         display, std::vector<CObservationToolbar::Labels>(chosen.readout ? chosen.readout().size() : 0));
     showReadout(chosen.readout && m_bench.frame.situation().wantsObservationBar);
-    showWhyNot();
+    showWhyNotReady();
 }
 
 void InstrumentTools::ChooseInstrument()
 {
-    std::vector<InstrumentOffer> offers;
-    for (const auto &[kind, offer] : m_offers)
+    std::vector<InstrumentKindEntry> offers;
+    for (const auto &[kind, offer] : m_kindEntries)
         offers.push_back(offer);
     CInstProfDlg(
         std::move(offers), offer().type, [this](InstrumentKind kind) { setKind(kind); },
@@ -252,17 +252,17 @@ void InstrumentTools::showReadout(bool isShown)
 }
 
 /// A dashed button alone would not say it.
-void InstrumentTools::showWhyNot()
+void InstrumentTools::showWhyNotReady()
 {
     const bool hasButton = barsFor(m_bench.frame.situation()).instrument;
-    m_bench.map.SetHint(hasButton ? m_instruments.whyNot() : QString());
+    m_bench.map.SetHint(hasButton ? m_instruments.whyNotReady() : QString());
 }
 
 void InstrumentTools::showSoon(const std::optional<Reading> &measured)
 {
     m_measured = measured;
     if (measured || !m_showTimer.isActive())
-        m_showTimer.start(measured ? 0 : showEveryMs);
+        m_showTimer.start(measured ? 0 : refreshIntervalMs);
 }
 
 void InstrumentTools::showReading()
@@ -276,9 +276,9 @@ void InstrumentTools::showReading()
         m_readout->SetFirstPage(offer().firstPage());
     }
     const std::optional<Reading> measured = std::exchange(m_measured, std::nullopt);
-    m_position.show(m_instruments.isBetweenSetups() ? std::nullopt
-            : measured                              ? measured
-                                                    : m_instruments.current().live());
+    m_position.show(m_instruments.isMeasuringSetup() ? std::nullopt
+            : measured                               ? measured
+                                                     : m_instruments.current().live());
 }
 
 void InstrumentTools::fillReadout()
@@ -297,6 +297,6 @@ InstrumentTools &installInstrumentTools(Workbench &bench)
     InstrumentTools &tools = bench.subjects.make<InstrumentTools>(bench);
     const UnfinishedWork &work = bench.subjects.make<UnfinishedWork>(bench.project, tools.instruments());
     QObject::connect(&bench.frame, &CMainFrame::closing, &work, &UnfinishedWork::forget);
-    QObject::connect(&bench.frame, &CMainFrame::cameToRest, &work, &UnfinishedWork::goOn);
+    QObject::connect(&bench.frame, &CMainFrame::becameIdle, &work, &UnfinishedWork::restore);
     return tools;
 }

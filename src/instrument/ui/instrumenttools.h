@@ -2,7 +2,7 @@
 
 #include "coordsys/projectposition.h"
 #include "instrument/instruments.h"
-#include "instrument/ui/instrumentoffer.h"
+#include "instrument/ui/instrumentkindentry.h"
 #include "instrument/ui/liveposition.h"
 #include "instrument/ui/storereading.h"
 
@@ -29,7 +29,7 @@ public:
 
     // For the owners of instruments
     /// It becomes the kind in use at once if the settings name it.
-    void addKind(InstrumentOffer offer);
+    void addKind(InstrumentKindEntry offer);
     /// Before its instrument is destroyed.
     void removeKind(InstrumentKind kind);
     /// Its kind, profile and model; another text stands for another instrument.
@@ -50,7 +50,7 @@ signals:
     void instrumentChosen();
 
 private:
-    const InstrumentOffer &offer() const;
+    const InstrumentKindEntry &offer() const;
     void buildBars();
     void bindKeysAndMenu();
     void followInstrument();
@@ -59,12 +59,12 @@ private:
     void WriteSelectionNote();
     void showSoon(const std::optional<Reading> &measured);
     void showReading();
-    void showWhyNot();
+    void showWhyNotReady();
     void fillReadout();
 
     Workbench &m_bench;
     Instruments m_instruments;
-    std::map<InstrumentKind, InstrumentOffer> m_offers; // in the order of the choice
+    std::map<InstrumentKind, InstrumentKindEntry> m_kindEntries; // in the order of the choice
     InstrumentKind m_kind = InstrumentKind::None;
     bool m_wasConnected = false; // since the choice was opened from the menu
     CT2DialogBar *m_bar = nullptr; // both are the frame's

@@ -12,7 +12,7 @@
 
 CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
     : QWidget(parent),
-      m_textSize(textSize < smallestText || textSize > largestText ? usualText : textSize)
+      m_textSize(textSize < smallestText || textSize > largestText ? defaultText : textSize)
 {
     const auto add = [this](const QString &caption, const QString &icon, int name) {
         auto *button = new CBtn(caption, icon, this);
@@ -124,7 +124,7 @@ void CObservationToolbar::ApplyFontSize(int delta)
     arrange();
 }
 
-int CObservationToolbar::valueSize() const { return 28 * m_textSize / usualText; }
+int CObservationToolbar::valueSize() const { return 28 * m_textSize / defaultText; }
 
 static bool isStacked() { return Theme::current().screen() == Theme::Portrait; }
 
@@ -222,7 +222,7 @@ void CObservationToolbar::paintEvent(QPaintEvent *)
     const Theme &theme = Theme::current();
     QPainter painter(this);
     painter.fillRect(rect(), theme.colour(Tone::Surface));
-    painter.fillRect(0, height() - 1, width(), 1, theme.colour(Tone::Hair));
+    painter.fillRect(0, height() - 1, width(), 1, theme.colour(Tone::Divider));
     if (m_pages.empty())
         return;
     const Page &page = m_pages[std::size_t(m_page)];

@@ -25,7 +25,7 @@ void writeRecords(RawWriter &records, const JobState &job, const StoredReading &
 /// Without the page nothing is asked. What has to be settled leads to the page.
 class QuickQuestions : public StoreDialogs {
 public:
-    explicit QuickQuestions(PointDesk &desk) : StoreDialogs(desk, CLoadStr(text::NewPointTitle)) { }
+    explicit QuickQuestions(PointContext &context) : StoreDialogs(context, CLoadStr(text::NewPointTitle)) { }
 
     QString why; // it was not stored
     bool isForPage = false; // which leads to what has to be changed
@@ -40,26 +40,26 @@ public:
         why = question;
         return false;
     }
-    TakenName settleTakenName(const QString &question, const QString &) override
+    TakenName askAboutTakenName(const QString &question, const QString &) override
     {
         why = question;
         return OtherName;
     }
-    bool isCodeMeant(const QString &) override { return true; }
+    bool confirmUnknownCode(const QString &) override { return true; }
 };
 
 /// False: it is left to the page. A series has none.
-bool storeQuickly(PointDesk &desk, StoredReading &stored, const StoreOptions &options)
+bool storeQuickly(PointContext &context, StoredReading &stored, const StoreOptions &options)
 {
-    QuickQuestions questions(desk);
-    StoreCourse course(desk, questions);
+    QuickQuestions questions(context);
+    StoreController course(context, questions);
     course.measuredWith = stored.reading.shot ? InstrumentKind::TotalStation : InstrumentKind::GnssRover;
     course.writeRecords = [&](RawWriter &records, const Pnt &point) {
         stored.point = point;
-        writeRecords(records, desk.job, stored, options);
+        writeRecords(records, context.job, stored, options);
     };
     course.begin(stored.point, options.origin, options.flags | PointEntry::KeepsNameAndCode);
-    course.entry.position = positionOf(stored.reading, desk.job.units);
+    course.entry.position = positionOf(stored.reading, context.job.units);
     if (course.store())
         return true;
     if (options.isInSeries || !questions.isForPage)
@@ -79,7 +79,8 @@ std::optional<GnssPointRecord> shownPosition(const Reading &reading)
     return position;
 }
 
-bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReading &stored, const StoreOptions &options)
+bool storeByDialog(
+    PointContext &points, const Instrument &instrument, StoredReading &stored, const StoreOptions &options)
 {
     const auto moveAntenna = [&](double measured) {
         if (instrument.checkAntennaHeight(measured)) // it is still being typed, or will be refused
@@ -97,7 +98,7 @@ bool storeByDialog(PointDesk &points, const Instrument &instrument, StoredReadin
         stored.point = point;
         stored.reading.place = point;
         stored.reading.shot = dialog.observation();
-        stored.isTraverse = !dialog.hasContinued;
+        stored.isTraverse = !dialog.isSideshot;
         writeRecords(records, points.job, stored, options);
     };
     Pnt point = stored.point;
@@ -122,16 +123,16 @@ Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const Top
 }
 
 std::optional<StoredReading> storeReading(
-    PointDesk &desk, Instrument &instrument, const Reading &reading, const StoreOptions &options)
+    PointContext &context, Instrument &instrument, const Reading &reading, const StoreOptions &options)
 {
-    TopoState &topo = desk.coding.topo();
+    TopoState &topo = context.coding.topo();
     StoredReading stored{.point = proposedPoint(reading, options, topo), .reading = reading};
     if (!crds_xyDefined(reading.place)) {
         CPrompt(CLoadStr(text::ReadingNotStored)).ShowMessage(CLoadStr(text::ReadingWithoutPlace));
         return std::nullopt;
     }
-    const bool isQuick = options.isQuick && storeQuickly(desk, stored, options);
-    if (!isQuick && (options.isInSeries || !storeByDialog(desk, instrument, stored, options)))
+    const bool isQuick = options.isQuick && storeQuickly(context, stored, options);
+    if (!isQuick && (options.isInSeries || !storeByDialog(context, instrument, stored, options)))
         return std::nullopt;
     if (isQuick)
         PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(stored.point.name));

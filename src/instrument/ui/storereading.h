@@ -5,7 +5,7 @@
 
 class Instrument;
 class TopoState;
-struct PointDesk;
+struct PointContext;
 
 /// How a reading becomes a point.
 struct StoreOptions {
@@ -16,8 +16,8 @@ struct StoreOptions {
     QString code = {}; // empty: the reading's own, or else the next one
     QString subtitle = {}; // of the dialog
     /// For the dialog. A tool that moved the place away from its shot adds HasFixedHeight; one that can go on from the
-    /// new point leaves out HasOneWay, and the surveyor may then store a traverse leg.
-    int flags = PointEntry::HasOneWay;
+    /// new point leaves out HidesTraverseButton, and the surveyor may then store a traverse leg.
+    int flags = PointEntry::HidesTraverseButton;
     /// Words the records in place of writeReading(), which it may call. The reading has the height as it was typed.
     std::function<void(RawWriter &records, const Pnt &point, const Reading &reading, bool isTraverse)> writeRecords
         = {};
@@ -35,4 +35,4 @@ struct StoredReading {
 /// Stores a reading of any instrument as one step: the point, its records and its place in the figure being drawn. The
 /// next name moves on. Nothing when the surveyor cancelled, or was told why it failed.
 std::optional<StoredReading> storeReading(
-    PointDesk &desk, Instrument &instrument, const Reading &reading, const StoreOptions &options);
+    PointContext &context, Instrument &instrument, const Reading &reading, const StoreOptions &options);

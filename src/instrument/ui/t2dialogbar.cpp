@@ -71,9 +71,9 @@ CBtn *CT2DialogBar::addButton()
     return button;
 }
 
-void CT2DialogBar::CreateButtons(const InstrumentOffer &offer)
+void CT2DialogBar::CreateButtons(const InstrumentKindEntry &offer)
 {
-    m_offer = offer;
+    m_kindEntry = offer;
     // One of the old cells may have opened the choice of instruments, and still be running.
     if (QWidget *old = m_cells.release()) {
         old->hide();
@@ -102,8 +102,8 @@ void CT2DialogBar::refresh()
     const Instrument &instrument = m_instruments.current();
     MeasureTool *tool = m_instruments.tool();
     // Without a set-up the map leads to this button, by the name that it has when no mode is chosen.
-    const bool isChosen
-        = tool && !(isPlainMode(m_instruments.mode()) && instrument.isConnected() && instrument.whyNot(tool->want()));
+    const bool isChosen = tool
+        && !(isPlainMode(m_instruments.mode()) && instrument.isConnected() && instrument.whyNotReady(tool->want()));
     const QString mode = CLoadStr(text::BarNoMode), name = isChosen ? tool->caption() : mode;
     // Where it leads to the other modes, it says so, and so it does where it leads to what this mode offers.
     const bool hasChoices = isChosen && !tool->choices().empty();
@@ -114,9 +114,9 @@ void CT2DialogBar::refresh()
     m_tasks->setText(CLoadStr(instrument.isConnected() ? text::BarTasks : text::ConnectInstrument));
     const bool stops = instrument.isMeasuringSeries();
     m_measure->setText(CLoadStr(stops ? text::BarStop : text::BarMeasure));
-    m_measure->SetIcon(stops           ? QStringLiteral("stop-circle")
-            : isGnssKind(m_offer.type) ? QStringLiteral("rover")
-                                       : QStringLiteral("total-station"),
+    m_measure->SetIcon(stops               ? QStringLiteral("stop-circle")
+            : isGnssKind(m_kindEntry.type) ? QStringLiteral("rover")
+                                           : QStringLiteral("total-station"),
         measureIconSize);
     m_measure->setEnabled(m_instruments.canMeasure());
 }
@@ -136,7 +136,7 @@ void CT2DialogBar::showTasks()
     if (!m_instruments.current().isConnected())
         emit connectionWanted();
     else
-        std::function(m_offer.showTasks)(); // a copy, as a task may choose another kind
+        std::function(m_kindEntry.showTasks)(); // a copy, as a task may choose another kind
 }
 
 bool CT2DialogBar::ChooseMeasureMode()
@@ -146,15 +146,17 @@ bool CT2DialogBar::ChooseMeasureMode()
     for (const Instruments::OfferedMode &mode : modes)
         entries.emplace_back(mode.title, mode.icon);
     // Whoever looks for the modes of his other instrument finds the way to it.
-    entries.emplace_back(CLoadStr(m_offer.instrument ? text::AnotherInstrument : text::ChooseInstrumentFirst),
-        isGnssKind(m_offer.type) || !m_offer.instrument ? QStringLiteral("total-station") : QStringLiteral("rover"));
+    entries.emplace_back(CLoadStr(m_kindEntry.instrument ? text::AnotherInstrument : text::ChooseInstrumentFirst),
+        isGnssKind(m_kindEntry.type) || !m_kindEntry.instrument ? QStringLiteral("total-station")
+                                                                : QStringLiteral("rover"));
     Instrument &instrument = m_instruments.current();
-    const bool lacksSetup = instrument.telescope() && instrument.isConnected() && instrument.whyNot({});
-    const auto chosen = chooseEntry(m_offer.modesTitle.isEmpty() ? CLoadStr(text::ModesTitle) : m_offer.modesTitle,
-        m_offer.modesHelpPage, entries, lacksSetup ? CLoadStr(text::ModesNeedSetup) : QString());
+    const bool lacksSetup = instrument.telescope() && instrument.isConnected() && instrument.whyNotReady({});
+    const auto chosen
+        = chooseEntry(m_kindEntry.modesTitle.isEmpty() ? CLoadStr(text::ModesTitle) : m_kindEntry.modesTitle,
+            m_kindEntry.modesHelpPage, entries, lacksSetup ? CLoadStr(text::ModesNeedSetup) : QString());
     if (chosen == modes.size()) {
         emit connectionWanted();
-        return m_offer.instrument && ChooseMeasureMode();
+        return m_kindEntry.instrument && ChooseMeasureMode();
     }
     if (chosen)
         m_instruments.OnModeCommand(modes[*chosen].mode);
@@ -172,7 +174,7 @@ void CT2DialogBar::OnModeMenu()
     std::vector<std::pair<QString, QString>> entries;
     for (const MeasureTool::Choice &choice : choices)
         entries.emplace_back(choice.caption, QString());
-    const QString helpPage = tool->helpPage().isEmpty() ? m_offer.modesHelpPage : tool->helpPage();
+    const QString helpPage = tool->helpPage().isEmpty() ? m_kindEntry.modesHelpPage : tool->helpPage();
     const auto chosen = chooseEntry(tool->caption(), helpPage, entries);
     if (chosen && tool == m_instruments.tool() && choices[*chosen].run)
         choices[*chosen].run();
@@ -182,5 +184,5 @@ void CT2DialogBar::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
-    painter.fillRect(0, 0, 1, height(), Theme::current().colour(Tone::Hair));
+    painter.fillRect(0, 0, 1, height(), Theme::current().colour(Tone::Divider));
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "instrument/ui/instrumentoffer.h"
+#include "instrument/ui/instrumentkindentry.h"
 
 #include <QWidget>
 
@@ -16,7 +16,7 @@ public:
     explicit CT2DialogBar(Instruments &instruments, QWidget *parent = nullptr);
 
     /// Lays the bar out for another kind.
-    void CreateButtons(const InstrumentOffer &offer);
+    void CreateButtons(const InstrumentKindEntry &offer);
     /// The list of modes. False when the surveyor left it without a choice.
     bool ChooseMeasureMode();
     /// The large button.
@@ -40,7 +40,7 @@ private:
     void arrangeForScreen();
 
     Instruments &m_instruments;
-    InstrumentOffer m_offer;
+    InstrumentKindEntry m_kindEntry;
     std::unique_ptr<QWidget> m_cells;
     CBtn *m_modeButton;
     CBtn *m_tasks;

@@ -8,7 +8,7 @@
 namespace {
 
 // In the order of BaseNote::How.
-constexpr QByteArrayView waysInWords[] = {"Anew", "SameBase", "SameMark", "OtherMark"};
+constexpr QByteArrayView wayNames[] = {"Anew", "SameBase", "SameMark", "OtherMark"};
 constexpr QByteArrayView average = "Average", known = "Known", onGrid = "OnGrid";
 constexpr int decimals = 11; // as BP records have them
 
@@ -19,10 +19,10 @@ std::optional<BaseNote> BaseNote::read(QByteArrayView record)
     if (!record.startsWith("--Base,"))
         return std::nullopt;
     const QByteArrayList fields = record.toByteArray().trimmed().split(',');
-    const auto word = std::ranges::find(waysInWords, QByteArrayView(fields[1]));
-    if (word == std::end(waysInWords) || fields.size() < 3 || (fields[2] != average && fields[2] != known))
+    const auto word = std::ranges::find(wayNames, QByteArrayView(fields[1]));
+    if (word == std::end(wayNames) || fields.size() < 3 || (fields[2] != average && fields[2] != known))
         return std::nullopt;
-    BaseNote note{.how = How(word - std::begin(waysInWords)),
+    BaseNote note{.how = How(word - std::begin(wayNames)),
         .isAverage = fields[2] == average,
         .isOnGrid = fields.last() == onGrid};
     const RawFields numbers(record.sliced(2));
@@ -35,7 +35,7 @@ std::optional<BaseNote> BaseNote::read(QByteArrayView record)
 
 void writeBaseNote(RawWriter &records, const BaseNote &note)
 {
-    QString line = QStringLiteral("Base,") + QLatin1StringView(waysInWords[note.how]) + u','
+    QString line = QStringLiteral("Base,") + QLatin1StringView(wayNames[note.how]) + u','
         + QLatin1StringView(note.isAverage ? average : known);
     if (note.how != BaseNote::Anew)
         line += QStringLiteral(",NR%1,LA%2,LN%3")
@@ -47,9 +47,9 @@ void writeBaseNote(RawWriter &records, const BaseNote &note)
     records.WriteComment(line);
 }
 
-std::optional<BaseTie> readHeardBase(QByteArrayView record)
+std::optional<PositionBase> readPositionBase(QByteArrayView record)
 {
-    BaseTie base;
+    PositionBase base;
     const RawFields fields(record);
     if (!record.startsWith("--Heard,") || !fields.number(1, "NR", base.said))
         return std::nullopt;
@@ -57,7 +57,7 @@ std::optional<BaseTie> readHeardBase(QByteArrayView record)
     return base;
 }
 
-void writeHeardBase(RawWriter &records, const BaseTie &base)
+void writePositionBase(RawWriter &records, const PositionBase &base)
 {
     if (base.said >= 0)
         records.WriteComment(QStringLiteral("Heard,NR%1").arg(base.said) + (base.isMark ? ",--Mark" : ""));

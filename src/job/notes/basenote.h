@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 
 #include <QByteArrayView>
 
@@ -40,5 +40,5 @@ void writeBaseNote(RawWriter &records, const BaseNote &note);
 
 /// A comment record that tells from which base the next position was measured, where no statistics do: "--Heard,NR3" by
 /// the number of what was said of it, or "--Heard,NR3,--Mark" for the base's own mark.
-std::optional<BaseTie> readHeardBase(QByteArrayView record);
-void writeHeardBase(RawWriter &records, const BaseTie &base);
+std::optional<PositionBase> readPositionBase(QByteArrayView record);
+void writePositionBase(RawWriter &records, const PositionBase &base);

@@ -25,10 +25,10 @@ void writeComputedNote(RawWriter &records, const ComputedNote &note)
     QStringList fields;
     for (const QString &base : note.bases) {
         if (!base.isEmpty())
-            fields << "FP" + inRecord(base);
+            fields << "FP" + asRecordText(base);
     }
     fields.removeDuplicates();
     for (qsizetype first = 0; first < fields.size(); first += mostInLine)
-        records.WriteComment("Computed,PN" + inRecord(note.point.trimmed()) + u','
+        records.WriteComment("Computed,PN" + asRecordText(note.point.trimmed()) + u','
             + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));
 }

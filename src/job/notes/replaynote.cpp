@@ -15,11 +15,11 @@ namespace {
 
 const QString prefix = QStringLiteral("--QM:");
 // In the order of ReplayNote::Kind.
-const QStringList kindsInWords{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Traits",
+const QStringList kindNames{"Replace", "Move", "Keep", "Rename", "Code", "EndSetup", "BacksightZero", "Traits",
     "Measured", "Calculated", "Step", "TakeBack", "DatumShift", "SameSetup", "Typed", "Assistance", "Elevation",
     "Benchmark", "InPlan"};
 
-constexpr std::pair<ReplayNote::Kind, int> toldRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
+constexpr std::pair<ReplayNote::Kind, int> statedRoles[] = {{ReplayNote::Measured, EnumSurveyRoleType::measured},
     {ReplayNote::Calculated, EnumSurveyRoleType::calculated}, {ReplayNote::Typed, EnumSurveyRoleType::userEnteredPoint},
     {ReplayNote::Assistance, EnumSurveyRoleType::assistancePoint}};
 
@@ -70,20 +70,20 @@ PointTraits PointTraits::fromText(const QString &text)
 
 std::optional<ReplayNote::Kind> ReplayNote::ofRole(int role)
 {
-    const auto told = std::ranges::find(toldRoles, role, &std::pair<Kind, int>::second);
-    return told == std::end(toldRoles) ? std::nullopt : std::optional(told->first);
+    const auto told = std::ranges::find(statedRoles, role, &std::pair<Kind, int>::second);
+    return told == std::end(statedRoles) ? std::nullopt : std::optional(told->first);
 }
 
 int ReplayNote::role() const
 {
-    const auto told = std::ranges::find(toldRoles, kind, &std::pair<Kind, int>::first);
-    return told == std::end(toldRoles) ? 0 : told->second;
+    const auto told = std::ranges::find(statedRoles, kind, &std::pair<Kind, int>::first);
+    return told == std::end(statedRoles) ? 0 : told->second;
 }
 
 QString ReplayNote::line() const
 {
-    const QString named = namesPoint(kind) ? prefix % kindsInWords[kind] % QStringView(u",PN") % inRecord(name)
-                                           : prefix + kindsInWords[kind];
+    const QString named = namesPoint(kind) ? prefix % kindNames[kind] % QStringView(u",PN") % asRecordText(name)
+                                           : prefix + kindNames[kind];
     return hasText(kind) ? QString(named % QStringView(u",--") % text) : named;
 }
 
@@ -110,7 +110,7 @@ std::optional<ReplayNote> ReplayNote::read(QByteArrayView record)
         return std::nullopt;
     const QString line = recordText(record);
     QStringView text = QStringView(line).sliced(prefix.size());
-    const qsizetype word = kindsInWords.indexOf(takeField(text));
+    const qsizetype word = kindNames.indexOf(takeField(text));
     if (word < 0)
         return std::nullopt;
     const auto kind = static_cast<Kind>(word);

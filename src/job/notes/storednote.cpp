@@ -9,7 +9,8 @@ static constexpr QByteArrayView storedBeginning = "--Stored,PN", beforeTime = ",
 
 StoredNote StoredNote::of(const CgPointQM &point)
 {
-    return {inRecord(point.getName()), point.NewPnt(), point.getTimeStamp(), point.GetStakeOrder(), point.getRole()};
+    return {
+        asRecordText(point.getName()), point.NewPnt(), point.getTimeStamp(), point.GetStakeOrder(), point.getRole()};
 }
 
 QByteArray StoredNote::line() const

@@ -13,7 +13,7 @@ QString withoutMark(const QString &code) { return CCgPointDBQM::isNoDescription(
 
 } // namespace
 
-void partDescription(Pnt &point)
+void splitDescription(Pnt &point)
 {
     if (!point.code.contains(QLatin1Char(':')))
         return;
@@ -25,7 +25,7 @@ void partDescription(Pnt &point)
         point.note = parts.rest;
 }
 
-void takeTypedCode(Pnt &point, const QString &typed)
+void setTypedCode(Pnt &point, const QString &typed)
 {
     const bool hasNote = typed.contains(u':'), hasCode = !typed.startsWith(u':');
     const DescriptionParts parts = fcode_brkDesc(typed);
@@ -71,10 +71,10 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
             continue;
         Pnt record = point->NewPnt();
         record.note = point->getNote(); // a plain record has less room for it
-        takeTypedCode(record, code);
+        setTypedCode(record, code);
         if (withoutMark(storedCode(*point)) == record.code && point->getNote() == record.note)
             continue;
-        PointToStore again{.record = record, .origin = PointOrigin::asBefore(), .replace = true};
+        PointToStore again{.record = record, .origin = PointOrigin::correction(), .replace = true};
         if (zone > 0) {
             again.chosen = PointAttributes::of(*point);
             again.chosen->zone = zone;

@@ -11,9 +11,9 @@ struct Pnt;
 std::optional<QString> sharedCode(const CSvPnts &points, const QStringList &names);
 
 /// CODE:note, as files and instruments have it in one text. The point's own note outranks that.
-void partDescription(Pnt &point);
+void splitDescription(Pnt &point);
 /// The surveyor may type both, too. His note joins the one that the point has.
-void takeTypedCode(Pnt &point, const QString &typed);
+void setTypedCode(Pnt &point, const QString &typed);
 
 /// Why a text cannot be a code: some characters end it in files.
 [[nodiscard]] std::optional<Failure> checkCode(const QString &code);

@@ -17,10 +17,10 @@ bool EllipsoidalPoints::contains(const CgPointQM &point)
     if (!point.hasGeodetic())
         return false;
     readNewBases();
-    return isKnownAsMeasured(point);
+    return containsCached(point);
 }
 
-bool EllipsoidalPoints::isKnownAsMeasured(const CgPointQM &point) const
+bool EllipsoidalPoints::containsCached(const CgPointQM &point) const
 {
     return point.hasGeodetic() && isSameHeight(point.getElevation(), point.getHeight(), m_units)
         && !m_fromGrid.contains(point.getName());
@@ -34,8 +34,8 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
         readBases();
     if (!m_hasGrid)
         return true;
-    BaseSites bases = m_bases; // it remembers each place, and some receivers would tell another one with each epoch
-    const int base = bases.heard(heardBase(measured));
+    GnssBases bases = m_bases; // it remembers each place, and some receivers would tell another one with each epoch
+    const int base = bases.findBase(receivedBasePosition(measured));
     return base < 0 || !bases.now(base).isOnGrid;
 }
 
@@ -86,7 +86,7 @@ void EllipsoidalPoints::takeBases(const ReplayResult &replayed)
     m_bases = replayed.bases;
     for (const int base : m_bases.setups())
         m_hasGrid |= m_bases.now(base).isOnGrid;
-    const auto take = [this](const QString &name, const BaseTie &base) {
+    const auto take = [this](const QString &name, const PositionBase &base) {
         if (base.said >= 0 && m_bases.now(base.said).isOnGrid)
             m_fromGrid.insert(name);
     };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "job/replay/basesites.h"
+#include "job/replay/gnssbases.h"
 
 #include <QSet>
 
@@ -19,10 +19,10 @@ public:
 
     bool contains(const CgPointQM &point);
     /// The same for whoever paints: records are not read meanwhile, so readNewBases() comes before.
-    bool isKnownAsMeasured(const CgPointQM &point) const;
+    bool containsCached(const CgPointQM &point) const;
     void readNewBases();
     /// All that the records say of bases. They are not read again for each point that is measured.
-    const BaseSites &bases()
+    const GnssBases &bases()
     {
         if (hasNewBases())
             readBases();
@@ -41,7 +41,7 @@ private:
     const CSurveyUtility &m_units;
     QString m_file; // of the records, and how far it was searched for bases
     qint64 m_searched = 0;
-    BaseSites m_bases;
+    GnssBases m_bases;
     bool m_hasGrid = false; // one of them has the project's coordinates
     bool m_hasNewPositions = false; // records have told positions since
     QSet<QString> m_fromGrid; // points that were measured from such a base

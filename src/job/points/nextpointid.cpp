@@ -1,30 +1,30 @@
 #include "job/points/nextpointid.h"
 
 #include "foundation/portabletext.h"
-#include "job/points/pointroom.h"
+#include "job/points/pointfieldsize.h"
 #include "job/points/pointstore.h"
 
 #include <algorithm>
 
 NextPointId::NextPointId(const CSvPnts &points) : m_points(points)
 {
-    connect(&m_points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
+    connect(&m_points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointEvent> &events) {
         std::uint16_t step = 0;
-        for (const PointNews &point : news) {
+        for (const PointEvent &point : events) {
             if (point.step != std::exchange(step, point.step))
                 follow(point);
         }
     });
 }
 
-void NextPointId::follow(const PointNews &news)
+void NextPointId::follow(const PointEvent &events)
 {
-    if (news.canBeUndone()) {
-        m_before.push_front({news.step, m_next});
+    if (events.canBeUndone()) {
+        m_before.push_front({events.step, m_next});
         if (m_before.size() > CSvPnts::mostRecent)
             m_before.pop_back();
-    } else if (news.isUndo) {
-        const auto before = std::ranges::find(m_before, news.step, &Before::step);
+    } else if (events.isUndo) {
+        const auto before = std::ranges::find(m_before, events.step, &Before::step);
         if (before != m_before.end())
             SetNextPointIdText(before->name);
     }
@@ -38,7 +38,7 @@ void NextPointId::setRange(int lowest, bool alphaNumeric)
 
 void NextPointId::SetNextPointIdText(const QString &text)
 {
-    QString next = text.left(pointroom::name);
+    QString next = text.left(pointfieldsize::name);
     if (m_points.CheckPointName(next))
         next = m_next;
     if (next.isEmpty())

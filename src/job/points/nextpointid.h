@@ -7,7 +7,7 @@
 #include <deque>
 
 class CSvPnts;
-struct PointNews;
+struct PointEvent;
 
 /// The name that the next point gets unless the surveyor types another. When a point is taken back, it is the one that
 /// it was before that point.
@@ -36,7 +36,7 @@ signals:
     void changed(const QString &name);
 
 private:
-    void follow(const PointNews &news);
+    void follow(const PointEvent &events);
 
     const CSvPnts &m_points;
     struct Before {

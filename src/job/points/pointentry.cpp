@@ -34,7 +34,7 @@ void PointEntry::takeStored(const CgPointQM *stored)
 }
 
 void PointEntry::begin(
-    const Pnt &given, const PointOrigin &cameToBe, int flags, const PointHabits &habits, int figureCommand)
+    const Pnt &given, const PointOrigin &cameToBe, int flags, const PointDefaults &defaults, int figureCommand)
 {
     point = given;
     origin = cameToBe;
@@ -45,17 +45,17 @@ void PointEntry::begin(
     } else {
         if (!has(KeepsNameAndCode)) {
             point.name = m_nextName.GetNextPointIdString();
-            point.code = habits.code;
+            point.code = defaults.code;
         }
         attributes = PointAttributes::of(origin);
         const bool isOfFile = has(KeepsNameAndCode) && isTyped() && !given.note.isEmpty();
-        point.note = isOfFile ? given.note : habits.keepsNote ? habits.note : QString();
+        point.note = isOfFile ? given.note : defaults.keepsNote ? defaults.note : QString();
         attributes.geometry = drawsCurve(figureCommand) ? EnumPointGeometryType::curve : EnumPointGeometryType::point;
     }
     m_proposedGeometry = attributes.geometry;
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
-    partDescription(point);
+    splitDescription(point);
 }
 
 bool PointEntry::isTyped() const

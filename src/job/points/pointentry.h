@@ -13,7 +13,7 @@ class NextPointId;
 class RawWriter;
 
 /// What the surveyor's last entries mean for the next point. They end with the project.
-struct PointHabits {
+struct PointDefaults {
     QString code; // proposed for the next point
     QString note;
     bool keepsNote = false; // the next point gets the same note
@@ -37,7 +37,7 @@ public:
         IsViewOnly = 0x80,
         HasFixedHeight = 0x100,
         AcceptsAnyCode = 0x200, // without a question for codes that are not in the list
-        HasOneWay = 0x400, // an observation is stored in one way only
+        HidesTraverseButton = 0x400, // an observation is stored in one way only
         HasPlainButtons = 0x800, // an observation has the buttons of a typed point
         LooksForPoint = 0x1000, // a stored point at this place is offered first
         StoresNothing = 0x2000, // the entry goes back to the caller unchecked
@@ -50,7 +50,7 @@ public:
     PointEntry(CSvPnts &points, const NextPointId &nextName) : m_points(points), m_nextName(nextName) { }
 
     /// Takes the given point over. One with an identifier is a stored point and keeps its attributes.
-    void begin(const Pnt &given, const PointOrigin &origin, int flags = 0, const PointHabits &habits = {},
+    void begin(const Pnt &given, const PointOrigin &origin, int flags = 0, const PointDefaults &defaults = {},
         int figureCommand = 0);
     bool has(int flag) const { return m_flags & flag; }
     bool isStored() const { return point.id != 0; }

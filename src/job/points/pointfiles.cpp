@@ -69,7 +69,7 @@ PointFiles PointFiles::ofNewPoint() const
     return files;
 }
 
-std::optional<Failure> PointFiles::giveNewVoiceNoteTo(const QString &pointName) const
+std::optional<Failure> PointFiles::assignNewVoiceNote(const QString &pointName) const
 {
     const QString from = ofNewPoint().voiceNote({}), to = voiceNote(pointName);
     if (!QFile::exists(from) || std::rename(QFile::encodeName(from), QFile::encodeName(to)) == 0)
@@ -91,13 +91,13 @@ void PointFiles::remove(const QString &pointName) const
     }
 }
 
-static const QString asideEnding = QStringLiteral(".deleted");
+static const QString renamedSuffix = QStringLiteral(".deleted");
 
 /// One that can't be set aside goes at once: it must not become that of the next point of this name.
 void PointFiles::setAside(const QString &pointName) const
 {
     for (const QString &file : {photo(pointName), voiceNote(pointName)}) {
-        if (!file.isEmpty() && QFile::exists(file) && !QFile::rename(file, file + asideEnding))
+        if (!file.isEmpty() && QFile::exists(file) && !QFile::rename(file, file + renamedSuffix))
             QFile::remove(file);
     }
 }
@@ -106,19 +106,19 @@ QStringList PointFiles::aside() const
 {
     if (m_folder.isEmpty())
         return {};
-    QStringList files = QDir(m_folder).entryList({"*.jpg" + asideEnding, "Voice_*.wav" + asideEnding}, QDir::Files);
+    QStringList files = QDir(m_folder).entryList({"*.jpg" + renamedSuffix, "Voice_*.wav" + renamedSuffix}, QDir::Files);
     for (QString &file : files)
         file.prepend(m_folder);
     return files;
 }
 
-void PointFiles::bringBack() const
+void PointFiles::restoreFiles() const
 {
     for (const QString &file : aside())
-        QFile::rename(file, file.chopped(asideEnding.size()));
+        QFile::rename(file, file.chopped(renamedSuffix.size()));
 }
 
-void PointFiles::dropAside() const
+void PointFiles::deleteFiles() const
 {
     for (const QString &file : aside())
         QFile::remove(file);

@@ -18,14 +18,14 @@ public:
     void remove(const QString &pointName) const;
     /// Nobody finds them any more, but all that were set aside can come back.
     void setAside(const QString &pointName) const;
-    void bringBack() const;
-    void dropAside() const;
+    void restoreFiles() const;
+    void deleteFiles() const;
     /// They follow their point. A file that cannot be renamed stays, and the failure names it.
     [[nodiscard]] std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
 
     /// For a point that is not stored yet, whatever its name will be: its voice note waits in a file of its own.
     PointFiles ofNewPoint() const;
-    [[nodiscard]] std::optional<Failure> giveNewVoiceNoteTo(const QString &pointName) const;
+    [[nodiscard]] std::optional<Failure> assignNewVoiceNote(const QString &pointName) const;
     void dropNewVoiceNote() const;
 
 private:

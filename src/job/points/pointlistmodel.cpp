@@ -139,10 +139,10 @@ void PointListModel::showAll()
 }
 
 // A changed point stays where it is until the list is sorted again: it would slip away under the finger.
-void PointListModel::follow(const std::vector<PointNews> &news)
+void PointListModel::follow(const std::vector<PointEvent> &events)
 {
     const bool isChangeOnly = std::all_of(
-        news.begin(), news.end(), [](const PointNews &point) { return point.kind == PointNews::Changed; });
+        events.begin(), events.end(), [](const PointEvent &point) { return point.kind == PointEvent::Changed; });
     m_isStale = m_isStale || (!m_isFollowing && !isChangeOnly);
     if (!m_isFollowing)
         return;
@@ -186,7 +186,7 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
             = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
         const QString number = shownLength(values[column.coordinate == 2], m_job.units).number;
         // It may stand beside elevations that are some 50 m lower.
-        return column.coordinate == 2 && m_points.ellipsoidal().isKnownAsMeasured(point)
+        return column.coordinate == 2 && m_points.ellipsoidal().containsCached(point)
             ? CLoadStr(text::EllipsoidalInList).arg(number)
             : number;
     }

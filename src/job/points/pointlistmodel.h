@@ -2,7 +2,7 @@
 
 #include "document/points/cgpointqm.h"
 #include "job/points/pointcriteria.h"
-#include "job/points/pointnews.h"
+#include "job/points/pointevent.h"
 #include "job/points/pointwords.h"
 
 #include <QAbstractTableModel>
@@ -61,7 +61,7 @@ private:
     void makeColumns(Columns columns);
     void refresh();
     std::vector<int> search(const PointSearch &search) const;
-    void follow(const std::vector<PointNews> &news);
+    void follow(const std::vector<PointEvent> &events);
     QString text(const CgPointQM &point, const Column &column) const;
     QString icon(const CgPointQM &point) const;
 

@@ -8,7 +8,7 @@
 #include "job/notes/storednote.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/nextpointid.h"
-#include "job/points/pointroom.h"
+#include "job/points/pointfieldsize.h"
 #include "job/points/pointwording.h"
 #include "job/renamedpoint.h"
 #include "job/replay/rawreplay.h"
@@ -144,7 +144,7 @@ QString CSvPnts::nameInRecords(const QString &recorded) const
         m_namesWithCommas.emplace();
         for (const CgPoint *point : m_points->points()) {
             if (point->rawName().contains(','))
-                m_namesWithCommas->insert(inRecord(point->getName()), point->getName());
+                m_namesWithCommas->insert(asRecordText(point->getName()), point->getName());
         }
     }
     const QString name = m_namesWithCommas->value(recorded, recorded);
@@ -203,7 +203,7 @@ std::optional<Failure> CSvPnts::CheckPointName(const QString &name) const
 {
     if (name.isEmpty())
         return Failure{CLoadStr(text::PointNameEmpty)};
-    if (name.size() > pointroom::name)
+    if (name.size() > pointfieldsize::name)
         return Failure{CLoadStr(text::PointNameTooLong)};
     if (!m_alphaNumericIds && !str_isIntStr(name))
         return Failure{CLoadStr(text::PointNameNotNumber)};
@@ -231,21 +231,21 @@ std::optional<Failure> CSvPnts::change(
     // A long step lets the windows breathe, and an instrument may have a point to store just then.
     if (m_isChanging)
         return Failure{CLoadStr(text::PointStoreBusy)};
-    if (auto lost = m_raw.findAgain())
+    if (auto lost = m_raw.reopenIfReplaced())
         return lost;
     std::optional<Progress::Part> work(std::in_place, m_raw.progress(), 0.8); // others are to hear of the change
     m_isChanging = true;
     m_lastStepAt = m_raw.size();
-    std::vector<PointNews> news;
+    std::vector<PointEvent> events;
     endDeletion();
     m_step = {.setup = m_job.orientation};
-    m_givenAnew.clear();
+    m_permanentlyChanged.clear();
     m_lastListed = -1;
     m_points->beginStep();
-    auto failure = change(news);
+    auto failure = change(events);
     const bool endsSetup
-        = !failure && !undone && !m_isTakingOver && std::ranges::any_of(news, [this](const auto &point) {
-              return point.kind == PointNews::Changed && m_job.orientation.isLostWith(*point.before);
+        = !failure && !undone && !m_isApplyingReplay && std::ranges::any_of(events, [this](const auto &point) {
+              return point.kind == PointEvent::Changed && m_job.orientation.isInvalidatedByMoveFrom(*point.before);
           });
     std::optional<RawRecords> ending;
     if (endsSetup) {
@@ -254,24 +254,24 @@ std::optional<Failure> CSvPnts::change(
     }
     const bool writesRecords = !failure && (undone || (records && !records->isEmpty()));
     if (writesRecords)
-        failure = undone ? m_raw.reopenStep(undone->records) : m_raw.beginStep(*records, witnessOf(news));
+        failure = undone ? m_raw.reopenStep(undone->records) : m_raw.beginStep(*records, witnessOf(events));
     const bool hasRecords = writesRecords && !failure;
     if (whenWritten)
         whenWritten();
-    if (!failure && m_follower)
-        failure = m_follower->follow(news);
-    const bool isFollowed = !failure && m_follower;
+    if (!failure && m_listener)
+        failure = m_listener->follow(events);
+    const bool isFollowed = !failure && m_listener;
     if (!failure) {
         Progress::Part writing(m_raw.progress(), 0.8);
         failure = m_points->commitStep([&writing](double done) { writing.reach(done); });
     }
     if (failure) {
-        m_points->dropStep();
+        m_points->rollBackStep();
         if (isFollowed)
-            m_follower->takeBack();
+            m_listener->undo();
     }
     if (hasRecords && failure.has_value() != bool(undone))
-        m_raw.TakeBack();
+        m_raw.UndoStep();
     else if (hasRecords)
         m_raw.endStep();
     if (hasRecords)
@@ -284,19 +284,19 @@ std::optional<Failure> CSvPnts::change(
         m_job.orientation = undone->setup;
     else if (endsSetup)
         m_job.orientation.Clear();
-    afterwards(news, undone || endsSetup);
+    afterwards(events, undone || endsSetup);
     return std::nullopt;
 }
 
-StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
+StepInDoubt CSvPnts::witnessOf(const std::vector<PointEvent> &events) const
 {
-    for (const PointNews &point : news) {
+    for (const PointEvent &point : events) {
         StepInDoubt step{.witness = point.name};
-        const PointNews *former = &point;
-        if (point.kind == PointNews::Renamed) { // another one may have given up the name for it
-            const auto hadName = [&point](const PointNews &other) { return other.oldName() == point.name; };
-            const auto found = std::ranges::find_if(news, hadName);
-            former = found == news.end() ? nullptr : &*found;
+        const PointEvent *former = &point;
+        if (point.kind == PointEvent::Renamed) { // another one may have given up the name for it
+            const auto hadName = [&point](const PointEvent &other) { return other.oldName() == point.name; };
+            const auto found = std::ranges::find_if(events, hadName);
+            former = found == events.end() ? nullptr : &*found;
         }
         if (former && former->before)
             step.before = *former->before;
@@ -306,14 +306,14 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointNews> &news) const
     return {};
 }
 
-void CSvPnts::afterwards(const std::vector<PointNews> &news, bool hasNewSetup)
+void CSvPnts::afterwards(const std::vector<PointEvent> &events, bool hasNewSetup)
 {
-    if (!news.empty() && !news.front().isUndo)
+    if (!events.empty() && !events.front().isUndo)
         rememberStep();
-    eachRenamed(news, [this](const QString &from, const QString &to) { followRenamedPoint(m_job, from, to); });
-    for (const PointNews &point : news)
-        hasNewSetup |= point.kind == PointNews::Deleted && m_job.orientation.pointDeleted(point.name);
-    emit pointsChanged(news);
+    eachRenamed(events, [this](const QString &from, const QString &to) { followRenamedPoint(m_job, from, to); });
+    for (const PointEvent &point : events)
+        hasNewSetup |= point.kind == PointEvent::Deleted && m_job.orientation.pointDeleted(point.name);
+    emit pointsChanged(events);
     if (hasNewSetup)
         emit orientationLost();
 }
@@ -331,7 +331,8 @@ void CSvPnts::joinStakingList(CgPointQM &point)
     point.SetStakeOrder(++m_lastListed);
 }
 
-std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords &records, std::vector<PointNews> &news)
+std::optional<Failure> CSvPnts::markStaked(
+    const PointToStore &stake, RawRecords &records, std::vector<PointEvent> &events)
 {
     const QString staked = stake.origin.stakedPoint();
     const CgPointQM *design = staked == stake.record.name.trimmed() ? nullptr : FindPoint(staked);
@@ -339,7 +340,7 @@ std::optional<Failure> CSvPnts::markStaked(const PointToStore &stake, RawRecords
         return std::nullopt;
     m_step.staked.emplace_back(staked, design->getRole());
     return edit(
-        staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, news);
+        staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, events);
 }
 
 /// The point as it will be. What nobody has said anew stays as it is.
@@ -355,7 +356,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
     after->setNote(point.record.note);
     // What is told as the screen shows it, or as a list rounds it, has not moved.
-    if (!existing || !point.origin.isToldPlace() || !isAtPlace(existing->NewPnt(), point.record)) {
+    if (!existing || !point.origin.hasGivenCoordinates() || !isAtPlace(existing->NewPnt(), point.record)) {
         after->setEasting(point.record.x);
         after->setNorthing(point.record.y);
         after->setElevation(point.record.z);
@@ -364,7 +365,7 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     const bool isCorrected = existing && point.origin.isStoredPoint();
     const bool isWhole = !existing || (isCorrected && point.chosen);
     const PointAttributes replaced = existing && !isCorrected ? PointAttributes::of(*existing) : PointAttributes();
-    const bool keepsRole = replaced.role && !PointOrigin::isOfTheField(replaced.role) && given.role == proposed.role
+    const bool keepsRole = replaced.role && !PointOrigin::isFieldRole(replaced.role) && given.role == proposed.role
         && given.role == EnumSurveyRoleType::userEnteredPoint;
     if ((given.role || isWhole) && !keepsRole)
         after->setRole(given.role);
@@ -439,7 +440,7 @@ void CSvPnts::takePositions(const ReplayResult &replayed)
 }
 
 std::optional<Failure> CSvPnts::store(
-    const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes)
+    const PointToStore &point, std::vector<PointEvent> &events, std::vector<PointChange> *changes)
 {
     const QString name = point.record.name.trimmed();
     CgPointQM *existing = FindPoint(name);
@@ -453,7 +454,7 @@ std::optional<Failure> CSvPnts::store(
     if (changes)
         changes->push_back(changeOf(existing, *after));
     joinStakingList(*after);
-    PointNews change{.name = name, .kind = existing ? PointNews::Changed : PointNews::Added};
+    PointEvent change{.name = name, .kind = existing ? PointEvent::Changed : PointEvent::Added};
     change.role = after->getRole();
     change.line = point.line.value_or(LineJoin());
     if (existing) {
@@ -462,11 +463,11 @@ std::optional<Failure> CSvPnts::store(
         change.lookChanged
             = existing->getCode() != after->getCode() || existing->getDTMAttribute() != after->getDTMAttribute();
     }
-    if (point.origin.canBeTakenBack())
+    if (point.origin.canBeUndone())
         change.step = remember(name, existing);
     else if (changes && existing)
-        m_givenAnew << name;
-    news.push_back(std::move(change));
+        m_permanentlyChanged << name;
+    events.push_back(std::move(change));
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
 }
 
@@ -485,24 +486,24 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
 {
     RawRecords completed = withBases(points, records);
     return change(
-        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
             constexpr qsizetype usualLength = 160; // of a point's record with its notes
             completed.reserve(completed.lines().size() + qsizetype(points.size()) * usualLength);
-            news.reserve(points.size());
+            events.reserve(points.size());
             std::vector<PointChange> changes;
             changes.reserve(points.size());
             std::optional<Progress::Part> work(std::in_place, m_raw.progress(), 0.4);
             work->expect(points.size());
             for (const PointToStore &point : points) {
                 work->step(std::size_t(&point - points.data()), points.size());
-                if (auto failure = store(point, news, &changes))
+                if (auto failure = store(point, events, &changes))
                     return failure;
             }
             work.reset();
             work.emplace(m_raw.progress(), 0.5);
             completeRecords(completed, 0, changes, &*work);
             for (const PointToStore &point : points) {
-                if (auto failure = markStaked(point, completed, news))
+                if (auto failure = markStaked(point, completed, events))
                     return failure;
             }
             return std::nullopt;
@@ -514,16 +515,16 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
 {
     RawRecords records = m_raw.records();
     return change(
-        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
             constexpr qsizetype usualRecordLength = 80;
-            m_points->expectMany(expected);
-            news.reserve(expected);
+            m_points->beginBulkAdd(expected);
+            events.reserve(expected);
             records.reserve(expected * usualRecordLength);
             std::vector<PointChange> changes;
             qsizetype from = 0;
             while (const auto point = next(records)) {
                 changes.clear();
-                if (auto failure = store(*point, news, &changes))
+                if (auto failure = store(*point, events, &changes))
                     return failure;
                 // Most are new and plain, and their records lack at most the traits.
                 const PointChange &stored = changes[0];
@@ -563,16 +564,16 @@ PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM 
             .surveyKind = point.surveyKind,
             .geometry = EnumPointGeometryType::point,
             .zone = point.zone};
-    else if (inRecord(present->getCode()) == point.record.code)
+    else if (asRecordText(present->getCode()) == point.record.code)
         store.record.code = present->getCode();
     return store;
 }
 
-std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecords *records)
+std::optional<Failure> CSvPnts::applyReplay(ReplayResult &replayed, const RawRecords *records)
 {
-    const QScopedValueRollback isTakingOver(m_isTakingOver, true);
+    const QScopedValueRollback isTakingOver(m_isApplyingReplay, true);
     return change(
-        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
             const std::size_t count = replayed.points.size();
             storing.expect(count);
@@ -592,17 +593,17 @@ std::optional<Failure> CSvPnts::takeOver(ReplayResult &replayed, const RawRecord
                     keepDecimals(stored.record, present->NewPnt(), recordedPrecision);
                 else
                     keepDecimals(stored.record, replayed.deletedPlaces.value(point.record.name), shotPrecision);
-                if (auto failure = store(stored, news, nullptr))
+                if (auto failure = store(stored, events, nullptr))
                     return failure;
             }
-            m_replays += !news.empty();
+            m_replays += !events.empty();
             return std::nullopt;
         },
         records);
 }
 
 std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
-    RawRecords &records, std::vector<PointNews> &news)
+    RawRecords &records, std::vector<PointEvent> &events)
 {
     CgPointQM *point = FindPoint(name);
     if (!point)
@@ -623,10 +624,10 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
         completeRecords(records, records.lines().size(), {&edited, 1});
     else if (hasNewTraits)
         records.WriteNote({ReplayNote::Traits, name, edited.traits.text()});
-    news.push_back({.name = name,
+    events.push_back({.name = name,
         .before = stateOf(*point),
         .role = after.getRole(),
-        .kind = PointNews::Changed,
+        .kind = PointEvent::Changed,
         .lookChanged = hasNewLook,
         .isMovedByStep = !isAtPlace(point->NewPnt(), after.NewPnt())});
     return m_points->ReplacePoint(*point, after);
@@ -636,12 +637,12 @@ std::optional<Failure> CSvPnts::EditPoints(const QStringList &names, const std::
 {
     RawRecords records = m_raw.records();
     return change(
-        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
             storing.expect(recordsOfEdit * std::size_t(names.size()));
             for (const QString &name : names) {
                 storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
-                if (auto failure = this->edit(name, edit, records, news))
+                if (auto failure = this->edit(name, edit, records, events))
                     return failure;
             }
             return std::nullopt;
@@ -660,9 +661,9 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
         return failure;
     RawRecords records = m_raw.records();
     auto failure = change(
-        [&](std::vector<PointNews> &news) {
-            news.push_back(
-                {.name = newName, .before = stateOf(*point), .role = point->getRole(), .kind = PointNews::Renamed});
+        [&](std::vector<PointEvent> &events) {
+            events.push_back(
+                {.name = newName, .before = stateOf(*point), .role = point->getRole(), .kind = PointEvent::Renamed});
             CgPointQM after(m_points.get());
             after.Assign(*point);
             after.setName(newName);
@@ -681,15 +682,15 @@ std::optional<Failure> CSvPnts::RenamePoint(const QString &oldName, const QStrin
     return m_files.rename(oldName, newName);
 }
 
-std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointNews> &news)
+std::optional<Failure> CSvPnts::remove(const QString &name, std::vector<PointEvent> &events)
 {
     CgPointQM *point = FindPoint(name);
     if (!point)
         return problem(text::PointUnknown, name);
-    news.push_back({.name = name,
+    events.push_back({.name = name,
         .before = stateOf(*point),
         .role = point->getRole(),
-        .kind = PointNews::Deleted,
+        .kind = PointEvent::Deleted,
         .step = remember(name, point)});
     return m_points->RemovePoint(*point);
 }
@@ -703,13 +704,13 @@ std::optional<Failure> CSvPnts::DeletePoints(const QStringList &names)
         records.WriteDeletePoint(name);
     }
     const auto failure = change(
-        [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+        [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
             Progress::Part storing(m_raw.progress(), 0.6);
             storing.expect(recordsOfEdit * std::size_t(names.size()));
             m_step.isDeletion = true;
             for (const QString &name : names) {
                 storing.step(std::size_t(&name - names.data()), std::size_t(names.size()));
-                if (auto failure = remove(name, news))
+                if (auto failure = remove(name, events))
                     return failure;
             }
             return std::nullopt;
@@ -747,7 +748,7 @@ bool CSvPnts::DeletePoint(const QString &name, bool warn)
 {
     const QString question = warn ? setUpQuestion(name) : QString();
     if (!question.isEmpty()
-        && !m_questions.askToDo(
+        && !m_questions.confirmAction(
             CLoadStr(text::DeletePointTitle), question, {text::AnswerDelete, text::AnswerKeep, true}))
         return false;
     const auto failure = DeletePoints({name});
@@ -764,7 +765,7 @@ std::optional<Failure> CSvPnts::MovePoints(
         const CgPointQM *point = FindPoint(place.name);
         if (!point)
             return problem(text::PointUnknown, place.name);
-        PointToStore change{.record = point->NewPnt(), .origin = PointOrigin::asBefore(true), .replace = true};
+        PointToStore change{.record = point->NewPnt(), .origin = PointOrigin::correction(true), .replace = true};
         if (!isAtPlace(change.record, place))
             change.origin = PointOrigin::fitted(onto);
         change.record.code = point->getCode();
@@ -813,7 +814,7 @@ const CgPointQM *CSvPnts::pointToReuse(const PntXYZ &place)
 {
     const CgPointQM *same = m_points ? m_points->FindPointByCoords(place) : nullptr;
     if (same && !m_reusesPoints)
-        m_reusesPoints = m_questions.askToDo(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion),
+        m_reusesPoints = m_questions.confirmAction(CLoadStr(text::SamePlaceTitle), CLoadStr(text::SamePlaceQuestion),
             {text::AnswerUseIt, text::AnswerStoreNew});
     return same && *m_reusesPoints ? same : nullptr;
 }

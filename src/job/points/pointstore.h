@@ -4,8 +4,8 @@
 #include "document/points/cgpointsqm.h"
 #include "job/orientate.h"
 #include "job/points/linecommand.h"
+#include "job/points/pointevent.h"
 #include "job/points/pointfiles.h"
-#include "job/points/pointnews.h"
 #include "job/points/pointtostore.h"
 #include "job/questions.h"
 #include "job/raw/rawfile.h"
@@ -63,7 +63,7 @@ public:
     quint64 revision() const { return m_revision; }
     /// Where the records of the last step begin in the raw data file.
     qint64 lastStep() const { return m_lastStepAt; }
-    void setFollower(PointFollower *follower) { m_follower = follower; }
+    void setListener(PointListener *follower) { m_listener = follower; }
     /// Point names may have letters; otherwise they are whole numbers.
     void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
 
@@ -87,7 +87,7 @@ public:
     CgPointQM *FindNearestPoint(double east, double north, const QString &excluded, int role, bool excludeStaked) const;
 
     /// While a step is under way: one point that it changes, by which it can be told later whether it was completed.
-    StepInDoubt witnessOf(const std::vector<PointNews> &news) const;
+    StepInDoubt witnessOf(const std::vector<PointEvent> &events) const;
 
     // Names
     /// Nothing when a new point can have this name.
@@ -145,7 +145,7 @@ public:
     /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or
     /// for staking out. The replay's own points are gone then: a million of them need much memory. The caller tells of
     /// the orientation, once that has followed.
-    [[nodiscard]] std::optional<Failure> takeOver(ReplayResult &replayed, const RawRecords *records = nullptr);
+    [[nodiscard]] std::optional<Failure> applyReplay(ReplayResult &replayed, const RawRecords *records = nullptr);
     /// Where a point was measured by GNSS, if it was.
     std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
     /// Where its position lies by this converter, whatever coordinates the point has; nothing without a position.
@@ -161,11 +161,11 @@ public:
     /// since, and then the job is as if the step had not been.
     QStringList UndoLastPoint();
     /// The number of the last step, if it can be taken back as if it had not been; else 0.
-    std::uint16_t lastWholeStep() const
+    std::uint16_t lastUndoableStep() const
     {
         return m_steps.empty() || !isLast(m_steps.front()) ? 0 : m_steps.front().number;
     }
-    [[nodiscard]] std::optional<Failure> takeBackLastStep();
+    [[nodiscard]] std::optional<Failure> undoLastStep();
     /// The records of the last step have put another set-up in force, and this one comes back with what they replaced.
     void rememberSetup(const COrientate &before)
     {
@@ -174,7 +174,7 @@ public:
     }
     void ClearRecent();
     /// Whoever remembers something for a step's being taken back may forget it by then.
-    bool canBeTakenBack(std::uint16_t step) const;
+    bool canBeUndone(std::uint16_t step) const;
     /// The name that undo would take back, empty for none.
     QString lastStored() const
     {
@@ -183,7 +183,7 @@ public:
 
 signals:
     /// The change is on the medium.
-    void pointsChanged(const std::vector<PointNews> &news);
+    void pointsChanged(const std::vector<PointEvent> &events);
     /// Another project's points, or none.
     void pointsReplaced();
     /// The instrument's station or backsight was deleted or has become another mark, and the orientation ended with it;
@@ -205,7 +205,7 @@ private:
         CTDSRaw::Step records = {};
         COrientate setup{}; // before it
         bool isDeletion = false; // gone with the next step
-        bool isOutlived = false; // points were changed since by what can't be taken back
+        bool isSuperseded = false; // points were changed since by what can't be taken back
 
         bool hasReplaced() const
         {
@@ -219,7 +219,7 @@ private:
             return names;
         }
     };
-    using Change = std::function<std::optional<Failure>(std::vector<PointNews> &)>;
+    using Change = std::function<std::optional<Failure>(std::vector<PointEvent> &)>;
 
     bool step(Pnt &record, bool forward) const;
     /// With `undone` that step's records go, as if it had not been.
@@ -230,24 +230,24 @@ private:
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
     /// Without `changes` the point comes from a replay.
     [[nodiscard]] std::optional<Failure> store(
-        const PointToStore &point, std::vector<PointNews> &news, std::vector<PointChange> *changes);
+        const PointToStore &point, std::vector<PointEvent> &events, std::vector<PointChange> *changes);
     PointChange changeOf(const CgPointQM *before, const CgPointQM &after) const;
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
-        RawRecords &records, std::vector<PointNews> &news);
-    [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointNews> &news);
+        RawRecords &records, std::vector<PointEvent> &events);
+    [[nodiscard]] std::optional<Failure> remove(const QString &name, std::vector<PointEvent> &events);
     std::uint16_t remember(const QString &name, const CgPointQM *before);
     void joinStakingList(CgPointQM &point);
     [[nodiscard]] std::optional<Failure> markStaked(
-        const PointToStore &stake, RawRecords &records, std::vector<PointNews> &news);
+        const PointToStore &stake, RawRecords &records, std::vector<PointEvent> &events);
     void rememberStep();
     void forget(const QStringList &points);
     void endDeletion();
-    void afterwards(const std::vector<PointNews> &news, bool hasNewSetup);
-    bool isLast(const Step &step) const { return !step.isOutlived && m_raw.endsWith(step.records); }
-    bool mayTakeBack(const Step &last) const;
-    [[nodiscard]] std::optional<Failure> takeBack(
-        Stored &stored, std::uint16_t step, RawRecords &records, std::vector<PointNews> &news);
-    void takeBackFiles(const Step &last) const;
+    void afterwards(const std::vector<PointEvent> &events, bool hasNewSetup);
+    bool isLast(const Step &step) const { return !step.isSuperseded && m_raw.endsWith(step.records); }
+    bool canUndo(const Step &last) const;
+    [[nodiscard]] std::optional<Failure> undo(
+        Stored &stored, std::uint16_t step, RawRecords &records, std::vector<PointEvent> &events);
+    void undoFiles(const Step &last) const;
 
     JobState &m_job;
     JobQuestions &m_questions;
@@ -255,10 +255,10 @@ private:
     std::unique_ptr<CgPointsQM> m_points;
     std::unique_ptr<EllipsoidalPoints> m_ellipsoidal;
     PointFiles m_files;
-    PointFollower *m_follower = nullptr;
+    PointListener *m_listener = nullptr;
     bool m_alphaNumericIds = true;
     bool m_isChanging = false;
-    bool m_isTakingOver = false;
+    bool m_isApplyingReplay = false;
     quint64 m_revision = 0;
     int m_replays = 0;
     qint64 m_lastStepAt = 0;
@@ -266,7 +266,7 @@ private:
     mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
     std::deque<Step> m_steps; // newest first
     Step m_step; // under way
-    QStringList m_givenAnew; // in that step, by what can't be taken back
+    QStringList m_permanentlyChanged; // in that step, by what can't be taken back
     std::uint16_t m_lastStep = 0;
     long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
 };

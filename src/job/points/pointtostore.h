@@ -3,7 +3,7 @@
 #include "datamodel/points/pointorigin.h"
 #include "foundation/geometry/cogorecords.h"
 #include "job/points/linecommand.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 
 #include <optional>
 
@@ -20,7 +20,7 @@ struct PointAttributes {
     /// Those that follow from the origin.
     static PointAttributes of(const PointOrigin &origin)
     {
-        return {.role = origin.role(), .dtmAttribute = origin.surfaceUse()};
+        return {.role = origin.role(), .dtmAttribute = origin.dtmAttribute()};
     }
     /// Those that a stored point has.
     static PointAttributes of(const CgPoint &point);

@@ -15,10 +15,10 @@
 void CSvPnts::ClearRecent()
 {
     m_steps.clear();
-    m_files.dropAside();
+    m_files.deleteFiles();
 }
 
-bool CSvPnts::canBeTakenBack(std::uint16_t step) const
+bool CSvPnts::canBeUndone(std::uint16_t step) const
 {
     return std::ranges::find(m_steps, step, &Step::number) != m_steps.end();
 }
@@ -37,10 +37,10 @@ std::uint16_t CSvPnts::remember(const QString &name, const CgPointQM *before)
 
 void CSvPnts::rememberStep()
 {
-    forget(m_givenAnew);
+    forget(m_permanentlyChanged);
     if (m_step.points.empty()) {
         for (Step &step : m_steps)
-            step.isOutlived = true;
+            step.isSuperseded = true;
         return;
     }
     m_steps.push_front(std::move(m_step));
@@ -64,7 +64,7 @@ void CSvPnts::endDeletion()
     if (m_steps.empty() || !m_steps.front().isDeletion)
         return;
     forget(m_steps.front().names());
-    m_files.dropAside();
+    m_files.deleteFiles();
 }
 
 std::optional<Failure> CSvPnts::takeNewVoiceNote(const QString &name)
@@ -74,13 +74,13 @@ std::optional<Failure> CSvPnts::takeNewVoiceNote(const QString &name)
         QFile before(m_files.voiceNote(name));
         m_steps.front().voiceNote = before.open(QIODevice::ReadOnly) ? before.readAll() : QByteArray();
     }
-    return m_files.giveNewVoiceNoteTo(name);
+    return m_files.assignNewVoiceNote(name);
 }
 
-void CSvPnts::takeBackFiles(const Step &last) const
+void CSvPnts::undoFiles(const Step &last) const
 {
     if (last.isDeletion)
-        m_files.bringBack();
+        m_files.restoreFiles();
     for (const Stored &stored : last.points) {
         if (!stored.before && !last.isDeletion)
             m_files.remove(stored.name);
@@ -92,7 +92,7 @@ void CSvPnts::takeBackFiles(const Step &last) const
         m_questions.tell(CLoadStr(text::UndoPointTitle), failure->text);
 }
 
-bool CSvPnts::mayTakeBack(const Step &last) const
+bool CSvPnts::canUndo(const Step &last) const
 {
     QStringList names, removed;
     for (const Stored &stored : last.points) {
@@ -104,24 +104,24 @@ bool CSvPnts::mayTakeBack(const Step &last) const
     const QString question = names.size() == 1
         ? CLoadStr(areNew ? text::UndoNewPointQuestion : text::UndoPointQuestion).arg(names.first())
         : CLoadStr(areNew ? text::UndoNewPointsQuestion : text::UndoPointsQuestion)
-              .arg(withThousands(names.size()), someNames(names));
-    return m_questions.askToDo(CLoadStr(text::UndoPointTitle), question + setUpRemark(removed),
+              .arg(withThousands(names.size()), joinFirstNames(names));
+    return m_questions.confirmAction(CLoadStr(text::UndoPointTitle), question + setUpRemark(removed),
         {areNew ? text::AnswerDelete : text::AnswerTakeBack, text::AnswerKeep, true});
 }
 
-std::optional<Failure> CSvPnts::takeBack(
-    Stored &stored, std::uint16_t step, RawRecords &records, std::vector<PointNews> &news)
+std::optional<Failure> CSvPnts::undo(
+    Stored &stored, std::uint16_t step, RawRecords &records, std::vector<PointEvent> &events)
 {
     CgPointQM *const point = FindPoint(stored.name);
     if (!point && !stored.before)
         return std::nullopt;
     const bool isReplaced = point && stored.before;
-    news.push_back({.name = stored.name,
+    events.push_back({.name = stored.name,
         .before = point ? std::make_shared<const Pnt>(point->NewPnt()) : nullptr,
         .role = stored.before ? stored.before->getRole() : point->getRole(),
-        .kind = isReplaced ? PointNews::Changed
-            : point        ? PointNews::Deleted
-                           : PointNews::Added,
+        .kind = isReplaced ? PointEvent::Changed
+            : point        ? PointEvent::Deleted
+                           : PointEvent::Added,
         .lookChanged = isReplaced,
         .isMovedByStep = isReplaced && !isAtPlace(point->NewPnt(), stored.before->NewPnt()),
         .isUndo = true,
@@ -137,25 +137,25 @@ std::optional<Failure> CSvPnts::takeBack(
 }
 
 /// New points are deleted, and the records tell so. Where others return, the records are again those from before.
-std::optional<Failure> CSvPnts::takeBackLastStep()
+std::optional<Failure> CSvPnts::undoLastStep()
 {
     Step last = std::move(m_steps.front());
     m_steps.pop_front();
     const bool isLast = this->isLast(last);
     RawRecords records = m_raw.records();
-    const auto change = [&](std::vector<PointNews> &news) -> std::optional<Failure> {
+    const auto change = [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
         Progress::Part storing(m_raw.progress(), 0.5);
         storing.expect(last.points.size());
         for (std::size_t left = last.points.size(); left > 0; --left) {
             storing.step(last.points.size() - left, last.points.size());
-            if (auto failure = takeBack(last.points[left - 1], last.number, records, news))
+            if (auto failure = undo(last.points[left - 1], last.number, records, events))
                 return failure;
         }
         for (const auto &[name, role] : last.staked) {
             const CgPointQM *design = FindPoint(name);
             const auto free = [role = role](CgPointQM &point) { point.setRole(role); };
             const bool isStaked = design && design->getRole() == EnumSurveyRoleType::stakedOut;
-            if (auto failure = isStaked ? edit(name, free, records, news) : std::nullopt)
+            if (auto failure = isStaked ? edit(name, free, records, events) : std::nullopt)
                 return failure;
         }
         return std::nullopt;
@@ -170,14 +170,14 @@ std::optional<Failure> CSvPnts::takeBackLastStep()
     // The file ends with the step before, as if this one had never been.
     if (isLast && !m_steps.empty() && m_steps.front().records.inFile.end == last.records.inFile.begin)
         m_steps.front().records.inFile.end = m_raw.size();
-    takeBackFiles(last);
+    undoFiles(last);
     return std::nullopt;
 }
 
 QStringList CSvPnts::UndoLastPoint()
 {
     const QString title = CLoadStr(text::UndoPointTitle);
-    if (!lastWholeStep())
+    if (!lastUndoableStep())
         endDeletion();
     if (m_steps.empty()) {
         m_questions.tell(title, CLoadStr(text::NothingToUndo));
@@ -187,15 +187,15 @@ QStringList CSvPnts::UndoLastPoint()
     const QStringList names = last.names(), returning = last.isDeletion ? names : QStringList();
     if (last.hasReplaced() && !isLast(last)) {
         forget(names);
-        m_questions.tell(title, CLoadStr(text::UndoPointPast).arg(someNames(names)));
+        m_questions.tell(title, CLoadStr(text::UndoPointPast).arg(joinFirstNames(names)));
         return {};
     }
     const qint64 size = m_raw.size();
-    if (!last.isDeletion && !mayTakeBack(last))
+    if (!last.isDeletion && !canUndo(last))
         return {};
     if (m_raw.size() != size) // an instrument has stored something during the question
         return UndoLastPoint();
-    if (const auto failure = takeBackLastStep()) {
+    if (const auto failure = undoLastStep()) {
         m_questions.tell(title, failure->text);
         return {};
     }

@@ -8,7 +8,7 @@
 namespace {
 
 /// The name of the point that a record gives; empty for other records.
-QString pointGivenBy(const RawFields &fields)
+QString pointStatedBy(const RawFields &fields)
 {
     QString name;
     if (fields.is("SP") || fields.is("AP") || fields.is("GS") || fields.is("GK"))
@@ -20,7 +20,7 @@ QString pointGivenBy(const RawFields &fields)
 
 bool bringsPosition(const RawFields &fields) { return fields.is("GS") || fields.is("GK"); }
 
-int roleToldBy(const RawFields &fields)
+int roleStatedBy(const RawFields &fields)
 {
     return fields.is("SP") ? EnumSurveyRoleType::userEnteredPoint
         : fields.is("AP")  ? EnumSurveyRoleType::calculated
@@ -78,19 +78,19 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
     const QList<QByteArray> lines = records.takeLines(from);
     QHash<QString, QList<std::size_t>> waiting; // for their records
     for (std::size_t i = 0; i < changes.size() && !lines.isEmpty(); ++i)
-        waiting[inRecord(changes[i].point.name)] << i;
+        waiting[asRecordText(changes[i].point.name)] << i;
     std::vector<bool> isGiven(changes.size());
-    std::vector<int> toldRoles(changes.size());
+    std::vector<int> statedRoles(changes.size());
     for (const QByteArray &line : lines) {
         const RawFields fields(line);
-        const auto named = waiting.find(pointGivenBy(fields));
+        const auto named = waiting.find(pointStatedBy(fields));
         if (named != waiting.end() && !named->isEmpty()) {
             const std::size_t i = named->takeFirst();
             const bool isStakeShot = fields.is("SK");
             if (!changes[i].isNew || fields.is("GK") || isStakeShot)
                 writeNote(records, changes[i], bringsPosition(fields));
             isGiven[i] = bringsPosition(fields) || !changes[i].position || changes[i].keepsPosition;
-            toldRoles[i] = roleToldBy(fields);
+            statedRoles[i] = roleStatedBy(fields);
             records.putLine(line);
             // Other programs do not take the shot of a stake for a point.
             if (isStakeShot) {
@@ -106,7 +106,7 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
             work->step(i, changes.size());
         const Pnt &point = changes[i].point;
         if (isGiven[i])
-            writeRole(records, changes[i], toldRoles[i]);
+            writeRole(records, changes[i], statedRoles[i]);
         else
             writeWholePoint(records, changes[i]);
         if (point.code.contains(QLatin1Char(',')))

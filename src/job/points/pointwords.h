@@ -7,7 +7,7 @@
 class CSurveyUtility;
 
 /// What lists and dialogs say about a point, in the project's units and the surveyor's language.
-class PointWords : public PointFieldWords {
+class PointWords : public PointFieldFormatter {
 public:
     /// The units are borrowed.
     explicit PointWords(const CSurveyUtility &units) : m_units(units) { }

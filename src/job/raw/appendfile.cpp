@@ -24,7 +24,7 @@ AppendFile::~AppendFile() { close(); }
 
 void AppendFile::close()
 {
-    dropLeftOver();
+    retryTruncation();
     if (m_file >= 0)
         ::close(m_file);
     m_file = -1;
@@ -68,9 +68,12 @@ AppendFile::End AppendFile::endAt(qint64 size) const
     return {bytes, size};
 }
 
-bool AppendFile::isInPlace() const { return m_file >= 0 && !m_isMediumGone && isAsLeft(m_file, m_path, m_left); }
+bool AppendFile::isInPlace() const
+{
+    return m_file >= 0 && !m_isMediumGone && isUnchangedByOthers(m_file, m_path, m_left);
+}
 
-std::optional<Failure> AppendFile::findAgain()
+std::optional<Failure> AppendFile::reopenIfReplaced()
 {
     if (isInPlace())
         return std::nullopt;
@@ -110,9 +113,9 @@ std::optional<Failure> AppendFile::findAgain()
 std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedium)
 {
     // A file that was moved away or whose card was pulled still takes bytes, and nobody would ever see them again.
-    if (auto lost = findAgain())
+    if (auto lost = reopenIfReplaced())
         return lost;
-    if (!dropLeftOver())
+    if (!retryTruncation())
         return failure();
     const qint64 before = size();
     m_endBefore = m_end;
@@ -159,7 +162,7 @@ bool AppendFile::shorten(qint64 size, bool waitForMedium)
     }
     // What somebody else has put into the file is not ours to cut. One that was moved away has other times too.
     const FileState now = FileState::of(m_file);
-    const bool isOurs = now == m_left || (!isStillThere(m_file, m_path) && now.hasSameEnds(m_left));
+    const bool isOurs = now == m_left || (!isStillAtPath(m_file, m_path) && now.hasSameEnds(m_left));
     const bool isDone = isOurs && ::ftruncate(m_file, size) == 0 && (!waitForMedium || ::fdatasync(m_file) == 0);
     m_isMediumGone |= !isDone && isMediumGone();
     if (isDone)

@@ -24,7 +24,7 @@ public:
     /// False after it was moved, replaced or written by somebody else, or its medium was taken out.
     bool isInPlace() const;
     /// Then opens what is in its place, if it still holds the same. Else it says what to do.
-    [[nodiscard]] std::optional<Failure> findAgain();
+    [[nodiscard]] std::optional<Failure> reopenIfReplaced();
     [[nodiscard]] std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
     [[nodiscard]] std::optional<Failure> flush();
     qint64 size() const;
@@ -34,7 +34,7 @@ public:
     /// nothing is appended until they are gone.
     bool shorten(qint64 size, bool waitForMedium = true);
     /// Tries once more what shorten() could not do. True when nothing is left over.
-    bool dropLeftOver() { return !m_wantedSize || shorten(*m_wantedSize); }
+    bool retryTruncation() { return !m_wantedSize || shorten(*m_wantedSize); }
 
 private:
     /// What the file ended with at a size that it had, by which it is known again.

@@ -1,6 +1,6 @@
 #include "job/raw/gnssrecords.h"
 
-#include "job/notes/formersteps.h"
+#include "job/notes/undonesteps.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 
@@ -78,7 +78,7 @@ private:
         m_given.clear();
         m_kept = m_former.follow(note, points) ? name : QString();
         if (note.kind == Rename) {
-            m_kept = inRecord(note.text);
+            m_kept = asRecordText(note.text);
             points.remove(m_kept);
             if (points.contains(name))
                 points.insert(m_kept, points.take(name));
@@ -114,7 +114,7 @@ private:
             m_current.reset(); // the next point has measurements of its own
     }
 
-    FormerSteps<QHash<QString, GnssStatistics>> m_former;
+    UndoneSteps<QHash<QString, GnssStatistics>> m_former;
     std::optional<GnssStatistics> m_current;
     QString m_given, m_kept; // by the next record: another point, or the same one
 };

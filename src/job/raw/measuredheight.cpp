@@ -1,8 +1,8 @@
 #include "job/raw/measuredheight.h"
 
 #include "job/notes/basenote.h"
-#include "job/notes/formersteps.h"
 #include "job/notes/sightnote.h"
+#include "job/notes/undonesteps.h"
 #include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/rawwriter.h"
@@ -36,7 +36,7 @@ private:
     QByteArray m_target, m_antenna, m_baseAntenna; // the records in force
     qint64 m_position = 0; // of the next point
     std::optional<ReplayNote> m_note; // on the next record
-    FormerSteps<QHash<QString, MeasuredHeight>> m_former;
+    UndoneSteps<QHash<QString, MeasuredHeight>> m_former;
     QString m_sighted; // the next point, found from several sights
     qint64 m_sight = 0; // the last of these
 };
@@ -62,7 +62,7 @@ void HeightSearch::readNote(const ReplayNote &note)
         m_note->kind = ReplayNote::Keep;
     if (note.kind != ReplayNote::Rename)
         return;
-    const QString name = inRecord(note.text).trimmed();
+    const QString name = asRecordText(note.text).trimmed();
     if (names.contains(name) && !names.contains(note.name))
         formerNames.insert(note.name);
     for (auto *heights : {&measured, &stoodOn}) {
@@ -134,7 +134,7 @@ QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QSt
 {
     HeightSearch search;
     for (const QString &point : points)
-        search.formerNames << inRecord(point).trimmed();
+        search.formerNames << asRecordText(point).trimmed();
     const auto read = [&search](qint64 line, QByteArrayView record, bool isDamaged) {
         if (!isDamaged)
             search.read(line, record);
@@ -148,7 +148,7 @@ QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QSt
             return heights;
     }
     for (const QString &point : points) {
-        const QString name = inRecord(point).trimmed();
+        const QString name = asRecordText(point).trimmed();
         for (const auto *found : {&search.measured, &search.stoodOn}) {
             if (const auto height = found->constFind(name); height != found->cend() && !heights.contains(point))
                 heights.insert(point, *height);

@@ -39,7 +39,7 @@ RawFields::RawFields(QByteArrayView line) : m_line(line)
 {
     const char *at = line.data();
     const char *end = at + line.size();
-    while (m_count < mostFields) {
+    while (m_count < maxFields) {
         const auto *comma
             = at == end ? nullptr : static_cast<const char *>(std::memchr(at, ',', static_cast<size_t>(end - at)));
         m_fields[m_count++] = QByteArrayView(at, comma ? comma : end);

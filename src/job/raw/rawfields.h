@@ -36,8 +36,8 @@ public:
     bool has(int index, const char (&key)[3]) const;
 
 private:
-    static constexpr int mostFields = 24;
+    static constexpr int maxFields = 24;
     QByteArrayView m_line;
-    std::array<QByteArrayView, mostFields> m_fields;
+    std::array<QByteArrayView, maxFields> m_fields;
     int m_count = 0;
 };

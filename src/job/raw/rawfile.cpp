@@ -13,7 +13,7 @@
 namespace {
 
 // The records of a step that was cut off are kept as comments, unless they are those of a whole imported file.
-constexpr qsizetype mostRecordsKept = 200;
+constexpr qsizetype maxRecordsKept = 200;
 
 // A disk writes such a part of the file at once, or nearly so. Of a step that reaches into the next one it may have
 // written any part when it loses its power, so that has its mark in a file beside the records, before they are written.
@@ -31,7 +31,7 @@ QList<QByteArray> RawRecords::takeLines(qsizetype from)
     return lines;
 }
 
-CTDSRaw::CTDSRaw(JobState &job, const PointSource &points) : RawWriter(job, RawMemory()), m_points(points) { }
+CTDSRaw::CTDSRaw(JobState &job, const PointSource &points) : RawWriter(job, RawFileState()), m_points(points) { }
 
 void CTDSRaw::SetEnciphered(bool enciphered, const QByteArray &key)
 {
@@ -40,7 +40,7 @@ void CTDSRaw::SetEnciphered(bool enciphered, const QByteArray &key)
 
 std::optional<Failure> CTDSRaw::OpenFile(const QString &path)
 {
-    m_memory = RawMemory();
+    m_memory = RawFileState();
     if (const auto failure = m_file.open(path))
         return failure;
     m_path = path;
@@ -56,7 +56,7 @@ void CTDSRaw::Close()
 {
     m_file.close();
     m_path.clear();
-    m_memory = RawMemory();
+    m_memory = RawFileState();
 }
 
 // What was cut off in the middle may still look like a whole record with other numbers, so it must not stay one.
@@ -110,9 +110,9 @@ std::optional<Failure> CTDSRaw::append(const QByteArray &bytes)
 {
     if (!m_file.isOpen())
         return Failure{CLoadStr(text::RawFileNotSet)};
-    if (auto lost = findAgain())
+    if (auto lost = reopenIfReplaced())
         return lost;
-    if (!m_file.dropLeftOver())
+    if (!m_file.retryTruncation())
         return Failure{CLoadStr(text::RawFileNotCorrected).arg(m_path)};
     return m_file.append(bytes, m_flushEachLine);
 }
@@ -155,7 +155,7 @@ std::optional<Failure> CTDSRaw::beginStep(const RawRecords &records, StepInDoubt
     if (!failure)
         failure = append(m_hasStepFile ? bytes : marked);
     if (failure)
-        TakeBack();
+        UndoStep();
     else
         m_memory = records.memory();
     return failure;
@@ -182,7 +182,7 @@ std::optional<Failure> CTDSRaw::reopenStep(const Step &step)
 }
 
 // Until the records are gone nothing is appended. They keep their mark, also for the next session.
-void CTDSRaw::TakeBack()
+void CTDSRaw::UndoStep()
 {
     m_memory = m_step.before;
     if (m_file.shorten(m_step.inFile.begin) && std::exchange(m_hasStepFile, false))
@@ -223,7 +223,7 @@ std::optional<StepInDoubt> CTDSRaw::stepInDoubt() const
     return step && step->end == begin ? step : std::nullopt;
 }
 
-void CTDSRaw::keepInterruptedStep()
+void CTDSRaw::acceptInterruptedStep()
 {
     if (const auto step = std::exchange(m_interrupted, std::nullopt); step && m_file.size() > step->end)
         m_file.shorten(step->end);
@@ -231,7 +231,7 @@ void CTDSRaw::keepInterruptedStep()
         QFile::remove(stepPath());
 }
 
-std::optional<QString> CTDSRaw::settleInterruptedStep()
+std::optional<QString> CTDSRaw::rollBackInterruptedStep()
 {
     const auto step = m_interrupted;
     QStringList lines;
@@ -243,16 +243,16 @@ std::optional<QString> CTDSRaw::settleInterruptedStep()
     if (step && step->isUnchanged(m_points.pointRecord(step->witness)) && readRecords(keep, step->begin))
         return std::nullopt;
     if (lines.isEmpty()) {
-        keepInterruptedStep();
+        acceptInterruptedStep();
         return std::nullopt;
     }
     m_interrupted.reset();
     m_hasStepFile = true; // if it had one, that goes, too
     m_step = {*step, m_memory};
-    TakeBack();
+    UndoStep();
     RawRecords comments = records();
     comments.WriteComment(CLoadStr(text::InterruptedNote));
-    for (const QString &line : lines.mid(0, mostRecordsKept))
+    for (const QString &line : lines.mid(0, maxRecordsKept))
         comments.WriteComment(QLatin1Char(' ') + line);
     std::ignore = Append(comments); // without them records and table agree all the same
     return step->witness;
@@ -267,7 +267,7 @@ void CTDSRaw::SetFlushEachLine(bool on)
 
 std::optional<Failure> CTDSRaw::openToRead(QFile &file) const
 {
-    if (auto lost = findAgain())
+    if (auto lost = reopenIfReplaced())
         return lost;
     file.setFileName(m_path);
     if (!file.open(QIODevice::ReadOnly))
@@ -329,7 +329,7 @@ std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayVi
     return readWholeRecords(file, from, size, m_lines.isEnciphered() ? size : usualPiece, usePiece);
 }
 
-void CTDSRaw::takeOver(const ReplayResult &result) { m_memory = result.memory; }
+void CTDSRaw::applyReplay(const ReplayResult &result) { m_memory = result.memory; }
 
 std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) const
 {
@@ -365,7 +365,7 @@ std::optional<Failure> CTDSRaw::Replay(
 std::optional<Failure> CTDSRaw::ReplayEnd(qint64 from, ReplayResult &result) const
 {
     RawReplay replay = newReplay(ReplayMode::RestoreState, nullptr);
-    replay.goOn(m_memory);
+    replay.continueFromEnd(m_memory);
     if (auto failure = readPieces([&](QByteArrayView piece, qint64) { readPiece(replay, piece, 0); }, from))
         return failure;
     result = replay.finish();
@@ -383,13 +383,13 @@ void CTDSRaw::readPiece(RawReplay &replay, QByteArrayView piece, qint64 rest) co
         if (m_lines.next(piece, position, text) == RawLines::Found::Record)
             replay.read(text);
         else
-            replay.passOver(text);
+            replay.skipDamagedRecord(text);
     }
 }
 
 std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *coming) const
 {
-    if (auto lost = findAgain()) // before its size is asked
+    if (auto lost = reopenIfReplaced()) // before its size is asked
         return lost;
     Progress::Part work(m_progress, 0.8);
     const QByteArray end = coming ? encode(*coming) : QByteArray();
@@ -472,7 +472,7 @@ std::optional<Failure> CTDSRaw::BackupFile(const QStringList &records, QString *
         return failure;
     if (backup)
         *backup = name;
-    const RawMemory memory = m_memory;
+    const RawFileState memory = m_memory;
     const auto failure = OpenFile(path);
     m_memory = memory;
     return failure;

@@ -22,12 +22,12 @@ struct ReplayResult;
 /// which writes point and records as one step.
 class RawRecords : public RawWriter {
 public:
-    RawRecords(const JobState &job, const RawMemory &memory) : RawWriter(job, memory) { }
+    RawRecords(const JobState &job, const RawFileState &memory) : RawWriter(job, memory) { }
 
     /// As a plain file has them.
     const QByteArray &lines() const { return m_lines; }
     bool isEmpty() const { return m_lines.isEmpty(); }
-    const RawMemory &memory() const { return m_memory; }
+    const RawFileState &memory() const { return m_memory; }
     /// Removes the lines from this byte on and returns them, for putLine() to put back with others between them.
     QList<QByteArray> takeLines(qsizetype from);
     void reserve(qsizetype bytes) { m_lines.reserve(bytes); }
@@ -66,7 +66,10 @@ public:
     bool isInPlace() const { return m_file.isInPlace(); }
     /// Then opens it anew where it is back, and else says what to do. Whoever reads or writes another file of the open
     /// project asks this first: the card in the device may be another one, with a project of the same name.
-    [[nodiscard]] std::optional<Failure> findAgain() const { return IsOpen() ? m_file.findAgain() : std::nullopt; }
+    [[nodiscard]] std::optional<Failure> reopenIfReplaced() const
+    {
+        return IsOpen() ? m_file.reopenIfReplaced() : std::nullopt;
+    }
     const QString &fileName() const { return m_path; }
     void Close();
 
@@ -78,18 +81,18 @@ public:
     // A step of the point store: its records are marked as in doubt until the table has the change too.
     /// Where the last session was cut off between records and table, the step's records become comments. Returns the
     /// name of a point of that step.
-    std::optional<QString> settleInterruptedStep();
+    std::optional<QString> rollBackInterruptedStep();
     /// In its place when the points are computed anew, or the raw data file is another one.
-    void keepInterruptedStep();
+    void acceptInterruptedStep();
     [[nodiscard]] std::optional<Failure> beginStep(const RawRecords &records, StepInDoubt step);
     /// The mark goes. One that outlives this through a power cut does no harm, so nobody waits for it.
     void endStep();
     /// Takes the records of the step back, because what they tell of did not happen.
-    void TakeBack();
+    void UndoStep();
     /// A step's records, and what the writers knew before them.
     struct Step {
         StepInDoubt inFile = {};
-        RawMemory before = {};
+        RawFileState before = {};
     };
     const Step &lastStep() const { return m_step; }
     /// Nothing was recorded since.
@@ -101,13 +104,13 @@ public:
     void SetFlushEachLine(bool on);
     [[nodiscard]] std::optional<Failure> flush() { return m_file.flush(); }
 
-    /// Reads the file from first to last and changes nothing; takeOver() puts the result in force. Records that are
+    /// Reads the file from first to last and changes nothing; applyReplay() puts the result in force. Records that are
     /// `coming` count as if they stood at its end.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode, ReplayResult &result,
         PositionConverter *positions = nullptr, const RawRecords *coming = nullptr) const;
     /// Reads only what begins there or behind, and goes on from the present state of the job.
     [[nodiscard]] std::optional<Failure> ReplayEnd(qint64 from, ReplayResult &result) const;
-    void takeOver(const ReplayResult &result);
+    void applyReplay(const ReplayResult &result);
     /// For whoever wants more of a replay than its result: one that has read nothing yet, and what reads the file into
     /// it, as often as it needs.
     RawReplay newReplay(ReplayMode mode, PositionConverter *positions = nullptr) const;

@@ -54,7 +54,8 @@ bool isPrintableAscii(const std::string &text)
 
 QString descriptionOf(const Pnt &point)
 {
-    return point.code.isEmpty() || point.code == CLoadStr(text::NoDescriptionCode) ? QString() : inRecord(point.code);
+    return point.code.isEmpty() || point.code == CLoadStr(text::NoDescriptionCode) ? QString()
+                                                                                   : asRecordText(point.code);
 }
 
 /// Degrees, '.', two digits of minutes, two of seconds and the decimals of the seconds.
@@ -86,7 +87,7 @@ bool hasName(const std::optional<Pnt> &point) { return point && !point->name.isE
 
 } // namespace
 
-QString inRecord(const QString &text)
+QString asRecordText(const QString &text)
 {
     QString safe = text;
     return safe.replace(QLatin1Char(','), QLatin1Char(';'));
@@ -130,7 +131,7 @@ void RawWriter::WriteJob(bool newFile)
     const QDate day = now.date();
     const QTime time = now.time();
     WriteRecord(QStringLiteral("JB,NM%1,DT%2")
-                    .arg(inRecord(m_job.projectName),
+                    .arg(asRecordText(m_job.projectName),
                         QString::asprintf("%02d-%02d-%d,TM%02d:%02d:%02d", day.month(), day.day(), day.year(),
                             time.hour(), time.minute(), time.second())));
 }
@@ -151,7 +152,7 @@ void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
     record.reserve(128);
     record += code;
     record += *code == 'O' ? ",OP" : ",PN";
-    record += inRecord(point.name).toStdString();
+    record += asRecordText(point.name).toStdString();
     record += ",N ";
     addNumber(record, point.y, decimals);
     record += ",E ";
@@ -169,8 +170,8 @@ void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
 void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,
     const Shot &shot, bool backsightOnly)
 {
-    const QString backsightName = hasName(backsight) ? inRecord(backsight->name) : QStringLiteral("0");
-    const QString stations = QStringLiteral("OP%1,BP%2").arg(inRecord(occupied.name), backsightName);
+    const QString backsightName = hasName(backsight) ? asRecordText(backsight->name) : QStringLiteral("0");
+    const QString stations = QStringLiteral("OP%1,BP%2").arg(asRecordText(occupied.name), backsightName);
     if (!backsightOnly)
         pointRecord("OC", occupied);
     if (hasName(backsight) && backsightName == u"0")
@@ -216,13 +217,13 @@ void RawWriter::WriteStorePoint(const Pnt &point)
 
 void RawWriter::WriteAddPoint(const Pnt &point) { pointRecord("AP", point); }
 
-void RawWriter::WriteDeletePoint(const QString &name) { WriteRecord(QStringLiteral("DP,PN") + inRecord(name)); }
+void RawWriter::WriteDeletePoint(const QString &name) { WriteRecord(QStringLiteral("DP,PN") + asRecordText(name)); }
 
 void RawWriter::shotRecord(const char *code, const Pnt &occupied, const Pnt &foresight, const Shot &shot)
 {
     const QString angle = *code == 'O' ? QStringLiteral("AZ") : QStringLiteral("AR");
-    WriteRecord(QLatin1String(code) + QStringLiteral(",OP") + inRecord(occupied.name) + QStringLiteral(",FP")
-        + inRecord(foresight.name) + QLatin1Char(',') + angle + FormatAngle(shot.horizontal) + QStringLiteral(",ZE")
+    WriteRecord(QLatin1String(code) + QStringLiteral(",OP") + asRecordText(occupied.name) + QStringLiteral(",FP")
+        + asRecordText(foresight.name) + QLatin1Char(',') + angle + FormatAngle(shot.horizontal) + QStringLiteral(",ZE")
         + FormatAngle(shot.zenith) + QStringLiteral(",SD") + number(shot.slope, 4) + QStringLiteral(",--")
         + descriptionOf(foresight));
 }
@@ -249,7 +250,7 @@ void RawWriter::WriteAzimuthShot(const Pnt &occupied, const Pnt &foresight, cons
 
 void RawWriter::WriteResectionObs(const QString &name, const Shot &shot)
 {
-    QString line = QStringLiteral("RS,PN%1,CR%2").arg(inRecord(name), FormatAngle(shot.horizontal));
+    QString line = QStringLiteral("RS,PN%1,CR%2").arg(asRecordText(name), FormatAngle(shot.horizontal));
     if (isDefined(shot.slope))
         line += QStringLiteral(",ZE%1,SD%2").arg(FormatAngle(shot.zenith), number(shot.slope, 4));
     WriteRecord(line);
@@ -258,10 +259,10 @@ void RawWriter::WriteResectionObs(const QString &name, const Shot &shot)
 void RawWriter::roundRecord(
     const char *code, const Pnt &occupied, const char *key, const std::optional<Pnt> &sighted, const Shot &shot)
 {
-    const QString name = hasName(sighted) ? inRecord(sighted->name) : QStringLiteral("0");
+    const QString name = hasName(sighted) ? asRecordText(sighted->name) : QStringLiteral("0");
     const QString slope = isDefined(shot.slope) ? number(shot.slope, 4) : QString();
     WriteRecord(
-        QStringLiteral("%1,OP%2,%3%4").arg(QLatin1String(code), inRecord(occupied.name), QLatin1String(key), name)
+        QStringLiteral("%1,OP%2,%3%4").arg(QLatin1String(code), asRecordText(occupied.name), QLatin1String(key), name)
         + QStringLiteral(",AR%1,ZE%2,SD%3,HR%4,--")
               .arg(FormatAngle(shot.horizontal), FormatAngle(shot.zenith), slope, number(shot.targetHeight, 3))
         + (sighted ? descriptionOf(*sighted) : QString()));
@@ -281,7 +282,7 @@ void RawWriter::WriteRemoteElevation(const Pnt &occupied, const Shot &shot, doub
 {
     WriteRecord(
         QStringLiteral("RE,OP%1,FE%2,ZE%3,SD%4,--Remote elev")
-            .arg(inRecord(occupied.name), number(elevation, 3), FormatAngle(shot.zenith), number(shot.slope, 4)));
+            .arg(asRecordText(occupied.name), number(elevation, 3), FormatAngle(shot.zenith), number(shot.slope, 4)));
 }
 
 void RawWriter::WriteCoordSys(const QString &group, const QString &name)
@@ -302,20 +303,20 @@ void RawWriter::WriteVerticalAdjust(const LocalTransformation &p, const QString 
 {
     WriteRecord(QStringLiteral("VA,PV3,N %1,E %2,LZ%3")
                     .arg(exact(p.originNorth, 4), exact(p.originEast, 4), exact(p.heightShift, 4))
-        + QStringLiteral(",SO%1,SA%2,GN%3").arg(exact(p.northSlope, 5), exact(p.eastSlope, 5), inRecord(geoid)));
+        + QStringLiteral(",SO%1,SA%2,GN%3").arg(exact(p.northSlope, 5), exact(p.eastSlope, 5), asRecordText(geoid)));
 }
 
 void RawWriter::WriteControlPoint(const structPntPairs &pair)
 {
     WriteRecord(QStringLiteral("CT,PN%1,DM%2,RH%3,RV%4")
-                    .arg(inRecord(pair.point.name), QString::number(pair.usage), number(pair.planResidual, 3),
+                    .arg(asRecordText(pair.point.name), QString::number(pair.usage), number(pair.planResidual, 3),
                         number(pair.heightResidual, 3)));
 }
 
 void RawWriter::WriteReferencePoint(const structPntPairs &pair)
 {
     WriteRecord(QStringLiteral("RP,PN%1,N %2,E %3,EL%4,--")
-                    .arg(inRecord(pair.point.name), exact(pair.sourceNorth, 4), exact(pair.sourceEast, 4),
+                    .arg(asRecordText(pair.point.name), exact(pair.sourceNorth, 4), exact(pair.sourceEast, 4),
                         exact(pair.sourceElevation, 4)));
 }
 
@@ -326,7 +327,7 @@ void RawWriter::WriteInstrumentNote()
         return;
     m_memory.prismOffset = now.prismOffset;
     m_memory.prismOffsetApplied = now.prismOffsetApplied;
-    QString note = CLoadStr(text::PrismOffsetNote).arg(number(orZero(now.prismOffset), 1));
+    QString note = CLoadStr(text::PrismOffsetNote).arg(number(zeroIfUndefined(now.prismOffset), 1));
     if (now.constantInInstrument && now.prismOffsetApplied) {
         note += QStringLiteral("0.0mm");
     } else if (now.target && (now.target->kind == 1 || now.target->kind == 2)) {

@@ -2,7 +2,7 @@
 
 #include "job/notes/replaynote.h"
 #include "job/raw/gnsspointrecord.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 
 #include <QString>
 
@@ -99,13 +99,13 @@ public:
     double fromMetres(double length) const;
 
 protected:
-    explicit RawWriter(const JobState &job, const RawMemory &memory) : m_memory(memory), m_job(job) { }
+    explicit RawWriter(const JobState &job, const RawFileState &memory) : m_memory(memory), m_job(job) { }
 
     virtual void WriteRecord(const QString &line) = 0;
     /// A line of printable ASCII letters, as most points give.
     virtual void WriteAscii(const QByteArray &line) { WriteRecord(QString::fromLatin1(line)); }
 
-    RawMemory m_memory;
+    RawFileState m_memory;
     const JobState &m_job;
 
 private:
@@ -119,4 +119,4 @@ private:
 };
 
 /// The words of a name or description as they go into a record: a comma would begin the next field.
-QString inRecord(const QString &text);
+QString asRecordText(const QString &text);

@@ -9,7 +9,7 @@
 
 namespace {
 
-QString deviceText(const QString &text) { return inRecord(text); }
+QString deviceText(const QString &text) { return asRecordText(text); }
 
 } // namespace
 
@@ -142,7 +142,7 @@ void RawWriter::WritePosition(const GnssPosition &position)
     epoch.eastDeviation = metres(position.eastDeviation);
     epoch.verticalDeviation = metres(position.verticalDeviation);
     epoch.quality = 1;
-    writeHeardBase(*this, position.base);
+    writePositionBase(*this, position.base);
     WriteEpoch(epoch);
 }
 
@@ -151,10 +151,10 @@ void RawWriter::WriteBaseline(const Pnt &point, const GnssPointRecord &record)
     const auto &vector = record.baseline;
     if (vector[0] == 0 && vector[1] == 0 && vector[2] == 0)
         return;
-    WriteRecord(QStringLiteral("BL,DCROVER,PN") + inRecord(point.name)
+    WriteRecord(QStringLiteral("BL,DCROVER,PN") + asRecordText(point.name)
         + QStringLiteral(",DX%1,DY%2,DZ%3,--")
               .arg(fixed(fromMetres(vector[0]), 4), fixed(fromMetres(vector[1]), 4), fixed(fromMetres(vector[2]), 4))
-        + inRecord(point.code) + QStringLiteral(",GM%1,CL1").arg(record.quality)
+        + asRecordText(point.code) + QStringLiteral(",GM%1,CL1").arg(record.quality)
         + QStringLiteral(",HP%1,VP%2")
               .arg(fixed(fromMetres(std::max(record.northDeviation, record.eastDeviation)), 3),
                   fixed(fromMetres(record.verticalDeviation), 3)));
@@ -172,7 +172,7 @@ void RawWriter::WriteCovariance(const GnssPointRecord &record)
 
 void RawWriter::WriteGnssOffset(const QString &name, const GnssPointRecord::Offset &offset)
 {
-    WriteRecord(QStringLiteral("GO,PN") + inRecord(name)
+    WriteRecord(QStringLiteral("GO,PN") + asRecordText(name)
         + QStringLiteral(",AZ%1,ZE%2").arg(FormatAngle(offset.azimuth), FormatAngle(offset.zenith))
         + QStringLiteral(",SD%1,HI%2,HR%3,--")
               .arg(fixed(offset.slope, 4), fixed(offset.instrumentHeight, 3), fixed(offset.targetHeight, 3)));
@@ -189,6 +189,6 @@ void RawWriter::WriteGnssStakePoint(const Pnt &point)
 void RawWriter::WriteBasePosition(const std::optional<Pnt> &point, double latitude, double longitude, double height)
 {
     WriteRecord(QStringLiteral("BP,PN")
-        + (point && !point->name.isEmpty() ? inRecord(point->name) : QStringLiteral("0"))
+        + (point && !point->name.isEmpty() ? asRecordText(point->name) : QStringLiteral("0"))
         + QStringLiteral(",LA%1,LN%2,HT%3,SG0").arg(fixed(latitude, 11), fixed(longitude, 11), fixed(height, 4)));
 }

@@ -26,7 +26,7 @@ QString slopeStakeFields(const TscStat::Stake &s)
 void RawWriter::WriteStakeRecords(const TscStat &station)
 {
     const TscStat::Stake &stake = station.stake;
-    const bool slopeOnly = station.method == TscStat::StakedSlope && orZero(stake.offset) == 0;
+    const bool slopeOnly = station.method == TscStat::StakedSlope && zeroIfUndefined(stake.offset) == 0;
     switch (station.method) {
     case TscStat::HorizontalAngleOffset:
         WriteOffsetShot(station.lastOffsetShot);
@@ -43,8 +43,8 @@ void RawWriter::WriteStakeRecords(const TscStat &station)
         WriteElevationOffset(station.offset.vertical);
         return;
     case TscStat::VerticalPlane:
-        WriteComment(
-            QStringLiteral("VS,PA%1,PB%2").arg(inRecord(station.referenceA.name), inRecord(station.referenceB.name)));
+        WriteComment(QStringLiteral("VS,PA%1,PB%2")
+                         .arg(asRecordText(station.referenceA.name), asRecordText(station.referenceB.name)));
         return;
     case TscStat::StakedPoint:
         WriteCutFill(station, false);
@@ -112,7 +112,8 @@ void RawWriter::WriteCutFill(const TscStat &station, bool withStation)
     if (!isDefined(stakedElevation(stake)))
         return;
     const QString elevations
-        = QStringLiteral("EL%1,GD%2").arg(fixed(stakedElevation(stake), 4), fixed(orZero(designElevation(stake)), 4));
+        = QStringLiteral("EL%1,GD%2")
+              .arg(fixed(stakedElevation(stake), 4), fixed(zeroIfUndefined(designElevation(stake)), 4));
     WriteRecord(withStation ? QStringLiteral("CF,ST%1,OD%2,OL%3,")
                                   .arg(fixed(stake.station, 3))
                                   .arg(stake.side)
@@ -124,7 +125,7 @@ void RawWriter::WriteCutFill(const TscStat &station, bool withStation)
 void RawWriter::WriteDesignPoint(const Pnt &design)
 {
     Pnt written = design;
-    written.z = orZero(design.z);
+    written.z = zeroIfUndefined(design.z);
     pointRecord("DE", written, 3);
 }
 
@@ -135,7 +136,8 @@ void RawWriter::WriteStakeDelta(const TscStat &station)
     const double north = firstDefined(stake.northDifference, stake.design.y - stake.staked.y);
     const double east = firstDefined(stake.eastDifference, stake.design.x - stake.staked.x);
     const double up = firstDefined(stake.elevationDifference, stake.design.z - stake.staked.z);
-    WriteRecord(QStringLiteral("SD,ND%1,ED%2,LD%3").arg(fixed(north, 3), fixed(east, 3), fixed(orZero(up), 3)));
+    WriteRecord(
+        QStringLiteral("SD,ND%1,ED%2,LD%3").arg(fixed(north, 3), fixed(east, 3), fixed(zeroIfUndefined(up), 3)));
 }
 
 void RawWriter::WriteSlopeStake(const TscStat &station)

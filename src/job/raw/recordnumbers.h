@@ -8,4 +8,4 @@
 
 inline QString fixed(double value, int decimals) { return QString::number(toStored(value), 'f', decimals); }
 /// For fields that know no missing number.
-inline double orZero(double value) { return isDefined(value) ? value : 0; }
+inline double zeroIfUndefined(double value) { return isDefined(value) ? value : 0; }

@@ -1,7 +1,7 @@
 #include "job/raw/stepmark.h"
 
+#include "job/raw/rawfilestate.h"
 #include "job/raw/rawlines.h"
-#include "job/raw/rawmemory.h"
 
 #include <QStringList>
 

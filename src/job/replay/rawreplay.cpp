@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::size_t mostLegsBack = 10; // so many points may be taken back
+constexpr std::size_t maxLegsBack = 10; // so many points may be taken back
 
 int decimalsOf(QByteArrayView number)
 {
@@ -68,7 +68,7 @@ void RawReplay::beginPass()
     if (isAgain && m_mode == ReplayMode::RecomputeMissing)
         m_points->preferProject();
     if (isAgain)
-        m_points->beginAgain([&reach](double done) { reach(done / 2); });
+        m_points->beginNextPass([&reach](double done) { reach(done / 2); });
     reach(0.5);
     m_result = {.state = m_start};
     reach(0.7);
@@ -79,15 +79,15 @@ void RawReplay::beginPass()
     m_sights.clear();
     m_use = {};
     m_benchmark.reset();
-    m_raisedBy.clear();
+    m_benchmarkPoint.clear();
     m_isMeanLeg = false;
     m_meanLeg.clear();
-    m_past.clear();
+    m_endedPoints.clear();
     m_legs.clear();
     m_formerPositions = {};
     m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
     m_baseNote.reset();
-    m_heardBase = {};
+    m_positionBase = {};
     m_reference.clear();
     forgetTraverse();
     m_state.station.localization = {};
@@ -102,7 +102,7 @@ void RawReplay::forgetTraverse()
     traverse.occupied = traverse.backsight = traverse.travStation = traverse.travForesight = Pnt();
 }
 
-void RawReplay::goOn(const RawMemory &memory)
+void RawReplay::continueFromEnd(const RawFileState &memory)
 {
     beginPass();
     m_result.memory = memory;
@@ -117,7 +117,7 @@ bool RawReplay::needsAnotherPass() const
     if (m_placesAll) // what was measured from them waits for their records
         return false;
     return m_pass == 0 ? m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments()
-                       : m_pass < mostMarks && m_points->isAdjustedAnew();
+                       : m_pass < mostMarks && m_points->hasNewAdjustments();
 }
 
 ReplayResult RawReplay::finish(const PointUse &use)
@@ -133,13 +133,13 @@ ReplayResult RawReplay::finish(const PointUse &use)
     return std::move(m_result);
 }
 
-void RawReplay::passOver(QByteArrayView damaged)
+void RawReplay::skipDamagedRecord(QByteArrayView damaged)
 {
     ++m_result.lines;
     m_hasPosition = false;
     m_note.reset();
     remember({});
-    loseSetup(RawFields({}), damaged.size(), std::exchange(m_isAfterUnclear, false));
+    invalidateSetup(RawFields({}), damaged.size(), std::exchange(m_isAfterUnclear, false));
 }
 
 void RawReplay::remember(QByteArrayView line)
@@ -170,7 +170,7 @@ void RawReplay::read(QByteArrayView line)
         m_note = std::exchange(m_nextNote, std::nullopt);
         m_sight.reset();
         m_depth.reset();
-        m_raisedBy.clear();
+        m_benchmarkPoint.clear();
         if (!fields.is("RE"))
             m_benchmark.reset();
         if (!fields.is("LS"))
@@ -182,7 +182,7 @@ void RawReplay::read(QByteArrayView line)
     if (isRead)
         return;
     remember(line);
-    loseSetup(fields, line.size(), wasUnclear);
+    invalidateSetup(fields, line.size(), wasUnclear);
     // The system that was named before must not come back: it would put new points into another zone.
     if (fields.is("CS") || fields.has(1, "CO") || fields.has(3, "ZN")) {
         m_state.coordinateSystem.clear();
@@ -192,7 +192,7 @@ void RawReplay::read(QByteArrayView line)
 
 // Later observations rest on set-ups and heights. Without theirs they must not be reduced with those before: a point
 // that is missing is seen, one at a wrong place is staked out. The keys tell what a record was when its code does not.
-void RawReplay::loseSetup(Fields fields, qsizetype size, bool wasUnclear)
+void RawReplay::invalidateSetup(Fields fields, qsizetype size, bool wasUnclear)
 {
     constexpr qsizetype shortestShot = 34, longestRecord = 200;
     const bool isHeights = fields.is("LS") || fields.has(1, "HI");
@@ -352,7 +352,7 @@ bool RawReplay::readPosition(Fields fields)
         position.latitude = angle(position.latitude);
         position.longitude = angle(position.longitude);
     }
-    position.base = std::exchange(m_heardBase, {});
+    position.base = std::exchange(m_positionBase, {});
     if (position.base.said > m_result.bases.last())
         position.base = {};
     if (fields.is("BP"))
@@ -618,7 +618,7 @@ void RawReplay::restartTraverse()
 void RawReplay::continueTraverse(const Observed &observed)
 {
     TscStat::Traverse &traverse = m_state.station.traverse;
-    if (m_legs.size() == mostLegsBack)
+    if (m_legs.size() == maxLegsBack)
         m_legs.erase(m_legs.begin());
     m_legs.push_back({observed.point.name, traverse, m_state.traverse});
     const QString from = nameOf(observed.from);
@@ -641,7 +641,7 @@ void RawReplay::continueTraverse(const Observed &observed)
 }
 
 /// The point at its end was deleted: the traverse goes on from where it was.
-void RawReplay::takeBackLeg(const QString &end)
+void RawReplay::undoLeg(const QString &end)
 {
     const auto leg = std::ranges::find(m_legs.rbegin(), m_legs.rend(), end, &Leg::end);
     if (leg == m_legs.rend())

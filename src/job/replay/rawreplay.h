@@ -4,11 +4,11 @@
 #include "foundation/progress.h"
 #include "job/jobstate.h"
 #include "job/notes/depthnote.h"
-#include "job/notes/formersteps.h"
 #include "job/notes/sightnote.h"
+#include "job/notes/undonesteps.h"
 #include "job/orientate.h"
 #include "job/raw/rawfields.h"
-#include "job/replay/basesites.h"
+#include "job/replay/gnssbases.h"
 #include "job/replay/replaymode.h"
 #include "job/resection.h"
 
@@ -66,7 +66,7 @@ struct ReplayedStake {
 
 struct ReplayResult {
     JobState state;
-    RawMemory memory = {};
+    RawFileState memory = {};
     qint64 lines = 0;
     std::vector<DamagedRecord> damaged = {};
     /// To add or to put in place of the project's; never one to delete. A deque gives its memory back piece by piece.
@@ -78,13 +78,13 @@ struct ReplayResult {
     QHash<QString, PntXYZ> observed = {};
     /// The points that others were computed from, which do not follow them.
     QHash<QString, QStringList> computedFrom = {};
-    BaseSites bases = {};
+    GnssBases bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
     /// Of those beside the pole, whose positions only a coordinate system would tell.
-    QHash<QString, BaseTie> basesOfOffsets = {};
+    QHash<QString, PositionBase> basesOfOffsets = {};
     bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
-    QHash<QString, BaseTie> basesOfPairs = {}; ///< what those of the local transformation were measured from
+    QHash<QString, PositionBase> basesOfPairs = {}; ///< what those of the local transformation were measured from
     /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
     std::vector<Pnt> newestPoints = {};
 };
@@ -103,14 +103,14 @@ public:
 
     void beginPass();
     /// In its place, where the records to come are the newest: they go on from the state that the replay was given.
-    void goOn(const RawMemory &memory);
+    void continueFromEnd(const RawFileState &memory);
     /// The result is to tell of stakes, too.
     void keepStakes() { m_keepsStakes = true; }
     /// The records to come are the last ones. The points that they give get their places in any mode.
     void nearEnd() { m_isNearEnd = true; }
     /// The next record. One that cannot be understood is remembered and has no effect.
     void read(QByteArrayView line);
-    void passOver(QByteArrayView damaged);
+    void skipDamagedRecord(QByteArrayView damaged);
     /// Coordinates that were added later may move the stations of earlier observations: read everything again.
     bool needsAnotherPass() const;
     /// With `use` the points go there one by one: together, a million of them need as much memory as the project.
@@ -147,8 +147,8 @@ private:
     void readBase(Fields fields, GnssPosition &position);
     void readAntenna(Fields fields);
     void readBaseline(Fields fields);
-    BaseTie findBase();
-    std::optional<GeodeticPosition> heardBase() const;
+    PositionBase findBase();
+    std::optional<GeodeticPosition> receivedBasePosition() const;
     void carryPositions();
     void notePair(const QString &name, bool isToldAgain);
     bool readNote(QByteArrayView line);
@@ -181,15 +181,15 @@ private:
     bool readShot(Fields fields, const char (&angleKey)[3], Observed &observed);
     bool isNoted(ReplayNote::Kind kind, const QString &name) const;
     bool keepsPoint(const Pnt &point);
-    bool liftsPoint(const Pnt &point);
+    bool takesElevationOnly(const Pnt &point);
     void followElevation(Pnt &adjusted);
     void storePoint(ReplayedPoint point);
     void storeObserved(const Observed &observed, int role);
     void rename(const QString &oldName, const QString &newName);
     void endPoint(const QString &name);
     /// By its position, and its place so far; it has a name while it exists. Nothing where it stays.
-    using PlaceNow = std::function<std::optional<PntXYZ>(const GnssPosition &measured, const Pnt &point)>;
-    void placeMeasured(const PlaceNow &placeNow);
+    using CurrentPlace = std::function<std::optional<PntXYZ>(const GnssPosition &measured, const Pnt &point)>;
+    void placeMeasured(const CurrentPlace &placeNow);
     void reprocess();
     void followBases(int corrected);
     void rememberNewest(const Pnt &point);
@@ -200,9 +200,9 @@ private:
     void reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules);
     void followSight(ReplayedPoint &point);
     void followPointAbove(ReplayedPoint &point);
-    void loseSetup(Fields fields, qsizetype size, bool wasUnclear);
+    void invalidateSetup(Fields fields, qsizetype size, bool wasUnclear);
     void continueTraverse(const Observed &observed);
-    void takeBackLeg(const QString &end);
+    void undoLeg(const QString &end);
     void restartTraverse();
     void forgetTraverse();
     double angle(double recorded) const { return recordedAngle(recorded, m_state.units); }
@@ -229,7 +229,7 @@ private:
         double rise = 0; // from the station's mark
     };
     std::optional<Benchmark> m_benchmark;
-    QString m_raisedBy; // the point under it
+    QString m_benchmarkPoint; // the point under it
     QSet<QString> m_computedNext; // by their next records
     QString m_adjustedLast; // by the record before
     std::optional<SightNote> m_sight; // of the next point
@@ -240,7 +240,7 @@ private:
     QString m_meanLeg; // its end, until the sight back from there
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
-    BaseTie m_heardBase; // of the next position
+    PositionBase m_positionBase; // of the next position
     struct Antenna {
         double measured = 0; // metres
         double toPhaseCentre = 0;
@@ -257,17 +257,17 @@ private:
         double rise = 0;
     };
     std::optional<Offset> m_offset; // from the last position to the next GNSS point
-    struct Past {
+    struct EndedPoint {
         GnssPosition position;
         PntXYZ place;
     };
     std::vector<LocalTransformation> m_fits; // that have placed GNSS points
-    std::map<qint64, Past> m_past; // points that were deleted or replaced, by their first lines
+    std::map<qint64, EndedPoint> m_endedPoints; // points that were deleted or replaced, by their first lines
     struct Leg {
         QString end;
         TscStat::Traverse before; // the traverse without it
         std::vector<TraverseStation> stationsBefore;
     };
     std::vector<Leg> m_legs; // the last ones
-    FormerSteps<QHash<QString, GnssPosition>> m_formerPositions;
+    UndoneSteps<QHash<QString, GnssPosition>> m_formerPositions;
 };

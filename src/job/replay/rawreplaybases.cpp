@@ -29,7 +29,7 @@ void RawReplay::readAntenna(Fields fields)
 
 void RawReplay::readBase(Fields fields, GnssPosition &position)
 {
-    BaseWord said{.antennaHeight = m_baseAntenna.toPhaseCentre, .measuredHeight = m_baseAntenna.measured};
+    RecordedBase said{.antennaHeight = m_baseAntenna.toPhaseCentre, .measuredHeight = m_baseAntenna.measured};
     said.mark = {PositionConverted, position.latitude, position.longitude,
         m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
     said.line = m_result.lines;
@@ -54,7 +54,7 @@ void RawReplay::readBaseline(Fields fields)
 }
 
 /// Some receivers tell only the vector from there.
-std::optional<GeodeticPosition> RawReplay::heardBase() const
+std::optional<GeodeticPosition> RawReplay::receivedBasePosition() const
 {
     const CSurveyUtility &units = m_state.units;
     const auto angle = [&](QByteArrayView key, int form) {
@@ -73,17 +73,17 @@ std::optional<GeodeticPosition> RawReplay::heardBase() const
 }
 
 /// That of the position which the next point has.
-BaseTie RawReplay::findBase()
+PositionBase RawReplay::findBase()
 {
     if (m_state.position.base.isMark || m_reference.isEmpty())
         return m_state.position.base;
     const bool isTold = !m_reference.contains("RefLat=,") && m_reference.contains("RefLat=");
     if (!isTold || m_reference != m_lastReference.first) {
-        const auto heard = heardBase();
-        m_lastReference = {m_reference, heard ? m_result.bases.heard(*heard) : BaseTie::ofOthers};
+        const auto heard = receivedBasePosition();
+        m_lastReference = {m_reference, heard ? m_result.bases.findBase(*heard) : PositionBase::outsideProject};
     }
     m_reference.clear();
-    return BaseTie{m_lastReference.second};
+    return PositionBase{m_lastReference.second};
 }
 
 /// To where they lie by all that was said of their bases since. Offsets are short enough to go along as they are.
@@ -102,7 +102,7 @@ void RawReplay::notePair(const QString &name, bool isToldAgain)
 {
     if (std::exchange(m_hasPosition, false) && !m_state.position.base.isMark)
         m_state.position.base = findBase();
-    const BaseTie last = m_state.position.base;
+    const PositionBase last = m_state.position.base;
     const auto known = m_result.basesOfPairs.constFind(name);
     if (known == m_result.basesOfPairs.cend())
         m_result.basesOfPairs.insert(name, last);

@@ -18,8 +18,8 @@ void RawReplay::readComment(QByteArrayView line)
         readWall(RawFields(line.sliced(2)));
     if (const auto base = BaseNote::read(line))
         m_baseNote = base;
-    if (const auto base = readHeardBase(line))
-        m_heardBase = *base;
+    if (const auto base = readPositionBase(line))
+        m_positionBase = *base;
     if (const auto deleted = recomputes() ? StoredNote::read(line) : std::nullopt)
         m_result.deletedPlaces.insert(m_project.nameInRecords(deleted->point), deleted->place);
     if (const auto computed = ComputedNote::read(line); computed && !computed->point.isEmpty())
@@ -46,7 +46,7 @@ void RawReplay::readComputed(const ComputedNote &note)
     for (const QString &base : note.bases)
         bases << m_project.nameInRecords(base);
     if (m_benchmark && m_benchmark->station == point) {
-        m_raisedBy = bases.value(0);
+        m_benchmarkPoint = bases.value(0);
     } else {
         m_result.computedFrom[point] += bases;
         m_computedNext.insert(point);

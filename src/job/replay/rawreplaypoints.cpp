@@ -108,25 +108,25 @@ void RawReplay::endPoint(const QString &name)
     const auto position = m_result.positions.constFind(name);
     const qint64 line = recomputes() ? m_points->firstLineOf(name) : 0;
     if (line > 0 && position != m_result.positions.cend() && isDefined(position->latitude) && !position->isMoved)
-        m_past[line] = {*position, m_points->observedPlace(name)};
+        m_endedPoints[line] = {*position, m_points->observedPlace(name)};
 }
 
 /// Points that were there have records of it. The others were deleted at that time, or still are, and stakes without a
 /// point have no record of their own.
-void RawReplay::placeMeasured(const PlaceNow &placeNow)
+void RawReplay::placeMeasured(const CurrentPlace &placeNow)
 {
     m_result.withoutPosition.clear();
     if (!m_positions)
         return;
     m_positions->follow(m_state);
-    for (auto &[line, past] : m_past)
+    for (auto &[line, past] : m_endedPoints)
         if (const auto place = placeNow(past.position, Pnt(past.place)))
-            m_points->adjustPast(line, past.place = *place);
+            m_points->adjustEndedPoint(line, past.place = *place);
     for (ReplayedStake &stake : m_result.stakes)
         if (const auto place = stake.position ? placeNow(*stake.position, Pnt(stake.place)) : std::nullopt)
             stake.place = *place;
     for (const auto &[name, measured] : m_result.positions.asKeyValueRange()) {
-        if (measured.isMoved || !(m_placesAll ? m_points->isRecorded(name) : m_points->isAsStored(name)))
+        if (measured.isMoved || !(m_placesAll ? m_points->isRecorded(name) : m_points->isFromOwnRecord(name)))
             continue;
         Pnt point(m_points->observedPlace(name));
         point.name = name;
@@ -156,7 +156,7 @@ void RawReplay::reprocess()
 /// that has placed it. All else stays.
 void RawReplay::followBases(int corrected)
 {
-    const BaseSites &now = m_result.bases, before = now.before(corrected);
+    const GnssBases &now = m_result.bases, before = now.before(corrected);
     JobState then = m_state;
     placeMeasured([&](const GnssPosition &measured, const Pnt &point) -> std::optional<PntXYZ> {
         if (isUnknown(measured) || measured.base.said < 0 || measured.base.said >= corrected
@@ -186,7 +186,7 @@ bool RawReplay::keepsPoint(const Pnt &point)
 
 /// A benchmark has given the elevation. In plan the point still follows what it was computed from. What was measured
 /// from it before rests on the elevation that it had then, unless that is corrected.
-bool RawReplay::liftsPoint(const Pnt &point)
+bool RawReplay::takesElevationOnly(const Pnt &point)
 {
     const QString &name = point.name;
     const bool isBenchmark = isNoted(ReplayNote::Benchmark, name) && !m_result.positions.contains(name);
@@ -195,7 +195,7 @@ bool RawReplay::liftsPoint(const Pnt &point)
     if (recomputes() && isBenchmark)
         m_points->adjustElevation(point);
     else if (recomputes())
-        m_points->lift(point, m_result.lines);
+        m_points->overrideElevation(point, m_result.lines);
     const Pnt lifted = recomputes() ? *m_points->pointRecord(name) : point;
     rememberNewest(lifted);
     return true;
@@ -281,7 +281,7 @@ bool RawReplay::readPoint(Fields fields)
     if (fields.is("AP") || isNoted(ReplayNote::Elevation, point.record.name))
         followElevation(point.record);
     const bool isMeasured = fields.is("GS") || fields.is("GK");
-    if (!isMeasured && liftsPoint(point.record))
+    if (!isMeasured && takesElevationOnly(point.record))
         return true;
     if (isMeasured && m_hasPosition)
         m_state.position.base = findBase();
@@ -304,7 +304,7 @@ bool RawReplay::readPoint(Fields fields)
     }
     storePoint(point);
     if (isMeasured && !position)
-        m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : BaseTie()});
+        m_result.positions.insert(point.record.name, {.base = m_hasPosition ? m_state.position.base : PositionBase()});
     return true;
 }
 
@@ -357,7 +357,7 @@ bool RawReplay::readDeleted(Fields fields)
     }
     endPoint(name);
     m_result.positions.remove(name);
-    takeBackLeg(name);
+    undoLeg(name);
     std::erase_if(m_result.newestPoints, [&name](const Pnt &each) { return each.name == name; });
     if (recomputes())
         m_points->remove(name);

@@ -20,7 +20,7 @@ std::optional<ResectionObs> useIn(QByteArrayView comment)
         std::map<QString, ResectionObs> found;
         for (const int kind : {0, 1, 2, 3}) {
             const ResectionObs use{.useForPosition = (kind & 1) != 0, .useForElevation = (kind & 2) != 0};
-            found.emplace(QStringLiteral("--") + use.useInWords(), use);
+            found.emplace(QStringLiteral("--") + use.useText(), use);
         }
         return found;
     }();
@@ -79,7 +79,7 @@ void RawReplay::readBenchmark(Fields fields)
     if (!recomputes() || !fields.text(1, "OP", station) || !fields.number(2, "FE", elevation)
         || !fields.number(3, "ZE", zenith) || !fields.number(4, "SD", slope))
         return;
-    const RawMemory &heights = m_result.memory;
+    const RawFileState &heights = m_result.memory;
     const double rise = reduceSight({0, angle(zenith), slope}, reductionRules(m_state)).vertical
         + heights.instrumentHeight - heights.targetHeight;
     m_benchmark = Benchmark{nameOf(station), elevation, rise};
@@ -91,7 +91,7 @@ void RawReplay::followBenchmark(Pnt &station) const
 {
     if (!m_benchmark || m_benchmark->station != station.name)
         return;
-    const auto mark = m_points->isObserved(m_raisedBy) ? std::nullopt : m_points->pointRecord(m_raisedBy);
+    const auto mark = m_points->isObserved(m_benchmarkPoint) ? std::nullopt : m_points->pointRecord(m_benchmarkPoint);
     const double elevation = (mark && isDefined(mark->z) ? mark->z : m_benchmark->elevation) - m_benchmark->rise;
     if (std::abs(elevation - station.z) > rounding)
         station.z = elevation;

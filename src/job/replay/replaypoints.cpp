@@ -7,7 +7,7 @@
 
 namespace {
 
-bool standsAgainst(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
+bool outranks(ReplayedPoint::Origin stored, ReplayedPoint::Origin later)
 {
     return (stored != ReplayedPoint::Stored && later == ReplayedPoint::Stored)
         || (stored == ReplayedPoint::Added && later == ReplayedPoint::Computed);
@@ -39,7 +39,7 @@ Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
         point.x = place->second.x;
         point.y = place->second.y;
     }
-    const auto elevation = entry.liftedAt == 0 ? place : m_adjusted.find(entry.liftedAt);
+    const auto elevation = entry.elevationOverriddenAt == 0 ? place : m_adjusted.find(entry.elevationOverriddenAt);
     if (elevation != m_adjusted.end() && isDefined(elevation->second.z))
         point.z = elevation->second.z;
     return point;
@@ -56,33 +56,33 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
     const auto isSame = [](double one, double other) {
         return isDefined(one) ? std::abs(one - other) < 2 * recordedPrecision : !isDefined(other);
     };
-    const auto anew = m_adjustedAnew.find(line);
-    PntXYZ place = anew == m_adjustedAnew.end() ? known->second : anew->second;
+    const auto anew = m_newAdjustments.find(line);
+    PntXYZ place = anew == m_newAdjustments.end() ? known->second : anew->second;
     change(place);
     if (isSame(place.x, known->second.x) && isSame(place.y, known->second.y) && isSame(place.z, known->second.z))
-        m_adjustedAnew.erase(line);
+        m_newAdjustments.erase(line);
     else
-        m_adjustedAnew[line] = place;
+        m_newAdjustments[line] = place;
 }
 
 /// For all the time of the point, also where a benchmark has given it another elevation meanwhile.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
     const bool keepsElevation = m_isInPlan // or has it told again, as the benchmark gave it
-        || (entry.liftedAt != 0 && std::abs(entry.place.z - place.z) < 2 * recordedPrecision);
+        || (entry.elevationOverriddenAt != 0 && std::abs(entry.place.z - place.z) < 2 * recordedPrecision);
     adjustAt(entry.firstLine, [&](PntXYZ &adjusted) {
         adjusted = {place.x, place.y, keepsElevation ? adjusted.z : place.z};
     });
-    if (keepsElevation || entry.liftedAt == 0)
+    if (keepsElevation || entry.elevationOverriddenAt == 0)
         return;
-    for (const qint64 line : m_lifts[entry.firstLine])
+    for (const qint64 line : m_overrides[entry.firstLine])
         adjustAt(line, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
 }
 
 /// The same code stays with its commas, which records cannot hold.
 void ReplayPoints::takeCode(Entry &entry, const Pnt &point)
 {
-    if (!entry.exists || inRecord(entry.code) != point.code)
+    if (!entry.exists || asRecordText(entry.code) != point.code)
         entry.code = point.code;
 }
 
@@ -90,7 +90,7 @@ void ReplayPoints::store(const ReplayedPoint &point, qint64 line)
 {
     const auto [place, isFirst] = m_own.try_emplace(point.record.name);
     Entry &entry = place->second;
-    if (entry.exists && standsAgainst(entry.origin, point.origin))
+    if (entry.exists && outranks(entry.origin, point.origin))
         return;
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
     if (isAdjustment && entry.exists)
@@ -99,7 +99,7 @@ void ReplayPoints::store(const ReplayedPoint &point, qint64 line)
         m_adjustedWithoutRecord[point.record.name] = point.record;
     m_isInPlan = false;
     if (!entry.exists || point.origin != ReplayedPoint::Added)
-        entry.liftedAt = 0;
+        entry.elevationOverriddenAt = 0;
     if (!entry.exists)
         entry.firstLine = line;
     takeCode(entry, point.record);
@@ -146,13 +146,13 @@ bool ReplayPoints::keep(const QString &name, const QString &code)
     return find(name);
 }
 
-void ReplayPoints::lift(const Pnt &point, qint64 line)
+void ReplayPoints::overrideElevation(const Pnt &point, qint64 line)
 {
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
     entry.place.z = point.z;
-    entry.liftedAt = static_cast<qint32>(line);
-    m_lifts[entry.firstLine].push_back(line);
+    entry.elevationOverriddenAt = static_cast<qint32>(line);
+    m_overrides[entry.firstLine].push_back(line);
     m_replaced.erase(point.name);
 }
 
@@ -161,7 +161,8 @@ void ReplayPoints::adjustElevation(const Pnt &point)
     Entry &entry = m_own[point.name];
     takeCode(entry, point);
     entry.place.z = point.z;
-    adjustAt(entry.liftedAt != 0 ? entry.liftedAt : entry.firstLine, [&](PntXYZ &adjusted) { adjusted.z = point.z; });
+    adjustAt(entry.elevationOverriddenAt != 0 ? entry.elevationOverriddenAt : entry.firstLine,
+        [&](PntXYZ &adjusted) { adjusted.z = point.z; });
     m_replaced.erase(point.name);
 }
 

@@ -34,14 +34,14 @@ public:
         return own ? own->firstLine : 0;
     }
     /// Its own record is all that has given its place.
-    bool isAsStored(const QString &name) const
+    bool isFromOwnRecord(const QString &name) const
     {
         const Entry *own = find(name);
         return own && own->origin == ReplayedPoint::Stored;
     }
     /// As an AP record would do that. An undefined elevation stays.
     void moveTo(const QString &name, const PntXYZ &place);
-    void adjustPast(qint64 firstLine, const PntXYZ &place)
+    void adjustEndedPoint(qint64 firstLine, const PntXYZ &place)
     {
         adjustAt(firstLine, [&place](PntXYZ &adjusted) { adjusted = place; });
     }
@@ -56,7 +56,7 @@ public:
     /// The record only tells the point again. False when the records have given no such point.
     bool keep(const QString &name, const QString &code);
     /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
-    void lift(const Pnt &point, qint64 line);
+    void overrideElevation(const Pnt &point, qint64 line);
     /// The records have given the point, and it has had this elevation from the beginning.
     void adjustElevation(const Pnt &point);
     /// The next adjustment leaves an elevation that was told for itself to its own record.
@@ -71,19 +71,19 @@ public:
     void preferProject();
     bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
     /// Forgets the points, but not their adjustments: of several, the last one holds from now on.
-    void beginAgain(const std::function<void(double done)> &progress)
+    void beginNextPass(const std::function<void(double done)> &progress)
     {
         m_own.clear();
         m_former = {};
         progress(0.5);
         m_replaced.clear();
-        m_lifts.clear();
+        m_overrides.clear();
         m_isSecondPass = true;
-        for (const auto &[line, place] : std::exchange(m_adjustedAnew, {}))
+        for (const auto &[line, place] : std::exchange(m_newAdjustments, {}))
             m_adjusted[line] = place;
     }
     /// Adjustments that rest on others have come out otherwise in this pass. They hold from the next one on.
-    bool isAdjustedAnew() const { return !m_adjustedAnew.empty(); }
+    bool hasNewAdjustments() const { return !m_newAdjustments.empty(); }
     /// Hands them out in the order in which they were first recorded.
     void take(const std::function<void(ReplayedPoint &point)> &use, Progress::Part *taking = nullptr);
 
@@ -97,7 +97,7 @@ private:
         std::int8_t role = 0;
         bool exists = false;
         ReplayedPoint::Origin origin = ReplayedPoint::Stored;
-        qint32 liftedAt = 0; // the line that gave it its elevation; 0 for that of its place
+        qint32 elevationOverriddenAt = 0; // the line that gave it its elevation; 0 for that of its place
 
         Pnt record(const QString &name) const;
         ReplayedPoint take(const QString &name);
@@ -110,15 +110,15 @@ private:
 
     const PointSource &m_project;
     std::unordered_map<QString, Entry> m_own;
-    FormerSteps<std::unordered_map<QString, Entry>> m_former;
+    UndoneSteps<std::unordered_map<QString, Entry>> m_former;
     struct Role {
         int told = 0; // by the record
         int marked = 0; // by the traits
     };
     std::unordered_map<QString, Role> m_replaced; // by the last record of the point
-    std::unordered_map<qint64, std::vector<qint64>> m_lifts; // by first line, those that gave other elevations
+    std::unordered_map<qint64, std::vector<qint64>> m_overrides; // by first line, those that gave other elevations
     std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
-    std::unordered_map<qint64, PntXYZ> m_adjustedAnew; // those of them that a later pass found elsewhere
+    std::unordered_map<qint64, PntXYZ> m_newAdjustments; // those of them that a later pass found elsewhere
     std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
     bool m_isSecondPass = false;
     bool m_isInPlan = false; // the next adjustment

@@ -8,7 +8,7 @@
 struct Answers : JobQuestions {
     bool yes = true;
     QStringList asked, told;
-    bool askToDo(const QString &, const QString &question, JobQuestions::Answers) override
+    bool confirmAction(const QString &, const QString &question, JobQuestions::Answers) override
     {
         asked << question;
         return yes;

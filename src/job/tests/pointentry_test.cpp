@@ -10,7 +10,7 @@ namespace {
 struct PointEntries : testing::Test {
     PointProject project;
     PointEntry entry{project.points, project.nextName};
-    PointHabits habits{.code = "CURB", .note = "wet"};
+    PointDefaults defaults{.code = "CURB", .note = "wet"};
     PointNameRules numbers{.allowsLetters = false, .lowest = 1, .highest = 1000};
 
     PointEntries()
@@ -32,7 +32,7 @@ struct PointEntries : testing::Test {
 
 TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
 {
-    entry.begin(Pnt(1, 2), PointOrigin::typed(), 0, habits);
+    entry.begin(Pnt(1, 2), PointOrigin::typed(), 0, defaults);
     EXPECT_EQ(entry.point.name, "101");
     EXPECT_EQ(entry.point.code, "CURB");
     EXPECT_EQ(entry.point.note, "");
@@ -40,11 +40,11 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_FALSE(entry.isPlaceFixed());
     EXPECT_FALSE(isDefined(entry.point.z)); // a missing elevation is none, not 0
 
-    habits.keepsNote = true;
+    defaults.keepsNote = true;
     Pnt given(1, 2, 3);
     given.name = "BM";
     given.code = "PIPE~2:steel";
-    entry.begin(given, PointOrigin::measured(PointOrigin::OfGround), PointEntry::KeepsNameAndCode, {}, 2334);
+    entry.begin(given, PointOrigin::measured(PointOrigin::OnGround), PointEntry::KeepsNameAndCode, {}, 2334);
     EXPECT_EQ(entry.point.name, "BM");
     EXPECT_EQ(entry.point.code, "PIPE");
     EXPECT_EQ(entry.point.note, "steel");
@@ -52,14 +52,14 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_TRUE(entry.isPlaceFixed());
 
     given.note = "brass";
-    entry.begin(given, PointOrigin::typed(), PointEntry::KeepsNameAndCode, habits);
+    entry.begin(given, PointOrigin::typed(), PointEntry::KeepsNameAndCode, defaults);
     EXPECT_EQ(entry.point.note, "brass") << "of a design";
 }
 
 TEST_F(PointEntries, TheRoleTellsWhetherThePlaceIsOpen)
 {
     using Role = EnumSurveyRoleType;
-    for (const PointOrigin &origin : {PointOrigin::typed(), PointOrigin::measured(PointOrigin::OfGround)}) {
+    for (const PointOrigin &origin : {PointOrigin::typed(), PointOrigin::measured(PointOrigin::OnGround)}) {
         entry.begin(Pnt(1, 2), origin);
         EXPECT_EQ(entry.isPlaceFixed(), origin.isMeasured());
         entry.attributes.role = Role::controlPoint;
@@ -71,11 +71,11 @@ TEST_F(PointEntries, TheRoleTellsWhetherThePlaceIsOpen)
              Role::toStakeOut, Role::stakedOut}) {
         SCOPED_TRACE(role);
         ASSERT_FALSE(project.points.EditPoint("7", [role](CgPointQM &point) { point.setRole(role); }));
-        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore());
+        entry.begin(*project.points.pointRecord("7"), PointOrigin::correction());
         EXPECT_EQ(entry.isPlaceFixed(), role != Role::null && role != Role::userEnteredPoint);
         entry.attributes.role = Role::userEnteredPoint;
         EXPECT_FALSE(entry.isPlaceFixed());
-        entry.begin(*project.points.pointRecord("7"), PointOrigin::asBefore(), PointEntry::HasFixedPlace);
+        entry.begin(*project.points.pointRecord("7"), PointOrigin::correction(), PointEntry::HasFixedPlace);
         EXPECT_TRUE(entry.isPlaceFixed());
     }
 }
@@ -101,7 +101,7 @@ TEST_F(PointEntries, WhatWasSaidOfAPointStaysWhenItsPlaceIsTypedAgain)
     };
     EXPECT_EQ(storeAgain(PointOrigin::typed()), Role::controlPoint);
     EXPECT_EQ(storeAgain(PointOrigin::imported(Role::userEnteredPoint)), Role::controlPoint);
-    EXPECT_EQ(storeAgain(PointOrigin::measured(PointOrigin::OfGround)), Role::measured) << "that says something else";
+    EXPECT_EQ(storeAgain(PointOrigin::measured(PointOrigin::OnGround)), Role::measured) << "that says something else";
 }
 
 TEST(TypedCode, MayHaveANoteBehindAColon)
@@ -115,7 +115,7 @@ TEST(TypedCode, MayHaveANoteBehindAColon)
     for (const auto &row : rows) {
         Pnt point;
         point.note = row.before;
-        takeTypedCode(point, row.typed);
+        setTypedCode(point, row.typed);
         EXPECT_EQ(point.code, row.code) << row.typed;
         EXPECT_EQ(point.note, row.note) << row.typed;
     }
@@ -128,7 +128,7 @@ TEST_F(PointEntries, KeepWhatAStoredPointHas)
         point.setZoneNumber(4);
         point.setNote(QString(60, 'n'));
     }));
-    entry.begin(project.points.FindPoint("7")->NewPnt(), PointOrigin::asBefore(), 0, habits);
+    entry.begin(project.points.FindPoint("7")->NewPnt(), PointOrigin::correction(), 0, defaults);
     EXPECT_TRUE(entry.isStored());
     EXPECT_EQ(entry.point.code, "TREE");
     entry.point.z = 31;
@@ -143,7 +143,7 @@ TEST_F(PointEntries, KeepWhatAStoredPointHas)
 
 TEST_F(PointEntries, JudgeNames)
 {
-    entry.begin(Pnt(1, 2), PointOrigin::typed(), 0, habits);
+    entry.begin(Pnt(1, 2), PointOrigin::typed(), 0, defaults);
     EXPECT_EQ(verdict("").kind, Verdict::Refused);
     EXPECT_EQ(verdict(" 5").kind, Verdict::Refused);
     EXPECT_EQ(verdict("..\\x").kind, Verdict::Refused);
@@ -155,7 +155,7 @@ TEST_F(PointEntries, JudgeNames)
     EXPECT_EQ(verdict("1001").kind, Verdict::Valid);
     EXPECT_EQ(verdict("7").kind, Verdict::Taken);
     EXPECT_EQ(verdict("7").freeName, "8");
-    entry.begin(project.points.FindPoint("7")->NewPnt(), PointOrigin::asBefore(), 0, habits);
+    entry.begin(project.points.FindPoint("7")->NewPnt(), PointOrigin::correction(), 0, defaults);
     EXPECT_EQ(verdict("7", false).kind, Verdict::Valid);
 }
 
@@ -186,7 +186,7 @@ TEST_F(PointEntries, FindThePointThatLiesThere)
 
 TEST_F(PointEntries, GoIntoTheProjectWithTheirOwnRecords)
 {
-    entry.begin(Pnt(1, 2, 3), PointOrigin::measured(PointOrigin::OfGround), 0, habits);
+    entry.begin(Pnt(1, 2, 3), PointOrigin::measured(PointOrigin::OnGround), 0, defaults);
     const Shot shot{10, 90, 50, 1.5};
     RawRecords records = project.points.raw().records();
     records.WriteSideshot(project.points.FindPoint("7")->NewPnt(), entry.point, shot);
@@ -255,7 +255,7 @@ TEST(PointCodes, ManyChangeAsOneThatIsEdited)
     MixedProject edited, together;
     for (const QString &name : edited.names) {
         PointEntry entry{edited.points, edited.nextName};
-        entry.begin(edited.points.FindPoint(name)->NewPnt(), PointOrigin::asBefore(), 0, {});
+        entry.begin(edited.points.FindPoint(name)->NewPnt(), PointOrigin::correction(), 0, {});
         entry.point.code = "TREE";
         ASSERT_FALSE(edited.points.AddOrReplacePoint(entry.toStore()));
     }

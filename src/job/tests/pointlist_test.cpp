@@ -177,7 +177,7 @@ TEST(EllipsoidalPoints, AreThoseMeasuredWithoutAGeoid)
     for (const auto &[name, elevation, position, isEllipsoidal] : rows) {
         Pnt point(1000, 2000, elevation);
         point.name = name;
-        const PointOrigin origin = position ? PointOrigin::measured(PointOrigin::OfGround) : PointOrigin::typed();
+        const PointOrigin origin = position ? PointOrigin::measured(PointOrigin::OnGround) : PointOrigin::typed();
         ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .origin = origin, .position = position}));
         EXPECT_EQ(points.ellipsoidal().contains(*points.FindPoint(name)), isEllipsoidal) << name;
     }

@@ -20,7 +20,7 @@ struct PointProject : JobQuestions {
         const auto failure = points.raw().OpenFile(folder.filePath("site.raw"));
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
-    bool askToDo(const QString &, const QString &, Answers) override { return true; }
+    bool confirmAction(const QString &, const QString &, Answers) override { return true; }
     void tell(const QString &, const QString &text) override { told << text; }
 
     void add(const QString &name, double east, double north, double elevation = undefined, const QString &code = {},

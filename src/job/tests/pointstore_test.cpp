@@ -51,13 +51,13 @@ TEST_F(PointStore, StoresPointAndRecordsAsOneStep)
     const Shot shot{10, 90, 50, 1.5};
     const Pnt point = makePoint("101", 1.23456789, 2, 3, "TREE");
     records.WriteSideshot(makePoint("1", 0, 0), point, shot);
-    std::vector<PointNews> news;
-    QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { news = changes; });
+    std::vector<PointEvent> events;
+    QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { events = changes; });
     ASSERT_FALSE(
-        store->AddOrReplacePoint({.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+        store->AddOrReplacePoint({.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround)}, records));
     EXPECT_EQ(written(), "LS,HI0.000,HR1.500\nSS,OP1,FP101,AR10.00000,ZE90.00000,SD50.0000,--TREE\n");
-    ASSERT_EQ(news.size(), 1u);
-    EXPECT_EQ(news[0].kind, PointNews::Added);
+    ASSERT_EQ(events.size(), 1u);
+    EXPECT_EQ(events[0].kind, PointEvent::Added);
     // Another store reads what this one left.
     store.reset();
     open();
@@ -76,9 +76,9 @@ TEST_F(PointStore, APointIsAsOldAsItsLastMeasurement)
         const char *how;
         PointOrigin origin;
         bool isAnew;
-    } rows[] = {{"corrected", PointOrigin::asBefore(), false}, {"adjusted", PointOrigin::asBefore(true), false},
+    } rows[] = {{"corrected", PointOrigin::correction(), false}, {"adjusted", PointOrigin::correction(true), false},
         {"typed again", PointOrigin::typed(), false}, {"from a list", PointOrigin::imported(), false},
-        {"measured", PointOrigin::measured(PointOrigin::OfGround), true}, {"staked", PointOrigin::staked("1"), true}};
+        {"measured", PointOrigin::measured(PointOrigin::OnGround), true}, {"staked", PointOrigin::staked("1"), true}};
     for (const auto &[how, origin, isAnew] : rows) {
         SCOPED_TRACE(how);
         ASSERT_FALSE(store->EditPoints({"1"}, [&](CgPointQM &point) { point.setTimeStamp(morning); }));
@@ -91,13 +91,13 @@ TEST_F(PointStore, ChangesNothingWhenTheRecordsCannotBeWritten)
 {
     add("1", 10, 10);
     QFile::rename(rawPath(), folder.filePath("gone.raw"));
-    QSignalSpy news(store.get(), &CSvPnts::pointsChanged);
+    QSignalSpy events(store.get(), &CSvPnts::pointsChanged);
     EXPECT_TRUE(store->AddOrReplacePoint({.record = makePoint("2", 5, 5), .origin = PointOrigin::typed()}));
     EXPECT_TRUE(store->AddOrReplacePoint(
-        {.record = makePoint("1", 99, 99), .origin = PointOrigin::asBefore(), .replace = true}));
+        {.record = makePoint("1", 99, 99), .origin = PointOrigin::correction(), .replace = true}));
     EXPECT_FALSE(store->DeletePoint("1", false));
     EXPECT_TRUE(store->RenamePoint("1", "7"));
-    EXPECT_EQ(news.count(), 0);
+    EXPECT_EQ(events.count(), 0);
     EXPECT_EQ(store->GetCount(), 1);
     ASSERT_NE(store->FindPoint("1"), nullptr);
     EXPECT_DOUBLE_EQ(store->FindPoint("1")->getEasting(), 10);
@@ -143,7 +143,7 @@ TEST_F(PointStore, UndoRestoresWhatWasThere)
         add(QString::number(i), i, i);
     const QByteArray before = written();
     ASSERT_FALSE(store->AddOrReplacePoint(
-        {.record = makePoint("5", 50, 50, 50, "NEW"), .origin = PointOrigin::asBefore(), .replace = true}));
+        {.record = makePoint("5", 50, 50, 50, "NEW"), .origin = PointOrigin::correction(), .replace = true}));
     store->UndoLastPoint();
     ASSERT_NE(store->FindPoint("5"), nullptr);
     EXPECT_DOUBLE_EQ(store->FindPoint("5")->getEasting(), 5);
@@ -166,7 +166,7 @@ TEST_F(PointStore, WhatWasReplacedReturnsWhileNothingElseWasRecorded)
 {
     const auto put = [this](const char *name, double east) {
         ASSERT_FALSE(store->AddOrReplacePoint(
-            {.record = makePoint(name, east, 0), .origin = PointOrigin::asBefore(), .replace = true}));
+            {.record = makePoint(name, east, 0), .origin = PointOrigin::correction(), .replace = true}));
     };
     const auto east = [this] { return store->FindPoint("5")->getEasting(); };
     put("4", 1), put("5", 1), put("5", 2), put("6", 1), put("5", 3);
@@ -189,7 +189,7 @@ TEST_F(PointStore, ACorrectedRecordLeavesAPointItsKind)
 {
     using Role = EnumSurveyRoleType;
     const auto store5 = [this](double east, int role, const RawRecords &records) {
-        PointToStore point{.record = makePoint("5", east, 50), .origin = PointOrigin::asBefore(), .replace = true};
+        PointToStore point{.record = makePoint("5", east, 50), .origin = PointOrigin::correction(), .replace = true};
         if (role)
             point.chosen = PointAttributes{.role = role, .geometry = EnumPointGeometryType::point};
         ASSERT_FALSE(store->AddOrReplacePoint(point, records));
@@ -223,7 +223,7 @@ TEST_F(PointStore, ACorrectedRecordLeavesAPointItsKind)
         ASSERT_FALSE(store->raw().BackupFile(lines));
         ReplayResult recomputed;
         ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, recomputed));
-        ASSERT_FALSE(store->takeOver(recomputed));
+        ASSERT_FALSE(store->applyReplay(recomputed));
         EXPECT_NEAR(store->FindPoint("5")->getNorthing(), 50.04, 1e-6);
         EXPECT_EQ(store->FindPoint("5")->getRole(), each.role);
     }
@@ -239,8 +239,8 @@ TEST_F(PointStore, UndoLeavesAnotherPointOfTheNameAlone)
     EXPECT_TRUE(store->PointExists("7"));
     EXPECT_EQ(answers.told.size(), 1);
     add("8", 1, 1);
-    ASSERT_FALSE(
-        store->AddOrReplacePoint({.record = makePoint("8", 3, 3), .origin = PointOrigin::asBefore(), .replace = true}));
+    ASSERT_FALSE(store->AddOrReplacePoint(
+        {.record = makePoint("8", 3, 3), .origin = PointOrigin::correction(), .replace = true}));
     ASSERT_FALSE(store->MovePoints({makePoint("8", 30, 30)}, store->raw().records(), false));
     for (const double before : {3, 1}) {
         store->UndoLastPoint();
@@ -268,7 +268,7 @@ TEST_F(PointStore, WhatWasSaidOfTheGroundHoldsThroughEveryReplacement)
     for (const int marked : {Dtm::ground, Dtm::donotinclude, Dtm::determinebyfeature}) {
         ASSERT_FALSE(store->EditPoint("7", [marked](CgPointQM &point) { point.setDTMAttribute(marked); }));
         for (const PointOrigin &origin : {PointOrigin::imported(), PointOrigin::typed(),
-                 PointOrigin::measured(PointOrigin::OfGround), PointOrigin::staked({})}) {
+                 PointOrigin::measured(PointOrigin::OnGround), PointOrigin::staked({})}) {
             PointToStore again{.record = makePoint("7", 5, 5, 7), .origin = origin, .replace = true};
             ASSERT_FALSE(store->AddOrReplacePoint(again));
             EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), marked);
@@ -286,9 +286,9 @@ TEST_F(PointStore, APointThatIsStoredAgainHasTheNewNote)
         PointOrigin origin;
         const char *note = "";
     } rows[] = {
-        {"measured", PointOrigin::measured(PointOrigin::OfGround)},
+        {"measured", PointOrigin::measured(PointOrigin::OnGround)},
         {"typed with another note", PointOrigin::typed(), "leans"},
-        {"its note taken away on its page", PointOrigin::asBefore()},
+        {"its note taken away on its page", PointOrigin::correction()},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.how);
@@ -314,7 +314,7 @@ TEST_F(PointStore, UndoGivesThePointItsVoiceNoteBack)
         if (!voice.isEmpty())
             ASSERT_FALSE(writeWholeFile(ofNew, voice));
         ASSERT_FALSE(store->AddOrReplacePoint(
-            {.record = makePoint("7", 1, 1), .origin = PointOrigin::asBefore(), .replace = true}));
+            {.record = makePoint("7", 1, 1), .origin = PointOrigin::correction(), .replace = true}));
         ASSERT_FALSE(store->takeNewVoiceNote("7"));
     };
     const auto heard = [&] {
@@ -387,8 +387,8 @@ TEST_F(PointStore, ASetupEndsWhereItsNameGoesToAnotherMark)
     const auto holds = [this] {
         ReplayResult reopened;
         EXPECT_FALSE(store->raw().Replay(ReplayMode::RestoreState, reopened));
-        EXPECT_EQ(reopened.state.orientation.restsOn("S"), job.orientation.restsOn("S"));
-        return job.orientation.restsOn("S");
+        EXPECT_EQ(reopened.state.orientation.usesPoint("S"), job.orientation.usesPoint("S"));
+        return job.orientation.usesPoint("S");
     };
     ASSERT_FALSE(measureAgain(200, 0));
     EXPECT_TRUE(holds()) << "the instrument looks the same way";
@@ -402,20 +402,20 @@ TEST_F(PointStore, ASetupEndsWhereItsNameGoesToAnotherMark)
     EXPECT_TRUE(holds());
 }
 
-struct Reluctant : PointFollower {
+struct Reluctant : PointListener {
     bool refuses = true;
     int takenBack = 0;
-    std::optional<Failure> follow(const std::vector<PointNews> &) override
+    std::optional<Failure> follow(const std::vector<PointEvent> &) override
     {
         return refuses ? std::optional(Failure{"no"}) : std::nullopt;
     }
-    void takeBack() override { ++takenBack; }
+    void undo() override { ++takenBack; }
 };
 
 TEST_F(PointStore, FollowersBelongToTheStep)
 {
     Reluctant figures;
-    store->setFollower(&figures);
+    store->setListener(&figures);
     const auto failure = store->AddOrReplacePoint({.record = makePoint("1", 0, 0), .origin = PointOrigin::typed()});
     ASSERT_TRUE(failure);
     EXPECT_EQ(failure->text, "no");
@@ -482,17 +482,17 @@ TEST_F(PointStore, RecomputingKeepsWhatNoRecordTells)
     kerb.chosen = PointAttributes{.role = EnumSurveyRoleType::controlPoint, .geometry = EnumPointGeometryType::curve};
     ASSERT_FALSE(store->AddOrReplacePoint(kerb));
     add("2", 2, 2);
-    std::vector<PointNews> news;
-    QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { news = changes; });
+    std::vector<PointEvent> events;
+    QObject::connect(store.get(), &CSvPnts::pointsChanged, [&](const auto &changes) { events = changes; });
     const auto replayed = [](const Pnt &record) { return ReplayedPoint{.record = record, .role = 6}; };
     ReplayResult result;
     result.points = {replayed(makePoint("1", 5, 5, 5, "KERB")), replayed(makePoint("2", 2, 2, 1))};
-    ASSERT_FALSE(store->takeOver(result));
+    ASSERT_FALSE(store->applyReplay(result));
     const CgPointQM &point = *store->FindPoint("1");
     EXPECT_DOUBLE_EQ(point.getEasting(), 5);
     EXPECT_EQ(point.getRole(), EnumSurveyRoleType::controlPoint);
     EXPECT_EQ(point.getPointGeometry(), EnumPointGeometryType::curve);
-    ASSERT_EQ(news.size(), 1u) << "the other one is where it was";
+    ASSERT_EQ(events.size(), 1u) << "the other one is where it was";
 }
 
 // The records reached the disk, the table did not.
@@ -505,24 +505,24 @@ TEST_F(PointStore, TakesBackTheRecordsOfAnInterruptedStep)
         store.reset();
         open();
     };
-    EXPECT_FALSE(store->raw().settleInterruptedStep());
+    EXPECT_FALSE(store->raw().rollBackInterruptedStep());
     add("1", 1, 1, "a, b");
     const QByteArray acknowledged = written();
     interrupt();
-    EXPECT_EQ(store->raw().settleInterruptedStep(), "1");
+    EXPECT_EQ(store->raw().rollBackInterruptedStep(), "1");
     EXPECT_TRUE(written().startsWith(acknowledged + "--Storing"));
     EXPECT_TRUE(written().endsWith("\n-- SP,PN1,N 22.0000,E 22.0000,EL1.0000,--\n"));
     store.reset();
     open();
-    EXPECT_FALSE(store->raw().settleInterruptedStep()) << "records and table agree now";
+    EXPECT_FALSE(store->raw().rollBackInterruptedStep()) << "records and table agree now";
 
     store.reset();
     QFile::remove(rawPath());
     isEnciphered = true;
     open();
     interrupt();
-    EXPECT_EQ(store->raw().settleInterruptedStep(), "1");
-    EXPECT_FALSE(store->raw().settleInterruptedStep());
+    EXPECT_EQ(store->raw().rollBackInterruptedStep(), "1");
+    EXPECT_FALSE(store->raw().rollBackInterruptedStep());
 }
 
 // Of many records, the disk may have written any part when it lost its power.
@@ -544,7 +544,7 @@ TEST_F(PointStore, TakesBackAnyPartOfALargeStep)
         ASSERT_FALSE(writeWholeFile(mark.fileName(), doubt));
         ASSERT_FALSE(writeWholeFile(rawPath(), whole.first(length)));
         open();
-        EXPECT_EQ(store->raw().settleInterruptedStep().has_value(), length > acknowledged.size());
+        EXPECT_EQ(store->raw().rollBackInterruptedStep().has_value(), length > acknowledged.size());
         EXPECT_TRUE(written().startsWith(acknowledged));
         EXPECT_FALSE(written().contains("\nSP,PN2"));
         EXPECT_FALSE(mark.exists());
@@ -555,7 +555,7 @@ TEST_F(PointStore, TakesBackAnyPartOfALargeStep)
     ASSERT_FALSE(writeWholeFile(mark.fileName(), doubt));
     ASSERT_FALSE(writeWholeFile(rawPath(), later));
     open();
-    EXPECT_FALSE(store->raw().settleInterruptedStep());
+    EXPECT_FALSE(store->raw().rollBackInterruptedStep());
     EXPECT_EQ(written(), later);
 }
 
@@ -578,7 +578,7 @@ TEST_F(PointStore, TakesBackAPartOfAStepAcrossABorderOfTheDisk)
     store.reset();
     ASSERT_FALSE(writeWholeFile(rawPath(), cut));
     open();
-    EXPECT_TRUE(store->raw().settleInterruptedStep());
+    EXPECT_TRUE(store->raw().rollBackInterruptedStep());
     EXPECT_FALSE(written().contains("\nSP,PN2"));
 }
 
@@ -595,7 +595,7 @@ TEST_F(PointStore, AMarkThatOutlivesItsStepDoesNoHarm)
         store.reset();
         ASSERT_FALSE(writeWholeFile(rawPath(), records + mark.first(length)));
         open();
-        EXPECT_FALSE(store->raw().settleInterruptedStep());
+        EXPECT_FALSE(store->raw().rollBackInterruptedStep());
         EXPECT_TRUE(length == mark.size() ? written() == records : written().startsWith(records));
         ReplayResult result;
         ASSERT_FALSE(store->raw().Replay(ReplayMode::RecomputeAll, result));

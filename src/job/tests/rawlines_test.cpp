@@ -122,7 +122,7 @@ TEST(AppendFile, AnotherCardIsLeftAloneAfterALongStepWasRefused)
     ASSERT_FALSE(file.append("head\n"));
     const qint64 before = file.size();
     ASSERT_FALSE(file.append(QByteArray(10000, 'x')));
-    loseOpenFiles(path);
+    invalidateOpenFiles(path);
     EXPECT_FALSE(file.shorten(before)) << "the table could not be written";
     ASSERT_TRUE(QFile::rename(path, away));
     EXPECT_TRUE(file.append("next\n"));

@@ -174,7 +174,7 @@ TEST(RawReplay, ReadsAnyBytes)
                 if (found == RawLines::Found::Record)
                     replay.read(text);
                 else
-                    replay.passOver(text);
+                    replay.skipDamagedRecord(text);
             }
             EXPECT_LE(replay.finish().points.size(), truth.size() + 20);
         }

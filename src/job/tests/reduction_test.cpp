@@ -89,14 +89,14 @@ TEST_F(Reduction, ASetupIsLostWhenItsNamesStandForOtherMarks)
     points.add("B", 1000, 2100, 50);
     orientation.SetBacksightPoint("B");
     const Pnt station = points.points["S"], backsight = points.points["B"];
-    EXPECT_FALSE(orientation.isLostWith(station));
+    EXPECT_FALSE(orientation.isInvalidatedByMoveFrom(station));
     points.points["B"].y += 10;
     points.points["B"].z += 10;
-    EXPECT_FALSE(orientation.isLostWith(backsight)) << "the instrument looks the same way";
+    EXPECT_FALSE(orientation.isInvalidatedByMoveFrom(backsight)) << "the instrument looks the same way";
     points.points["B"].x += 10;
-    EXPECT_TRUE(orientation.isLostWith(backsight));
+    EXPECT_TRUE(orientation.isInvalidatedByMoveFrom(backsight));
     points.points["S"].z += 1;
-    EXPECT_TRUE(orientation.isLostWith(station));
+    EXPECT_TRUE(orientation.isInvalidatedByMoveFrom(station));
 }
 
 TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)

@@ -101,9 +101,9 @@ TEST_F(VoiceNote, OfANewPointWaitsForItsName)
     CSound sound(files.ofNewPoint().voiceNote("5"), *this);
     say(sound, "given up");
     files.dropNewVoiceNote();
-    EXPECT_FALSE(files.giveNewVoiceNoteTo("5"));
+    EXPECT_FALSE(files.assignNewVoiceNote("5"));
     say(sound, "stored under another name");
-    EXPECT_FALSE(files.giveNewVoiceNoteTo("6"));
+    EXPECT_FALSE(files.assignNewVoiceNote("6"));
     EXPECT_EQ(filesThere(), QStringList{"Voice_6.wav"});
 }
 

@@ -3,7 +3,7 @@
 #include <QDir>
 #include <QUrl>
 
-static const char *const usualDevices[DevicePorts::count] = {"/dev/ttyS0", "/dev/ttyS1", "/dev/ttyS2", "/dev/ttyS3",
+static const char *const defaultDevices[DevicePorts::count] = {"/dev/ttyS0", "/dev/ttyS1", "/dev/ttyS2", "/dev/ttyS3",
     "/dev/ttyUSB0", "/dev/ttyUSB1", "/dev/ttyACM0", "/dev/ttyACM1", "/dev/rfcomm0", "/dev/rfcomm1"};
 
 static bool isPort(int number) { return number >= 1 && number <= DevicePorts::count; }
@@ -26,14 +26,14 @@ QString DevicePorts::address(int number) const
     if (!isPort(number))
         return {};
     const QString &address = m_addresses[number - 1];
-    return address.isEmpty() ? QString::fromLatin1(usualDevices[number - 1]) : address;
+    return address.isEmpty() ? QString::fromLatin1(defaultDevices[number - 1]) : address;
 }
 
 bool DevicePorts::setAddress(int number, const QString &address)
 {
     if (!isPort(number) || (!address.isEmpty() && std::holds_alternative<std::monostate>(parse(address))))
         return false;
-    m_addresses[number - 1] = address.isEmpty() ? QString::fromLatin1(usualDevices[number - 1]) : address;
+    m_addresses[number - 1] = address.isEmpty() ? QString::fromLatin1(defaultDevices[number - 1]) : address;
     return true;
 }
 

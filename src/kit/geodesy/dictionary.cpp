@@ -128,7 +128,7 @@ bool Dictionary::write(std::vector<UserDefinition> systems)
 {
     const QByteArray bytes = writeCsmap(systems);
     QSaveFile file(QDir(m_folder).filePath(QLatin1String(userFile)));
-    if (!m_isReadable || !file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !putInPlace(file))
+    if (!m_isReadable || !file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !commitDurably(file))
         return false;
     m_userSystems = std::move(systems);
     m_opened.clear(); // the next to open a changed system gets it as it is now

@@ -18,7 +18,7 @@ constexpr std::string_view fromDegrees = "+proj=pipeline +step +proj=unitconvert
 
 /// GNSS corrections deliver positions in the frame of systems on the GRS 80 and WGS 84 ellipsoids already. These are
 /// old datums that use such an ellipsoid all the same.
-constexpr std::array shiftedAllTheSame = {4121, 4141, 4318, 4319, 4750, 4756, 6311, 6990, 7139};
+constexpr std::array datumsNeedingShift = {4121, 4141, 4318, 4319, 4750, 4756, 6311, 6990, 7139};
 
 Projection fromRegister(int code)
 {
@@ -29,7 +29,7 @@ Projection fromRegister(int code)
 constexpr int wgs84 = 4326, etrs89 = 4258;
 
 /// The frames that regional GNSS services deliver: ETRS89, GDA94, NZGD2000 and SIRGAS 2000.
-constexpr std::array servedFrames = {etrs89, 4283, 4167, 4674};
+constexpr std::array serviceFrames = {etrs89, 4283, 4167, 4674};
 
 std::string operationText(PJ *operation)
 {
@@ -70,7 +70,7 @@ int codeOf(PJ *system)
 bool needsDatumShift(int geographicCode, const Ellipsoid &ellipsoid)
 {
     return std::abs(ellipsoid.semiMajorAxis - 6378137) > 1
-        || std::find(shiftedAllTheSame.begin(), shiftedAllTheSame.end(), geographicCode) != shiftedAllTheSame.end();
+        || std::find(datumsNeedingShift.begin(), datumsNeedingShift.end(), geographicCode) != datumsNeedingShift.end();
 }
 
 std::unique_ptr<PJ_OBJ_LIST, ProjDeleter> operationsFrom(int frame, PJ *geographic, std::optional<Area> area)
@@ -122,9 +122,9 @@ std::string formulaOf(PJ *operation)
 
 /// WGS 84 itself is known to a metre only, and the register rates every way from there accordingly. Where the same
 /// formula leads from the frame that the region's GNSS service delivers, its rating there is the one that counts.
-void rateFromServedFrame(DatumShift &shift, PJ *operation, PJ *geographic, std::optional<Area> area)
+void improveStatedAccuracy(DatumShift &shift, PJ *operation, PJ *geographic, std::optional<Area> area)
 {
-    for (const int frame : servedFrames) {
+    for (const int frame : serviceFrames) {
         const auto region = areaOf(fromRegister(frame).get());
         if (area && region && !region->contains(middleOf(*area)))
             continue; // the search for a way that there is not would take long
@@ -157,7 +157,7 @@ bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<
         DatumShift found = statedShiftOf(operation.get());
         if (!name.isEmpty() && found.name != name)
             continue;
-        rateFromServedFrame(found, operation.get(), geographic, area);
+        improveStatedAccuracy(found, operation.get(), geographic, area);
         definition.datumShift = operationText(operation.get());
         definition.statedShift = found;
         return true;
@@ -264,7 +264,7 @@ std::vector<DatumShift> datumShiftsAt(int code, LatLon place)
         if (served.intersects(countries))
             continue;
         served.unite(countries);
-        rateFromServedFrame(shift, operation.get(), geographic.get(), around(place));
+        improveStatedAccuracy(shift, operation.get(), geographic.get(), around(place));
         shifts.push_back(shift);
     }
     return shifts;

@@ -42,9 +42,9 @@ bool fits(qint64 rows, qint64 columns, qint64 valueSize, qint64 available)
         && rows * columns * valueSize <= available;
 }
 
-std::optional<GeoidGrid> soundGrid(GeoidGrid grid)
+std::optional<GeoidGrid> intactGrid(GeoidGrid grid)
 {
-    return grid.isSound() ? std::optional(std::move(grid)) : std::nullopt;
+    return grid.isIntact() ? std::optional(std::move(grid)) : std::nullopt;
 }
 
 /// Geoid heights lie within some 110 m; whatever is far outside marks a gap.
@@ -66,12 +66,12 @@ std::optional<GeoidGrid> readPlain(const QByteArray &file, const Numbers &number
     grid.heights.resize(std::size_t(grid.rows) * std::size_t(grid.columns));
     for (std::size_t i = 0; i < grid.heights.size(); ++i)
         grid.heights[i] = heightOf(numbers.floatAt(header + qsizetype(i) * 4));
-    return soundGrid(std::move(grid));
+    return intactGrid(std::move(grid));
 }
 
 } // namespace
 
-bool GeoidGrid::isSound() const
+bool GeoidGrid::isIntact() const
 {
     return latitudeStep > 0 && longitudeStep > 0 && south >= -90.5 && south + (rows - 1) * latitudeStep <= 90.5
         && std::abs(west) <= 360 && (columns - 1) * longitudeStep <= 360.5
@@ -87,14 +87,14 @@ std::optional<double> GeoidGrid::separationAt(LatLon position) const
     double column = fromWest / longitudeStep;
     // Rounding puts the west edge itself a hair to the west.
     const double wholeTurn = 360 / longitudeStep;
-    if (column > wholeTurn - 1e-6 && !goesRoundTheEarth())
+    if (column > wholeTurn - 1e-6 && !wrapsAroundEarth())
         column = 0;
     constexpr double edge = 1e-6;
-    if (!(row >= -edge && row <= rows - 1 + edge) || !(column <= columns - 1 + edge || goesRoundTheEarth()))
+    if (!(row >= -edge && row <= rows - 1 + edge) || !(column <= columns - 1 + edge || wrapsAroundEarth()))
         return std::nullopt;
 
     const int lowRow = std::clamp(int(std::floor(row)), 0, rows - 2);
-    const int lowColumn = std::clamp(int(std::floor(column)), 0, goesRoundTheEarth() ? columns - 1 : columns - 2);
+    const int lowColumn = std::clamp(int(std::floor(column)), 0, wrapsAroundEarth() ? columns - 1 : columns - 2);
     const double north = std::clamp(row - lowRow, 0.0, 1.0);
     const double east = std::clamp(column - lowColumn, 0.0, 1.0);
     double sum = 0;
@@ -143,7 +143,7 @@ std::optional<GeoidGrid> readByn(const QByteArray &file)
             grid.heights.push_back(isGap ? gap : heightOrGap(value / factor));
         }
     }
-    return soundGrid(std::move(grid));
+    return intactGrid(std::move(grid));
 }
 
 std::optional<GeoidGrid> readBin(const QByteArray &file)
@@ -181,7 +181,7 @@ std::optional<GeoidGrid> readGeo(const QByteArray &file)
     for (qint64 row = 1; row <= rows; ++row) // the first record is the header
         for (qint64 column = 1; column <= columns; ++column)
             grid.heights.push_back(heightOrGap(numbers.floatAt(row * record + 4 * column)));
-    return soundGrid(std::move(grid));
+    return intactGrid(std::move(grid));
 }
 
 std::optional<GeoidGrid> readGtx(const QByteArray &file)

@@ -19,8 +19,8 @@ struct GeoidGrid : GeoidModel {
 
     std::optional<double> separationAt(LatLon position) const override;
     /// Whether the numbers describe a grid on the Earth, and the heights fill it.
-    bool isSound() const;
-    bool goesRoundTheEarth() const { return (columns + 0.5) * longitudeStep > 360; }
+    bool isIntact() const;
+    bool wrapsAroundEarth() const { return (columns + 0.5) * longitudeStep > 360; }
 };
 
 /// Each reads one layout; nothing when the file does not have it.

@@ -11,7 +11,7 @@ namespace geodesy {
 namespace {
 
 // A surveyor works in one or two systems; a list of systems passes through many that are never needed again.
-constexpr std::size_t keptSystems = 32;
+constexpr std::size_t maxCachedSystems = 32;
 
 // A comma or a blank in a path would end a file's name inside an operation, so it travels in hexadecimal digits.
 constexpr const char *hiddenPath = "quillmark-";
@@ -83,7 +83,7 @@ const PreparedSystem &preparedSystem(
         return own.systems.front();
     }
     own.systems.push_front({id, created(own.context, datumShift), created(own.context, projection)});
-    if (own.systems.size() > keptSystems)
+    if (own.systems.size() > maxCachedSystems)
         own.systems.pop_back();
     return own.systems.front();
 }

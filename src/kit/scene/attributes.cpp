@@ -67,7 +67,7 @@ static void setBits(Kinds &set, Kinds &on, Kinds kinds, bool value)
 }
 
 void Attributes::show(Kinds kinds, bool on) { setBits(visibleSet, visibleOn, kinds, on); }
-void Attributes::letSelect(Kinds kinds, bool on) { setBits(selectableSet, selectableOn, kinds, on); }
+void Attributes::setSelectable(Kinds kinds, bool on) { setBits(selectableSet, selectableOn, kinds, on); }
 
 void Attributes::colour(Kinds kinds, Colour colour)
 {

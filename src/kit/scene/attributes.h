@@ -93,7 +93,7 @@ struct Attributes {
     std::optional<FacePattern> facePattern;
 
     void show(Kinds kinds, bool on = true);
-    void letSelect(Kinds kinds, bool on = true);
+    void setSelectable(Kinds kinds, bool on = true);
     /// Text keeps its colour unless it is named.
     void colour(Kinds kinds, Colour colour);
 };

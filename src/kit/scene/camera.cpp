@@ -103,9 +103,9 @@ std::optional<Point> View::toElevation(const QPointF &pixel, double z) const
 
 bool View::isBehindFaces(const Seen &s) const { return m_faces->hides(toPixel(s), nearness(s), *this); }
 
-bool View::clipToFront(Seen &from, Seen &to) const
+bool View::clipToVisibleSide(Seen &from, Seen &to) const
 {
-    const bool fromShows = isBefore(from), toShows = isBefore(to);
+    const bool fromShows = isInFrontOfCamera(from), toShows = isInFrontOfCamera(to);
     if (fromShows && toShows)
         return true;
     if (!fromShows && !toShows)
@@ -134,7 +134,7 @@ QRectF View::outline(Box box, bool *isSure) const
     double left = Box::far, right = -Box::far, top = Box::far, bottom = -Box::far;
     for (const Point &corner : box.corners()) {
         const Seen s = seen(corner);
-        if (!isBefore(s)) {
+        if (!isInFrontOfCamera(s)) {
             *isSure = false;
             continue;
         }

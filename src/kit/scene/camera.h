@@ -62,11 +62,11 @@ public:
         return {dot(d, m_right), dot(d, m_up), dot(d, m_forward)};
     }
     /// False behind or next to the eye of a perspective camera.
-    bool isBefore(const Seen &s) const { return !m_isPerspective || s.beyond > m_near; }
+    bool isInFrontOfCamera(const Seen &s) const { return !m_isPerspective || s.beyond > m_near; }
     /// From now on `shows` knows what these faces hide, as the same view painted them. Borrowed.
     void setFaces(const FaceBuffer *faces) { m_faces = faces; }
     /// Before the eye and not behind a face: for whoever names, points at or picks what is seen.
-    bool shows(const Seen &s) const { return isBefore(s) && (!m_faces || m_isPlan || !isBehindFaces(s)); }
+    bool shows(const Seen &s) const { return isInFrontOfCamera(s) && (!m_faces || m_isPlan || !isBehindFaces(s)); }
     /// How much larger than at the target it looks.
     double growth(const Seen &s) const { return m_isPerspective ? m_distance / (m_distance + s.beyond) : 1; }
     QPointF toPixel(const Seen &s) const
@@ -89,7 +89,7 @@ public:
         return pixels * grown * grown;
     }
     /// The two points between which a piece lies before the eye; false when none of it does.
-    bool clipToFront(Seen &from, Seen &to) const;
+    bool clipToVisibleSide(Seen &from, Seen &to) const;
 
     /// False when nothing in the box can touch that part of the window.
     bool mayTouch(const Box &box, const QRectF &area) const;

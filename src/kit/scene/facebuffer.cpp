@@ -1,6 +1,6 @@
 #include "kit/scene/facebuffer.h"
 
-#include "kit/table/inshares.h"
+#include "kit/table/parallelfor.h"
 
 #include <cmath>
 
@@ -27,11 +27,11 @@ void FaceBuffer::draw(const Net &net, const View &view, QRgb colour)
     m_pixels = reinterpret_cast<QRgb *>(m_image.bits()); // rows of 32-bit pixels follow each other without a gap
     m_corners.resize(net.points.size());
     m_cells.resize(net.points.size());
-    inShares(net.points.size(), [&](std::size_t i) { placeCorner(i, net.points[i], view); });
+    parallelFor(net.points.size(), [&](std::size_t i) { placeCorner(i, net.points[i], view); });
     // Each core paints some of the rows, so that the triangles come in one order everywhere.
     constexpr std::size_t trianglesOfItem = 50;
     const std::size_t items = net.triangles.size() / trianglesOfItem + 1;
-    eachShare(items, [&](std::size_t, std::size_t begin, std::size_t end) {
+    parallelForRanges(items, [&](std::size_t, std::size_t begin, std::size_t end) {
         drawRows(net, colour, int(begin * std::size_t(m_height) / items), int(end * std::size_t(m_height) / items));
     });
 }
@@ -41,7 +41,7 @@ void FaceBuffer::placeCorner(std::size_t corner, const Point &at, const View &vi
     constexpr float nowhere = std::numeric_limits<float>::quiet_NaN();
     const View::Seen s = view.seen(at);
     Corner &c = m_corners[corner];
-    if (!view.isBefore(s)) {
+    if (!view.isInFrontOfCamera(s)) {
         c.x = nowhere;
         m_cells[corner] = {};
         return;

@@ -43,7 +43,7 @@ public:
         const auto points = run.segment->pointsOf(item);
         const auto piece = [&](const Point &a, const Point &b) {
             View::Seen from = m_view.seen(a), to = m_view.seen(b);
-            if (m_view.clipToFront(from, to))
+            if (m_view.clipToVisibleSide(from, to))
                 each(Piece{m_view.toPixel(from), m_view.toPixel(to)}, a, b);
         };
         if (item.type == Type::Arc || item.type == Type::Circle || item.type == Type::Disc) {
@@ -92,7 +92,7 @@ private:
         corners.reserve(net.points.size());
         for (const Point &p : net.points) {
             const View::Seen seen = m_view.seen(p);
-            corners.push_back({(m_view.isBefore(seen) ? m_view.toPixel(seen) : QPointF(NAN, NAN)) - at,
+            corners.push_back({(m_view.isInFrontOfCamera(seen) ? m_view.toPixel(seen) : QPointF(NAN, NAN)) - at,
                 m_view.growth(seen), m_view.nearness(seen)});
         }
         const auto side
@@ -239,7 +239,8 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
     return hits;
 }
 
-bool hasCrowd(const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds, std::size_t count)
+bool certainlyHasAtLeast(
+    const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds, std::size_t count)
 {
     VisibleRuns visible;
     visible.collect(scene, root, view, area);

@@ -20,6 +20,7 @@ std::vector<Hit> pickArea(const Scene &scene, Key root, const View &view, const 
     std::size_t limit = ~std::size_t(0), bool onlySelectable = true);
 
 /// Whether it would surely find so many: told from above, where whole segments lie in sight, without looking at each.
-bool hasCrowd(const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds, std::size_t count);
+bool certainlyHasAtLeast(
+    const Scene &scene, Key root, const View &view, const QRectF &area, Kinds kinds, std::size_t count);
 
 } // namespace scene

@@ -43,7 +43,7 @@ QImage halved(const QImage &picture)
 
 } // namespace
 
-std::vector<QImage> coarserLevelsOf(const QImage &picture)
+std::vector<QImage> mipmapsOf(const QImage &picture)
 {
     std::vector<QImage> levels;
     for (QImage last = picture; std::max(last.width(), last.height()) > smallestSide; levels.push_back(last))

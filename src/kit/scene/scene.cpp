@@ -170,7 +170,7 @@ void Scene::bringToFront(Key key)
     ++parent.deadChildren;
     segment->slot = std::uint32_t(parent.children.size());
     parent.children.push_back(std::move(owned));
-    tidy(parent);
+    compact(parent);
     ++m_revision;
     touch(&parent);
 }
@@ -254,7 +254,7 @@ void Scene::remove(Key key)
         ++segment.deadItems;
         item.type = Type::Gone;
         forget(key);
-        tidy(segment);
+        compact(segment);
         return;
     }
     if (!segment.parent) {
@@ -265,7 +265,7 @@ void Scene::remove(Key key)
     forgetTree(segment);
     parent.children[segment.slot].reset();
     ++parent.deadChildren;
-    tidy(parent);
+    compact(parent);
 }
 
 void Scene::clear(Key key, int what)
@@ -302,7 +302,7 @@ void Scene::clear(Key key, int what)
 }
 
 // Closes the gaps once they outnumber what lives, which costs nothing over many deletions.
-void Scene::tidy(Segment &segment)
+void Scene::compact(Segment &segment)
 {
     if (segment.deadChildren > 16 && segment.deadChildren * 2 > segment.children.size()) {
         std::erase_if(segment.children, [](const auto &child) { return !child; });
@@ -365,7 +365,7 @@ Attributes &Scene::attributes(Key key)
     ++m_revision;
     touch(segment);
     if (!segment)
-        return m_nobody = {};
+        return m_fallbackAttributes = {};
     if (!segment->attributes)
         segment->attributes = std::make_unique<Attributes>();
     return *segment->attributes;
@@ -405,7 +405,7 @@ void Scene::setOwner(Key key, Owner owner)
         (found->index == isSegment ? found->segment->owner : found->segment->items[found->index].owner) = owner;
 }
 
-Owner Scene::ownOwner(Key key) const
+Owner Scene::directOwner(Key key) const
 {
     const Place *found = place(key);
     if (!found)
@@ -415,7 +415,7 @@ Owner Scene::ownOwner(Key key) const
 
 Owner Scene::owner(Key key) const
 {
-    if (const Owner own = ownOwner(key))
+    if (const Owner own = directOwner(key))
         return own;
     const Place *found = place(key);
     for (const Segment *segment = found ? found->segment : nullptr; segment; segment = segment->parent)
@@ -546,7 +546,7 @@ Key Scene::insertPicture(Key segment, const std::array<Point, 4> &corners, const
     Segment *into = at(segment);
     if (!into || !arePlaces(corners) || image.isNull())
         return 0;
-    into->more().coarserLevels.insert(image.cacheKey(), coarserLevelsOf(image));
+    into->more().coarserLevels.insert(image.cacheKey(), mipmapsOf(image));
     return insert(segment, Type::Picture, corners, keep(into->more().images, image));
 }
 
@@ -609,7 +609,7 @@ bool Scene::append(Key polyline, const Point &vertex)
     Box box;
     box.add(vertex);
     widen(segment, found->index, box);
-    tidy(segment);
+    compact(segment);
     ++m_revision;
     touch(&segment);
     return true;

@@ -96,7 +96,7 @@ public:
     /// The item's own, else that of the nearest segment above that has one.
     Owner owner(Key key) const;
     /// 0 when the item or segment has none itself.
-    Owner ownOwner(Key key) const;
+    Owner directOwner(Key key) const;
 
     // Geometry. Each returns the new item's key; 0 when the segment is gone or a position is not a number.
     Key insertMarker(Key segment, const Point &at);
@@ -142,7 +142,7 @@ private:
     void forgetTree(Segment &segment);
     Key insert(
         Key segment, Type type, std::span<const Point> points, std::uint32_t extra, const Box *extents = nullptr);
-    void tidy(Segment &segment);
+    void compact(Segment &segment);
     void widen(Segment &segment, std::uint32_t index, const Box &box);
     void grow(Segment &segment, const Box &box, int depth = 0);
     bool reaches(const Segment &from, const Segment &to, int depth = 0) const;
@@ -152,7 +152,7 @@ private:
     std::unique_ptr<Segment> m_root;
     QHash<std::pair<Key, QString>, Key> m_names;
     std::array<QRgb, 256> m_palette;
-    Attributes m_nobody;
+    Attributes m_fallbackAttributes;
     quint64 m_revision = 1;
 };
 

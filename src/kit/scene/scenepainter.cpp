@@ -18,9 +18,9 @@ static constexpr double letterWidth = 0.55; // of the height
 static QRect cellsOf(const QRectF &box) { return QRectF(box.topLeft() / cellPixels, box.size() / cellPixels).toRect(); }
 
 /// The places of a window that writing has taken. Sizes are estimated: measuring thousands of texts takes too long.
-class WritingRoom {
+class TextSpace {
 public:
-    explicit WritingRoom(const QRectF &area)
+    explicit TextSpace(const QRectF &area)
         : m_corner(area.topLeft()),
           m_cells(cellsOf({{}, area.size()})),
           m_isTaken(std::size_t(m_cells.width()) * std::size_t(m_cells.height()))
@@ -95,7 +95,7 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
             QPolygonF corners;
             for (const Point &p : run.segment->pointsOf(item)) {
                 const View::Seen s = view.seen(p);
-                if (!view.isBefore(s))
+                if (!view.isInFrontOfCamera(s))
                     return;
                 corners << view.toPixel(s);
             }
@@ -199,10 +199,11 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Scen
                     run.look.facePattern == FacePattern::Hatched ? Qt::BDiagPattern : Qt::SolidPattern));
             isReady = true;
             area.clear();
-            bool isBefore = true;
+            bool isInFrontOfCamera = true;
             const auto corner = [&](const View::Seen &s) {
                 const QPointF at = view.toPixel(s);
-                isBefore = isBefore && view.isBefore(s) && std::isfinite(at.x()) && std::isfinite(at.y());
+                isInFrontOfCamera
+                    = isInFrontOfCamera && view.isInFrontOfCamera(s) && std::isfinite(at.x()) && std::isfinite(at.y());
                 area.push_back(at);
             };
             const auto points = run.segment->pointsOf(item);
@@ -213,9 +214,9 @@ void ScenePainter::paintPolygons(QPainter &painter, const View &view, const Scen
                 circle->sweepRadians = 6.283185307179586;
                 flatten(*circle, view, corner);
             }
-            if (isBefore && area.size() > 2)
+            if (isInFrontOfCamera && area.size() > 2)
                 cutToWindow(area, m_area);
-            if (isBefore && area.size() > 2)
+            if (isInFrontOfCamera && area.size() > 2)
                 painter.drawPolygon(area.data(), int(area.size()));
         });
     }
@@ -330,7 +331,7 @@ void ScenePainter::paintMarkers(
             if (item.type != Type::Marker)
                 return;
             const View::Seen s = view.seen(run.segment->points[item.first]);
-            if (!view.isBefore(s))
+            if (!view.isInFrontOfCamera(s))
                 return;
             const QPointF at = view.toPixel(s);
             if (!(at.x() >= m_area.left() && at.x() < m_area.right() && at.y() >= m_area.top()
@@ -402,14 +403,14 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
                 return;
             const View::Seen s = view.seen(run.segment->points[item.first]);
             const QPointF at = view.toPixel(s);
-            if (view.isBefore(s) && m_area.contains(at)
+            if (view.isInFrontOfCamera(s) && m_area.contains(at)
                 && (view.isPlan() || !m_faces.hides(at, view.nearness(s), view)))
                 inSight.push_back({at, &run.segment->extras->texts[item.extra], look});
         });
     }
     if (inSight.size() > crowdOfTexts) {
         // What lies on top, as a tool's sketch does, chooses first.
-        WritingRoom room(m_area);
+        TextSpace room(m_area);
         std::vector<Writing> legibleOnes;
         for (auto each = inSight.rbegin(); each != inSight.rend(); ++each)
             if (room.take(each->at, *each->text, each->look))

@@ -51,7 +51,7 @@ static QRgb brightest(QRgb colour)
 }
 
 /// The first colour between the two that stands out, or else the second.
-static QRgb firstStandingOut(QRgb from, QRgb to, QRgb background, double enough)
+static QRgb firstWithContrast(QRgb from, QRgb to, QRgb background, double enough)
 {
     for (int step = 0; step < 10; ++step) {
         const auto mix = [step](int first, int second) { return first + (second - first) * step / 10; };
@@ -71,8 +71,8 @@ QRgb legible(QRgb colour, const SceneTheme &theme)
         return colour;
     const auto [low, high] = std::minmax({qRed(colour), qGreen(colour), qBlue(colour)});
     const bool hasHue = high >= 32 && low < 224; // neither black nor white
-    const QRgb hue = isDark(theme) ? firstStandingOut(colour, brightest(colour), background, enough) : colour;
-    const QRgb seen = hasHue ? firstStandingOut(hue, foreground, background, enough) : foreground;
+    const QRgb hue = isDark(theme) ? firstWithContrast(colour, brightest(colour), background, enough) : colour;
+    const QRgb seen = hasHue ? firstWithContrast(hue, foreground, background, enough) : foreground;
     return (seen & ~alphaBits) | (colour & alphaBits);
 }
 

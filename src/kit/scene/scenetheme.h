@@ -23,7 +23,7 @@ QRgb resolved(Colour colour, const SceneTheme &theme, const std::array<QRgb, 256
 QRgb legible(QRgb colour, const SceneTheme &theme);
 
 /// For what is not to be noticed: the palette's grey near the ground. Any dark hue would be lifted to a bright one.
-inline Colour fadedColour(bool isDark) { return Colour(isDark ? 251 : 253); }
+inline Colour unobtrusiveColour(bool isDark) { return Colour(isDark ? 251 : 253); }
 
 /// Light lines and writing on a dark ground.
 bool isDark(const SceneTheme &theme);

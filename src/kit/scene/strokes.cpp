@@ -38,8 +38,8 @@ void Strokes::lineTo(const View::Seen &s)
     View::Seen from = m_seen, to = s;
     m_seen = s;
     if (m_view->isPerspective()) {
-        const bool wasBefore = m_view->isBefore(from);
-        if (!m_view->clipToFront(from, to))
+        const bool wasBefore = m_view->isInFrontOfCamera(from);
+        if (!m_view->clipToVisibleSide(from, to))
             return;
         if (!wasBefore)
             m_last = {m_view->toPixel(from), m_faces ? m_view->nearness(from) : 0}, m_hasSkipped = false;

@@ -74,7 +74,7 @@ template <class Vertex> void flatten(const Arc &arc, const View &view, Vertex ve
     const QRectF window(QPointF(0, 0), view.size());
     const auto place = [&](double share) {
         const View::Seen s = view.seen(arc.at(share));
-        return End{share, s, view.isBefore(s) ? view.toPixel(s) : QPointF()};
+        return End{share, s, view.isInFrontOfCamera(s) ? view.toPixel(s) : QPointF()};
     };
     const auto split = [&](auto &self, const End &from, const End &to, int depth) -> void {
         const End middle = place((from.share + to.share) / 2);
@@ -82,7 +82,7 @@ template <class Vertex> void flatten(const Arc &arc, const View &view, Vertex ve
         const double reach = std::hypot(to.at.x() - from.at.x(), to.at.y() - from.at.y()) * 0.6 + 2;
         const bool isOut = chord.x() + reach < window.left() || chord.x() - reach > window.right()
             || chord.y() + reach < window.top() || chord.y() - reach > window.bottom();
-        const bool isSure = view.isBefore(from.seen) && view.isBefore(to.seen);
+        const bool isSure = view.isInFrontOfCamera(from.seen) && view.isInFrontOfCamera(to.seen);
         if (depth == 0 || (isSure && isOut) || !(off.x() * off.x() + off.y() * off.y() >= 0.04)) {
             vertex(to.seen);
             return;

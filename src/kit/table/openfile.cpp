@@ -46,7 +46,7 @@ FileState FileState::of(int file)
     return state;
 }
 
-bool isStillThere(int file, const QString &path)
+bool isStillAtPath(int file, const QString &path)
 {
     struct stat open {
     }, named{};
@@ -54,9 +54,9 @@ bool isStillThere(int file, const QString &path)
         && open.st_ino == named.st_ino && open.st_dev == named.st_dev;
 }
 
-bool isAsLeft(int file, const QString &path, const FileState &left)
+bool isUnchangedByOthers(int file, const QString &path, const FileState &left)
 {
-    return FileState::of(file) == left && isStillThere(file, path);
+    return FileState::of(file) == left && isStillAtPath(file, path);
 }
 
 bool isMediumGone() { return errno == EIO || errno == ENODEV || errno == ENXIO || errno == ESTALE; }
@@ -76,7 +76,7 @@ bool syncFolderOf(const QString &path)
 
 // Until it is in place the file may have no name at all, and the medium counts it as deleted. So it is flushed once
 // more. Where only that fails the new file is in place, and nobody can say whether it will last.
-bool putInPlace(QSaveFile &file)
+bool commitDurably(QSaveFile &file)
 {
     // A full medium may only show when the last bytes leave the cache.
     if (!file.flush() || !flush(file.handle()) || !file.commit())

@@ -28,9 +28,9 @@ private:
 };
 
 /// The open file is still the one that has this name. False after it was moved away, or its medium was taken out.
-bool isStillThere(int file, const QString &path);
+bool isStillAtPath(int file, const QString &path);
 /// And nobody else has written it.
-bool isAsLeft(int file, const QString &path, const FileState &left);
+bool isUnchangedByOthers(int file, const QString &path, const FileState &left);
 /// After a failed call: errno says that the medium itself is gone.
 bool isMediumGone();
 /// After a failed call: the file is there, but may not be changed, as on a card whose write protection is on.
@@ -38,4 +38,4 @@ bool isProtected();
 /// Makes the name of a file durable that was created, renamed or removed. False when the medium refuses.
 bool syncFolderOf(const QString &path);
 /// Gives a file that was written beside its place its name. On return it is on the medium, under that name.
-bool putInPlace(QSaveFile &file);
+bool commitDurably(QSaveFile &file);

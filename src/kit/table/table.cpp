@@ -1,8 +1,8 @@
 #include "kit/table/table.h"
 
 #include "kit/table/codepage.h"
-#include "kit/table/inshares.h"
 #include "kit/table/openfile.h"
+#include "kit/table/parallelfor.h"
 
 #include <QDate>
 #include <QFile>
@@ -316,9 +316,9 @@ void Table::close()
         return;
     dropBatch();
     // What somebody else has written stays as it is.
-    if (!m_isReadOnly && findAgain() == TableError::None) {
+    if (!m_isReadOnly && reopenIfReplaced() == TableError::None) {
         restore();
-        settleMark();
+        finishMarkRemoval();
     }
     ::close(m_file);
     m_file = -1;
@@ -327,10 +327,10 @@ void Table::close()
     m_layout = std::make_shared<TableLayout>();
     m_headerLength = 0;
     m_count = 0;
-    m_print = 0;
+    m_recordsHash = 0;
     m_missing = 0;
     m_damaged = 0;
-    m_hadLostCodePage = false;
+    m_wasCodePageMissing = false;
     m_isForeign = false;
     m_isBroken = false;
     m_isMediumGone = false;
@@ -369,10 +369,10 @@ TableError Table::readHeader()
     if (layout->recordLength != recordLength)
         return TableError::NotATable;
     const std::optional<bool> isUtf8 = isUtf8Table(m_path);
-    m_hadLostCodePage = !isUtf8 && fromBytes<std::uint32_t>(header, checksumAt) == counted
+    m_wasCodePageMissing = !isUtf8 && fromBytes<std::uint32_t>(header, checksumAt) == counted
         && fromBytes<std::uint32_t>(header, changesAt) == utf8Texts;
-    layout->isUtf8 = isUtf8.value_or(m_hadLostCodePage);
-    if (m_hadLostCodePage && !m_isReadOnly)
+    layout->isUtf8 = isUtf8.value_or(m_wasCodePageMissing);
+    if (m_wasCodePageMissing && !m_isReadOnly)
         writeNewFile(codePagePath(m_path), utf8Name);
     m_layout = std::move(layout);
     return recover(header);
@@ -435,7 +435,7 @@ bool Table::restoreEnd()
         && writeAt(&end, 1, offset(m_count + 1)) && sync();
 }
 
-bool Table::isSound(std::uint32_t number, const char *record) const
+bool Table::isIntact(std::uint32_t number, const char *record) const
 {
     if (*record != ' ')
         return isRecord(record);
@@ -516,7 +516,7 @@ std::int64_t Table::offset(std::uint32_t number) const
 bool Table::readAt(char *bytes, std::size_t size, std::int64_t offset) const
 {
     return transferAll(::pread, m_file, bytes, size, offset)
-        || (findAgain() == TableError::None && transferAll(::pread, m_file, bytes, size, offset));
+        || (reopenIfReplaced() == TableError::None && transferAll(::pread, m_file, bytes, size, offset));
 }
 
 bool Table::writeAt(const char *bytes, std::size_t size, std::int64_t offset) const
@@ -566,7 +566,7 @@ std::optional<TableRecord> Table::read(int number) const
     return TableRecord(m_layout, *bytes);
 }
 
-bool Table::readInShares(int first, int last, const Use &use) const
+bool Table::readInParallel(int first, int last, const Use &use) const
 {
     const auto read = [&](std::uint32_t from, std::uint32_t to, bool isAlone) {
         TableRecord record(m_layout);
@@ -579,7 +579,7 @@ bool Table::readInShares(int first, int last, const Use &use) const
         return scan(from, to, visit, isAlone);
     };
     std::atomic<bool> isRead = isOpen();
-    eachShare(
+    parallelForRanges(
         static_cast<std::size_t>(std::max(0, last - first + 1)), [&](std::size_t, std::size_t begin, std::size_t end) {
             if (begin < end && !read(first + begin, first + end - 1, false))
                 isRead = false;
@@ -619,7 +619,7 @@ TableError Table::append(const TableRecord &record, int *number)
         return TableError::DuplicateKey;
     m_tail.insert(m_tail.end(), record.bytes().begin(), record.bytes().end());
     ++m_added;
-    m_printChange += printOf(m_count + m_added, record.bytes().constData());
+    m_hashChange += recordHash(m_count + m_added, record.bytes().constData());
     enter(record.bytes(), m_count + m_added);
     if (number)
         *number = recordCount();
@@ -642,14 +642,14 @@ TableError Table::update(int number, const TableRecord &record)
     if (old->bytes() == record.bytes())
         return TableError::None;
     const auto place = static_cast<std::uint32_t>(number);
-    const bool staysInPlace = areOrderedAlike(old->bytes(), record.bytes());
+    const bool staysInPlace = haveSameKeys(old->bytes(), record.bytes());
     if (!staysInPlace) {
         if (isTaken(record.bytes(), place))
             return TableError::DuplicateKey;
         leave(old->bytes(), place);
         enter(record.bytes(), place);
     }
-    m_printChange += printOf(place, record.bytes().constData()) - printOf(place, old->bytes().constData());
+    m_hashChange += recordHash(place, record.bytes().constData()) - recordHash(place, old->bytes().constData());
     noteChange(place, old->bytes(), record.bytes(), !staysInPlace);
     return m_isBatch ? TableError::None : commit();
 }
@@ -679,7 +679,7 @@ TableError Table::setDeleted(int number, bool isDeleted)
 // Changes begin with reading what they change.
 void Table::beginBatch()
 {
-    std::ignore = findAgain();
+    std::ignore = reopenIfReplaced();
     m_isBatch = true;
 }
 
@@ -691,7 +691,7 @@ TableError Table::commitBatch(const Progress &progress)
     // Somebody else may have written while the batch grew.
     const bool isPending = m_added > 0 || !m_changes.empty();
     const bool isOurs = m_spilled > 0 || FileState::of(m_file) == m_left;
-    const TableError error = isPending && !isOurs ? openAnew() : TableError::None;
+    const TableError error = isPending && !isOurs ? reopenFile() : TableError::None;
     if (error == TableError::None)
         return commit(progress);
     rollBack(false);
@@ -709,7 +709,7 @@ void Table::dropBatch()
 bool Table::spill()
 {
     // What the last batch has left behind the records is cut off now: later, these would go with it.
-    if (m_spilled == 0 && !settleMark())
+    if (m_spilled == 0 && !finishMarkRemoval())
         return false;
     // The mark must be there first, or the records could pass for ones that another program forgot to count.
     if (m_spilled == 0 && (!writeMark(true, m_count, m_count, 0, 1) || !sync()))
@@ -736,7 +736,7 @@ TableError Table::commit(const Progress &progress)
         return TableError::WriteFailed;
     }
     m_count += m_added;
-    m_print += m_printChange;
+    m_recordsHash += m_hashChange;
     forgetBatch();
     return TableError::None;
 }
@@ -746,14 +746,14 @@ void Table::forgetBatch()
     m_added = 0;
     m_spilled = 0;
     m_checksum = 0;
-    m_printChange = 0;
+    m_hashChange = 0;
     m_hasFailed = false;
     m_tail.clear();
     m_changes.clear();
 }
 
 // Waits until the last batch's mark is gone from the medium, then cuts off the changes that it stood for.
-bool Table::settleMark()
+bool Table::finishMarkRemoval()
 {
     if (m_isMarked && !sync())
         return false;
@@ -775,7 +775,7 @@ bool Table::writeBatch(const Progress &progress)
         m_isForeign = false;
     }
     // An old mark that is found together with newer contents would take them for torn.
-    if ((m_isMarkedWithChanges || !m_changes.empty()) && !settleMark())
+    if ((m_isMarkedWithChanges || !m_changes.empty()) && !finishMarkRemoval())
         return false;
     if (m_added == 0 && m_changes.size() == 1) {
         const auto &[number, change] = *m_changes.begin();
@@ -882,30 +882,30 @@ TableError Table::makeReady()
         return TableError::NotOpen;
     if (m_isReadOnly)
         return TableError::NoAccess;
-    if (const TableError error = findAgain(); error != TableError::None)
+    if (const TableError error = reopenIfReplaced(); error != TableError::None)
         return error;
     return restore() ? TableError::None : TableError::WriteFailed;
 }
 
-TableError Table::findAgain() const
+TableError Table::reopenIfReplaced() const
 {
     const bool isChanging = m_added > 0 || !m_changes.empty();
-    return isChanging || isInPlace() ? TableError::None : openAnew();
+    return isChanging || isInPlace() ? TableError::None : reopenFile();
 }
 
 // A card that was taken out and put back brings another file, as the system sees it, and a colleague may copy his own
 // over this one. The records tell whether it is still ours.
-TableError Table::openAnew() const
+TableError Table::reopenFile() const
 {
     int other = ::open(QFile::encodeName(m_path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
     if (other < 0)
-        return isProtected() ? TableError::NoAccess : TableError::OutOfReach;
+        return isProtected() ? TableError::NoAccess : TableError::FileUnavailable;
     std::swap(m_file, other);
     const bool wasMediumGone = std::exchange(m_isMediumGone, false);
     const FileState left = std::exchange(m_left, FileState::of(m_file));
     // Behind the records there may be the rest of our own last batch, and nothing that somebody added.
-    const bool isOurs = holdsTheSame() && (m_isBroken || m_left.size() == left.size());
-    TableError error = isOurs ? TableError::None : TableError::IsAnother;
+    const bool isOurs = hasSameRecords() && (m_isBroken || m_left.size() == left.size());
+    TableError error = isOurs ? TableError::None : TableError::ReplacedByOthers;
     if (error == TableError::None && !m_isReadOnly && !passLock(other, m_file))
         error = TableError::InUse;
     if (error != TableError::None) {
@@ -919,7 +919,7 @@ TableError Table::openAnew() const
 }
 
 // What a batch that failed may have left in the file does not count; restore() takes it out.
-bool Table::holdsTheSame() const
+bool Table::hasSameRecords() const
 {
     QByteArray header(32, '\0');
     if (!readAt(header.data(), header.size(), 0) || fromBytes<quint16>(header, headerLengthAt) != m_headerLength
@@ -934,20 +934,20 @@ bool Table::holdsTheSame() const
     const bool isRead = scan(1, m_count, [&](std::uint32_t number, const char *record) {
         const auto undone = m_unrestored.find(number);
         if (undone == m_unrestored.end()) {
-            print += printOf(number, record);
+            print += recordHash(number, record);
         } else {
             QByteArray before(record, m_layout->recordLength);
             put(before, undone->second.from, undone->second.before());
-            print += printOf(number, before.constData());
+            print += recordHash(number, before.constData());
         }
     });
-    if (!isRead || print != m_print)
+    if (!isRead || print != m_recordsHash)
         return false;
     m_isBroken |= isMarked; // the mark of the last batch was about to be taken away
     return true;
 }
 
-std::uint64_t Table::printOf(std::uint32_t number, const char *record) const
+std::uint64_t Table::recordHash(std::uint32_t number, const char *record) const
 {
     return qHashBits(record, m_layout->recordLength, number);
 }

@@ -17,8 +17,8 @@ enum class TableError {
     NotATable,
     ReadFailed,
     WriteFailed, // nothing has changed
-    OutOfReach, // nor here: the file was moved away, or its medium taken out
-    IsAnother, // nor here: somebody else has written the file, or another stands in its place
+    FileUnavailable, // nor here: the file was moved away, or its medium taken out
+    ReplacedByOthers, // nor here: somebody else has written the file, or another stands in its place
     DuplicateKey,
     NoSuchRecord,
 };
@@ -49,7 +49,7 @@ public:
     void close();
     bool isOpen() const { return m_file >= 0; }
     /// False after it was moved, replaced or written by somebody else, or its medium was taken out.
-    bool isInPlace() const { return !m_isMediumGone && isAsLeft(m_file, m_path, m_left); }
+    bool isInPlace() const { return !m_isMediumGone && isUnchangedByOthers(m_file, m_path, m_left); }
     /// The file beside a table that names its code page.
     static QString codePagePath(const QString &path);
     /// Gives a closed table and its code page another name, never that of another table.
@@ -68,12 +68,12 @@ public:
     int damagedCount() const { return m_damaged; }
     bool isDamaged() const { return m_missing > 0 || m_damaged > 0; }
     /// The file that names the code page was gone; opening for writing has made it anew.
-    bool hadLostCodePage() const { return m_hadLostCodePage; }
+    bool wasCodePageMissing() const { return m_wasCodePageMissing; }
 
     std::optional<TableRecord> read(int number) const;
     /// Hands out the records from first to last that are not deleted, on several threads at once. Not within a batch.
     using Use = std::function<void(int number, const TableRecord &record)>;
-    bool readInShares(int first, int last, const Use &use) const;
+    bool readInParallel(int first, int last, const Use &use) const;
     TableRecord newRecord() const { return TableRecord(m_layout); }
 
     /// Gives the number of the new record when it is asked for.
@@ -136,7 +136,7 @@ private:
     bool isCommitted(std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const;
     bool redo(std::uint32_t changes);
     void checkClosedHeader(const QByteArray &header, std::uint64_t whole);
-    bool isSound(std::uint32_t number, const char *record) const;
+    bool isIntact(std::uint32_t number, const char *record) const;
     void adoptTrailingRecords();
     bool restoreEnd();
     TableError setOrders(std::vector<TableOrder> orders);
@@ -150,7 +150,7 @@ private:
     void addKey(const std::vector<int> &fields, const char *record, std::vector<char> &key) const;
     bool hasKey(const Order &order, const QByteArray &record) const; // and puts it into m_key
     bool isTaken(const QByteArray &record, std::uint32_t except) const;
-    bool areOrderedAlike(const QByteArray &record, const QByteArray &other) const;
+    bool haveSameKeys(const QByteArray &record, const QByteArray &other) const;
     void enter(const QByteArray &record, std::uint32_t number);
     void leave(const QByteArray &record, std::uint32_t number);
     int position(int order, int number) const;
@@ -169,14 +169,14 @@ private:
     TableError commit(const Progress &progress = {});
     bool writeBatch(const Progress &progress);
     bool writeNewContents(std::uint32_t &checksum, const Progress &progress);
-    bool settleMark();
+    bool finishMarkRemoval();
     void rollBack(bool isWritten);
     bool restore();
     TableError makeReady();
-    TableError findAgain() const;
-    TableError openAnew() const;
-    bool holdsTheSame() const;
-    std::uint64_t printOf(std::uint32_t number, const char *record) const;
+    TableError reopenIfReplaced() const;
+    TableError reopenFile() const;
+    bool hasSameRecords() const;
+    std::uint64_t recordHash(std::uint32_t number, const char *record) const;
     void forgetBatch();
 
     QString m_path;
@@ -190,10 +190,10 @@ private:
     int m_headerLength = 0;
     bool m_isForeign = false; // written last by another program
     std::uint32_t m_count = 0; // as the file has it
-    std::uint64_t m_print = 0; // the sum of its records' prints, by which the file is known again
+    std::uint64_t m_recordsHash = 0; // the sum of its records' prints, by which the file is known again
     int m_missing = 0;
     int m_damaged = 0;
-    bool m_hadLostCodePage = false;
+    bool m_wasCodePageMissing = false;
     std::vector<Order> m_orders;
 
     bool m_isBatch = false;
@@ -202,7 +202,7 @@ private:
     std::uint32_t m_spilled = 0; // those of them that are in the file already,
     std::vector<char> m_tail; // and the others
     std::uint32_t m_checksum = 0; // of the spilled ones
-    std::uint64_t m_printChange = 0; // by this batch
+    std::uint64_t m_hashChange = 0; // by this batch
     std::map<std::uint32_t, Change> m_changes;
     // The mark of the last batch may still stand on the medium.
     bool m_isMarked = false;

@@ -1,4 +1,4 @@
-#include "kit/table/inshares.h"
+#include "kit/table/parallelfor.h"
 #include "kit/table/table.h"
 
 #include <QtEndian>
@@ -41,8 +41,8 @@ struct Table::Scanned {
 void Table::scanForOrders(std::uint32_t first, std::uint32_t last, bool isAlone, Scanned &found) const
 {
     const auto visit = [&](std::uint32_t number, const char *record) {
-        found.print += printOf(number, record);
-        const bool isDamaged = !isSound(number, record);
+        found.print += recordHash(number, record);
+        const bool isDamaged = !isIntact(number, record);
         found.damaged += isDamaged;
         if (isDamaged || *record != ' ')
             return;
@@ -77,8 +77,8 @@ TableError Table::setOrders(std::vector<TableOrder> orders)
     }
 
     const Scanned nothing{.entries = std::vector<std::vector<char>>(m_orders.size())};
-    std::vector<Scanned> found(mostShares, nothing);
-    eachShare(m_count, [&](std::size_t share, std::size_t begin, std::size_t end) {
+    std::vector<Scanned> found(maxThreads, nothing);
+    parallelForRanges(m_count, [&](std::size_t share, std::size_t begin, std::size_t end) {
         scanForOrders(static_cast<std::uint32_t>(begin) + 1, static_cast<std::uint32_t>(end), false, found[share]);
     });
     if (!std::ranges::all_of(found, &Scanned::isRead)) {
@@ -86,7 +86,7 @@ TableError Table::setOrders(std::vector<TableOrder> orders)
         scanForOrders(1, m_count, true, found[0]);
     }
     for (const Scanned &share : found) {
-        m_print += share.print;
+        m_recordsHash += share.print;
         m_damaged += share.damaged;
     }
     for (std::size_t i = 0; i < m_orders.size(); ++i) {
@@ -136,7 +136,7 @@ bool Table::isTaken(const QByteArray &record, std::uint32_t except) const
     });
 }
 
-bool Table::areOrderedAlike(const QByteArray &record, const QByteArray &other) const
+bool Table::haveSameKeys(const QByteArray &record, const QByteArray &other) const
 {
     return std::ranges::all_of(m_orders, [&](const Order &order) {
         const bool isIn = hasKey(order, record);

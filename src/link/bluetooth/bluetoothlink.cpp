@@ -21,7 +21,7 @@ constexpr int inquiryUnitMs = 1280;
 constexpr int longestSearchMs = 12000;
 constexpr int searchStepMs = 250;
 constexpr int longestConnectMs = 40000;
-constexpr size_t mostDevices = 50;
+constexpr size_t maxDevices = 50;
 
 /// The socket works only while BlueZ knows who asked for it.
 class BluetoothLink : public SocketLink {
@@ -120,7 +120,7 @@ std::variant<std::vector<BluetoothDevice>, Failure> InquireDevices(int duration,
     std::vector<BluetoothDevice> found;
     for (const BlueZ::Device &device : blueZ.devices(wait)) {
         const auto isSame = [&device](const BluetoothDevice &other) { return other.Address == device.address(); };
-        if (found.size() < mostDevices && std::none_of(found.begin(), found.end(), isSame))
+        if (found.size() < maxDevices && std::none_of(found.begin(), found.end(), isSame))
             found.push_back({nameOf(device), device.address()});
     }
     blueZ.setSearching(false, wait);

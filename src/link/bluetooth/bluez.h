@@ -33,14 +33,14 @@ public:
     /// Calls BlueZ and returns its reply, or an error when it was late or cancelled. The listener gets the calls that
     /// BlueZ makes meanwhile.
     QDBusMessage call(const QString &path, const char *interface, const char *method, const QVariantList &arguments,
-        CancellableWait &wait, int timeoutMs = usualAnswerMs);
+        CancellableWait &wait, int timeoutMs = defaultAnswerMs);
     bool listen(const QString &path, class QDBusVirtualObject &listener);
     void stopListening(const QString &path);
     /// The bus name that the service's own messages come from.
     QString serviceOwner() const;
 
 private:
-    static constexpr int usualAnswerMs = 5000;
+    static constexpr int defaultAnswerMs = 5000;
     using Interfaces = QMap<QString, QVariantMap>;
 
     QMap<QString, Interfaces> objects(CancellableWait &wait);

@@ -10,7 +10,7 @@ namespace {
 using testing::ElementsAre;
 
 constexpr int hourMs = 3'600'000;
-constexpr int patienceMs = 20000;
+constexpr int delayMs = 20000;
 
 struct SleepyDriver {
     WorkerThread &thread;
@@ -33,7 +33,7 @@ protected:
         thread->start(std::unique_ptr<SleepyDriver>(new SleepyDriver{*thread}),
             {.idle = [](SleepyDriver &driver) { driver.waker.waitFor(-1, -1); },
                 .interrupt = [](SleepyDriver &driver) { driver.waker.wake(); },
-                .farewell = [this](SleepyDriver &driver) { hasSaidFarewell = !driver.thread.isCancelled(); }});
+                .shutDown = [this](SleepyDriver &driver) { hasSaidFarewell = !driver.thread.isCancelled(); }});
     }
 
     int requestWait(const Deadline &deadline)
@@ -44,7 +44,7 @@ protected:
 
     bool hears(int count)
     {
-        return QTest::qWaitFor([&] { return heard.size() >= count; }, patienceMs);
+        return QTest::qWaitFor([&] { return heard.size() >= count; }, delayMs);
     }
 
     InstrumentClock clock;
@@ -90,7 +90,7 @@ TEST_F(InstrumentThreadTest, AListenerMayRunAnEventLoopOrEndTheThread)
 
 TEST_F(InstrumentThreadTest, AHurriedClockEndsWaitsThatHaveBegun)
 {
-    clock.hurryPauses(hourMs);
+    clock.speedUpPauses(hourMs);
     requestWait(Deadline::pause(clock, hourMs));
     const Deadline timeout = Deadline::timeout(clock, hourMs);
     requestWait(timeout);
@@ -99,7 +99,7 @@ TEST_F(InstrumentThreadTest, AHurriedClockEndsWaitsThatHaveBegun)
     EXPECT_FALSE(timeout.hasExpired());
     clock.skip(hourMs);
     ASSERT_TRUE(hears(5));
-    clock.hurry(hourMs);
+    clock.speedUp(hourMs);
     ASSERT_TRUE(hears(6));
     EXPECT_EQ(heard.count("time is up"), 3);
 }

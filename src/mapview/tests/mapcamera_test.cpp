@@ -88,7 +88,7 @@ TEST(ViewDirections, TakeInTheWholeSite)
 {
     const Box site = boxOf({500000, 5538000, 300}, {500160, 5538100, 340});
     for (int mode = TopView; mode <= Isometric; ++mode) {
-        const Camera camera = takingIn(seenFrom(fitted({}, site, 1.6), ViewMode(mode)), site, 1.6);
+        const Camera camera = showingAll(seenFrom(fitted({}, site, 1.6), ViewMode(mode)), site, 1.6);
         const View view(camera, QSizeF(1280, 800), 300);
         EXPECT_TRUE(view.liesWithin(site, QRectF(0, 0, 1280, 800))) << mode;
         EXPECT_FALSE(view.liesWithin(site, QRectF(100, 60, 1080, 680))) << mode;

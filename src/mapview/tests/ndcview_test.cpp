@@ -383,7 +383,7 @@ TEST_F(Map, LocksColoursWhileAToolDrawsItsOwn)
     SceneTheme night;
     std::swap(night.foreground, night.background);
     for (const SceneTheme &theme : {SceneTheme(), night}) {
-        const QColor faded(legible(resolved(fadedColour(isDark(theme)), theme, model.scene().palette()), theme));
+        const QColor faded(legible(resolved(unobtrusiveColour(isDark(theme)), theme, model.scene().palette()), theme));
         EXPECT_LT(faded.hslSaturation(), 20) << "red would be a warning";
         EXPECT_LT(contrast(faded.rgb(), theme.background.rgb()), 7);
     }
@@ -462,7 +462,7 @@ struct Village : Map {
         const QRectF window(QPointF(0, 0), view.view().size());
         int unseen = 0, unfound = 0;
         for (int i = 0; i < 49; ++i) {
-            if (!view.view().isBefore(view.view().seen(places[i])) || !window.contains(pixel(places[i]))) {
+            if (!view.view().isInFrontOfCamera(view.view().seen(places[i])) || !window.contains(pixel(places[i]))) {
                 ++unseen;
                 continue;
             }

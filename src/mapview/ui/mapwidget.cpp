@@ -83,14 +83,14 @@ void MapWidget::drawPicture()
     QPainter painter(&m_picture);
     m_map.PaintDrawing(painter);
     m_pictureCamera = m_map.GetCamera();
-    m_pictureNumber = m_map.drawingNumber();
+    m_pictureNumber = m_map.drawingVersion();
     m_pictureRevision = m_map.sceneRevision();
-    m_pictureCost = timer.elapsed();
+    m_pictureMs = timer.elapsed();
 }
 
-bool MapWidget::isPictureTrue() const
+bool MapWidget::isPictureCurrent() const
 {
-    return !m_picture.isNull() && m_pictureNumber == m_map.drawingNumber() && m_pictureCamera == m_map.GetCamera();
+    return !m_picture.isNull() && m_pictureNumber == m_map.drawingVersion() && m_pictureCamera == m_map.GetCamera();
 }
 
 /// The map is being moved, and only its camera changed since the last picture, which took long.
@@ -100,13 +100,13 @@ bool MapWidget::canReusePicture() const
     const double grown = m_pictureCamera.width / now.width;
     if (!(grown > 0.5 && grown < 2)) // too coarse, or too much is missing around it
         return false;
-    return m_isMoving && !m_picture.isNull() && m_pictureCost > frameMs && m_pictureRevision == m_map.sceneRevision()
+    return m_isMoving && !m_picture.isNull() && m_pictureMs > frameMs && m_pictureRevision == m_map.sceneRevision()
         && now.projection == scene::Projection::Orthographic && m_pictureCamera.projection == now.projection
         && m_pictureCamera.up == now.up && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
 }
 
 /// Shifts the picture by whole pixels and draws only what came into sight.
-void MapWidget::pushPicture()
+void MapWidget::shiftPicture()
 {
     const double ratio = devicePixelRatioF();
     const scene::View before(m_pictureCamera, size()), now(m_map.GetCamera(), size());
@@ -139,13 +139,13 @@ void MapWidget::paintEvent(QPaintEvent *)
         return;
     QPainter painter(this);
     m_map.PaintGround(painter);
-    if (isPictureTrue()) {
+    if (isPictureCurrent()) {
         painter.drawImage(QPointF(0, 0), m_picture);
     } else if (!canReusePicture()) {
         drawPicture();
         painter.drawImage(QPointF(0, 0), m_picture);
     } else if (const double grown = m_pictureCamera.width / m_map.GetCamera().width; std::abs(grown - 1) < 1e-9) {
-        pushPicture();
+        shiftPicture();
         painter.drawImage(QPointF(0, 0), m_picture);
     } else {
         const scene::View before(m_pictureCamera, size()), now(m_map.GetCamera(), size());
@@ -259,7 +259,7 @@ void MapWidget::touch(QTouchEvent &event)
     } else if (event.type() == QEvent::TouchBegin) {
         m_fingers = tapguard::isGuarding() ? None : Waiting;
         m_firstTouch = at;
-    } else if (m_fingers == Waiting && QLineF(m_firstTouch, at).length() > MapTouch::wobble) {
+    } else if (m_fingers == Waiting && QLineF(m_firstTouch, at).length() > MapTouch::tapTolerance) {
         m_fingers = One;
         press(m_firstTouch, keys);
     }

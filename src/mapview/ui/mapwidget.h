@@ -39,9 +39,9 @@ private:
     void move(const QPointF &at, Qt::KeyboardModifiers keys);
     void release(const QPointF &at, Qt::KeyboardModifiers keys);
     void drawPicture();
-    bool isPictureTrue() const;
+    bool isPictureCurrent() const;
     bool canReusePicture() const;
-    void pushPicture();
+    void shiftPicture();
     void followed();
 
     NDCView &m_map;
@@ -50,7 +50,7 @@ private:
     scene::Camera m_pictureCamera;
     quint64 m_pictureNumber = 0; // of the drawing
     quint64 m_pictureRevision = 0;
-    qint64 m_pictureCost = 0; // milliseconds
+    qint64 m_pictureMs = 0; // milliseconds
     QTimer m_settled;
     bool m_isMoving = false;
     bool m_hasKeys = false; // the focus came by a key, which the next one follows

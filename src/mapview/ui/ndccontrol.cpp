@@ -54,7 +54,7 @@ void CNDCControl::paintEvent(QPaintEvent *)
     painter.setClipPath(card);
     painter.drawImage(QPointF(0, 0), picture);
     painter.setClipping(false);
-    painter.strokePath(card, QPen(Theme::current().colour(Tone::Hair), 1));
+    painter.strokePath(card, QPen(Theme::current().colour(Tone::Divider), 1));
 }
 
 void CNDCControl::mousePressEvent(QMouseEvent *event)

@@ -1,7 +1,7 @@
 #include "points/ui/codechoice.h"
 
 #include "coding/ui/automaplistdlg.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "uikit/ui/controls/editex.h"
 #include "uikit/ui/dialogs/prompt.h"

@@ -3,8 +3,8 @@
 #include "coding/ui/featuredlg.h"
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
+#include "job/points/pointfieldsize.h"
 #include "job/points/pointreport.h"
-#include "job/points/pointroom.h"
 #include "job/points/pointstore.h"
 #include "job/raw/measuredheight.h"
 #include "job/reduction.h"
@@ -54,23 +54,23 @@ int labelOf(MeasuredHeight::Of of)
 
 void setCoordinate(PntXYZ &point, int which, double value, const CSurveyUtility &units)
 {
-    (which == elevation ? point.z : which == placeOfNorthing(units) ? point.y : point.x) = value;
+    (which == elevation ? point.z : which == northingIndex(units) ? point.y : point.x) = value;
 }
 
 } // namespace
 
-CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
+CDlgEditPnts::CDlgEditPnts(PointContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
-      m_dialogs(desk, {}),
-      m_course(desk, m_dialogs)
+      m_context(context),
+      m_dialogs(context, {}),
+      m_controller(context, m_dialogs)
 {
     SetHelpPage(QStringLiteral("store_edit_points.htm"));
-    m_dialogs.leadTo = [this](StoreQuestions::Field field) {
+    m_dialogs.focusField = [this](StoreQuestions::Field field) {
         using enum StoreQuestions::Field;
         form()->refuse(field == OfPlace ? m_coordinates[0] : field == OfName ? m_name : m_code);
     };
-    desk.points.files().dropNewVoiceNote(); // of a point that was given up
+    context.points.files().dropNewVoiceNote(); // of a point that was given up
     makeForm();
     makeButtons();
     m_choice = new CodeChoice(m_code, form());
@@ -79,15 +79,15 @@ CDlgEditPnts::CDlgEditPnts(PointDesk &desk, QWidget *parent)
 void CDlgEditPnts::makeForm()
 {
     m_name = form()->addText(CLoadStr(text::FieldName));
-    m_name->setMaxLength(pointroom::name);
-    setRoom(*m_name, pointroom::name);
+    m_name->setMaxLength(pointfieldsize::name);
+    setMaxBytes(*m_name, pointfieldsize::name);
     connect(m_name, &QLineEdit::textEdited, this, [this](const QString &name) {
-        m_course.enterName(name);
+        m_controller.enterName(name);
         showMissingAttributes();
     });
     m_code = form()->addText(CLoadStr(text::FieldCode));
-    setRoom(*m_code, pointroom::code - pointroom::blank);
-    const CSurveyUtility &units = m_desk.job.units;
+    setMaxBytes(*m_code, pointfieldsize::code - pointfieldsize::blank);
+    const CSurveyUtility &units = m_context.job.units;
     for (int which = 0; which < 3; ++which)
         m_coordinates[std::size_t(which)]
             = form()->addNumber(units.GetCoordinateLabel(which), {}, shownLength(0, units).unit);
@@ -112,7 +112,7 @@ void CDlgEditPnts::makeButtons()
         m_commands[i] = m_figures->add(CLoadStr(caption), QLatin1String(icon));
         m_commands[i]->setCheckable(true);
         connect(m_commands[i], &CBtn::clicked, this, [this, command = command] {
-            m_course.toggleLine(command);
+            m_controller.toggleLine(command);
             showFigureCommand();
             m_choice->hideList(); // the code is done with, though its field keeps the focus
         });
@@ -132,13 +132,13 @@ void CDlgEditPnts::makeButtons()
     m_note = add(text::ButtonAddNote, "chat-left-text", &CDlgEditPnts::editNote);
     m_attributes = m_more->add(CLoadStr(text::ButtonAttributes), QStringLiteral("tags"));
     connect(m_attributes, &CBtn::clicked, this, [this] {
-        m_course.partCode();
+        m_controller.splitCode();
         showTexts();
-        EditAttributes(m_desk.coding.attributes(), nameOfAttributes(), m_course.code(), this);
+        EditAttributes(m_context.coding.attributes(), nameOfAttributes(), m_controller.code(), this);
         showMissingAttributes();
     });
     connect(m_code, &QLineEdit::textChanged, this, [this] {
-        m_course.enterCode(m_code->text()); // which is completed already, while the signal has what was typed
+        m_controller.enterCode(m_code->text()); // which is completed already, while the signal has what was typed
         showMissingAttributes();
         showFigureCommand(); // the buttons show how the point will join, before it is stored
     });
@@ -152,33 +152,35 @@ int CDlgEditPnts::DoModal(Pnt &record, const PointOrigin &origin, int flags, Sho
 {
     m_flags = flags;
     m_storedName.clear();
-    hasContinued = true;
+    isSideshot = true;
     m_shot = observation ? std::optional(*observation) : std::nullopt;
     m_position = position ? std::optional(*position) : std::nullopt;
-    m_course.isNewPoint = isNewPoint;
-    m_course.mayRename = mayRename;
-    m_course.writeRecords = writeRecords;
-    m_course.measuredWith = observation ? std::optional(InstrumentKind::TotalStation)
-        : position                      ? std::optional(InstrumentKind::GnssRover)
-                                        : std::nullopt;
-    m_course.begin(record, origin, flags);
-    SetTitle(
-        !title.isEmpty() ? title : CLoadStr(m_course.entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
+    m_controller.isNewPoint = isNewPoint;
+    m_controller.mayRename = mayRename;
+    m_controller.writeRecords = writeRecords;
+    m_controller.measuredWith = observation ? std::optional(InstrumentKind::TotalStation)
+        : position                          ? std::optional(InstrumentKind::GnssRover)
+                                            : std::nullopt;
+    m_controller.begin(record, origin, flags);
+    SetTitle(!title.isEmpty() ? title
+                              : CLoadStr(m_controller.entry.isStored() ? text::EditPointTitle : text::NewPointTitle));
     m_dialogs.setTitle(this->title());
     if (flags & PointEntry::LooksForPoint) {
-        const auto found = m_course.entry.pointAtPlace(m_desk.job.units, m_desk.job.scale.cogoCalc_getScaleFactor());
+        const auto found
+            = m_controller.entry.pointAtPlace(m_context.job.units, m_context.job.scale.cogoCalc_getScaleFactor());
         if (found
             && CPrompt(this->title())
-                   .askToDo(CLoadStr(text::UsePointAtPlace).arg(found->name), text::UsePoint, text::NewPointTitle)) {
+                   .confirmAction(
+                       CLoadStr(text::UsePointAtPlace).arg(found->name), text::UsePoint, text::NewPointTitle)) {
             record = *found;
             return Ok;
         }
     }
     const int result = CXGDialog::DoModal();
-    m_desk.coding.attributes().ResetSelection();
+    m_context.coding.attributes().ResetSelection();
     if (result != Ok)
         return Cancel;
-    record = m_course.entry.point;
+    record = m_controller.entry.point;
     record.flags = 1;
     if (observation)
         *observation = *m_shot;
@@ -202,10 +204,10 @@ void CDlgEditPnts::OnInitDialog()
     showMeasuredHeight();
     showPoint();
     showFigureCommand();
-    m_choice->setCodes(proposedCodes(m_desk.coding.codes()));
+    m_choice->setCodes(proposedCodes(m_context.coding.codes()));
     // What is typed first: the place of a point that has none, else its code.
     CEditEx *first
-        = !crds_xyDefined(m_course.entry.point) && !m_course.entry.isPlaceFixed() ? m_coordinates[0] : m_code;
+        = !crds_xyDefined(m_controller.entry.point) && !m_controller.entry.isPlaceFixed() ? m_coordinates[0] : m_code;
     setFirstField(first);
     if (!first->isReadOnly()) {
         first->setFocus();
@@ -222,7 +224,7 @@ void CDlgEditPnts::setButtons()
         return;
     }
     SetCancelButton(CLoadStr(storedCount > 0 ? text::Done : text::Cancel)); // those before are kept
-    SetHeaderStyle(isObserved && !(m_flags & PointEntry::HasOneWay) ? OkExtraCancel : OkCancel);
+    SetHeaderStyle(isObserved && !(m_flags & PointEntry::HidesTraverseButton) ? OkExtraCancel : OkCancel);
     if (isObserved && (m_flags & PointEntry::IsNextStation)) {
         SetOkButton(CLoadStr(text::StoreTraverse), QStringLiteral("diagram-2"));
         SetOkTip(CLoadStr(text::StoreTraverseTip));
@@ -242,7 +244,7 @@ bool CDlgEditPnts::hasHeight() const
 {
     if (!isNewPoint || (m_flags & PointEntry::IsBrief))
         return false;
-    return m_position || (m_shot && !m_desk.hasTargetProfile());
+    return m_position || (m_shot && !m_context.hasTargetProfile());
 }
 
 void CDlgEditPnts::setControls()
@@ -251,12 +253,12 @@ void CDlgEditPnts::setControls()
     const bool hasFixedName = isView || (m_flags & PointEntry::HasFixedName);
     m_name->SetReadOnly(hasFixedName || (!isNewPoint && !mayRename));
     m_code->SetReadOnly(hasFixedName);
-    const bool isPlaceFixed = m_course.entry.isPlaceFixed();
+    const bool isPlaceFixed = m_controller.entry.isPlaceFixed();
     for (CEditEx *coordinate : m_coordinates)
         form()->setShown(coordinate, !isPlaceFixed);
     form()->setShown(m_place, isPlaceFixed);
     form()->setShown(m_placeNote,
-        isPlaceFixed && !m_shot && !m_position && !isView && !m_course.entry.has(PointEntry::HasFixedPlace));
+        isPlaceFixed && !m_shot && !m_position && !isView && !m_controller.entry.has(PointEntry::HasFixedPlace));
     form()->setShown(m_height, hasHeight());
     FormField::of(m_height)->setLabel(CLoadStr(m_position ? text::FieldAntennaHeight : text::FieldTargetHeight));
     m_height->setEnabled(!isView && !(m_flags & PointEntry::HasFixedHeight));
@@ -267,15 +269,15 @@ void CDlgEditPnts::setControls()
     form()->setShown(m_line, mayJoinLine);
     m_codeList->setVisible(!hasFixedName);
     m_note->setVisible(!isView);
-    m_attributes->setVisible(!isBrief && !isView && m_desk.coding.attributes().isLoaded());
+    m_attributes->setVisible(!isBrief && !isView && m_context.coding.attributes().isLoaded());
     m_advanced->setVisible(!isBrief && !isView);
     m_measurement->setVisible(!isBrief && (m_shot || m_position));
 }
 
 void CDlgEditPnts::showPoint()
 {
-    const CSurveyUtility &units = m_desk.job.units;
-    m_code->setMaxLength(qMax(longestCode, int(m_course.code().size())));
+    const CSurveyUtility &units = m_context.job.units;
+    m_code->setMaxLength(qMax(longestCode, int(m_controller.code().size())));
     showTexts();
     for (CEditEx *edit : {m_name, m_code, m_coordinates[0], m_coordinates[1], m_coordinates[2]})
         edit->setModified(false);
@@ -298,19 +300,19 @@ void CDlgEditPnts::showTexts()
         field.setText(text);
         field.setModified(isModified);
     };
-    show(*m_name, m_course.name());
-    show(*m_code, m_course.typedCode());
+    show(*m_name, m_controller.name());
+    show(*m_code, m_controller.typedCode());
 
-    const QString &note = m_course.entry.point.note;
+    const QString &note = m_controller.entry.point.note;
     m_note->setText(note.isEmpty() ? CLoadStr(text::ButtonAddNote) : note);
 }
 
-QString CDlgEditPnts::nameOfAttributes() const { return isNewPoint ? m_name->text() : m_course.entry.point.name; }
+QString CDlgEditPnts::nameOfAttributes() const { return isNewPoint ? m_name->text() : m_controller.entry.point.name; }
 
 /// The point can be stored without, and nobody is asked again before the office misses them.
 void CDlgEditPnts::showMissingAttributes()
 {
-    const auto missing = m_desk.coding.attributes().missingValues(nameOfAttributes(), m_course.code()).size();
+    const auto missing = m_context.coding.attributes().missingValues(nameOfAttributes(), m_controller.code()).size();
     m_attributes->setText(
         missing ? CLoadStr(text::ButtonAttributesMissing).arg(missing) : CLoadStr(text::ButtonAttributes));
     m_attributes->SetIcon(missing ? QStringLiteral("exclamation-triangle") : QStringLiteral("tags"));
@@ -318,16 +320,17 @@ void CDlgEditPnts::showMissingAttributes()
 
 bool CDlgEditPnts::hasEllipsoidalHeight() const
 {
-    const CgPointQM *stored = m_desk.points.PointFromHandle(m_course.entry.point.id);
-    return m_position ? m_desk.points.ellipsoidal().contains(m_course.entry.point.z, m_position->height, *m_position)
-                      : stored && m_desk.points.ellipsoidal().contains(*stored);
+    const CgPointQM *stored = m_context.points.PointFromHandle(m_controller.entry.point.id);
+    return m_position
+        ? m_context.points.ellipsoidal().contains(m_controller.entry.point.z, m_position->height, *m_position)
+        : stored && m_context.points.ellipsoidal().contains(*stored);
 }
 
 /// What was typed stays.
 void CDlgEditPnts::showPlace()
 {
-    const CSurveyUtility &units = m_desk.job.units;
-    const Pnt &point = m_course.entry.point;
+    const CSurveyUtility &units = m_context.job.units;
+    const Pnt &point = m_controller.entry.point;
     const bool isEllipsoidal = hasEllipsoidalHeight();
     QVector<ValueCard::Row> fixed;
     for (int which = 0; which < 3; ++which) {
@@ -338,7 +341,7 @@ void CDlgEditPnts::showPlace()
             = which == elevation && isEllipsoidal ? CLoadStr(text::EllipsoidalHeight) : units.GetCoordinateLabel(which);
         fixed.push_back({label, shown.number, shown.number.isEmpty() ? QString() : shown.unit});
     }
-    if (m_course.entry.attributes.dtmAttribute == EnumDTMAttributeType::donotinclude)
+    if (m_controller.entry.attributes.dtmAttribute == EnumDTMAttributeType::donotinclude)
         fixed.push_back({CLoadStr(text::ColumnSurface), CLoadStr(text::SurfaceNever)});
     m_place->setRows(fixed);
 }
@@ -347,9 +350,9 @@ void CDlgEditPnts::showFigureCommand()
 {
     constexpr int commands[] = {DrawLine, DrawSpline, DrawArcThrough};
     for (std::size_t i = 0; i < 3; ++i)
-        m_commands[i]->setChecked(m_course.lineCommand() == commands[i]);
-    m_commands[2]->setEnabled(m_course.canDrawArc());
-    m_line->setText(m_course.lineText());
+        m_commands[i]->setChecked(m_controller.lineCommand() == commands[i]);
+    m_commands[2]->setEnabled(m_controller.canDrawArc());
+    m_line->setText(m_controller.lineText());
 }
 
 // ---- Reading the fields
@@ -359,17 +362,17 @@ bool CDlgEditPnts::readCoordinates()
 {
     for (int which = 0; which < 3; ++which) {
         CEditEx *edit = m_coordinates[std::size_t(which)];
-        if (m_course.entry.isPlaceFixed() || !edit->isModified())
+        if (m_controller.entry.isPlaceFixed() || !edit->isModified())
             continue;
         QString error;
         const QString typed = edit->text().trimmed();
-        const auto value
-            = typed.isEmpty() ? std::optional(undefined) : m_desk.job.units.RecallDistance(typed, 0, 0, false, &error);
+        const auto value = typed.isEmpty() ? std::optional(undefined)
+                                           : m_context.job.units.RecallDistance(typed, 0, 0, false, &error);
         if (!value) {
             refuse(edit, error);
             return false;
         }
-        setCoordinate(m_course.entry.point, which, *value, m_desk.job.units);
+        setCoordinate(m_controller.entry.point, which, *value, m_context.job.units);
     }
     return true;
 }
@@ -379,7 +382,7 @@ bool CDlgEditPnts::readHeight()
     if (!hasHeight() || !m_height->isModified())
         return true;
     QString error;
-    const CSurveyUtility &units = m_desk.job.units;
+    const CSurveyUtility &units = m_context.job.units;
     const auto height = units.RecallDistance(m_height->text(), 0, 0, false, &error);
     std::optional<Failure> failure;
     if (!height)
@@ -394,7 +397,7 @@ bool CDlgEditPnts::readHeight()
 /// The point follows the height while it is typed.
 void CDlgEditPnts::heightTyped()
 {
-    const CSurveyUtility &units = m_desk.job.units;
+    const CSurveyUtility &units = m_context.job.units;
     const auto height = units.RecallDistance(m_height->text(), 0, 0, false);
     if (!height || !isDefined(*height))
         return;
@@ -407,15 +410,15 @@ void CDlgEditPnts::heightTyped()
 
 void CDlgEditPnts::observe(double targetHeight)
 {
-    JobState &job = m_desk.job;
+    JobState &job = m_context.job;
     m_shot->targetHeight = targetHeight;
     const auto place
         = reduceObservation(*m_shot, job.orientation, {job.units, job.scale.cogoCalc_getScaleFactor(), job.curvature});
     if (!place)
         return;
     Pnt moved(*place);
-    moved.id = m_course.entry.point.id;
-    m_course.takePlace(moved);
+    moved.id = m_controller.entry.point.id;
+    m_controller.takePlace(moved);
 }
 
 void CDlgEditPnts::moveAntenna(double heightMetres)
@@ -424,9 +427,9 @@ void CDlgEditPnts::moveAntenna(double heightMetres)
         = setAntennaHeight ? setAntennaHeight(heightMetres) : m_position->measuredAntennaHeight - heightMetres;
     m_position->measuredAntennaHeight = heightMetres;
     m_position->height += down;
-    Pnt moved = m_course.entry.point;
-    moved.z += m_desk.job.units.ConvertDistance(down, unit::Metre, unit::Display);
-    m_course.takePlace(moved);
+    Pnt moved = m_controller.entry.point;
+    moved.z += m_context.job.units.ConvertDistance(down, unit::Metre, unit::Display);
+    m_controller.takePlace(moved);
 }
 
 void CDlgEditPnts::refuse(QWidget *field, const QString &text)
@@ -439,19 +442,19 @@ void CDlgEditPnts::refuse(QWidget *field, const QString &text)
 
 void CDlgEditPnts::OnOK()
 {
-    hasContinued = !(m_flags & PointEntry::IsNextStation);
+    isSideshot = !(m_flags & PointEntry::IsNextStation);
     accept();
 }
 
 void CDlgEditPnts::OnCommand(int)
 {
-    hasContinued = m_flags & PointEntry::IsNextStation;
+    isSideshot = m_flags & PointEntry::IsNextStation;
     accept();
 }
 
 void CDlgEditPnts::OnCancel()
 {
-    if (!isNewPoint || !(m_shot || m_position) || mayDropMeasured(*this))
+    if (!isNewPoint || !(m_shot || m_position) || confirmDiscardMeasured(*this))
         CXGDialog::OnCancel();
 }
 
@@ -460,13 +463,13 @@ void CDlgEditPnts::accept()
     if (!readCoordinates() || !readHeight())
         return;
     if (m_position)
-        m_course.entry.position = positionInProject();
-    const bool isDone = m_course.store(!hasContinued);
+        m_controller.entry.position = positionInProject();
+    const bool isDone = m_controller.store(!isSideshot);
     showTexts();
     if (!isDone)
         return;
-    if (!m_course.entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace)) {
-        m_storedName = m_lastStored = m_course.entry.point.name;
+    if (!m_controller.entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace)) {
+        m_storedName = m_lastStored = m_controller.entry.point.name;
         ++storedCount;
         if (isNewPoint) // else the notice is about what has moved along
             PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
@@ -477,7 +480,7 @@ void CDlgEditPnts::accept()
 GnssPosition CDlgEditPnts::positionInProject() const
 {
     const auto shown
-        = [this](double metres) { return m_desk.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
+        = [this](double metres) { return m_context.job.units.ConvertDistance(metres, unit::Metre, unit::Display); };
     return {m_position->latitude, m_position->longitude, shown(m_position->height), shown(m_position->northDeviation),
         shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
 }
@@ -494,31 +497,31 @@ bool CDlgEditPnts::PreTranslateMessage(QKeyEvent *key)
 
 void CDlgEditPnts::chooseCode()
 {
-    const auto code = m_desk.ShowAutomapListDlg(m_code->text(), this);
+    const auto code = m_context.ShowAutomapListDlg(m_code->text(), this);
     if (!code)
         return;
     m_code->setText(*code);
     m_code->selectAll(); // what is typed next is another code
-    if (const int zone = m_desk.coding.codes().featureOf(*code).zoneNumber)
-        m_course.entry.attributes.zone = zone;
+    if (const int zone = m_context.coding.codes().featureOf(*code).zoneNumber)
+        m_controller.entry.attributes.zone = zone;
 }
 
 void CDlgEditPnts::editNote()
 {
     // Another card may have a photo and a voice note of that name.
-    if (const auto lost = m_desk.points.raw().findAgain())
+    if (const auto lost = m_context.points.raw().reopenIfReplaced())
         return CPrompt(title()).ShowMessage(lost->text);
-    PointHabits &habits = m_desk.habits;
+    PointDefaults &defaults = m_context.defaults;
     // A point that is not stored yet has no name for certain, and its files must not become those of another.
-    const PointFiles &files = m_desk.points.files();
-    CNoteDlg dialog(isNewPoint ? m_name->text() : m_course.entry.point.name,
-        {m_course.entry.point.note, habits.keepsNote}, isNewPoint ? files.ofNewPoint() : files, this);
+    const PointFiles &files = m_context.points.files();
+    CNoteDlg dialog(isNewPoint ? m_name->text() : m_controller.entry.point.name,
+        {m_controller.entry.point.note, defaults.keepsNote}, isNewPoint ? files.ofNewPoint() : files, this);
     if (dialog.DoModal() != Ok)
         return;
-    m_course.entry.point.note = dialog.note().text;
-    habits.keepsNote = dialog.note().isKept;
-    if (habits.keepsNote)
-        habits.note = m_course.entry.point.note;
+    m_controller.entry.point.note = dialog.note().text;
+    defaults.keepsNote = dialog.note().isKept;
+    if (defaults.keepsNote)
+        defaults.note = m_controller.entry.point.note;
     showTexts();
 }
 
@@ -526,7 +529,9 @@ void CDlgEditPnts::editAdvanced()
 {
     if (!readCoordinates()) // another role may close their fields
         return;
-    if (CPntEditAdvanced(m_course.entry.attributes, m_course.entry.timeStamp(), m_desk.job.units, this).DoModal() != Ok)
+    if (CPntEditAdvanced(m_controller.entry.attributes, m_controller.entry.timeStamp(), m_context.job.units, this)
+            .DoModal()
+        != Ok)
         return;
     setControls();
     showPlace();
@@ -534,33 +539,33 @@ void CDlgEditPnts::editAdvanced()
 
 void CDlgEditPnts::showMeasurement()
 {
-    const CSurveyUtility &units = m_desk.job.units;
-    const QString text = m_shot ? describeObservation(*m_shot, m_course.entry.point, units)
-                                : describePosition(*m_position, m_course.entry.point, units);
+    const CSurveyUtility &units = m_context.job.units;
+    const QString text = m_shot ? describeObservation(*m_shot, m_controller.entry.point, units)
+                                : describePosition(*m_position, m_controller.entry.point, units);
     CTextDlg(this).DoModal(CLoadStr(text::MeasurementTitle), text);
 }
 
 /// It was measured with that, and a wrong one is corrected where it is seen.
 void CDlgEditPnts::showMeasuredHeight()
 {
-    const QString name = m_course.entry.point.name;
-    const bool canCorrect = m_course.entry.isStored() && !isNewPoint && !(m_flags & PointEntry::IsViewOnly)
-        && std::ranges::count(m_desk.commands, text::DatabaseHeight, &PointCommand::caption);
-    const auto found = canCorrect ? m_desk.heightOf(name) : std::nullopt;
+    const QString name = m_controller.entry.point.name;
+    const bool canCorrect = m_controller.entry.isStored() && !isNewPoint && !(m_flags & PointEntry::IsViewOnly)
+        && std::ranges::count(m_context.commands, text::DatabaseHeight, &PointCommand::caption);
+    const auto found = canCorrect ? m_context.heightOf(name) : std::nullopt;
     form()->setShown(m_measuredHeight, found.has_value());
     if (found)
         m_measuredHeight->setText(CLoadStr(labelOf(found->of)) + u' '
-            + withSpacedUnits(m_desk.job.units.FormatDistance(found->height, false, unit::Display)));
+            + withSpacedUnits(m_context.job.units.FormatDistance(found->height, false, unit::Display)));
 }
 
 /// The point may lie elsewhere then.
 void CDlgEditPnts::correctHeight()
 {
-    m_desk.run(text::DatabaseHeight, {m_course.entry.point.name});
-    const CgPointQM *point = m_desk.points.FindPoint(m_course.entry.point.name);
+    m_context.run(text::DatabaseHeight, {m_controller.entry.point.name});
+    const CgPointQM *point = m_context.points.FindPoint(m_controller.entry.point.name);
     if (!point)
         return EndDialog(Cancel);
-    m_course.takePlace(point->NewPnt());
+    m_controller.takePlace(point->NewPnt());
     showMeasuredHeight();
     showPlace();
 }

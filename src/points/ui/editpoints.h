@@ -1,7 +1,7 @@
 #pragma once
 
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "points/ui/storedialogs.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -15,14 +15,14 @@ class QLabel;
 class ValueCard;
 
 /// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
-///     CDlgEditPnts dialog(desk);
+///     CDlgEditPnts dialog(context);
 ///     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(station, point, shot);
-///     }; if (dialog.DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot) == CXGDialog::Ok) ...
+///     }; if (dialog.DoModal(point, PointOrigin::measured(PointOrigin::OnGround), 0, &shot) == CXGDialog::Ok) ...
 class CDlgEditPnts : public CXGDialog {
     Q_OBJECT
 public:
     /// The desk is borrowed.
-    explicit CDlgEditPnts(PointDesk &desk, QWidget *parent = nullptr);
+    explicit CDlgEditPnts(PointContext &context, QWidget *parent = nullptr);
 
     /// Ok when the point was stored (or, by its flags, only entered); the record then holds it. On Cancel record,
     /// observation and position are as they were. The flags are those of PointEntry.
@@ -46,11 +46,11 @@ public:
     const std::optional<Shot> &observation() const { return m_shot; }
 
     // Read after a run
-    bool hasContinued = true; // false: the second way to store was chosen, such as a traverse point
+    bool isSideshot = true; // false: the second way to store was chosen, such as a traverse point
     int storedCount = 0;
     QString lastStoredName() const { return m_lastStored; }
     /// None when nothing was stored.
-    CgPointQM *storedPoint() const { return m_desk.points.FindPoint(m_storedName); }
+    CgPointQM *storedPoint() const { return m_context.points.FindPoint(m_storedName); }
     bool hasOpenEdit() const override;
 
 protected:
@@ -92,9 +92,9 @@ private:
     void showMeasuredHeight();
     void correctHeight();
 
-    PointDesk &m_desk;
+    PointContext &m_context;
     StoreDialogs m_dialogs;
-    StoreCourse m_course;
+    StoreController m_controller;
     int m_flags = 0;
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;

@@ -24,12 +24,12 @@ void focusFirstField(const QList<QWidget *> &fields)
 
 } // namespace
 
-CFindDlg::CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent)
+CFindDlg::CFindDlg(PointContext &context, std::function<int(const PointCriteria &)> search, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
+      m_context(context),
       m_search(std::move(search)),
-      m_tellsOne(text::FindCountOne),
-      m_tellsSeveral(text::FindCount)
+      m_textForOne(text::FindCountOne),
+      m_textForSeveral(text::FindCount)
 {
     SetTitle(CLoadStr(text::FindTitle));
     SetHelpPage(QStringLiteral("find_points.htm"));
@@ -73,7 +73,7 @@ void CFindDlg::makeFields()
 /// Anew each time: the order of the coordinates may have changed since the last search.
 void CFindDlg::nameCoordinates()
 {
-    const CSurveyUtility &units = m_desk.job.units;
+    const CSurveyUtility &units = m_context.job.units;
     const QString unit = shownLength(0, units).unit;
     FormField::of(m_radius)->setUnit(unit);
     for (std::size_t which = 0; which < 3; ++which) {
@@ -102,7 +102,7 @@ void CFindDlg::showPage(Page shown)
 void CFindDlg::OnInitDialog()
 {
     nameCoordinates();
-    if (m_hasFound && CPrompt(title()).askToDo(CLoadStr(text::FindAfresh), text::FindClear, text::FindKeep))
+    if (m_hasFound && CPrompt(title()).confirmAction(CLoadStr(text::FindAfresh), text::FindClear, text::FindKeep))
         clear();
     m_hasFound = false;
     showPage(Names);
@@ -122,7 +122,7 @@ bool CFindDlg::readLength(CEditEx *edit, double &length)
     if (typed.isEmpty())
         return true;
     QString error;
-    const auto value = m_desk.job.units.RecallDistance(typed, 0, 0, false, &error);
+    const auto value = m_context.job.units.RecallDistance(typed, 0, 0, false, &error);
     if (value) {
         length = *value;
         return true;
@@ -144,8 +144,8 @@ std::optional<PointCriteria> CFindDlg::criteria()
         .isWholeCode = m_isWholeCode->isChecked()};
     if (!readLength(m_radius, criteria.radius))
         return std::nullopt;
-    criteria.radius *= m_desk.job.scale.cogoCalc_getScaleFactor(); // typed as it is measured on the ground
-    const CSurveyUtility &units = m_desk.job.units;
+    criteria.radius *= m_context.job.scale.cogoCalc_getScaleFactor(); // typed as it is measured on the ground
+    const CSurveyUtility &units = m_context.job.units;
     for (const auto &[edits, bounds] : {std::pair(&m_from, &criteria.from), std::pair(&m_to, &criteria.to)}) {
         double values[3] = {undefined, undefined, undefined};
         for (std::size_t which = 0; which < 3; ++which) {
@@ -164,7 +164,7 @@ void CFindDlg::OnOK()
     const auto wanted = criteria();
     if (!wanted)
         return;
-    if (const auto failure = PointSearch(m_desk.points, *wanted).failure()) {
+    if (const auto failure = PointSearch(m_context.points, *wanted).failure()) {
         CPrompt(title()).ShowMessage(failure->text);
         return;
     }
@@ -173,7 +173,7 @@ void CFindDlg::OnOK()
     if (m_hasFound)
         CXGDialog::OnOK();
     PassingNotice::say(
-        found == 1 ? CLoadStr(m_tellsOne) : CLoadStr(found == 0 ? text::FindCount : m_tellsSeveral).arg(found));
+        found == 1 ? CLoadStr(m_textForOne) : CLoadStr(found == 0 ? text::FindCount : m_textForSeveral).arg(found));
 }
 
 void CFindDlg::OnCancel()

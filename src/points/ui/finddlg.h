@@ -1,7 +1,7 @@
 #pragma once
 
 #include "job/points/pointcriteria.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <array>
@@ -15,9 +15,9 @@ class CFindDlg : public CXGDialog {
     Q_OBJECT
 public:
     /// `search` answers how many points it found; without any the dialog stays open.
-    CFindDlg(PointDesk &desk, std::function<int(const PointCriteria &)> search, QWidget *parent = nullptr);
+    CFindDlg(PointContext &context, std::function<int(const PointCriteria &)> search, QWidget *parent = nullptr);
     /// The texts that say what has become of the points found: of one, and of %1.
-    void tellFound(int one, int several) { m_tellsOne = one, m_tellsSeveral = several; }
+    void setResultTexts(int one, int several) { m_textForOne = one, m_textForSeveral = several; }
 
 protected:
     void OnInitDialog() override;
@@ -35,10 +35,10 @@ private:
     bool readLength(CEditEx *edit, double &length);
     std::optional<PointCriteria> criteria();
 
-    PointDesk &m_desk;
+    PointContext &m_context;
     std::function<int(const PointCriteria &)> m_search;
-    int m_tellsOne;
-    int m_tellsSeveral;
+    int m_textForOne;
+    int m_textForSeveral;
     bool m_hasFound = false;
     std::array<CBtn *, 3> m_pages;
     std::array<QList<QWidget *>, 3> m_fields;

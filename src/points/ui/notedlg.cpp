@@ -1,8 +1,8 @@
 #include "points/ui/notedlg.h"
 
 #include "foundation/text.h"
+#include "job/points/pointfieldsize.h"
 #include "job/points/pointfiles.h"
-#include "job/points/pointroom.h"
 #include "text_answers.h"
 #include "text_job_ui.h"
 #include "text_notes.h"
@@ -19,14 +19,15 @@ CNoteDlg::CNoteDlg(
       m_photoPath(files.photo(pointName)),
       m_sound(files.voiceNote(pointName), devices)
 {
-    constexpr int longestNote = pointroom::note - pointroom::blank; // an imported one may be longer, and is not cut
+    constexpr int longestNote
+        = pointfieldsize::note - pointfieldsize::blank; // an imported one may be longer, and is not cut
     SetTitle(CLoadStr(text::NoteOfPoint));
     SetSubtitle(pointName);
     SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage(QStringLiteral("notes.htm"));
     m_text = form()->addText(CLoadStr(text::NoteLabel), note.text);
     m_text->setMaxLength(std::max(longestNote, int(note.text.size())));
-    setRoom(*m_text, longestNote);
+    setMaxBytes(*m_text, longestNote);
     m_isKept = form()->addSwitch(CLoadStr(text::NoteKept), note.isKept);
     form()->addHeading(CLoadStr(text::VoiceTitle));
     m_voice = form()->addButtons({{CLoadStr(text::VoiceRecord), "mic"}, {CLoadStr(text::VoicePlay), "play-fill"},
@@ -62,14 +63,14 @@ void CNoteDlg::OnRecord() { finishAction(m_sound.isRecording() ? m_sound.StopPla
 void CNoteDlg::OnDeleteVoiceNote()
 {
     if (CPrompt(CLoadStr(text::VoiceTitle))
-            .askToLose(CLoadStr(text::VoiceDeleteQuestion), text::AnswerDelete, text::AnswerKeep))
+            .confirmDestructive(CLoadStr(text::VoiceDeleteQuestion), text::AnswerDelete, text::AnswerKeep))
         m_sound.DeleteNote();
     UpdateButtons();
 }
 
 void CNoteDlg::OnDeletePhoto()
 {
-    if (CPrompt(title()).askToLose(CLoadStr(text::PhotoDeleteQuestion), text::AnswerDelete, text::AnswerKeep))
+    if (CPrompt(title()).confirmDestructive(CLoadStr(text::PhotoDeleteQuestion), text::AnswerDelete, text::AnswerKeep))
         QFile::remove(m_photoPath);
     UpdateButtons();
 }

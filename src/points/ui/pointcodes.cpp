@@ -4,7 +4,7 @@
 #include "foundation/writtennumbers.h"
 #include "job/points/codechange.h"
 #include "points/ui/codechoice.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "points/ui/storedialogs.h"
 #include "project/projectcoding.h"
 #include "text_job_ui.h"
@@ -15,24 +15,24 @@
 #include "uikit/ui/forms/buttongrid.h"
 #include "uikit/ui/forms/form.h"
 
-PointCodesDlg::PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget *parent)
+PointCodesDlg::PointCodesDlg(PointContext &context, const QStringList &names, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
+      m_context(context),
       m_names(names),
-      m_before(sharedCode(desk.points, names).value_or(QString()))
+      m_before(sharedCode(context.points, names).value_or(QString()))
 {
     SetTitle(CLoadStr(text::CodesTitle).arg(withThousands(names.size())));
     SetOkButton(CLoadStr(text::CodesChange).arg(withThousands(names.size())));
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
     m_code = form()->addText(CLoadStr(text::FieldCode), m_before);
     m_choice = new CodeChoice(m_code, form());
-    m_choice->setCodes(proposedCodes(desk.coding.codes()));
+    m_choice->setCodes(proposedCodes(context.coding.codes()));
     connect(m_choice, &CodeChoice::changed, this, [this] { m_zone = 0; });
     auto *more = new ButtonGrid(1);
     connect(more->add(CLoadStr(text::ButtonCodes), QStringLiteral("list-ul")), &CBtn::clicked, this,
         &PointCodesDlg::chooseCode);
     form()->addWidget(more);
-    form()->addNote(someNames(names));
+    form()->addNote(joinFirstNames(names));
     setFirstField(m_code);
 }
 
@@ -43,12 +43,12 @@ bool PointCodesDlg::PreTranslateMessage(QKeyEvent *key)
 
 void PointCodesDlg::chooseCode()
 {
-    const auto code = m_desk.ShowAutomapListDlg(m_code->text(), this);
+    const auto code = m_context.ShowAutomapListDlg(m_code->text(), this);
     if (!code)
         return;
     m_code->setText(*code);
     m_code->selectAll();
-    m_zone = m_desk.coding.codes().featureOf(*code).zoneNumber;
+    m_zone = m_context.coding.codes().featureOf(*code).zoneNumber;
 }
 
 /// A field that holds what it began with changes nothing. Where the codes differ that is no code, and a letter that was
@@ -59,16 +59,16 @@ void PointCodesDlg::OnOK()
     if (typed == m_before)
         return CXGDialog::OnOK();
     Pnt parted;
-    takeTypedCode(parted, typed);
+    setTypedCode(parted, typed);
     const QString code = parted.code;
     if (const auto failure = checkCode(code)) {
         CPrompt(title()).ShowMessage(failure->text);
         return form()->refuse(m_code);
     }
-    StoreDialogs questions(m_desk, title());
-    if (!questions.isCodeMeant(code))
+    StoreDialogs questions(m_context, title());
+    if (!questions.confirmUnknownCode(code))
         return form()->refuse(m_code);
-    if (const auto failure = changeCodes(m_desk.points, m_names, typed, m_zone))
+    if (const auto failure = changeCodes(m_context.points, m_names, typed, m_zone))
         return CPrompt(title()).ShowMessage(failure->text);
     const QString count = withThousands(m_names.size());
     PassingNotice::say(

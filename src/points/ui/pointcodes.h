@@ -4,15 +4,15 @@
 
 class CEditEx;
 class CodeChoice;
-struct PointDesk;
+struct PointContext;
 
 /// One code for several points.
-///     PointCodesDlg(desk, names).DoModal();
+///     PointCodesDlg(context, names).DoModal();
 class PointCodesDlg : public CXGDialog {
     Q_OBJECT
 public:
     /// The desk is borrowed.
-    PointCodesDlg(PointDesk &desk, const QStringList &names, QWidget *parent = nullptr);
+    PointCodesDlg(PointContext &context, const QStringList &names, QWidget *parent = nullptr);
 
 protected:
     void OnOK() override;
@@ -21,7 +21,7 @@ protected:
 private:
     void chooseCode();
 
-    PointDesk &m_desk;
+    PointContext &m_context;
     QStringList m_names;
     QString m_before; // the code that all have; empty where they differ
     int m_zone = 0; // of a code that was chosen from the list

@@ -57,10 +57,10 @@ void showInTwoLines(GridView &list, const PointListModel &model)
 
 } // namespace
 
-CCgPointDBFDlg::CCgPointDBFDlg(PointDesk &desk, QWidget *parent)
+CCgPointDBFDlg::CCgPointDBFDlg(PointContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
-      m_model(desk.points, desk.job)
+      m_context(context),
+      m_model(context.points, context.job)
 {
     SetHelpPage(QStringLiteral("coordinate_database.htm"));
     SetTitle(CLoadStr(text::DatabaseTitle));
@@ -141,7 +141,7 @@ void CCgPointDBFDlg::makeButtons()
 
 void CCgPointDBFDlg::addCommandsOf(int page)
 {
-    for (const PointCommand &command : m_desk.commands) {
+    for (const PointCommand &command : m_context.commands) {
         if (command.page != page)
             continue;
         const int number = FirstOfTools + int(m_functions.size());
@@ -256,10 +256,10 @@ void CCgPointDBFDlg::UpdateButtons()
 void CCgPointDBFDlg::showCount()
 {
     const int selected = countSelected();
-    const QString shown = withThousands(m_model.rowCount()), all = withThousands(m_desk.points.GetCount());
-    QString text = m_model.isSearch()   ? CLoadStr(text::DatabaseFound).arg(shown, all)
-        : m_desk.points.GetCount() == 1 ? CLoadStr(text::DatabaseCountOne)
-                                        : CLoadStr(text::DatabaseCount).arg(all);
+    const QString shown = withThousands(m_model.rowCount()), all = withThousands(m_context.points.GetCount());
+    QString text = m_model.isSearch()      ? CLoadStr(text::DatabaseFound).arg(shown, all)
+        : m_context.points.GetCount() == 1 ? CLoadStr(text::DatabaseCountOne)
+                                           : CLoadStr(text::DatabaseCount).arg(all);
     if (selected > 1)
         text = CLoadStr(text::DatabaseSelected).arg(withThousands(selected), shown);
     m_count->setText(text);
@@ -269,7 +269,7 @@ void CCgPointDBFDlg::showCount()
 
 QStringList CCgPointDBFDlg::selectedNames() const
 {
-    Progress::Part work(m_desk.points.raw().progress(), 0.2); // whatever they are wanted for takes longer
+    Progress::Part work(m_context.points.raw().progress(), 0.2); // whatever they are wanted for takes longer
     work.expect(std::size_t(countSelected()));
     QStringList names;
     names.reserve(countSelected());
@@ -345,9 +345,9 @@ void CCgPointDBFDlg::runTool(int number)
 void CCgPointDBFDlg::find()
 {
     if (!m_find) {
-        m_find = std::make_unique<CFindDlg>(m_desk, [this](const PointCriteria &criteria) {
+        m_find = std::make_unique<CFindDlg>(m_context, [this](const PointCriteria &criteria) {
             // What is found is selected, and the next tap may change it all.
-            const bool isEmpty = PointSearch(m_desk.points, criteria).testsNothing();
+            const bool isEmpty = PointSearch(m_context.points, criteria).testsNothing();
             return isEmpty || m_model.find(criteria) ? 0 : m_model.rowCount();
         });
     }
@@ -366,68 +366,71 @@ void CCgPointDBFDlg::find()
 
 void CCgPointDBFDlg::EditSelectedPoint()
 {
-    const CgPointQM *point = countSelected() == 1 ? m_desk.points.FindPoint(selectedNames().first()) : nullptr;
+    const CgPointQM *point = countSelected() == 1 ? m_context.points.FindPoint(selectedNames().first()) : nullptr;
     if (!point)
         return;
     Pnt record = point->NewPnt();
-    CDlgEditPnts dialog(m_desk, this);
+    CDlgEditPnts dialog(m_context, this);
     dialog.isNewPoint = false;
     dialog.mayRename = true;
-    dialog.DoModal(record, PointOrigin::asBefore());
+    dialog.DoModal(record, PointOrigin::correction());
 }
 
-void CCgPointDBFDlg::changeCodes() { PointCodesDlg(m_desk, selectedNames(), this).DoModal(); }
+void CCgPointDBFDlg::changeCodes() { PointCodesDlg(m_context, selectedNames(), this).DoModal(); }
 
 void CCgPointDBFDlg::deleteChosen()
 {
-    std::optional<Progress::Part> work(std::in_place, m_desk.points.raw().progress());
+    std::optional<Progress::Part> work(std::in_place, m_context.points.raw().progress());
     work->expect(std::size_t(countSelected()));
     const QStringList names = selectedNames();
     if (names.isEmpty())
         return;
     QString question = names.size() == 1
         ? CLoadStr(text::DeleteOneQuestion).arg(names.first())
-        : CLoadStr(text::DeleteQuestion).arg(withThousands(names.size()), someNames(names));
-    question += m_desk.points.setUpRemark(names);
-    if (const QString loss = m_desk.coding.warningOfDeletion(names); !loss.isEmpty())
+        : CLoadStr(text::DeleteQuestion).arg(withThousands(names.size()), joinFirstNames(names));
+    question += m_context.points.setUpRemark(names);
+    if (const QString loss = m_context.coding.warningOfDeletion(names); !loss.isEmpty())
         question += "\n\n" + loss;
     work.reset();
-    if (!CPrompt(title()).askToLose(question, text::DatabaseDelete, text::AnswerKeep))
+    if (!CPrompt(title()).confirmDestructive(question, text::DatabaseDelete, text::AnswerKeep))
         return;
-    if (const auto failure = m_desk.points.DeletePoints(names))
+    if (const auto failure = m_context.points.DeletePoints(names))
         CPrompt(title()).ShowMessage(failure->text);
 }
 
 void CCgPointDBFDlg::storeByHand()
 {
-    CDlgEditPnts dialog(m_desk, this);
+    CDlgEditPnts dialog(m_context, this);
     if (dialog.StoreManualPoint() > 0)
         select(dialog.lastStoredName());
 }
 
 void CCgPointDBFDlg::transform()
 {
-    const LocalTransformation &parameters = m_desk.job.station.localization;
+    const LocalTransformation &parameters = m_context.job.station.localization;
     if (IsIdentity(parameters)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::NoLocalTransformation));
         return;
     }
-    if (!CPrompt(title()).askToLose(CLoadStr(text::TransformQuestion), text::AnswerApply, text::AnswerCancel))
+    if (!CPrompt(title()).confirmDestructive(CLoadStr(text::TransformQuestion), text::AnswerApply, text::AnswerCancel))
         return;
-    const int count = m_desk.points.TransformSelected(
+    const int count = m_context.points.TransformSelected(
         selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
     PassingNotice::say(count == 0 ? CLoadStr(text::NoPointTransformed)
             : count == 1          ? CLoadStr(text::OnePointTransformed)
                                   : CLoadStr(text::PointsTransformed).arg(count));
 }
 
-void CCgPointDBFDlg::describe() { CTextDlg(this).DoModal(title(), DescribePointSet(m_desk.points, m_desk.job.units)); }
+void CCgPointDBFDlg::describe()
+{
+    CTextDlg(this).DoModal(title(), DescribePointSet(m_context.points, m_context.job.units));
+}
 
 std::optional<Pnt> PickPointFromList(
-    PointDesk &desk, const QString &name, bool position, const QString &title, QWidget *parent)
+    PointContext &context, const QString &name, bool position, const QString &title, QWidget *parent)
 {
     PointListModel model(
-        desk.points, desk.job, position ? PointListModel::ForChoiceWithPosition : PointListModel::ForChoice);
+        context.points, context.job, position ? PointListModel::ForChoiceWithPosition : PointListModel::ForChoice);
     CXGDialog dialog(parent);
     dialog.SetTitle(title.isEmpty() ? CLoadStr(text::ChoiceTitle) : title);
     dialog.SetHelpPage(QStringLiteral("coordinate_database.htm"));

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "job/points/pointlistmodel.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <memory>
@@ -12,7 +12,7 @@ class CStaticEx;
 class GridView;
 
 /// All points of the project in a list: to look at, find, edit, delete and work with, or to choose one from.
-///     CCgPointDBFDlg dialog(desk);
+///     CCgPointDBFDlg dialog(context);
 ///     if (dialog.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok) use(dialog.pickedPoint());
 /// Beside the map it is made once and shown again and again: ShowDatabase(Manage), then ShowModeless().
 class CCgPointDBFDlg : public CXGDialog {
@@ -21,7 +21,7 @@ public:
     enum Mode { Manage = 0, Pick = 1 };
 
     /// The desk is borrowed.
-    explicit CCgPointDBFDlg(PointDesk &desk, QWidget *parent = nullptr);
+    explicit CCgPointDBFDlg(PointContext &context, QWidget *parent = nullptr);
     ~CCgPointDBFDlg() override;
 
     int DoModalInMode(int mode);
@@ -60,7 +60,7 @@ private:
     void transform();
     void describe();
 
-    PointDesk &m_desk;
+    PointContext &m_context;
     PointListModel m_model;
     int m_mode = Manage;
     int m_page = 0;
@@ -81,5 +81,5 @@ private:
 
 /// A point from a short list with places, for tools of the map. Nothing when the surveyor leaves it without a choice.
 /// `position` lists only points that have a GNSS position, and shows it.
-std::optional<Pnt> PickPointFromList(
-    PointDesk &desk, const QString &name, bool position = false, const QString &title = {}, QWidget *parent = nullptr);
+std::optional<Pnt> PickPointFromList(PointContext &context, const QString &name, bool position = false,
+    const QString &title = {}, QWidget *parent = nullptr);

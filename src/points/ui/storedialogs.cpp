@@ -1,7 +1,7 @@
 #include "points/ui/storedialogs.h"
 
 #include "coding/ui/automaplistdlg.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "project/ui/recomputednotice.h"
 #include "text_answers.h"
@@ -13,19 +13,19 @@ void StoreDialogs::refuse(Field field, const QString &why)
 {
     if (!why.isEmpty())
         CPrompt(m_title).ShowMessage(why);
-    if (leadTo && field != OfNone)
-        leadTo(field);
+    if (focusField && field != OfNone)
+        focusField(field);
 }
 
 bool StoreDialogs::allowsLetters(const QString &question)
 {
-    const bool areAllowed = CPrompt(m_title).askToLose(question, text::EntryAllowLetters, text::AnswerCorrect);
+    const bool areAllowed = CPrompt(m_title).confirmDestructive(question, text::EntryAllowLetters, text::AnswerCorrect);
     if (areAllowed)
-        m_desk.allowLetters();
+        m_context.allowLetters();
     return areAllowed;
 }
 
-StoreQuestions::TakenName StoreDialogs::settleTakenName(const QString &question, const QString &freeName)
+StoreQuestions::TakenName StoreDialogs::askAboutTakenName(const QString &question, const QString &freeName)
 {
     CPrompt box(m_title);
     box.SetOkButton(CLoadStr(text::ReplacePoint));
@@ -36,13 +36,13 @@ StoreQuestions::TakenName StoreDialogs::settleTakenName(const QString &question,
     return answer == CPrompt::Extra ? FreeName : answer == 1 ? Replace : OtherName;
 }
 
-bool StoreDialogs::isCodeMeant(const QString &code)
+bool StoreDialogs::confirmUnknownCode(const QString &code)
 {
-    return !m_desk.asksForNewCodes
-        || isNewCodeSettled(m_desk.coding.codes(), m_title, code, text::StoreWithout, m_desk.codesLeftOut);
+    return !m_context.asksForNewCodes
+        || confirmNewCode(m_context.coding.codes(), m_title, code, text::StoreWithout, m_context.ignoredCodes);
 }
 
-void StoreDialogs::tellCorrected(const std::optional<Failure> &failure)
+void StoreDialogs::showCorrected(const std::optional<Failure> &failure)
 {
-    tellRecomputed(m_desk.project, m_title, failure);
+    showRecomputed(m_context.project, m_title, failure);
 }

@@ -310,7 +310,7 @@ bool isDamaged(const QString &path, const IniStore &store)
 Failure keepDamaged(const QString &path)
 {
     const QString kept = freeNameForDamaged(path);
-    if (QFileInfo(path).size() == 0 || !copyWhole(path, kept))
+    if (QFileInfo(path).size() == 0 || !copyFile(path, kept))
         return Failure{CLoadStr(text::SettingsEmptied)};
     makePrivate(kept);
     return Failure{CLoadStr(text::SettingsDamaged).arg(kept)};

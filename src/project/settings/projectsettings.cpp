@@ -1,6 +1,6 @@
 #include "project/settings/projectsettings.h"
 
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/files/spelling.h"
 #include "foundation/text.h"
 #include "project/settings/settingsfields.h"
@@ -16,7 +16,7 @@ constexpr const char *jobKeys[]
     = {"CrewMembers", "InstrumentName", "InstrumentSN", "Temperature", "Pressure", "PPM", "Note1", "Note2"};
 constexpr int longestJobText = 64;
 // Entry numbers have two digits in the file; a list that other programs wrote may have gaps.
-constexpr int mostLayers = 1000;
+constexpr int maxLayers = 1000;
 
 bool isSeparator(QChar letter) { return letter == QLatin1Char('/') || letter == QLatin1Char('\\'); }
 
@@ -90,7 +90,7 @@ void readLayers(const IniStore &store, const ProjectPlace &place, std::vector<Pr
     const QString design = store.config_getItemValue(filesGroup, QStringLiteral("LXML"));
     add(design.isEmpty() ? store.config_getItemValue(filesGroup, QStringLiteral("LandXML")) : design, {});
     add(store.config_getItemValue(filesGroup, QStringLiteral("DXF")), {});
-    for (int i = 0; i < mostLayers; ++i)
+    for (int i = 0; i < maxLayers; ++i)
         add(store.config_getItemValue(layersGroup, layerKey("File", i)),
             store.config_getItemValue(layersGroup, layerKey("Conf", i)));
 }
@@ -111,7 +111,7 @@ void writeLayers(IniStore &store, const ProjectPlace &place, const std::vector<P
 {
     SettingsWriter writer(store);
     writer.group("LAYERS");
-    for (int i = 0; i < mostLayers; ++i) {
+    for (int i = 0; i < maxLayers; ++i) {
         const bool isUsed = i < static_cast<int>(layers.size());
         const QString file = layerKey("File", i), state = layerKey("Conf", i);
         if (isUsed) {
@@ -157,7 +157,7 @@ std::optional<Failure> loadProjectSettings(
     const ProjectPlace &place, const QString &programProjectsFolder, ProjectSettings &settings)
 {
     IniStore store;
-    holdFile(place.file(QStringLiteral(".ini")));
+    guardFile(place.file(QStringLiteral(".ini")));
     store.config_setIniFileName(place.file(QStringLiteral(".ini")));
     if (!store.config_openIniFile() || !store.config_loadAllGroups())
         return Failure{CLoadStr(text::ProjectSettingsNotRead).arg(place.file(QStringLiteral(".ini")))};

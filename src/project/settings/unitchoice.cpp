@@ -22,18 +22,18 @@ void UnitChoice::applyTo(CSurveyUtility &units, int selector) const
     units.SetDirectionType(directionType, selector);
 }
 
-bool UnitChoice::mend(const UnitChoice &usual)
+bool UnitChoice::replaceInvalid(const UnitChoice &usual)
 {
     const UnitChoice before = *this;
     const bool isLength = distanceUnit >= unit::Metre && distanceUnit <= unit::UsFootInches;
     const bool isAngle = std::ranges::count(angleForms(), angleUnit) || angleUnit == angleFamily();
     if (!isLength)
         distanceUnit = usual.distanceUnit;
-    if (!isLength || distanceDecimals > mostDistanceDecimals)
+    if (!isLength || distanceDecimals > maxDistanceDecimals)
         distanceDecimals = usual.distanceDecimals;
     if (!isAngle)
         angleUnit = usual.angleUnit;
-    if (!isAngle || angleDecimals > mostAngleDecimals)
+    if (!isAngle || angleDecimals > maxAngleDecimals)
         angleDecimals = usual.angleDecimals;
     return std::tie(distanceUnit, distanceDecimals, angleUnit, angleDecimals)
         != std::tie(before.distanceUnit, before.distanceDecimals, before.angleUnit, before.angleDecimals);

@@ -17,19 +17,19 @@ public:
 
     bool operator==(const UnitChoice &) const = default;
 
-    static constexpr int mostDistanceDecimals = 6;
-    static constexpr int mostAngleDecimals = 8;
+    static constexpr int maxDistanceDecimals = 6;
+    static constexpr int maxAngleDecimals = 8;
 
     /// Of the display settings (0) or those for new projects (1).
     static UnitChoice of(const CSurveyUtility &units, int selector);
     void applyTo(CSurveyUtility &units, int selector) const;
     /// Puts the usual in place of what the surveyor could not have chosen. False when there was nothing to mend.
-    bool mend(const UnitChoice &usual);
+    bool replaceInvalid(const UnitChoice &usual);
 
     /// 1 metre, 2 international foot, 4 US survey foot.
     int distanceFamily() const { return CSurveyUtility::GetUnitCode(distanceUnit); }
     /// How stations are written where nobody chose: 1+234 in metres, 12+34 in feet.
-    int usualStationFormat() const { return distanceFamily() == unit::Metre ? 1 : 0; }
+    int defaultStationFormat() const { return distanceFamily() == unit::Metre ? 1 : 0; }
     /// The ways in which a length of this family is written; empty when there is but one.
     std::vector<int> distanceForms() const;
     /// Feet and inches are shown to the sixteenth of an inch, so that there is nothing to choose.

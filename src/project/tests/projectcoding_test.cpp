@@ -25,7 +25,7 @@ struct CodedProject : testing::Test, Office {
             coding.topo().SetDescription(code);
         for (int i = 0; i < count; ++i) {
             const double at = project.points().GetCount();
-            const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+            const PointOrigin measured = PointOrigin::measured(PointOrigin::OnGround);
             const auto failure = coding.store({.record = coding.topo().nextPoint({at, at * at}), .origin = measured});
             ASSERT_FALSE(failure) << qPrintable(failure->text);
         }
@@ -80,7 +80,7 @@ TEST_F(CodedProject, LeavesTheCodesOfAProjectOnAnotherCard)
     project.OnCloseDocument();
     ASSERT_TRUE(QDir().rename(place, other) && project.CreateProject(place));
     measure("POLE", 1);
-    loseOpenFiles(place);
+    invalidateOpenFiles(place);
     ASSERT_TRUE(QDir().rename(place, place + "-out") && QDir().rename(other, place));
     EXPECT_TRUE(coding.codes().addToList("TREE"));
     EXPECT_FALSE(coding.codes().automap().find("TREE"));
@@ -97,7 +97,7 @@ TEST_F(CodedProject, ANewCodeListLeavesTheCodesThatAreInUse)
     measure("TREE", 1);
     measure("POLE", 1);
     ASSERT_FALSE(project.points().AddOrReplacePoint(
-        {.record = namedPoint("4", 5, 5, 5, "TREE"), .origin = PointOrigin::asBefore(), .replace = true}));
+        {.record = namedPoint("4", 5, 5, 5, "TREE"), .origin = PointOrigin::correction(), .replace = true}));
     const QString list = folder.filePath("office.csv");
     write("../office.csv", "KEY,DESC TEXT\nTREE,\"Oak, old\",,,,,,,,,,0,TREES OF THE OFFICE\nNEW,New");
     surveyor.review = [&list](ProjectFiles &files) {

@@ -17,7 +17,7 @@ struct Surveyor : ProjectQuestions {
     std::function<void(ProjectFiles &)> review;
     std::optional<QString> otherRawFile;
 
-    bool askToDo(const QString &, const QString &question, Answers) override
+    bool confirmAction(const QString &, const QString &question, Answers) override
     {
         asked << question;
         return yes && (refuses.isEmpty() || !question.contains(refuses));

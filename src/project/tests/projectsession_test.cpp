@@ -197,11 +197,11 @@ TEST_F(Session, AnyOfTheNewestPointsTellsAnOlderTable)
         RawRecords records = project.rawFile().records();
         records.WriteSideshot(*project.points().pointRecord("1"), point, shot);
         ASSERT_FALSE(project.points().AddOrReplacePoint(
-            {.record = point, .origin = PointOrigin::asBefore(), .replace = true}, records));
+            {.record = point, .origin = PointOrigin::correction(), .replace = true}, records));
     };
     const auto type = [this](const QString &name) {
         ASSERT_FALSE(project.points().AddOrReplacePoint(
-            {.record = namedPoint(name, 50, 60, 3), .origin = PointOrigin::asBefore(), .replace = true}));
+            {.record = namedPoint(name, 50, 60, 3), .origin = PointOrigin::correction(), .replace = true}));
     };
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
     add("1", 0, 0);

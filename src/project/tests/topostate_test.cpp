@@ -12,7 +12,7 @@ struct Topo : testing::Test, OpenProject {
     CEdFcfDoc &codes = coding.codes();
     CFigures &figures = coding.figures();
     TopoState &topo = coding.topo();
-    const PointOrigin measured = PointOrigin::measured(PointOrigin::OfGround);
+    const PointOrigin measured = PointOrigin::measured(PointOrigin::OnGround);
     int north = 0;
 
     Topo()
@@ -79,7 +79,7 @@ TEST_F(Topo, TheLastDescriptionIsThatOfTheNextPoint)
 {
     topo.SetDescription("KERB");
     measure();
-    PointToStore check{.record = topo.nextPoint({10, 10}), .origin = PointOrigin::measuredAside()};
+    PointToStore check{.record = topo.nextPoint({10, 10}), .origin = PointOrigin::measuredAuxiliary()};
     EXPECT_EQ(check.record.code, "KERB");
     check.record.code = "CONTROL";
     ASSERT_FALSE(coding.store(check));

@@ -8,11 +8,11 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 
-bool DialogQuestions::askToDo(const QString &title, const QString &question, Answers answers)
+bool DialogQuestions::confirmAction(const QString &title, const QString &question, Answers answers)
 {
     CPrompt prompt(title);
     prompt.SetHelpPage(m_helpPage);
-    return prompt.AskYesNo(question, !answers.isNoUsual, {}, CLoadStr(answers.yes), CLoadStr(answers.no)) == 1;
+    return prompt.AskYesNo(question, !answers.isNoDefault, {}, CLoadStr(answers.yes), CLoadStr(answers.no)) == 1;
 }
 
 void DialogQuestions::tell(const QString &title, const QString &text)

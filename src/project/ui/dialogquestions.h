@@ -5,7 +5,7 @@
 /// Asks the surveyor with the program's dialogs what an open project wants to know.
 class DialogQuestions : public ProjectQuestions {
 public:
-    bool askToDo(const QString &title, const QString &question, Answers answers) override;
+    bool confirmAction(const QString &title, const QString &question, Answers answers) override;
     void tell(const QString &title, const QString &text) override;
     bool reviewFiles(ProjectFiles &files) override;
     std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) override;

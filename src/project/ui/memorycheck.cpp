@@ -10,7 +10,7 @@
 
 namespace {
 constexpr qint64 kilobyte = 1024;
-constexpr qint64 leastKilobytes = 1024;
+constexpr qint64 minKilobytes = 1024;
 } // namespace
 
 MemoryCheck::MemoryCheck(CQuillmarkDoc &project)
@@ -34,12 +34,12 @@ bool MemoryCheck::CheckMemoryForImage(qint64 kilobytes, bool asks)
     return false;
 }
 
-void MemoryCheck::warnWhenLow() { CheckMemoryForImage(leastKilobytes, true); }
+void MemoryCheck::warnWhenLow() { CheckMemoryForImage(minKilobytes, true); }
 
 // A prompt runs events, and in an open project an instrument could then store a point in the middle of a replay.
 void MemoryCheck::warnLater()
 {
-    if (CheckMemoryForImage(leastKilobytes, false) || std::exchange(m_isWarningDue, true))
+    if (CheckMemoryForImage(minKilobytes, false) || std::exchange(m_isWarningDue, true))
         return;
     QTimer::singleShot(0, this, [this] {
         warnWhenLow();

@@ -177,7 +177,8 @@ bool CProjStart::acceptFiles()
     if (!m_files.isNewProject && !m_files.startsNewRawFile && !exists(m_files.rawFile))
         return refuse(text::RawFileMissing, m_files.rawFile);
     if (m_files.isNewProject && m_files.isEnciphered
-        && !CPrompt(title()).askToDo(CLoadStr(text::EncipherQuestion), text::AnswerEncipher, text::AnswerCancel)) {
+        && !CPrompt(title()).confirmAction(
+            CLoadStr(text::EncipherQuestion), text::AnswerEncipher, text::AnswerCancel)) {
         encipher(false);
         return false;
     }
@@ -194,7 +195,7 @@ bool CProjStart::acceptFiles()
         return false;
     }
     if (!m_files.featureLibrary.isEmpty() && !exists(m_files.featureLibrary)) {
-        if (!CPrompt(title()).askToDo(
+        if (!CPrompt(title()).confirmAction(
                 CLoadStr(text::FeatureFileMissing).arg(m_files.featureLibrary), text::AnswerGoOn, text::AnswerCancel))
             return false;
         m_files.featureLibrary.clear();

@@ -83,11 +83,12 @@ void CDlgStart::FillProjectList()
         m_list->selectRow(std::max(0, m_projects->rowOf(m_name)));
     okButton()->setEnabled(!rows.isEmpty());
     m_deleteButton->setEnabled(!rows.isEmpty());
-    setNext(rows.isEmpty() ? m_newButton : okButton());
+    setPrimaryButton(rows.isEmpty() ? m_newButton : okButton());
 
     if (!QDir(m_folder).exists()
         && CPrompt(CLoadStr(text::ProjectsFolderTitle))
-               .askToDo(CLoadStr(text::ProjectsFolderMissing).arg(m_folder), text::AnswerChoose, text::AnswerCancel))
+               .confirmAction(
+                   CLoadStr(text::ProjectsFolderMissing).arg(m_folder), text::AnswerChoose, text::AnswerCancel))
         OnBrowseFolder();
 }
 
@@ -145,7 +146,7 @@ void CDlgStart::OnDeleteProject()
         CPrompt(title()).ShowMessage(CLoadStr(text::OpenProjectNotDeleted).arg(name));
         return;
     }
-    if (!CPrompt(title()).askToLose(
+    if (!CPrompt(title()).confirmDestructive(
             CLoadStr(text::DeleteProjectQuestion).arg(name), text::DeleteProject, text::KeepProject))
         return;
     if (const auto failure = deleteProject(m_folder, name))

@@ -8,11 +8,11 @@
 
 #include <algorithm>
 
-ProjectProgress::ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int patienceMs)
+ProjectProgress::ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int delayMs)
     : QObject(&frame),
       m_project(project),
       m_frame(frame),
-      m_patienceMs(patienceMs)
+      m_delayMs(delayMs)
 {
     connect(&project, &CQuillmarkDoc::progressed, this, &ProjectProgress::show);
 }
@@ -46,7 +46,7 @@ void ProjectProgress::show(double percent)
     QCoreApplication::removePostedEvents(this);
     if (!m_sinceBegin.isValid())
         m_sinceBegin.start();
-    if (m_sinceBegin.elapsed() < m_patienceMs && !m_project.rawFile().progress().isLong())
+    if (m_sinceBegin.elapsed() < m_delayMs && !m_project.rawFile().progress().isLong())
         return;
     if (isPainting()) // a frozen window would lose the surveyor's work
         return;

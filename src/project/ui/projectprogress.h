@@ -11,10 +11,10 @@ class CQuillmarkDoc;
 /// Shows how far the opening of a large project is, or other long work on it. In a small one nothing is shown.
 class ProjectProgress : public QObject {
 public:
-    static constexpr int usualPatienceMs = 60; // the next step, with which the window comes, may take a while, too
+    static constexpr int defaultDelayMs = 60; // the next step, with which the window comes, may take a while, too
 
     /// Lives as long as the frame.
-    ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int patienceMs = usualPatienceMs);
+    ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int delayMs = defaultDelayMs);
     ~ProjectProgress() override;
 
     /// Records must not be read while something is painted, since this would paint within that.
@@ -30,7 +30,7 @@ private:
 
     CQuillmarkDoc &m_project;
     QWidget &m_frame;
-    int m_patienceMs;
+    int m_delayMs;
     QElapsedTimer m_sinceBegin; // of all that is done before the window answers again
     std::unique_ptr<CProgressWnd> m_window;
 };

@@ -8,7 +8,7 @@
 
 #include <QTimer>
 
-bool tellRecomputed(
+bool showRecomputed(
     CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure, int whereNoneMoved)
 {
     const Recomputed &points = project.recomputed();
@@ -16,17 +16,17 @@ bool tellRecomputed(
         CPrompt(title).ShowMessage(failure->text);
     else if (const auto &damaged = project.report().damagedRecords; !damaged.empty())
         CPrompt(title).ShowMessage(CLoadStr(text::RecordsPassedOver).arg(damaged.size()).arg(damaged.front().line));
-    else if (!points.stayed.isEmpty() || points.ofFit)
+    else if (!points.stayed.isEmpty() || points.isTransformationOutdated)
         CPrompt(title).ShowNotice(points.text());
     else
         PassingNotice::say(points.text().isEmpty() ? CLoadStr(whereNoneMoved) : points.text());
     return !failure;
 }
 
-void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news)
+void showUnmovedPoints(CSvPnts &points, const std::vector<PointEvent> &events)
 {
     QSet<QString> moved, lifted;
-    for (const PointNews &point : news) {
+    for (const PointEvent &point : events) {
         if (!point.isMovedByStep || point.isUndo)
             continue;
         moved << point.name;

@@ -9,10 +9,10 @@
 class CQuillmarkDoc;
 class CSvPnts;
 class QString;
-struct PointNews;
+struct PointEvent;
 
 /// Says what became of the points that were just computed anew, or why they were not. True where they were.
-bool tellRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure,
+bool showRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure,
     int whereNoneMoved = text::NoPointHasMoved);
 /// Names what was measured from points that were given another place by hand, and does not follow them.
-void tellWhatStays(CSvPnts &points, const std::vector<PointNews> &news);
+void showUnmovedPoints(CSvPnts &points, const std::vector<PointEvent> &events);

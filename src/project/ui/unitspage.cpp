@@ -61,7 +61,7 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     m_directions = form()->addCombo(CLoadStr(text::Directions));
     for (const auto &[type, name] : {std::pair(NorthAzimuth, text::AzimuthFromNorth),
              std::pair(SouthAzimuth, text::AzimuthFromSouth), std::pair(QuadrantBearing, text::QuadrantBearing)})
-        m_directions->AddItem(CLoadStr(name), axesPointSouth ? onTurnedAxes(type) : type);
+        m_directions->AddItem(CLoadStr(name), axesPointSouth ? forReversedAxes(type) : type);
     m_typedFeet = form()->addNote(CLoadStr(text::TypedFeet));
     m_typedBearing = form()->addNote({});
     m_scale = form()->addNumber(CLoadStr(text::ScaleFactor), QString::number(choice.scaleFactor, 'f', 6));
@@ -103,7 +103,7 @@ void CPageSettingsMisc::refill()
     form()->setShown(m_distanceForm, m_distanceForm->count() > 0);
     if (m_distanceForm->count())
         m_distanceForm->SelectData(m_choice.distanceUnit);
-    fillDecimals(m_distanceDecimals, UnitChoice::mostDistanceDecimals);
+    fillDecimals(m_distanceDecimals, UnitChoice::maxDistanceDecimals);
     m_distanceDecimals->SelectData(m_choice.distanceDecimals);
     form()->setShown(m_distanceDecimals, m_choice.hasDistanceDecimals());
 
@@ -115,7 +115,7 @@ void CPageSettingsMisc::refill()
     form()->setShown(m_angleForm, m_angleForm->count() > 0);
     if (m_angleForm->count())
         m_angleForm->SelectData(m_choice.angleUnit);
-    fillDecimals(m_angleDecimals, UnitChoice::mostAngleDecimals);
+    fillDecimals(m_angleDecimals, UnitChoice::maxAngleDecimals);
     m_angleDecimals->SelectData(m_choice.angleDecimals);
     m_directions->SelectData(m_choice.directionType);
     showHowNumbersAreRead();

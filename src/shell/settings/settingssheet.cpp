@@ -17,8 +17,8 @@ using Entries = QList<SettingRow::Entry>;
 using Taken = std::optional<Failure>;
 
 constexpr int sixteenths = 16; // the decimals of feet and inches
-constexpr int mostLengthDecimals = 6;
-constexpr int mostAngleDecimals = 8;
+constexpr int maxLengthDecimals = 6;
+constexpr int maxAngleDecimals = 8;
 constexpr int towardsPoint = 4; // the references of stake-out
 constexpr int alongLine = 6;
 constexpr int alongReferenceLine = 7;
@@ -53,7 +53,7 @@ SettingsSheet::SettingsSheet(
     : settings(now),
       map(switches)
 {
-    if (settings.defaults.lengthDecimals > mostLengthDecimals)
+    if (settings.defaults.lengthDecimals > maxLengthDecimals)
         settings.defaults.lengthDecimals = UnitChoice().distanceDecimals;
     addDisplay();
     addOperation();
@@ -239,7 +239,7 @@ void SettingsSheet::addDefaultLengths()
     SettingRow &decimals = addChoice(text::SettingLengthDecimals, defaults.lengthDecimals, {});
     decimals.isEnabled = hasDecimals;
     decimals.entries = [hasDecimals] {
-        return hasDecimals() ? numbersUpTo(mostLengthDecimals) : Entries{{"1/16", sixteenths}};
+        return hasDecimals() ? numbersUpTo(maxLengthDecimals) : Entries{{"1/16", sixteenths}};
     };
 }
 
@@ -256,7 +256,7 @@ void SettingsSheet::addDefaultAngles()
     form.isShown = [family] { return family() == unit::Dms; };
     form.entries = [] { return Entries{{"DDD°MM'SS.s\"", 8}, {"DDD°MM.m'", 7}, {"DDD.d°", 6}}; };
     addChoice(text::SettingAngleDecimals, defaults.angleDecimals, {}).entries
-        = [] { return numbersUpTo(mostAngleDecimals); };
+        = [] { return numbersUpTo(maxAngleDecimals); };
 }
 
 void SettingsSheet::addTotalStation()
@@ -362,7 +362,7 @@ void SettingsSheet::addAlignmentStaking(const CSurveyUtility &units)
     auto &program = settings.program;
     addBranch(text::SettingsAlignments, SettingsPage::AlignmentStaking);
     // Until he chooses another one, the unit of each project decides.
-    const auto present = [&program, usual = UnitChoice::of(units, 0).usualStationFormat()] {
+    const auto present = [&program, usual = UnitChoice::of(units, 0).defaultStationFormat()] {
         return program.stationFormat.value_or(usual);
     };
     const Entries formats{{CLoadStr(text::SettingStationThousands), 1}, {CLoadStr(text::SettingStationHundreds), 0},

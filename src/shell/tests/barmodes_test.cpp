@@ -50,5 +50,5 @@ TEST(Bars, AToolGoesBackToWhereItWasCalled)
     modes.show(LineCommandMode);
     modes.show(PointToolMode);
     modes.hide(PointToolMode);
-    EXPECT_TRUE(modes.isAtRest());
+    EXPECT_TRUE(modes.isIdle());
 }

@@ -28,7 +28,7 @@ CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack
         return m_map ? m_map->geometry().adjusted(0, 0, 0, -int(m_map->map().overlayMargins().second)) : rect();
     };
     setFocusPolicy(Qt::TabFocus); // a tap on a key pad or a bar leaves the focus in its field
-    connect(m_pages, &PageStack::coveredChanged, this, &CMainFrame::watchForRest);
+    connect(m_pages, &PageStack::coveredChanged, this, &CMainFrame::watchForIdle);
 }
 
 CMainFrame::~CMainFrame() { m_pages->disconnect(this); }
@@ -108,20 +108,20 @@ void CMainFrame::changeTool()
     endPick();
     tapguard::start();
     RecalcBars();
-    if (m_modes.isAtRest() && !m_pages->top())
+    if (m_modes.isIdle() && !m_pages->top())
         setFocus(); // a field of the resting bar would take the keys for itself
     emit toolChanged();
-    watchForRest();
+    watchForIdle();
 }
 
-bool CMainFrame::isAtRest() const { return m_modes.isAtRest() && !m_pages->top() && !m_pages->isAside(); }
+bool CMainFrame::isIdle() const { return m_modes.isIdle() && !m_pages->top() && !m_pages->hasHiddenPages(); }
 
 /// One window often ends only to make room for the next, so the frame looks a moment later.
-void CMainFrame::watchForRest()
+void CMainFrame::watchForIdle()
 {
     QTimer::singleShot(0, this, [this] {
-        if (isAtRest() && !m_pages->isClosing())
-            emit cameToRest();
+        if (isIdle() && !m_pages->isClosing())
+            emit becameIdle();
     });
 }
 
@@ -209,16 +209,16 @@ bool CMainFrame::event(QEvent *event)
 
 void CMainFrame::paintEvent(QPaintEvent *) { QPainter(this).fillRect(rect(), Theme::current().colour(Tone::Ground)); }
 
-bool CMainFrame::mayEndWork() const
+bool CMainFrame::confirmEndWork() const
 {
-    return std::ranges::all_of(m_holders, [](const auto &mayEnd) { return mayEnd(); });
+    return std::ranges::all_of(m_closeChecks, [](const auto &mayEnd) { return mayEnd(); });
 }
 
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
     if (m_blockingWindow)
         m_pages->stayOpen();
-    if (m_blockingWindow || !m_pages->mayClose([this] { return mayEndWork(); }))
+    if (m_blockingWindow || !m_pages->confirmClose([this] { return confirmEndWork(); }))
         return event->ignore();
     emit closing();
     event->accept();
@@ -248,7 +248,7 @@ void CMainFrame::keyPressEvent(QKeyEvent *event)
 void CMainFrame::escape()
 {
     auto *tool = qobject_cast<CXGToolbar *>(m_toolbars[std::size_t(m_shown.tool)].data());
-    if (!(tool && tool->escape()) && isAtRest())
+    if (!(tool && tool->escape()) && isIdle())
         endMethod();
 }
 

@@ -63,8 +63,8 @@ public:
 
     /// Asked before the project is closed or the program ends, for what is under way and not stored. It may ask the
     /// surveyor; with false he stays.
-    void addHolder(std::function<bool()> mayEnd) { m_holders.push_back(std::move(mayEnd)); }
-    bool mayEndWork() const;
+    void addCloseCheck(std::function<bool()> mayEnd) { m_closeChecks.push_back(std::move(mayEnd)); }
+    bool confirmEndWork() const;
 
     /// Sees the keys that no control used; true when one ran something. The code is that of KeyMap.
     std::function<bool(int key)> shortcut = [](int) { return false; };
@@ -81,7 +81,7 @@ public:
     void endTools();
     bool isOpen(int mode) const { return m_modes.isOpen(mode); }
     /// No tool and no dialog is open.
-    bool isAtRest() const;
+    bool isIdle() const;
     bool isShown(int mode) const { return m_shown.tool == mode; }
 
     // Picking on the map
@@ -124,7 +124,7 @@ public:
     void AlignmentPicked(Object &object) override;
     void ShowParcelTool(Object &object) override;
     bool ShowsTappedPoints() const override { return GetBarMode() == PointToolMode; }
-    bool OffersMapToolbar() const override { return (m_modes.isAtRest() || IsMapToolbarOpen()) && offersPlaces(); }
+    bool OffersMapToolbar() const override { return (m_modes.isIdle() || IsMapToolbarOpen()) && offersPlaces(); }
     bool IsMapToolbarOpen() const override { return GetBarMode() == MapToolbarMode; }
     void ShowMapToolbar(const PntXYZ &place) override;
     void CancelPick() override;
@@ -136,9 +136,9 @@ signals:
     /// A tool was opened or has ended.
     void toolChanged();
     /// The last tool or dialog has ended, and no other has followed.
-    void cameToRest();
+    void becameIdle();
     /// The surveyor has opened or created a project; subjects make their first offers.
-    void workBegins(bool isNewProject);
+    void projectOpened(bool isNewProject);
     void closing();
 
 protected:
@@ -156,7 +156,7 @@ private:
     void changeTool();
     void escape();
     bool moveMap(int key);
-    void watchForRest();
+    void watchForIdle();
     void post(Object *object, scene::Key key);
     void post(MapPick pick);
     void hand(const MapPick &pick);
@@ -177,7 +177,7 @@ private:
     PageStack *m_pages;
     QPointer<QObject> m_blockingWindow;
 
-    std::vector<std::function<bool()>> m_holders;
+    std::vector<std::function<bool()>> m_closeChecks;
     std::vector<PickReader> m_readers;
     PickReceiver m_receiver;
     int m_pickNumber = 0; // changes with the receiver

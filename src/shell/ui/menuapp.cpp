@@ -9,7 +9,7 @@ namespace {
 
 constexpr int firstCommand = 50000; // above the results of a dialog's own buttons
 constexpr MenuEntry mainPage{
-    MenuId::MainPage, MenuId::MainPage, text::MainMenu, "", MenuThen::Stays, "Main_Menu_Button.htm"};
+    MenuId::MainPage, MenuId::MainPage, text::MainMenu, "", MenuFollowUp::Stays, "Main_Menu_Button.htm"};
 
 const MenuEntry &entryOf(MenuId id) { return *std::ranges::find(menuTable(), id, &MenuEntry::id); }
 
@@ -17,8 +17,8 @@ const MenuEntry &entryOf(MenuId id) { return *std::ranges::find(menuTable(), id,
 
 void CMenuApp::bind(MenuId id, std::function<void()> action)
 {
-    const MenuThen then = entryOf(id).then;
-    bindDeciding(id, [action = std::move(action), then] {
+    const MenuFollowUp then = entryOf(id).then;
+    bindWithFollowUp(id, [action = std::move(action), then] {
         action();
         return then;
     });
@@ -50,18 +50,18 @@ const MenuEntry *CMenuApp::choose(const MenuEntry &page, int &result) const
     return result >= firstCommand ? &table[std::size_t(result - firstCommand)] : nullptr;
 }
 
-MenuThen CMenuApp::run(const MenuEntry &entry)
+MenuFollowUp CMenuApp::run(const MenuEntry &entry)
 {
     if (const auto action = m_actions.find(entry.id); action != m_actions.end())
         return action->second();
     while (!m_isClosing()) {
         int result = 0;
         const MenuEntry *chosen = choose(entry, result);
-        const MenuThen then = chosen ? run(*chosen) : MenuThen::Stays;
-        if (then != MenuThen::StaysOnPage)
+        const MenuFollowUp then = chosen ? run(*chosen) : MenuFollowUp::Stays;
+        if (then != MenuFollowUp::StaysOnPage)
             return then;
     }
-    return MenuThen::Stays;
+    return MenuFollowUp::Stays;
 }
 
 void CMenuApp::RunMainMenu(const MenuEntry *page)
@@ -72,10 +72,10 @@ void CMenuApp::RunMainMenu(const MenuEntry *page)
         if (!chosen && (m_isClosing() || result == CXGDialog::Ok || !m_confirmExit || m_confirmExit()))
             return;
         m_isReturnSuppressed = false;
-        const MenuThen then = chosen ? run(*chosen) : MenuThen::Stays;
-        if (then != MenuThen::Stays) {
-            m_returns = then != MenuThen::Closes;
-            m_returnPage = then == MenuThen::ClosesForToolOfPage ? chosen : nullptr;
+        const MenuFollowUp then = chosen ? run(*chosen) : MenuFollowUp::Stays;
+        if (then != MenuFollowUp::Stays) {
+            m_returns = then != MenuFollowUp::Closes;
+            m_returnPage = then == MenuFollowUp::ClosesForToolOfPage ? chosen : nullptr;
             return;
         }
     }
@@ -111,7 +111,7 @@ bool CMenuApp::RunStakingCommandMenu()
     return true;
 }
 
-void CMenuApp::cameToRest()
+void CMenuApp::becameIdle()
 {
     if (std::exchange(m_returns, false) && !m_isReturnSuppressed)
         RunMainMenu(m_returnPage);

@@ -14,7 +14,7 @@ public:
     /// The table says what follows the action.
     void bind(MenuId id, std::function<void()> action);
     /// The action itself says what follows it.
-    void bindDeciding(MenuId id, std::function<MenuThen()> action) { m_actions[id] = std::move(action); }
+    void bindWithFollowUp(MenuId id, std::function<MenuFollowUp()> action) { m_actions[id] = std::move(action); }
     bool isOffered(MenuId id) const;
 
     /// What the way out of the main page does; true ends the menu.
@@ -27,7 +27,7 @@ public:
     /// The short page of the command bar. False when the surveyor leaves it without a choice.
     bool RunStakingCommandMenu();
     /// No tool and no dialog is open any more: the menu comes back if it had opened one.
-    void cameToRest();
+    void becameIdle();
     /// The tool that is open does not bring the menu back, since it leaves something to see on the map.
     void SetSuppressReturn(bool isSuppressed) { m_isReturnSuppressed = isSuppressed; }
     /// Whether the window closes: what was open in it is cancelled, and no page comes back.
@@ -36,11 +36,11 @@ public:
 private:
     /// Null when the surveyor leaves the page; `result` then tells by which button.
     const MenuEntry *choose(const MenuEntry &page, int &result) const;
-    MenuThen run(const MenuEntry &entry);
+    MenuFollowUp run(const MenuEntry &entry);
     /// Begins with that page, if there is one.
     void RunMainMenu(const MenuEntry *page = nullptr);
 
-    std::map<MenuId, std::function<MenuThen()>> m_actions;
+    std::map<MenuId, std::function<MenuFollowUp()>> m_actions;
     std::function<bool()> m_confirmExit;
     QString m_projectName;
     bool m_returns = false;

@@ -68,7 +68,7 @@ Shell::Shell(LiveSettings &settings, const DeviceFolders &folders)
           .coordSys = m_coordSys,
           .positions = m_positions,
           .dictionary = m_dictionary,
-          .pointDesk = m_pointDesk,
+          .pointContext = m_pointContext,
           .model = m_model,
           .map = m_map,
           .mapHost = m_mapHost,
@@ -87,7 +87,7 @@ Shell::Shell(LiveSettings &settings, const DeviceFolders &folders)
     readPicks();
     m_frame.setWindowTitle(CLoadStr(text::ProgramName));
     m_frame.shortcut = [this](int key) { return m_keys.HandleKey(key, m_frame.GetBarMode()); };
-    connect(&m_frame, &CMainFrame::cameToRest, this, [this] { m_menu.cameToRest(); });
+    connect(&m_frame, &CMainFrame::becameIdle, this, [this] { m_menu.becameIdle(); });
     m_menu.setClosing([this] { return m_frame.pages().isClosing(); });
     connect(&settings, &LiveSettings::notSaved, this,
         [this](const QString &reason) { m_questions.tell(CLoadStr(text::ProgramName), reason); });
@@ -117,7 +117,7 @@ void Shell::connectMap()
 {
     m_mapHost.setDocument(&m_project.design());
     m_mapHost.setJob(&m_project.job());
-    m_mapHost.isSouthOriented = [this] { return m_coordSys.countsSouthwards(); };
+    m_mapHost.isSouthOriented = [this] { return m_coordSys.isSouthOriented(); };
     m_mapHost.choose = [this](const QStringList &titleAndEntries, const QPointF &at) {
         const QPoint place = m_mapWidget->mapToGlobal(at.toPoint());
         CMenuPopup menu;
@@ -126,7 +126,7 @@ void Shell::connectMap()
     };
     m_frame.setMap(m_mapWidget, &m_view);
     m_frame.setViewBar(m_viewBar);
-    m_surveyContext.axesPointSouth = [this] { return m_coordSys.countsSouthwards(); };
+    m_surveyContext.axesPointSouth = [this] { return m_coordSys.isSouthOriented(); };
     m_coordSys.mapRotationChanged = [this] { m_map.RefreshViewRotation(); };
     connect(&m_bench.points, &CSvPnts::pointsChanged, this, &Shell::followRenamed);
     connect(&m_bench.points, &CSvPnts::pointsChanged, this, &Shell::showStored);
@@ -134,19 +134,19 @@ void Shell::connectMap()
     connect(&m_bench.settings, &LiveSettings::changed, &m_map, &NDCView::UpdateSafe);
 }
 
-void Shell::followRenamed(const std::vector<PointNews> &news)
+void Shell::followRenamed(const std::vector<PointEvent> &events)
 {
-    eachRenamed(news, [this](const QString &oldName, const QString &newName) {
+    eachRenamed(events, [this](const QString &oldName, const QString &newName) {
         for (PointField *field : m_frame.findChildren<PointField *>())
             field->pointRenamed(oldName, newName);
     });
 }
 
 /// "Point 101 stored" over an empty map would be no news.
-void Shell::showStored(const std::vector<PointNews> &news)
+void Shell::showStored(const std::vector<PointEvent> &events)
 {
-    const bool isOneStored = news.size() == 1 && news.front().kind == PointNews::Added && !news.front().isUndo;
-    if (const auto point = isOneStored ? m_bench.points.pointRecord(news.front().name) : std::nullopt)
+    const bool isOneStored = events.size() == 1 && events.front().kind == PointEvent::Added && !events.front().isUndo;
+    if (const auto point = isOneStored ? m_bench.points.pointRecord(events.front().name) : std::nullopt)
         m_map.BringIntoView(*point);
     m_map.UpdateSafe();
 }
@@ -170,8 +170,8 @@ void Shell::openTapped(const MapPick &pick)
         {MapPick::Parcel, MapCommand::OpenParcel}, {MapPick::Place, MapCommand::OpenPlace}};
     // The bars that a tap opens give way to the next tap; all other tools keep the map to themselves.
     const int mode = m_frame.GetBarMode();
-    const bool isFree = isRestingMode(mode) || mode == PointToolMode || mode == LineCommandMode
-        || mode == MapToolbarMode || mode == ParcelMode;
+    const bool isFree = isIdleMode(mode) || mode == PointToolMode || mode == LineCommandMode || mode == MapToolbarMode
+        || mode == ParcelMode;
     if (isFree && !m_frame.pages().top() && commands.contains(pick.kind))
         m_commands.run(commands.at(pick.kind), pick);
 }

@@ -4,7 +4,7 @@
 #include "kit/device/devicefolders.h"
 #include "kit/geodesy/dictionary.h"
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsurveycontext.h"
@@ -30,8 +30,8 @@ public:
 private:
     void connectProject();
     void connectMap();
-    void followRenamed(const std::vector<PointNews> &news);
-    void showStored(const std::vector<PointNews> &news);
+    void followRenamed(const std::vector<PointEvent> &events);
+    void showStored(const std::vector<PointEvent> &events);
     void readPicks();
     void openTapped(const MapPick &pick);
     void showProject();
@@ -49,7 +49,7 @@ private:
     ProjectSurveyContext m_surveyContext{m_project, m_questions};
     ProjectCoordSys m_coordSys;
     ProjectCoding m_coding{m_project, m_model, m_questions};
-    PointDesk m_pointDesk{m_project, m_coding, m_coordSys};
+    PointContext m_pointContext{m_project, m_coding, m_coordSys};
     CMainFrame m_frame;
     NDCView m_map{m_model, m_project.job().units, m_mapHost, m_frame};
     MapWidget *m_mapWidget; // the frame's, like the view bar

@@ -240,7 +240,7 @@ void CViewControlDlg::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
-    painter.setPen(Theme::current().colour(Tone::Hair));
+    painter.setPen(Theme::current().colour(Tone::Divider));
     isColumn() ? painter.drawLine(width() - 1, 0, width() - 1, height())
                : painter.drawLine(0, height() - 1, width(), height() - 1);
 }

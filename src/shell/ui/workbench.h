@@ -28,7 +28,7 @@ class ProjectCoding;
 class ProjectCoordSys;
 struct DeviceFolders;
 struct JobState;
-struct PointDesk;
+struct PointContext;
 namespace geodesy {
 class Dictionary;
 }
@@ -77,7 +77,7 @@ private:
 ///     {
 ///         const auto inverse = [&bench] { ToolBar::of<CInverseToolbar>(bench).open(); };
 ///         bench.menu.bind(MenuId::Inverse, inverse);
-///         bench.keys.bindAtRest(KeyId::Inverse, inverse);
+///         bench.keys.bindWhenIdle(KeyId::Inverse, inverse);
 ///     }
 struct Workbench {
     // The open project
@@ -89,7 +89,7 @@ struct Workbench {
     ProjectCoordSys &coordSys;
     CGPSPosition &positions;
     geodesy::Dictionary &dictionary;
-    PointDesk &pointDesk; // for the point dialog and the point list; subjects add their commands to its tools
+    PointContext &pointContext; // for the point dialog and the point list; subjects add their commands to its tools
 
     // The map
     NDCModel &model;

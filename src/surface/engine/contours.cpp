@@ -7,7 +7,7 @@
 namespace {
 
 /// More than this would fill the memory, and come from a wrong interval or a wrong elevation.
-constexpr std::size_t mostPieces = 10'000'000;
+constexpr std::size_t maxPieces = 10'000'000;
 constexpr double highestLevel = 1e9;
 /// Around a vertex at a contour's elevation the crossings differ by roundings alone.
 constexpr double sameCrossing = 1e-4;
@@ -29,12 +29,12 @@ public:
         }
         m_firstPieces.reserve(m_tin.triangleCount() + 1);
         std::size_t count = 0;
-        for (TinIndex t = 0; t < m_tin.triangleCount() && count <= mostPieces; ++t) {
+        for (TinIndex t = 0; t < m_tin.triangleCount() && count <= maxPieces; ++t) {
             m_firstPieces.push_back(TinIndex(count));
             if (!m_tin.hidden[t])
                 count += std::size_t(lastLevel(t) - firstLevel(t) + 1);
         }
-        if (count > mostPieces)
+        if (count > maxPieces)
             return false;
         m_firstPieces.push_back(TinIndex(count));
         m_isTraced.resize(count);

@@ -148,7 +148,7 @@ DelaunayMesh::Place DelaunayMesh::locate(const PntXYZ &point)
         entry = twin(entry);
     for (; apexOf(entry) != ghost; isOnEntry = false) {
         TinIndex one = nextEdge(entry), other = previousEdge(entry);
-        if (tossCoin(m_dice))
+        if (randomBit(m_randomState))
             std::swap(one, other);
         const double oneSide = sideOf(one);
         const double otherSide = oneSide < 0 ? 0 : sideOf(other);
@@ -272,13 +272,13 @@ void DelaunayMesh::fixFirstPiece(Line line, std::vector<Line> &waiting)
                 break;
             edge = reachedSide < 0 ? previousEdge(beyond) : nextEdge(beyond);
         }
-        clearWay({line.from, reached}, crossed);
+        clearCrossedEdges({line.from, reached}, crossed);
     }
     waiting.push_back({reached, line.to});
 }
 
 /// Flips the crossed edges until the line is an edge itself (S. W. Sloan, Computers & Structures 47, 1993).
-void DelaunayMesh::clearWay(Line line, const std::vector<Line> &crossed)
+void DelaunayMesh::clearCrossedEdges(Line line, const std::vector<Line> &crossed)
 {
     std::deque<Line> inTheWay(crossed.begin(), crossed.end());
     std::vector<Line> made;
@@ -326,7 +326,7 @@ bool DelaunayMesh::losesTie(TinIndex edge) const
         && haveOppositeSigns(orientation(c, d, a), orientation(c, d, b));
 }
 
-void DelaunayMesh::settleTies()
+void DelaunayMesh::resolveCocircularTies()
 {
     for (TinIndex first = 0; first < m_corners.size(); ++first) {
         if (first < twin(first))

@@ -24,7 +24,7 @@ public:
     /// Among points on one circle, such as the pieces of an arc or the corners of a grid, many triangulations are
     /// equally good, and the last decimal would choose. This chooses by where the points lie, so that it is always the
     /// same.
-    void settleTies();
+    void resolveCocircularTies();
 
     /// Hides all triangles but those within these counter-clockwise faces, whose sides have been fixed.
     void showOnly(const std::vector<TinFace> &faces);
@@ -63,7 +63,7 @@ private:
     TinIndex findEdge(Line line) const;
     TinIndex edgeTowards(Line line) const;
     void fixFirstPiece(Line line, std::vector<Line> &waiting);
-    void clearWay(Line line, const std::vector<Line> &crossed);
+    void clearCrossedEdges(Line line, const std::vector<Line> &crossed);
     void resolveCrossing(Line line, TinIndex fixedEdge, std::vector<Line> &waiting);
     TinIndex vertexAt(const PntXYZ &point, TinIndex nearEdge);
     void restoreDelaunay();
@@ -75,6 +75,6 @@ private:
     std::vector<TinIndex> m_suspects; // edges that may have to be flipped
     std::vector<std::uint8_t> m_hidden;
     TinIndex m_lastEdge = 0;
-    std::uint32_t m_dice = 1;
+    std::uint32_t m_randomState = 1;
     int m_crossings = 0;
 };

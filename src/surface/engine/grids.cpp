@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double mostNodes = 4e6;
+constexpr double maxNodes = 4e6;
 constexpr std::size_t krigingPoints = 16;
 
 std::vector<PlanBox> boxesOf(std::span<const PntXYZ> points)
@@ -30,7 +30,7 @@ std::optional<ElevationGrid> ElevationGrid::covering(const PlanBox &box, double 
     const double cellsX = cellsOver(box.east - box.west, cellSizeX),
                  cellsY = cellsOver(box.north - box.south, cellSizeY);
     const double nodes = (cellsX + 1) * (cellsY + 1);
-    if (!(cellSizeX > 0 && cellSizeY > 0 && box.west <= box.east && nodes <= mostNodes))
+    if (!(cellSizeX > 0 && cellSizeY > 0 && box.west <= box.east && nodes <= maxNodes))
         return std::nullopt;
     return ElevationGrid{box.west, box.south, cellSizeX, cellSizeY, TinIndex(cellsX), TinIndex(cellsY),
         std::vector<double>(std::size_t(nodes), undefined)};

@@ -31,10 +31,10 @@ public:
         std::iota(m_places.begin(), m_places.end(), TinIndex(0));
         std::iota(m_levels.begin(), m_levels.end(), TinIndex(0));
         findLevels(faces);
-        for (const TinFace &face : m_waysBack.empty() ? std::span<const TinFace>() : faces)
+        for (const TinFace &face : m_movedCorners.empty() ? std::span<const TinFace>() : faces)
             take(face);
     }
-    bool isEmpty() const { return m_waysBack.empty(); }
+    bool isEmpty() const { return m_movedCorners.empty(); }
 
     GivenFaces faces()
     {
@@ -46,7 +46,7 @@ public:
             else if (places.first < places.second)
                 addWall(result.faces, edge, beyond->second);
         }
-        for (const auto &[upper, back] : m_waysBack) {
+        for (const auto &[upper, back] : m_movedCorners) {
             const double length = std::hypot(back.x, back.y);
             if (length > 0)
                 result.points[upper] = {m_points[upper].x + gap * back.x / length,
@@ -74,9 +74,9 @@ private:
             if (m_points[number].z - m_points[m_levels[last]].z < lowestWall)
                 m_levels[number] = m_levels[last];
             else
-                m_waysBack.insert({number, {0, 0}});
+                m_movedCorners.insert({number, {0, 0}});
         }
-        for (const auto &[upper, back] : m_waysBack)
+        for (const auto &[upper, back] : m_movedCorners)
             m_walls.insert(m_places[upper]);
     }
 
@@ -95,7 +95,7 @@ private:
             const Edge places{m_places[corner], m_places[next]};
             if (m_walls.contains(places.first) || m_walls.contains(places.second))
                 m_edges[places] = {corner, next};
-            if (const auto back = m_waysBack.find(corner); back != m_waysBack.end()) {
+            if (const auto back = m_movedCorners.find(corner); back != m_movedCorners.end()) {
                 const PntXYZ right = stepTowards(m_points[corner], m_points[next]),
                              left = stepTowards(m_points[corner], m_points[face[(i + 2) % 3]]);
                 back->second.x += left.y - right.y; // the sum of all directions into the face
@@ -108,9 +108,9 @@ private:
     void keepOnOutline(const Edge &edge)
     {
         for (const auto &[upper, other] : {edge, Edge{edge.second, edge.first}}) {
-            const auto back = m_waysBack.find(upper);
+            const auto back = m_movedCorners.find(upper);
             const PntXYZ along = stepTowards(m_points[upper], m_points[other]);
-            if (back != m_waysBack.end() && along.x * back->second.x + along.y * back->second.y >= 0)
+            if (back != m_movedCorners.end() && along.x * back->second.x + along.y * back->second.y >= 0)
                 back->second = along;
         }
     }
@@ -126,7 +126,7 @@ private:
 
     std::span<const PntXYZ> m_points;
     std::vector<TinIndex> m_places, m_levels; // the first corner of the same place, and of the same elevation there
-    std::map<TinIndex, PntXYZ> m_waysBack; // of the upper corners, in plan
+    std::map<TinIndex, PntXYZ> m_movedCorners; // of the upper corners, in plan
     std::set<TinIndex> m_walls; // places with several elevations
     std::vector<TinFace> m_faces; // counter-clockwise
     std::map<Edge, Edge> m_edges; // of the faces beside walls, by their places

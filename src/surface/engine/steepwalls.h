@@ -8,7 +8,7 @@
 struct GivenFaces {
     std::vector<PntXYZ> points; // with the numbers that they had
     std::vector<TinFace> faces;
-    std::vector<TinIndex> standIns; // for each point the one that its faces hang on
+    std::vector<TinIndex> replacements; // for each point the one that its faces hang on
 };
 
 /// Faces that hang on the foot and on the crown of a vertical wall have two elevations at one place, and a TIN has one.

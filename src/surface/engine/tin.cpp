@@ -66,7 +66,7 @@ double TinWalker::elevationAt(const Tin &tin, double easting, double northing)
         const std::array sides{orientation(a, b, place), orientation(b, c, place), orientation(c, a, place)};
         TinIndex exit = noTinIndex;
         for (TinIndex i = 0; i < 3; ++i) {
-            if (sides[i] < 0 && (exit == noTinIndex || tossCoin(m_dice)))
+            if (sides[i] < 0 && (exit == noTinIndex || randomBit(m_randomState)))
                 exit = 3 * m_triangle + i;
         }
         if (exit == noTinIndex) {

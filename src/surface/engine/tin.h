@@ -50,7 +50,7 @@ public:
 
 private:
     TinIndex m_triangle = 0;
-    std::uint32_t m_dice = 1;
+    std::uint32_t m_randomState = 1;
 };
 
 /// For each vertex its neighbours counter-clockwise; on the hull they begin with the hull edge that leaves the vertex.
@@ -62,8 +62,8 @@ struct NeighbourLists {
 NeighbourLists neighbourLists(const Tin &tin);
 
 /// A cheap coin. A walk that always tries the same edge first can run in circles beside break lines.
-inline bool tossCoin(std::uint32_t &dice)
+inline bool randomBit(std::uint32_t &randomState)
 {
-    dice = dice * 1664525u + 1013904223u;
-    return dice >> 31;
+    randomState = randomState * 1664525u + 1013904223u;
+    return randomState >> 31;
 }

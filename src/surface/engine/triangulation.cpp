@@ -172,8 +172,8 @@ std::optional<Triangulation> triangulateSteep(TinInput input, const GivenFaces &
     input.points = steep.points;
     input.faces = steep.faces;
     auto result = triangulate(input, keepGoing);
-    for (std::size_t i = 0; result && i < steep.standIns.size(); ++i)
-        result->vertexOfPoint[i] = result->vertexOfPoint[steep.standIns[i]];
+    for (std::size_t i = 0; result && i < steep.replacements.size(); ++i)
+        result->vertexOfPoint[i] = result->vertexOfPoint[steep.replacements[i]];
     return result;
 }
 
@@ -199,7 +199,7 @@ std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing 
         && !(input.faces.empty() ? fixBreakLines(mesh, input, result, keepGoing) : fixFaces(mesh, faces, keepGoing)))
         return std::nullopt;
     if (input.faces.empty())
-        mesh.settleTies();
+        mesh.resolveCocircularTies();
     const int crossings = mesh.crossings();
     result.tin = std::move(mesh).finish();
     if (input.faces.empty())

@@ -77,7 +77,7 @@ constexpr quint32 gridOriginInExtents = 6 * sizeof(double);
 constexpr QByteArrayView endMark("QMNAMES1");
 
 /// Gives each surface an acceptable name that no earlier one has.
-void settleNames(std::vector<nv_surface> &surfaces)
+void makeNamesDistinct(std::vector<nv_surface> &surfaces)
 {
     QSet<QString> taken;
     int number = 1;
@@ -275,12 +275,12 @@ public:
             return std::nullopt;
         const quint32 countAt = sizeof version + (version & fillerBit ? fillerBytes : 0);
         for (const quint32 position : block<quint32>(countAt + sizeof(quint32), number<quint32>(countAt))) {
-            if (m_isSound)
+            if (m_isIntact)
                 m_contents.surfaces.push_back(nv_nvb_read_surface(position, 0));
         }
         readDays();
-        settleNames(m_contents.surfaces);
-        return m_isSound ? std::optional(std::move(m_contents)) : std::nullopt;
+        makeNamesDistinct(m_contents.surfaces);
+        return m_isIntact ? std::optional(std::move(m_contents)) : std::nullopt;
     }
 
 private:
@@ -291,14 +291,14 @@ private:
         quint32 operator[](Field field) const { return words[field]; }
     };
 
-    bool require(bool condition) { return m_isSound = m_isSound && condition; }
+    bool require(bool condition) { return m_isIntact = m_isIntact && condition; }
     bool holds(quint64 position, quint64 size) { return require(position + size <= quint64(m_bytes.size())); }
     /// No byte of a sound file belongs to two blocks, so one that refers to itself runs out of bytes.
-    bool spend(quint64 size)
+    bool consume(quint64 size)
     {
         if (require(size <= m_bytesLeft))
             m_bytesLeft -= size;
-        return m_isSound;
+        return m_isIntact;
     }
 
     template <typename Number> Number number(quint64 position)
@@ -312,7 +312,7 @@ private:
     template <typename Number> std::vector<Number> block(quint64 position, quint64 count)
     {
         if (position == 0 || count == 0 || !require(count <= m_bytesLeft) || !holds(position, count * sizeof(Number))
-            || !spend(count * sizeof(Number)))
+            || !consume(count * sizeof(Number)))
             return {};
         std::vector<Number> numbers(count);
         for (quint64 i = 0; i < count; ++i)
@@ -326,7 +326,7 @@ private:
             return {};
         const char *start = m_bytes.constData() + position;
         const std::size_t length = qstrnlen(start, std::min(mostBytes, quint64(m_bytes.size()) - position));
-        return spend(length) ? textFromFile(QByteArray(start, qsizetype(length))) : QString();
+        return consume(length) ? textFromFile(QByteArray(start, qsizetype(length))) : QString();
     }
 
     template <typename Number> Number field(const Header &header, Field which, quint64 within = 0)
@@ -343,7 +343,7 @@ private:
         if (const auto name = number<quint32>(position); name != 0 && m_layout->version == newestVersion)
             header.size = quint64(name) - position;
         require(position != 0 && header.size >= sizeof(quint32) && header.size <= m_layout->size);
-        spend(header.size);
+        consume(header.size);
         holds(position, header.size);
         for (int which = 0; which < FieldCount; ++which)
             header.words[which] = field<quint32>(header, Field(which));
@@ -458,7 +458,7 @@ private:
     quint64 m_bytesLeft;
     const Layout *m_layout = nullptr;
     bool m_isBigEndian = false;
-    bool m_isSound = true;
+    bool m_isIntact = true;
     NvbContents m_contents;
 };
 
@@ -466,7 +466,7 @@ private:
 
 QByteArray nvbBytes(std::vector<nv_surface> surfaces)
 {
-    settleNames(surfaces);
+    makeNamesDistinct(surfaces);
     return Writer().write(surfaces);
 }
 

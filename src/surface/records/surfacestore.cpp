@@ -1,6 +1,6 @@
 #include "surface/records/surfacestore.h"
 
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/files/wholefile.h"
 #include "foundation/text.h"
 #include "surface/records/nvbfile.h"
@@ -219,7 +219,7 @@ std::optional<Failure> SurfaceStore::readFile(const QString &path, std::vector<n
 {
     const QFileInfo info(path);
     QFile file(info.exists() ? path : info.path() + u'/' + info.completeBaseName() + QStringLiteral(".nvb"));
-    holdFile(file.fileName());
+    guardFile(file.fileName());
     if (!file.open(QIODevice::ReadOnly))
         return Failure{CLoadStr(text::SurfaceFileNotFound).arg(path)};
     std::optional<NvbContents> contents = readNvb(file.readAll());

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int longestFigureName = 31;
-constexpr std::size_t fewestVerticesToGoOn = 4; // before a step is taken back
+constexpr std::size_t minVerticesToContinue = 4; // before a step is taken back
 
 bool isNew(const Pnt &point) { return point.id == 0 && crds_xyDefined(point); }
 
@@ -36,7 +36,7 @@ bool hasNameTwice(const DrawStep &step)
 
 /// The files keep an arc as the short or the long way round, and a half circle would change sides when they round its
 /// coordinates. With its centre a hair to the right of the chord, it is short when clockwise and long otherwise.
-DrawStep withSettledSide(DrawStep step)
+DrawStep withUnambiguousArcSide(DrawStep step)
 {
     const double hair = std::max(0.0002, 1e-6 * dist(step.start, step.middle)); // directions are rounded, too
     const bool hasCentre = step.kind == PointLineKind::ArcClockwise || step.kind == PointLineKind::ArcCounterClockwise;
@@ -51,7 +51,7 @@ DrawStep withSettledSide(DrawStep step)
 
 } // namespace
 
-void DrawSteps::startElsewhere()
+void DrawSteps::beginNewFigure()
 {
     if (CFigures::GetLastVertex(m_figures.FindFigureById(m_figure)))
         m_figure = 0;
@@ -86,7 +86,7 @@ RawRecords DrawSteps::recordsFor(const DrawStep &step) const
         const double distance = dist(step.start, point, m_job.scale.cogoCalc_getScaleFactor());
         if (!isNew(point))
             continue;
-        QStringList bases = QStringList(step.turnedFrom) + step.givers;
+        QStringList bases = QStringList(step.previousPoint) + step.sourcePoints;
         if (point.name == step.end.name
             && crds_xyDefined(step.middle)) // its radius is told there, and may be corrected
             bases << step.middle.name;
@@ -99,7 +99,7 @@ RawRecords DrawSteps::recordsFor(const DrawStep &step) const
 
 std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
 {
-    const DrawStep step = withSettledSide(drawn);
+    const DrawStep step = withUnambiguousArcSide(drawn);
     auto segment = lineFromPoints(step.kind, step.start, step.end, step.middle);
     if (!segment || hasNameTwice(step))
         return Failure{CLoadStr(text::CogoPointsCoincide)};
@@ -116,7 +116,7 @@ std::optional<Failure> DrawSteps::store(const DrawStep &drawn)
     else if (auto failure = m_figures.StoreWithPoints(points, std::move(figures), &records))
         return failure;
 
-    DrawUndo undo{.startName = step.start.name, .direction = step.direction, .turnedFrom = step.turnedFrom};
+    DrawUndo undo{.startName = step.start.name, .direction = step.direction, .previousPoint = step.previousPoint};
     for (const PointToStore &point : points)
         (point.replace ? undo.replaced : undo.created) << point.record.name;
     m_figure = !step.joinsFigure ? 0 : lengthened ? lengthened : m_figures.figures().back()->id;
@@ -134,7 +134,7 @@ std::optional<Failure> DrawSteps::undo()
     QStringList created = m_undo.back().created;
     created.removeIf([this](const QString &name) { return !m_points.PointExists(name); });
     const FigureVertex vertex = m_figures.vertex(m_undo.back().vertex);
-    const bool isShort = vertex && vertex.figure->vertices.size() < fewestVerticesToGoOn;
+    const bool isShort = vertex && vertex.figure->vertices.size() < minVerticesToContinue;
     if (!replaced.isEmpty() && (created + replaced).contains(m_points.lastStored())) {
         m_points.UndoLastPoint(); // asks
     } else if (!created.isEmpty()) {

@@ -12,8 +12,8 @@ struct DrawStep {
     Pnt end = {};
     Pnt middle = {}; // of an arc: its centre, or the point on it
     double direction = undefined; // at the start
-    QString turnedFrom = {}; // the point from which the line arrives there; empty where the direction was typed
-    QStringList givers = {}; // points between which a typed direction or length was taken
+    QString previousPoint = {}; // the point from which the line arrives there; empty where the direction was typed
+    QStringList sourcePoints = {}; // points between which a typed direction or length was taken
     bool isSpline = false;
     bool joinsFigure = true;
     QStringList replaced = {}; // new points that the surveyor put in the place of stored ones
@@ -23,7 +23,7 @@ struct DrawStep {
 struct DrawUndo {
     QString startName;
     double direction = undefined;
-    QString turnedFrom = {};
+    QString previousPoint = {};
     QStringList created = {};
     QStringList replaced = {}; // these took the place of stored points
     VertexId vertex = 0; // where the step's segment starts
@@ -45,7 +45,7 @@ public:
     /// The figure that a step from its last point lengthens; with 0 the next step begins a new one.
     void setFigure(int id) { m_figure = id; }
     /// The next step does not go on from the last one. A line that has no point yet waits for its first.
-    void startElsewhere();
+    void beginNewFigure();
     [[nodiscard]] std::optional<Failure> store(const DrawStep &drawn);
 
     /// The line that the next step goes on with.

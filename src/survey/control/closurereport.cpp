@@ -3,7 +3,7 @@
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "job/notes/recordwords.h"
-#include "job/raw/rawmemory.h"
+#include "job/raw/rawfilestate.h"
 #include "job/replay/rawreplay.h"
 #include "text_control.h"
 #include "units/surveyutility.h"
@@ -29,8 +29,8 @@ ClosureReport::ClosureReport(const Traverse &now, const CSurveyUtility &units, d
         lacksAngles ? CLoadStr(text::TravNoStation) : units.FormatAngle(now.angularMisclosure()),
         ratioText(length, miss), units.FormatDistance(now.verticalMisclosure()),
         ratioText(length, now.verticalMisclosure())};
-    if (!now.ownEnd().isEmpty())
-        m_values[Linear] = CLoadStr(text::TravOwnEnd).arg(now.ownEnd());
+    if (!now.sharedEndName().isEmpty())
+        m_values[Linear] = CLoadStr(text::TravOwnEnd).arg(now.sharedEndName());
     for (QString &value : m_values) {
         if (value.isEmpty())
             value = CLoadStr(now.hasClosingPoint() ? text::ControlMissing : text::TravNotClosed);

@@ -156,7 +156,7 @@ private:
         const auto note = m_points.isEmpty() ? std::nullopt : ReplayNote::read(m_lines[line].toUtf8());
         if (!note || note->kind != ReplayNote::Rename)
             return;
-        m_renamed = inRecord(note->text).trimmed();
+        m_renamed = asRecordText(note->text).trimmed();
         m_points.insert(m_renamed, m_points.take(note->name));
     }
     void readPoint(qsizetype line)
@@ -213,7 +213,7 @@ std::pair<qsizetype, qsizetype> setupAround(const QStringList &lines, qsizetype 
     return Setups(lines).around(line);
 }
 
-MeasuredRun measuredIn(const QStringList &lines, qsizetype line, const MeasuredHeight &known)
+HeightGroup measuredIn(const QStringList &lines, qsizetype line, const MeasuredHeight &known)
 {
     const auto heightOf
         = [&](Of of) { return known.of == of && isDefined(known.height) ? known.height : heightAt(lines, line, of); };
@@ -232,7 +232,7 @@ MeasuredRun measuredIn(const QStringList &lines, qsizetype line, const MeasuredH
     }
     const Of of = isRecord(lines[line], "EP") ? MeasuredHeight::Antenna : MeasuredHeight::Target;
     const double height = isUser(lines[line], of) ? heightOf(of) : undefined;
-    return isDefined(height) ? MeasuredRun{of, height, {line}} : MeasuredRun();
+    return isDefined(height) ? HeightGroup{of, height, {line}} : HeightGroup();
 }
 
 QString pointMeasuredIn(const QStringList &lines, qsizetype line)
@@ -249,15 +249,15 @@ QString pointMeasuredIn(const QStringList &lines, qsizetype line)
     return isRecord(record, "RE") ? QString() : ::fieldOf(isSightNote(record) ? record.sliced(2) : record, 1).trimmed();
 }
 
-MeasuredRun instrumentOf(const QStringList &lines, qsizetype line)
+HeightGroup instrumentOf(const QStringList &lines, qsizetype line)
 {
     const int step = isRecord(lines[line], "RS") ? 1 : -1; // above the set-up of a free station
     while (line >= 0 && line < lines.size() && !isRecord(lines[line], "BK"))
         line += step;
-    return line < 0 || line == lines.size() ? MeasuredRun() : measuredIn(lines, line);
+    return line < 0 || line == lines.size() ? HeightGroup() : measuredIn(lines, line);
 }
 
-RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double height)
+RecordEdits withHeight(const QStringList &lines, const HeightGroup &run, double height)
 {
     if (run.of == MeasuredHeight::Instrument)
         return withInstrumentHeight(lines, run.last(), height);
@@ -290,10 +290,10 @@ RecordEdits withHeight(const QStringList &lines, const MeasuredRun &run, double 
     return edits;
 }
 
-RecordEdits withPositionLowered(const QStringList &lines, qsizetype record, double by)
+RecordEdits lowerPosition(const QStringList &lines, qsizetype record, double by)
 {
     RecordEdits edits;
-    if (const MeasuredRun run = measuredIn(lines, record, {MeasuredHeight::Antenna, 0}); !run.lines.empty())
+    if (const HeightGroup run = measuredIn(lines, record, {MeasuredHeight::Antenna, 0}); !run.lines.empty())
         LoweredPositions(lines, edits).lower({{run.last(), by}});
     return edits;
 }
@@ -315,7 +315,7 @@ RecordEdits withAntenna(const QStringList &lines, qsizetype heights, const QStri
     return edits;
 }
 
-RecordEdits withPrismConstant(const QStringList &lines, const MeasuredRun &run, double by)
+RecordEdits withPrismConstant(const QStringList &lines, const HeightGroup &run, double by)
 {
     RecordEdits edits;
     for (const qsizetype line : run.lines) {

@@ -139,14 +139,14 @@ void MultiSet::pointRenamed(const QString &oldName, const QString &newName)
     }
 }
 
-void MultiSet::followPoints(const std::vector<PointNews> &news)
+void MultiSet::followPoints(const std::vector<PointEvent> &events)
 {
     for (structMultiSetListRec &target : targets) {
-        const auto isLost = [&target](const PointNews &point) {
-            return (point.kind == PointNews::Deleted || (point.isUndo && point.isMovedByStep))
+        const auto isLost = [&target](const PointEvent &point) {
+            return (point.kind == PointEvent::Deleted || (point.isUndo && point.isMovedByStep))
                 && point.name == target.name;
         };
-        target.isStored = target.isStored && (target.isBacksight || std::ranges::none_of(news, isLost));
+        target.isStored = target.isStored && (target.isBacksight || std::ranges::none_of(events, isLost));
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "job/orientate.h"
-#include "job/points/pointnews.h"
+#include "job/points/pointevent.h"
 
 #include <QStringList>
 
@@ -50,7 +50,7 @@ struct MultiSet {
     bool hasTarget(const QString &name) const;
     void pointRenamed(const QString &oldName, const QString &newName);
     /// The sights of a point that was taken back or deleted wait for another one.
-    void followPoints(const std::vector<PointNews> &news);
+    void followPoints(const std::vector<PointEvent> &events);
     /// Foresights without a point.
     QStringList unstoredTargets() const;
     /// The set-up with the backsight's mean.

@@ -48,7 +48,7 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     const double lower = numberIn(before, heightField) - numberIn(record, heightField);
     RecordEdits edits;
     if (isRecord(before, {"EP", "GS"}) && isDefined(lower) && lower != 0)
-        edits = withPositionLowered(lines, edit.line, lower);
+        edits = lowerPosition(lines, edit.line, lower);
     // An instrument has one height in all of its set-up, which may be told again.
     if (isRecord(before, "LS") && numberIn(before, instrumentField) != numberIn(record, instrumentField))
         edits = withHeight(lines, {MeasuredHeight::Instrument, {}, {edit.line}}, numberIn(record, instrumentField));

@@ -32,7 +32,7 @@ Traverse::Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool
     const auto isOwn
         = [this](const Pnt &point, std::size_t at) { return !point.name.isEmpty() && point.name == m_points[at].name; };
     if (isOwn(known, end))
-        m_ownEnd = known.name;
+        m_sharedEndName = known.name;
     else
         m_known = known;
     if (closing.station && !isOwn(closing.backsight.value_or(Pnt()), m_points.size() - 1))

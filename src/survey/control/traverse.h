@@ -39,7 +39,7 @@ public:
     bool hasClosingPoint() const { return crds_xyDefined(m_known); }
     /// The point that the traverse was to close on, where its last shot was stored under that name: then nothing is
     /// known of the end but that shot. Else empty.
-    const QString &ownEnd() const { return m_ownEnd; }
+    const QString &sharedEndName() const { return m_sharedEndName; }
     const Pnt &known() const { return m_known; }
     const PntXYZ &computed() const { return m_computed; }
     /// Computed minus known; undefined without a closing station and direction.
@@ -61,7 +61,7 @@ private:
     double m_closingAzimuth = undefined;
     Pnt m_known;
     PntXYZ m_computed;
-    QString m_ownEnd;
+    QString m_sharedEndName;
 };
 
 /// Proposed as the end of a traverse: the nearest point within the limit in plan.

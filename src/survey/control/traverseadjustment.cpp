@@ -24,13 +24,14 @@ std::vector<Pnt> TraverseAdjustment::adjust(const Traverse &measured) const
 
 void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adjusted) const
 {
-    const auto nameOf = [](const std::optional<Pnt> &point) { return inRecord(point.value_or(Pnt()).name); };
+    const auto nameOf = [](const std::optional<Pnt> &point) { return asRecordText(point.value_or(Pnt()).name); };
     const QString azimuth
         = isDefined(closing.typedAzimuth) ? QString::number(closing.typedAzimuth, 'g', 17) : QString();
-    records.putLine(QString(noteBegin + inRecord(traverse.last()) + ",OP" + inRecord(traverse[traverse.size() - 2])
-        + ",SN" + nameOf(closing.station) + ",BP" + nameOf(closing.backsight) + ",AZ" + azimuth + ",CK"
-        + QString::number(closing.kind) + ",AK" + QString::number(kind))
-                        .toUtf8());
+    records.putLine(
+        QString(noteBegin + asRecordText(traverse.last()) + ",OP" + asRecordText(traverse[traverse.size() - 2]) + ",SN"
+            + nameOf(closing.station) + ",BP" + nameOf(closing.backsight) + ",AZ" + azimuth + ",CK"
+            + QString::number(closing.kind) + ",AK" + QString::number(kind))
+            .toUtf8());
     constexpr QLatin1StringView words[]
         = {recordWords::anglesAdjusted, recordWords::coordinatesAdjusted, recordWords::elevationsAdjusted};
     records.WriteLine(words[kind]);
@@ -43,7 +44,7 @@ RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &poin
     RecordEdits edits;
     QStringList names;
     for (const QString &point : points)
-        names << inRecord(point).trimmed();
+        names << asRecordText(point).trimmed();
     for (qsizetype note = 0; note < lines.size(); ++note) {
         if (!lines[note].startsWith(noteBegin))
             continue;

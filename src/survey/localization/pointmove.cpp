@@ -57,7 +57,7 @@ bool PointMove::hasScaling() const { return std::abs(1 - scale) > smallestScalin
 
 PntXYZ PointMove::typedVector(double groundToGrid) const
 {
-    const PntXYZ typed{orZero(offset.x), orZero(offset.y), orZero(offset.z)};
+    const PntXYZ typed{zeroIfUndefined(offset.x), zeroIfUndefined(offset.y), zeroIfUndefined(offset.z)};
     return isDefined(polarAzimuth + polarDistance) ? traversed(typed, polarAzimuth, polarDistance, groundToGrid)
                                                    : typed;
 }
@@ -79,14 +79,15 @@ QStringList PointMove::description(const CSurveyUtility &units) const
         add(text::MoveNoteFrom, from);
         add(text::MoveNoteTo, to);
     }
-    if (const PntXYZ typed{orZero(offset.x), orZero(offset.y), orZero(offset.z)}; isShift(typed)) {
+    if (const PntXYZ typed{zeroIfUndefined(offset.x), zeroIfUndefined(offset.y), zeroIfUndefined(offset.z)};
+        isShift(typed)) {
         int which = 0;
         for (const int words : {text::MoveNoteFirstOffset, text::MoveNoteSecondOffset, text::MoveNoteThirdOffset}) {
             add(words, units.GetCoordinateLabel(which, 0, true) + u' ' + units.FormatCoordinate(typed, which));
             ++which;
         }
     }
-    if (orZero(polarDistance) != 0) {
+    if (zeroIfUndefined(polarDistance) != 0) {
         add(text::MoveNotePolarAzimuth, directionText(units, polarAzimuth));
         add(text::MoveNotePolarDistance, units.FormatDistance(polarDistance));
     }
@@ -109,7 +110,7 @@ std::vector<Pnt> movedPoints(
     if (move.translatesByPoints()) {
         const PntXYZ from = placeOf(move.from);
         const PntXYZ to = placeOf(move.to);
-        shift(points, {orZero(to.x - from.x), orZero(to.y - from.y), 0});
+        shift(points, {zeroIfUndefined(to.x - from.x), zeroIfUndefined(to.y - from.y), 0});
     }
     if (const PntXYZ typed = move.typedVector(groundToGrid); isShift(typed))
         shift(points, typed);

@@ -21,7 +21,7 @@ std::optional<Failure> PointMover::findPoints(const QString &list, QStringList &
     return names.isEmpty() ? std::optional(Failure{CLoadStr(text::MoveListWithoutPoints)}) : std::nullopt;
 }
 
-std::optional<Failure> PointMover::whyNot(const PointMove &move) const
+std::optional<Failure> PointMover::checkMove(const PointMove &move) const
 {
     for (const QString &name : {move.pivot, move.from, move.to, move.base}) {
         const Pnt point = m_project.points().pointRecord(name).value_or(Pnt());
@@ -37,7 +37,7 @@ PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, const RawR
 {
     CSvPnts &points = m_project.points();
     const bool endsSetup = std::ranges::any_of(places, [&](const Pnt &place) {
-        return m_project.job().orientation.restsOn(place.name) && !isAtPlace(*points.pointRecord(place.name), place);
+        return m_project.job().orientation.usesPoint(place.name) && !isAtPlace(*points.pointRecord(place.name), place);
     });
     if (auto failure = points.MovePoints(places, records, endsSetup))
         return {.failure = failure};
@@ -46,7 +46,7 @@ PointMover::Outcome PointMover::store(const std::vector<Pnt> &places, const RawR
 
 PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStringList &names)
 {
-    if (auto failure = whyNot(move))
+    if (auto failure = checkMove(move))
         return {.failure = failure};
     Progress::Part work(m_project.rawFile().progress());
     work.expect(std::size_t(names.size()));
@@ -70,7 +70,7 @@ PointMover::Outcome PointMover::ApplyToPoints(const PointMove &move, const QStri
         return outcome;
     m_before = std::move(before);
     m_after = std::move(after);
-    m_step = m_project.points().lastWholeStep();
+    m_step = m_project.points().lastUndoableStep();
     m_replays = m_project.points().replays();
     return outcome;
 }
@@ -80,8 +80,8 @@ bool PointMover::canUndo() const { return !m_before.empty() && m_project.points(
 PointMover::Outcome PointMover::undo()
 {
     CSvPnts &points = m_project.points();
-    if (m_step && m_step == points.lastWholeStep()) {
-        const auto failure = points.takeBackLastStep();
+    if (m_step && m_step == points.lastUndoableStep()) {
+        const auto failure = points.undoLastStep();
         const int count = failure ? 0 : int(std::exchange(m_before, {}).size());
         return {.failure = failure, .count = count};
     }

@@ -29,7 +29,7 @@ public:
     Outcome undo();
 
 private:
-    [[nodiscard]] std::optional<Failure> whyNot(const PointMove &move) const;
+    [[nodiscard]] std::optional<Failure> checkMove(const PointMove &move) const;
     Outcome store(const std::vector<Pnt> &places, const RawRecords &records);
 
     CQuillmarkDoc &m_project;

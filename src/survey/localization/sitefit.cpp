@@ -99,7 +99,7 @@ PntXYZ SiteFit::residualOf(const structPntPairs &pair) const
     return {local.x - pair.point.x, local.y - pair.point.y, local.z - pair.point.z};
 }
 
-std::optional<PntXYZ> SiteFit::moveAtSite() const
+std::optional<PntXYZ> SiteFit::shiftAtSite() const
 {
     PntXYZ middle{0, 0, 0};
     for (const structPntPairs &pair : pairs()) {

@@ -28,7 +28,7 @@ public:
     PntXYZ residualOf(const structPntPairs &pair) const;
     /// How far the transformation moves a position in the middle of the pairs, where its shift may read like thousands
     /// of kilometres. Nothing without pairs.
-    std::optional<PntXYZ> moveAtSite() const;
+    std::optional<PntXYZ> shiftAtSite() const;
     /// The point that these grid coordinates were probably measured for; empty when none is near.
     QString suggestedPoint(const PntXYZ &source) const;
 

@@ -75,7 +75,7 @@ double heightBetween(const MeasuredLine &one, const MeasuredLine &other, const P
     return std::abs(elevationOnLine(one, place) - elevationOnLine(other, place));
 }
 
-std::optional<PntXYZ> footOnLine(const MeasuredLine &line, const PntXYZ &place)
+std::optional<PntXYZ> perpendicularFootOnLine(const MeasuredLine &line, const PntXYZ &place)
 {
     return crossing(line, place, normang(azimuthOf(line) + 90));
 }

@@ -38,7 +38,7 @@ std::optional<PntXYZ> cornerOf(const MeasuredLine &one, const MeasuredLine &othe
 /// How far one line passes above or below the other there.
 double heightBetween(const MeasuredLine &one, const MeasuredLine &other, const PntXYZ &place);
 
-std::optional<PntXYZ> footOnLine(const MeasuredLine &line, const PntXYZ &place);
+std::optional<PntXYZ> perpendicularFootOnLine(const MeasuredLine &line, const PntXYZ &place);
 
 /// The point at these distances from a and b, on that side of the way from a to b, with the elevation of a.
 std::optional<PntXYZ> trilaterate(

@@ -39,7 +39,7 @@ bool hasGivenValues(const Curve &curve)
     return true;
 }
 
-template <class Curved> void beginBehind(Curved &element, const CoordGeomType &before)
+template <class Curved> void startAfter(Curved &element, const CoordGeomType &before)
 {
     const Joint joint = endOf(before);
     setPlanPlace(*element.getStart(), joint.place);
@@ -85,7 +85,7 @@ Solution TransitionGroup::solve(Spiral &entry, Curve &curve, Spiral &exit) const
     if (const Solution solution = solveSpiral(entry); solution != Solution::Solved)
         return solution;
 
-    beginBehind(curve, entry);
+    startAfter(curve, entry);
     curve.calcMask = Curve::fromRadiusAndLength;
     curve.setRot(rotation);
     curve.setRadius(radius);
@@ -93,7 +93,7 @@ Solution TransitionGroup::solve(Spiral &entry, Curve &curve, Spiral &exit) const
     if (const Solution solution = solveCurve(curve); solution != Solution::Solved)
         return solution;
 
-    beginBehind(exit, curve);
+    startAfter(exit, curve);
     exit.setRot(rotation);
     exit.setRadiusStart(radius);
     exit.setRadiusEndInfinite(true);

@@ -27,7 +27,7 @@ std::optional<ProfileFault> checkProfile(const ProfAlignQM &profile)
     return std::nullopt;
 }
 
-void refitArcsAround(ProfAlignQM &profile, int index)
+void updateArcLengthsAround(ProfAlignQM &profile, int index)
 {
     const std::vector<ProfileElement *> elements = profile.PVIElements().list();
     const ProfileGeometry geometry = profile.geometry();

@@ -11,4 +11,4 @@ std::optional<ProfileFault> checkProfile(const ProfAlignQM &profile);
 
 /// A circular vertical curve states both radius and length. After the element of that number was changed, added or
 /// taken out, the arcs around it keep their radius and get the length that goes with their new grades.
-void refitArcsAround(ProfAlignQM &profile, int index);
+void updateArcLengthsAround(ProfAlignQM &profile, int index);

@@ -71,11 +71,11 @@ ProjectRoads::ProjectRoads(CQuillmarkDoc &project, NDCModel &model)
     if (const auto choices = readRoadChoices(choicesFile()))
         m_choices = *choices;
     else
-        m_untoldFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
-    settleDesign();
+        m_pendingFailure = Failure{CLoadStr(text::RoadChoicesLost).arg(choicesFile())};
+    normaliseDesign();
     takeChoices();
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
-        settleDesign();
+        normaliseDesign();
         takeChoices();
         emit changed();
     });
@@ -153,7 +153,7 @@ RoadChoices ProjectRoads::choicesOf(const AlignmentQM &road) const
     return choices;
 }
 
-QString ProjectRoads::lostChoiceOf(const AlignmentQM &road, RoadChoices choices) const
+QString ProjectRoads::missingChoiceOf(const AlignmentQM &road, RoadChoices choices) const
 {
     const auto lost = [&](ElevationSource source) {
         const QString name = choices.name(source);
@@ -247,18 +247,18 @@ std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
 // Their parts
 
 /// Whether the news are about one of its points.
-static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news, const CSvPnts &points)
+static bool applyPointEvents(AlignmentQM &road, const std::vector<PointEvent> &events, const CSvPnts &points)
 {
     QSet<QString> names = surveyPointsOf(road);
     if (names.isEmpty())
         return false;
     bool isMeant = false;
-    for (const PointNews &each : news) {
+    for (const PointEvent &each : events) {
         isMeant |= names.contains(each.name);
-        if (each.kind == PointNews::Changed && road.getStart() && road.getStart()->getPntRef() == each.name)
-            carryWithStart(road, *each.before, points.pointRecord(each.name).value_or(Pnt()));
+        if (each.kind == PointEvent::Changed && road.getStart() && road.getStart()->getPntRef() == each.name)
+            moveWithStart(road, *each.before, points.pointRecord(each.name).value_or(Pnt()));
     }
-    eachRenamed(news, [&](const QString &from, const QString &to) {
+    eachRenamed(events, [&](const QString &from, const QString &to) {
         if (!names.remove(from))
             return;
         renameSurveyPoint(road, from, to);
@@ -271,7 +271,7 @@ static bool takeNews(AlignmentQM &road, const std::vector<PointNews> &news, cons
 /// Of two roads that files brought under one name the second gets another, as templates and choices find theirs by
 /// that. And the chains of other programs leave it to their points which of them lie on an arc. Here that changes with
 /// the line work, and a road must not change with it.
-void ProjectRoads::settleDesign()
+void ProjectRoads::normaliseDesign()
 {
     bool hasKept = false;
     QSet<QString> names;
@@ -289,23 +289,23 @@ void ProjectRoads::settleDesign()
         }
     }
     if (auto failure = hasKept ? m_design.SaveDesign() : std::nullopt)
-        m_untoldFailure = std::move(failure);
+        m_pendingFailure = std::move(failure);
 }
 
-void ProjectRoads::followPoints(const std::vector<PointNews> &news)
+void ProjectRoads::followPoints(const std::vector<PointEvent> &events)
 {
     bool hasFollowed = false;
     for (AlignmentQM *road : allRoads(m_design))
-        if (takeNews(*road, news, m_project.points())) {
+        if (applyPointEvents(*road, events, m_project.points())) {
             hasFollowed = true;
-            if (lostPointOf(*road).isEmpty()) // else it would become shorter
-                measureAnew(*road);
+            if (missingPointOf(*road).isEmpty()) // else it would become shorter
+                recomputeGeometry(*road);
             draw(*road);
         }
     if (!hasFollowed)
         return;
     if (auto failure = m_design.SaveDesign())
-        m_untoldFailure = std::move(failure);
+        m_pendingFailure = std::move(failure);
     emit changed();
 }
 

@@ -8,7 +8,7 @@
 class CQuillmarkDoc;
 class LXDocQM;
 class RoadDraft;
-struct PointNews;
+struct PointEvent;
 
 /// The roads of the open project, and the one way to change them. Each change is on the disk and on the map when it
 /// returns; after a failure the design is as it was. Roads that run through survey points follow these when they move
@@ -34,15 +34,15 @@ public:
     /// is.
     RoadChoices choicesOf(const AlignmentQM &road) const;
     /// What was chosen for the elevations and is gone: another one must be chosen before the road is staked.
-    QString lostChoiceOf(const AlignmentQM &road) const { return lostChoiceOf(road, choicesOf(road)); }
-    QString lostChoiceOf(const AlignmentQM &road, RoadChoices choices) const;
+    QString missingChoiceOf(const AlignmentQM &road) const { return missingChoiceOf(road, choicesOf(road)); }
+    QString missingChoiceOf(const AlignmentQM &road, RoadChoices choices) const;
     /// Whether the project has that surface, for elevations from one.
     std::function<bool(const QString &name)> hasSurface = [](const QString &) { return true; };
     /// Null without one. The chosen profile is the road's currentProfile().
     GradeSurfaceQM *currentTemplate(const AlignmentQM &road) const;
     [[nodiscard]] std::optional<Failure> choose(AlignmentQM &road, const RoadChoices &choices);
     /// Once, what went wrong when nobody was there to be told: while opening, or while a road followed its points.
-    [[nodiscard]] std::optional<Failure> takeUntoldFailure() { return std::exchange(m_untoldFailure, std::nullopt); }
+    [[nodiscard]] std::optional<Failure> takePendingFailure() { return std::exchange(m_pendingFailure, std::nullopt); }
 
     /// Why a road cannot have this name. Templates find their road by it, so it is unique in all sets.
     [[nodiscard]] std::optional<Failure> checkRoadName(const QString &name) const;
@@ -66,12 +66,12 @@ private:
     QString choicesFile() const;
     void takeChoices();
     void draw(AlignmentQM &road);
-    void followPoints(const std::vector<PointNews> &news);
-    void settleDesign();
+    void followPoints(const std::vector<PointEvent> &events);
+    void normaliseDesign();
 
     CQuillmarkDoc &m_project;
     LXDocQM &m_design;
     NDCModel &m_model;
     ChoicesByRoad m_choices;
-    std::optional<Failure> m_untoldFailure;
+    std::optional<Failure> m_pendingFailure;
 };

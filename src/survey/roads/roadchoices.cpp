@@ -1,6 +1,6 @@
 #include "survey/roads/roadchoices.h"
 
-#include "foundation/files/heldfolder.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/files/wholefile.h"
 
 #include <QFile>
@@ -37,7 +37,7 @@ static std::optional<RoadChoices> roadChoicesOf(const QJsonObject &json)
 std::optional<ChoicesByRoad> readRoadChoices(const QString &path)
 {
     ChoicesByRoad all;
-    holdFile(path);
+    guardFile(path);
     QFile file(path);
     if (!file.exists())
         return all;

@@ -29,7 +29,7 @@ double distanceTo(const std::vector<PlanPiece> &pieces, const PntXYZ &place, dou
 {
     double start = 0;
     for (const PlanPiece &piece : pieces) {
-        const auto foot = piece.footOf(place);
+        const auto foot = piece.perpendicularFootOf(place);
         const double along = dist(piece.start(), place) <= samePlace ? 0
             : dist(piece.end(), place) <= samePlace                  ? piece.length()
             : foot && std::abs(foot->offset) <= samePlace            ? foot->station

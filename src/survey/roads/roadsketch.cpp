@@ -44,7 +44,7 @@ scene::Key penIn(NDCModel &model, scene::Key segment, const SketchLine &look, co
     return pen;
 }
 
-scene::Key helpPen(NDCModel &model, scene::Key segment, const QString &symbol = {})
+scene::Key constructionPen(NDCModel &model, scene::Key segment, const QString &symbol = {})
 {
     return penIn(model, segment, {.colour = Colour::Soft, .pattern = scene::LinePattern::Dashed}, symbol);
 }
@@ -91,7 +91,7 @@ scene::Box sketchCentreLine(NDCModel &model, scene::Key segment, const CoordGeom
 
 scene::Box sketchElements(NDCModel &model, scene::Key segment, const std::vector<const CoordGeomType *> &elements)
 {
-    const scene::Key help = helpPen(model, segment, QStringLiteral("+"));
+    const scene::Key help = constructionPen(model, segment, QStringLiteral("+"));
     const scene::Key pen = penIn(model, segment, {.weight = 4}, QStringLiteral("(*)"));
     for (const CoordGeomType *element : elements) {
         const PntXYZ start = startOf(*element).place, end = endOf(*element).place;
@@ -125,7 +125,7 @@ scene::Box sketchProfile(NDCModel &model, scene::Key segment, const ProfAlignQM 
         const ProfileGeometry::Vertex &vertex = geometry.vertices()[std::size_t(element)];
         for (const double end : {vertex.begin(), vertex.end()})
             if (end != vertex.distance) {
-                const scene::Key pen = helpPen(model, segment, QStringLiteral("x"));
+                const scene::Key pen = constructionPen(model, segment, QStringLiteral("x"));
                 mark(pen, pen, end);
             }
     }
@@ -152,7 +152,7 @@ scene::Box sketchTemplate(NDCModel &model, scene::Key segment, const GradeSurfac
     const double lowest = std::fmin(extents.lowest, 0), highest = std::fmax(extents.highest, 0);
     const double margin = std::max(0.1 * (highest - lowest), half / 25);
 
-    model.InsertLine(helpPen(model, segment), {0, lowest - 20 * margin, 0}, {0, highest + 20 * margin, 0});
+    model.InsertLine(constructionPen(model, segment), {0, lowest - 20 * margin, 0}, {0, highest + 20 * margin, 0});
     roadTemplate.DrawSectionAtStation(model, penIn(model, segment, {.weight = 3}, QStringLiteral("[*]")), station);
     const Zones *zones = zonesOfSide(roadTemplate, side);
     if (zone && zones) {

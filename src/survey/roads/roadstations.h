@@ -7,7 +7,7 @@
 /// Along the line. Undefined for a station that an equation leaves out; of a repeated one the last.
 inline double distanceOfStation(const StationNumbers &stations, double station)
 {
-    const std::vector<double> distances = stations.distancesOf(station);
+    const std::vector<double> distances = stations.distancesAtStation(station);
     return distances.empty() ? undefined : distances.back();
 }
 

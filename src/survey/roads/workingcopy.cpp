@@ -10,7 +10,7 @@ static void copyAttributesBelow(Element &copy, const Element &original)
             copyAttributesBelow(*inner, static_cast<const Element &>(*original.children()[i]));
 }
 
-void copyWhole(Element &copy, const Element &original)
+void deepCopy(Element &copy, const Element &original)
 {
     copy.Copy(original);
     copyAttributesBelow(copy, original);

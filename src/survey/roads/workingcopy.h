@@ -6,13 +6,13 @@
 
 /// Unlike Object::Copy it keeps the identifiers that other programs gave, since the copy will take the original's
 /// place.
-void copyWhole(Element &copy, const Element &original);
+void deepCopy(Element &copy, const Element &original);
 
 template <class T> std::unique_ptr<T> workingCopyOf(const T &original, Object *parent)
 {
-    std::unique_ptr<T> copy(static_cast<T *>(original.newOfKind().release()));
+    std::unique_ptr<T> copy(static_cast<T *>(original.newOfSameClass().release()));
     copy->setParent(parent);
-    copyWhole(*copy, original);
+    deepCopy(*copy, original);
     return copy;
 }
 

@@ -17,7 +17,7 @@ std::unique_ptr<GradeSurfaceQM> newTemplate(const QString &name, const QString &
     made->setAlignmentRef(roadName);
     made->setSurfaceType(EnumZoneSurfaceType::finalSurface);
     for (const int side : {-1, 1})
-        haveZonesOfSide(*made, side);
+        ensureZonesOfSide(*made, side);
     return made;
 }
 
@@ -29,7 +29,7 @@ ZonesQM *zonesOfSide(const GradeSurfaceQM &roadTemplate, int side)
     return nullptr;
 }
 
-ZonesQM &haveZonesOfSide(GradeSurfaceQM &roadTemplate, int side)
+ZonesQM &ensureZonesOfSide(GradeSurfaceQM &roadTemplate, int side)
 {
     if (ZonesQM *zones = zonesOfSide(roadTemplate, side))
         return *zones;
@@ -69,7 +69,7 @@ void swapPriorities(Zone &first, Zone &second)
     second.setPriority(priority);
 }
 
-bool zoneReaches(const Zone &zone, double station)
+bool zoneContainsStation(const Zone &zone, double station)
 {
     return station >= zone.getStaStart() - rounding && !(station > zone.getStaEnd() + rounding);
 }

@@ -9,13 +9,13 @@ std::unique_ptr<GradeSurfaceQM> newTemplate(const QString &name, const QString &
 
 /// A set for both sides counts for each of them. Null when that side has none.
 ZonesQM *zonesOfSide(const GradeSurfaceQM &roadTemplate, int side);
-ZonesQM &haveZonesOfSide(GradeSurfaceQM &roadTemplate, int side);
+ZonesQM &ensureZonesOfSide(GradeSurfaceQM &roadTemplate, int side);
 
 /// Outside the others, from one station to another, level and without a width.
 Zone *appendZone(Zones &zones, const QString &name, double from, double to);
 void copyZones(const Zones &from, Zones &to);
 void swapPriorities(Zone &first, Zone &second);
-bool zoneReaches(const Zone &zone, double station);
+bool zoneContainsStation(const Zone &zone, double station);
 
 /// What a zone or one of its vertical elements says at one end: a slope in percent, or a vertical distance.
 struct VerticalValue {

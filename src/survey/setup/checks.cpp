@@ -39,7 +39,7 @@ QString angleOrNone(double angle, const CSurveyUtility &units)
     return isDefined(angle) ? units.FormatAngle(angle) : CLoadStr(text::CheckNotKnown);
 }
 
-WordedDifference worded(WordedDifference::Of what, double difference, const CSurveyUtility &units)
+DifferenceText describeDifference(DifferenceText::Of what, double difference, const CSurveyUtility &units)
 {
     struct Names {
         int none, more, less;

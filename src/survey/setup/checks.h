@@ -67,10 +67,10 @@ QString lengthOrNone(double length, const CSurveyUtility &units);
 QString angleOrNone(double angle, const CSurveyUtility &units);
 
 /// A difference without a sign, which nobody could know: the name says to which side it is.
-struct WordedDifference {
+struct DifferenceText {
     enum Of { Distance, Elevation, HeightSinceSetup };
     QString name;
     QString length;
 };
 /// Measured less known; since the set-up, now less then.
-WordedDifference worded(WordedDifference::Of what, double difference, const CSurveyUtility &units);
+DifferenceText describeDifference(DifferenceText::Of what, double difference, const CSurveyUtility &units);

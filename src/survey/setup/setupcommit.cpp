@@ -44,7 +44,7 @@ void writeSetup(
     records.WriteSetup(occupied, backsight, orientation.backsightAzimuth, orientation.backsightShot);
 }
 
-std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &sources, CSvPnts &points, JobState &job)
+std::optional<Failure> activateSetup(SetupRecord &setup, const SetupSources &sources, CSvPnts &points, JobState &job)
 {
     COrientate &orientation = setup.orientation;
     std::optional<Pnt> occupied = orientation.GetOccupiedPoint();
@@ -62,7 +62,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     const auto meaned = setup.storesTraversePoint ? UpdateTraverseStation(setup, found, points, job) : std::nullopt;
     if (meaned) {
         occupied = meaned;
-        stored.push_back({.record = *meaned, .origin = PointOrigin::asBefore(true), .replace = true});
+        stored.push_back({.record = *meaned, .origin = PointOrigin::correction(true), .replace = true});
     }
     // A step of its own: where it moves the station, the set-up before ends with it.
     if (auto failure = stored.empty() ? points.raw().Append(found) : points.AddOrReplacePoints(stored, found))
@@ -77,7 +77,7 @@ std::optional<Failure> putSetupInForce(SetupRecord &setup, const SetupSources &s
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)
-        followLeg(points, job, meaned->name);
+        updateTraverseAfterLeg(points, job, meaned->name);
     return std::nullopt;
 }
 
@@ -87,7 +87,7 @@ void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const Jo
         : setup.orientation.GetBacksightPoint() ? text::SetupReportPoint
                                                 : text::SetupReportAzimuth;
     records.WriteLine(CLoadStr(text::SetupReportTitle));
-    for (const auto &[label, value] : fitInWords(setup, job)) {
+    for (const auto &[label, value] : backsightReport(setup, job)) {
         if (!value.isEmpty())
             records.WriteLine(label + u' ' + value);
         if (label == CLoadStr(text::SetupReportObserved))
@@ -107,14 +107,14 @@ static void takeTraverse(const ReplayResult &from, JobState &job)
     job.traverse = from.state.traverse;
 }
 
-void followTraverse(CSvPnts &points, JobState &job)
+void reloadTraverse(CSvPnts &points, JobState &job)
 {
     ReplayResult result;
     if (!points.raw().Replay(ReplayMode::RestoreState, result)) // only the proposal of the next station rests on it
         takeTraverse(result, job);
 }
 
-void followLeg(CSvPnts &points, JobState &job, const QString &end)
+void updateTraverseAfterLeg(CSvPnts &points, JobState &job, const QString &end)
 {
     ReplayResult result;
     const bool isRead = !points.raw().ReplayEnd(points.lastStep(), result);
@@ -122,5 +122,5 @@ void followLeg(CSvPnts &points, JobState &job, const QString &end)
     if (isRead && last.name == end && crds_xyDefined(last))
         takeTraverse(result, job);
     else // something else was recorded meanwhile
-        followTraverse(points, job);
+        reloadTraverse(points, job);
 }

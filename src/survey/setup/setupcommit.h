@@ -17,7 +17,7 @@ struct SetupSources {
 };
 
 /// Puts the set-up in force, on face 1. Its points are stored before.
-[[nodiscard]] std::optional<Failure> putSetupInForce(
+[[nodiscard]] std::optional<Failure> activateSetup(
     SetupRecord &setup, const SetupSources &sources, CSvPnts &points, JobState &job);
 
 /// The heights, the station and its backsight.
@@ -31,6 +31,6 @@ void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const Jo
 void endSetup(CSvPnts &points, JobState &job);
 
 /// The job knows the traverse as its records tell it.
-void followTraverse(CSvPnts &points, JobState &job);
+void reloadTraverse(CSvPnts &points, JobState &job);
 /// After the last step has stored the leg to this point: follows it without reading all that was recorded before.
-void followLeg(CSvPnts &points, JobState &job, const QString &end);
+void updateTraverseAfterLeg(CSvPnts &points, JobState &job, const QString &end);

@@ -77,7 +77,7 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
         computeReciprocal(setup, job, distance);
 }
 
-LabelledValues fitInWords(const SetupRecord &setup, const JobState &job)
+LabelledValues backsightReport(const SetupRecord &setup, const JobState &job)
 {
     const auto length = [&job](double value) { return isDefined(value) ? job.units.FormatDistance(value) : QString(); };
     const auto angle = [&job](double value) { return isDefined(value) ? job.units.FormatAngle(value) : QString(); };

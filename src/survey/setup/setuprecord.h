@@ -43,7 +43,7 @@ void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
 using LabelledValues = std::vector<std::pair<QString, QString>>;
 /// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a
 /// value where nothing is known.
-LabelledValues fitInWords(const SetupRecord &setup, const JobState &job);
+LabelledValues backsightReport(const SetupRecord &setup, const JobState &job);
 
 /// What the circle will read on the backsight, on face 1.
 double wantedReading(const SetupRecord &setup);

@@ -66,7 +66,7 @@ struct CircleShift {
     JobState &job;
     CTDSRaw &raw;
     std::function<void()> endSetup;
-    WhenEnded ended;
+    CompletionHandler ended;
 };
 
 } // namespace
@@ -82,7 +82,7 @@ std::optional<Shot> sightTo(const PntXYZ &target, double targetHeight, JobState 
 }
 
 void setCircleToZeroAt(double reading, Instrument &instrument, JobState &job, CTDSRaw &raw,
-    std::function<void()> endSetup, WhenEnded ended)
+    std::function<void()> endSetup, CompletionHandler ended)
 {
     CircleShift{-reading, instrument, job, raw, std::move(endSetup), std::move(ended)}.begin();
 }

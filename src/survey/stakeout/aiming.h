@@ -12,4 +12,4 @@ std::optional<Shot> sightTo(const PntXYZ &target, double targetHeight, JobState 
 /// along. `endSetup` is called when nobody can tell how the circle stands afterwards, or its shift is not recorded.
 /// Instrument, job and file outlive the request.
 void setCircleToZeroAt(double reading, Instrument &instrument, JobState &job, CTDSRaw &raw,
-    std::function<void()> endSetup, WhenEnded ended);
+    std::function<void()> endSetup, CompletionHandler ended);

@@ -14,7 +14,7 @@ std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::option
 
 } // namespace
 
-QSet<QString> marksOnGround(const CTDSRaw &raw)
+QSet<QString> markedPointNames(const CTDSRaw &raw)
 {
     QSet<QString> names;
     std::vector<RecordedStake> stakes;

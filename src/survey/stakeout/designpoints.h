@@ -17,7 +17,7 @@ struct JobState;
 
 /// The points that the records tell to be marked already: those that were staked, and those that a set-up stood on or
 /// was computed from.
-QSet<QString> marksOnGround(const CTDSRaw &raw);
+QSet<QString> markedPointNames(const CTDSRaw &raw);
 
 /// Chooses the point to stake next: from the staking list in its order, or by name from all.
 class DesignPoints {

@@ -22,9 +22,9 @@ double facingOf(const Navigation &way, const StakeTarget &target, const Referenc
     return 0;
 }
 
-void leadToPlace(Navigation &way, const PntXYZ &place, double scale)
+void navigateToPlace(Navigation &way, const PntXYZ &place, double scale)
 {
-    const StationOffset move = seenFrom(way.position, way.facing, place);
+    const StationOffset move = stationOffsetFrom(way.position, way.facing, place);
     way.aim = place;
     way.missDistance = dist(way.position, place, scale);
     way.ahead = move.station / scale;
@@ -32,7 +32,7 @@ void leadToPlace(Navigation &way, const PntXYZ &place, double scale)
 }
 
 /// The pole moves on the ground, also beside a line whose offsets are those of a drawing.
-void leadToLine(Navigation &way, const StakeLine &line, const NavigationRules &rules)
+void navigateToLine(Navigation &way, const StakeLine &line, const NavigationRules &rules)
 {
     const double toRight = -way.onLine.offset * line.scale() / rules.scale;
     way.aim = line.PointAtStation(way.onLine.station).value_or(PntXYZ());
@@ -47,10 +47,10 @@ void leadToLine(Navigation &way, const StakeLine &line, const NavigationRules &r
         && (ahead.empty() || rules.lineMode == LineMode::Sideways
             || dist(way.position, aside.front()) < dist(way.position, ahead.front()));
     if (goesSideways) {
-        way.right = seenFrom(way.position, way.facing, aside.front()).offset / rules.scale;
+        way.right = stationOffsetFrom(way.position, way.facing, aside.front()).offset / rules.scale;
         way.linePoints = {aside.front()};
     } else if (!ahead.empty()) {
-        way.ahead = seenFrom(way.position, way.facing, ahead.front()).station / rules.scale;
+        way.ahead = stationOffsetFrom(way.position, way.facing, ahead.front()).station / rules.scale;
         way.linePoints.assign(ahead.begin(), ahead.begin() + (ahead.size() > 1 ? 2 : 1));
     }
 }
@@ -101,9 +101,9 @@ Navigation ComputeNavigation(const PntXYZ &position, const StakeTarget &target, 
             = target.line->StationOffsetOfPoint(position, target.station, target.design).value_or(StationOffset());
     way.facing = facingOf(way, target, rules.reference);
     if (target.hasPlace())
-        leadToPlace(way, target.design, rules.scale);
+        navigateToPlace(way, target.design, rules.scale);
     else if (target.line)
-        leadToLine(way, *target.line, rules);
+        navigateToLine(way, *target.line, rules);
     way.cutFill = ComputeCutFill(way, target);
     return way;
 }

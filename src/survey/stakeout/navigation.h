@@ -71,7 +71,7 @@ public:
 
     Navigation moveTo(const PntXYZ &position, const NavigationRules &rules);
     /// The pole has another height, or the receiver another solution: what was measured before lies higher or lower.
-    void beginWalk() { m_slope.beginWalk(); }
+    void discardPositions() { m_slope.discardPositions(); }
 
 private:
     PntXYZ ComputeSlopeStakeTarget(const PntXYZ &position);

@@ -38,8 +38,8 @@ public:
 private:
     void gather(const RawFields &fields)
     {
-        if (const auto place = StakedPlace::read(fields))
-            m_stake.besideLine = place;
+        if (const auto place = LineStakePosition::read(fields))
+            m_stake.positionOnLine = place;
         else if (fields.is("CF"))
             readCutFill(fields);
         else if (fields.is("OE"))
@@ -102,7 +102,7 @@ private:
 
     /// The records have 0 for a missing design elevation, and for a difference that lacks either elevation. That of a
     /// point staked to a surface is to its own elevation, and all differences are rounded more than the elevations.
-    void settleElevations()
+    void completeElevations()
     {
         const bool isStakedAtZero = std::abs(m_stake.elevation) <= 0.0005;
         if (m_stake.elevationDifference == 0 && m_stake.design.z == 0 && !isStakedAtZero)
@@ -114,10 +114,10 @@ private:
     /// The records tell it only together with a cut or fill.
     void findOffsetFromLine()
     {
-        if (!m_stake.isToLine || isDefined(m_stake.offset) || !m_stake.besideLine)
+        if (!m_stake.isToLine || isDefined(m_stake.offset) || !m_stake.positionOnLine)
             return;
-        const StakedPlace &beside = *m_stake.besideLine;
-        setOffset(m_stake, seenFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale);
+        const LineStakePosition &beside = *m_stake.positionOnLine;
+        setOffset(m_stake, stationOffsetFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale);
     }
 
     /// An older stake that marks a line as a whole has no design, and so no row.
@@ -126,13 +126,13 @@ private:
         const bool isShot = fields.is("SK");
         isShot ? fields.text(2, "FP", m_stake.staked.name) : fields.text(1, "PN", m_stake.staked.name);
         fields.description(isShot ? 6 : 5, m_stake.staked.code);
-        if (m_stake.besideLine && m_stake.design.code.isEmpty())
-            m_stake.design.code = m_stake.besideLine->line;
+        if (m_stake.positionOnLine && m_stake.design.code.isEmpty())
+            m_stake.design.code = m_stake.positionOnLine->line;
         if (m_stake.kind < SlopeStake)
-            settleElevations();
+            completeElevations();
         findOffsetFromLine();
-        static_cast<PntXYZ &>(m_stake.staked) = m_stake.besideLine
-            ? PntXYZ(m_stake.besideLine->place)
+        static_cast<PntXYZ &>(m_stake.staked) = m_stake.positionOnLine
+            ? PntXYZ(m_stake.positionOnLine->place)
             : PntXYZ(m_stake.design.x - m_stake.eastDifference, m_stake.design.y - m_stake.northDifference);
         m_stake.staked.z = m_stake.elevation;
         const auto stake = m_hasDesign ? std::optional(m_stake) : std::nullopt;
@@ -178,7 +178,7 @@ private:
 
     void followNote(const ReplayNote &note)
     {
-        const QString name = inRecord(note.name);
+        const QString name = asRecordText(note.name);
         if (note.kind == ReplayNote::TakeBack)
             std::erase_if(m_rows, [&name](const Row &row) { return row.point == name && row.steps == 0; });
         for (Row &row : m_rows) {
@@ -186,7 +186,7 @@ private:
                 continue;
             row.steps += (note.kind == ReplayNote::Step) - (note.kind == ReplayNote::TakeBack);
             if (note.kind == ReplayNote::Rename)
-                row.point = row.stake.staked.name = inRecord(note.text);
+                row.point = row.stake.staked.name = asRecordText(note.text);
         }
     }
 
@@ -205,7 +205,7 @@ private:
     do {
         replay.beginPass();
         const auto read = [&replay](qint64, QByteArrayView record, bool isDamaged) {
-            isDamaged ? replay.passOver(record) : replay.read(record);
+            isDamaged ? replay.skipDamagedRecord(record) : replay.read(record);
         };
         if (const auto failure = points.raw().readRecords(read))
             return failure;
@@ -231,13 +231,13 @@ void RecordedStake::follow(const PntXYZ &now)
         return;
     northDifference -= now.y - before.y;
     eastDifference -= now.x - before.x;
-    if (besideLine) {
-        const double scale = besideLine->scale, beside = kind >= SlopeStake ? stakedOffset : offset;
-        const StationOffset moved = seenFrom(before, besideLine->forward, now);
+    if (positionOnLine) {
+        const double scale = positionOnLine->scale, beside = kind >= SlopeStake ? stakedOffset : offset;
+        const StationOffset moved = stationOffsetFrom(before, positionOnLine->forward, now);
         const int toSide = side == 2 ? -1 : 1;
         const double right = moved.offset / scale;
         // Stations count on the line: inside a bend a way is longer there.
-        const double inwards = besideLine->curvature * toSide * beside * scale;
+        const double inwards = positionOnLine->curvature * toSide * beside * scale;
         const double ahead = moved.station / (isDefined(inwards) && inwards < 1 ? 1 - inwards : 1) / scale;
         stationDifference += ahead;
         if (isToLine)

@@ -2,7 +2,7 @@
 
 #include "foundation/failure.h"
 #include "foundation/geometry/stationstate.h"
-#include "survey/stakeout/stakedplace.h"
+#include "survey/stakeout/linestakeposition.h"
 
 #include <vector>
 
@@ -18,7 +18,7 @@ struct RecordedStake : TscStat::Stake {
     qint64 line = 0; ///< of the record that closes it
     bool isToLine = false; ///< it marks a line as a whole, at whichever station it stands
     bool isCut = false; ///< as it was staked
-    std::optional<StakedPlace> besideLine = {}; ///< older records do not have it
+    std::optional<LineStakePosition> positionOnLine = {}; ///< older records do not have it
 
     /// A record that it was measured by has been corrected, and leads there. The design stays the one that was staked.
     void follow(const PntXYZ &now);

@@ -21,7 +21,7 @@ double curvatureOf(const PlanPiece &piece, double distance)
 
 } // namespace
 
-StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place)
+StationOffset stationOffsetFrom(const PntXYZ &from, double azimuth, const PntXYZ &place)
 {
     const double east = place.x - from.x, north = place.y - from.y;
     const double sine = std::sin(degToRad(azimuth)), cosine = std::cos(degToRad(azimuth));
@@ -58,7 +58,7 @@ double StakeLine::distanceOf(double station) const
 {
     if (m_isFigure)
         return (station - m_startStation) * m_scale;
-    const std::vector<double> distances = m_geometry->stations().distancesOf(station);
+    const std::vector<double> distances = m_geometry->stations().distancesAtStation(station);
     return distances.empty()
         ? undefined
         : std::ranges::min(distances, {}, [this](double distance) { return std::abs(distance - m_workedAt); });
@@ -107,7 +107,7 @@ std::optional<PntXYZ> StakeLine::PointAtStation(double station, double offset) c
 
 double StakeLine::offsetAt(double station, const PntXYZ &place) const
 {
-    return seenFrom(PointAtStation(station).value_or(PntXYZ()), forwardAt(station), place).offset / m_scale;
+    return stationOffsetFrom(PointAtStation(station).value_or(PntXYZ()), forwardAt(station), place).offset / m_scale;
 }
 
 double StakeLine::forwardAt(double station) const
@@ -160,7 +160,7 @@ std::optional<StationOffset> StakeLine::besideDesign(
     const auto isAtDesign = [&](const StationOffset &found) {
         return std::abs(found.station - expectedDistance) + std::abs(found.offset - expectedOffset) <= aside / 2;
     };
-    if (const auto foot = piece.footOf(place))
+    if (const auto foot = piece.perpendicularFootOf(place))
         if (const StationOffset found{start + foot->station, foot->offset}; isAtDesign(found))
             return found;
     for (const int joint : {number, number + 1}) {
@@ -191,7 +191,7 @@ StationOffset StakeLine::besideFigure(const PntXYZ &place, double expectedDistan
     };
     for (int number = 0; number < pieceCount(); ++number) {
         const PlanPiece &piece = m_geometry->piece(number);
-        const auto foot = piece.footOf(place);
+        const auto foot = piece.perpendicularFootOf(place);
         if (foot && foot->station > 0 && foot->station < piece.length()) // its ends are corners
             offer({m_geometry->pieceStart(number) + foot->station, foot->offset});
     }
@@ -218,7 +218,7 @@ bool StakeLine::isPastCorner(const PntXYZ &place, int corner) const
     const PntXYZ vertex = vertexAt(corner);
     const auto ahead = [&](int number, bool atEnd) {
         const PlanPiece &piece = m_geometry->piece(number);
-        return seenFrom(vertex, piece.azimuthAt(atEnd ? piece.length() : 0), place).station;
+        return stationOffsetFrom(vertex, piece.azimuthAt(atEnd ? piece.length() : 0), place).station;
     };
     return (corner == 0 || ahead(corner - 1, true) >= -1e-9)
         && (corner == pieceCount() || ahead(corner, false) <= 1e-9);
@@ -258,8 +258,8 @@ StationOffset StakeLine::besideCorner(const PntXYZ &place, int corner, double ex
 
     const PlanPiece &before = m_geometry->piece((corner + count - 1) % count);
     const PlanPiece &behind = m_geometry->piece(corner % count);
-    const double side = seenFrom(behind.start(), before.azimuthAt(before.length()), place).offset
-        + seenFrom(behind.start(), behind.azimuthAt(0), place).offset;
+    const double side = stationOffsetFrom(behind.start(), before.azimuthAt(before.length()), place).offset
+        + stationOffsetFrom(behind.start(), behind.azimuthAt(0), place).offset;
     return {corner == count ? m_geometry->length() : m_geometry->pieceStart(corner),
         std::copysign(dist(behind.start(), place), side)};
 }
@@ -268,12 +268,13 @@ StationOffset StakeLine::besideExtension(const PntXYZ &place, int number, bool a
 {
     const PlanPiece &piece = m_geometry->piece(number);
     const double from = atEnd ? piece.length() : 0;
-    const StationOffset seen = seenFrom(piece.pointAt(from), piece.azimuthAt(from), place);
+    const StationOffset seen = stationOffsetFrom(piece.pointAt(from), piece.azimuthAt(from), place);
     if (piece.shape() != PlanPiece::Arc)
         return {m_geometry->pieceStart(number) + from + seen.station, seen.offset};
     const double curvature = curvatureOf(piece, 0);
     const double foot = from + std::atan2(curvature * seen.station, 1 - curvature * seen.offset) / curvature;
-    return {m_geometry->pieceStart(number) + foot, seenFrom(piece.pointAt(foot), piece.azimuthAt(foot), place).offset};
+    return {m_geometry->pieceStart(number) + foot,
+        stationOffsetFrom(piece.pointAt(foot), piece.azimuthAt(foot), place).offset};
 }
 
 std::vector<PntXYZ> StakeLine::crossings(const PntXYZ &place, double azimuth) const

@@ -7,7 +7,7 @@
 struct Path;
 
 /// How far a place lies ahead of a point and to the right, looking along an azimuth.
-StationOffset seenFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
+StationOffset stationOffsetFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
 
 /// A line to stake along, as a value that is cheap to copy and belongs to no project. Offsets are positive to the
 /// right.
@@ -26,7 +26,7 @@ public:
     /// How far `to` lies ahead of `from`, also across a station equation.
     double distanceBetween(double from, double to) const
     {
-        return m_geometry->wayBetween(distanceOf(from), distanceOf(to)) / m_scale;
+        return m_geometry->signedDistance(distanceOf(from), distanceOf(to)) / m_scale;
     }
 
     /// A figure goes on beyond its ends as its first and last segments do.

@@ -31,7 +31,7 @@ Words wordsAhead(const ReadoutRules &rules)
 {
     switch (rules.reference) {
     case Reference::North:
-        return rules.countsSouthwards ? swapped(northSouth) : northSouth;
+        return rules.isSouthOriented ? swapped(northSouth) : northSouth;
     case Reference::FromInstrument:
         return awayToward;
     case Reference::AlongLine:
@@ -127,7 +127,7 @@ private:
     {
         if (m_rules.reference != Reference::North)
             return move(m_way.right, rightLeft);
-        return move(m_way.right, m_rules.countsSouthwards ? swapped(eastWest) : eastWest);
+        return move(m_way.right, m_rules.isSouthOriented ? swapped(eastWest) : eastWest);
     }
 
     PlanRows moveToLine() const
@@ -220,7 +220,7 @@ std::array<ReadoutRow, 3> FormatReadout(const Navigation &way, const StakeTarget
     return {plan[0], plan[1], rows.cutOrFill()};
 }
 
-QString nameOfDisplay(StakeDisplay display, const ReadoutRules &rules)
+QString displayCaption(StakeDisplay display, const ReadoutRules &rules)
 {
     switch (display) {
     case StakeDisplay::Angles:
@@ -265,7 +265,7 @@ std::vector<StakeDisplay> displaysFor(const StakeTarget &target, bool offersAngl
     return displays;
 }
 
-QString stationWords(const StationOffset &place, const CSurveyUtility &units)
+QString stationOffsetText(const StationOffset &place, const CSurveyUtility &units)
 {
     const int side = std::abs(place.offset) < 0.001 ? text::StkSideCentre
         : place.offset > 0                          ? text::StkSideRight
@@ -289,7 +289,7 @@ QString stakeTitle(const StakeTarget &target, const CSurveyUtility &units)
     if (!target.isLinePoint())
         return CLoadStr(text::StkLine);
     const auto caught = target.slope ? target.line->StationOffsetOfPoint(target.design, target.station) : std::nullopt;
-    const QString words = stationWords(caught.value_or(StationOffset{target.station, target.offset}), units);
+    const QString words = stationOffsetText(caught.value_or(StationOffset{target.station, target.offset}), units);
     if (caught)
         return QStringLiteral("Stk: CP ") + words;
     return target.isRoad ? CLoadStr(text::StkRoadPrefix).arg(words) : words;

@@ -24,7 +24,7 @@ struct ReadoutRules {
     StakeDisplay display = StakeDisplay::Move;
     Reference::Mode reference = Reference::North;
     double tolerance = 0; // project unit
-    bool countsSouthwards = false; // the coordinates grow towards south and west
+    bool isSouthOriented = false; // the coordinates grow towards south and west
     // Of a total station, in degrees
     double designAngle = undefined;
     double measuredAngle = undefined;
@@ -35,7 +35,7 @@ struct ReadoutRules {
 std::array<ReadoutRow, 3> FormatReadout(const Navigation &way, const StakeTarget &target, const ReadoutRules &rules);
 
 /// In the words that the read-out uses while the surveyor faces as these rules say.
-QString nameOfDisplay(StakeDisplay display, const ReadoutRules &rules);
+QString displayCaption(StakeDisplay display, const ReadoutRules &rules);
 
 /// The displays to choose from; surfaces and elevations have only one.
 std::vector<StakeDisplay> displaysFor(const StakeTarget &target, bool offersAngles);
@@ -46,4 +46,4 @@ QString stakeTitle(const StakeTarget &target, const CSurveyUtility &units);
 QString stakeProgress(const Navigation &way, const StakeTarget &target, double tolerance, const CSurveyUtility &units);
 
 /// "1+230.000 right 5.000m"
-QString stationWords(const StationOffset &place, const CSurveyUtility &units);
+QString stationOffsetText(const StationOffset &place, const CSurveyUtility &units);

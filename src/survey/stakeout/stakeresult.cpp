@@ -12,7 +12,7 @@ namespace {
 enum Side { OnLine = 0, Right = 1, Left = 2 };
 enum SlopeKind { Cut = 0, Fill = 1 };
 
-StakedPlace placeBeside(const StakeLine &line, double station, const PntXYZ &place)
+LineStakePosition placeBeside(const StakeLine &line, double station, const PntXYZ &place)
 {
     return {place, line.forwardAt(station), line.curvatureAt(station), line.scale()};
 }
@@ -21,7 +21,7 @@ void fillBesideLine(StakeResult &result, const StakeTarget &target, double stati
 {
     result.stake.station = station;
     setOffset(result.stake, result.way.onLine.offset);
-    result.besideLine = placeBeside(*target.line, station, result.stake.staked);
+    result.positionOnLine = placeBeside(*target.line, station, result.stake.staked);
 }
 
 void fillLinePoint(StakeResult &result, const StakeTarget &target)
@@ -55,8 +55,8 @@ void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDes
     stake.stakedOffset = std::abs(here.offset);
     stake.gradeDifference = stake.staked.z - slope.centreElevation;
     stake.hingeDistance = std::abs(here.offset - line.offsetAt(stake.station, slope.hinge));
-    result.besideLine = placeBeside(line, stake.station, stake.staked);
-    result.besideLine->line = stake.design.code;
+    result.positionOnLine = placeBeside(line, stake.station, stake.staked);
+    result.positionOnLine->line = stake.design.code;
 }
 
 void fillSlope(StakeResult &result, const Guide &guide)
@@ -155,8 +155,8 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
         station.method = TscStat::Method(result.kind);
         records.WriteStakeRecords(station);
     }
-    if (result.besideLine)
-        records.WriteComment(result.besideLine->comment());
+    if (result.positionOnLine)
+        records.WriteComment(result.positionOnLine->comment());
     const Pnt &staked = result.stake.staked;
     const std::optional<Pnt> occupied = job.orientation.GetOccupiedPoint();
     if (reading.gnss) {

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "foundation/geometry/stationstate.h"
+#include "survey/stakeout/linestakeposition.h"
 #include "survey/stakeout/navigation.h"
-#include "survey/stakeout/stakedplace.h"
 
 class CSurveyUtility;
 class LiveSettings;
@@ -23,7 +23,7 @@ struct StakeResult {
     Kind kind = Point;
     TscStat::Stake stake = {};
     Navigation way = {};
-    std::optional<StakedPlace> besideLine = {};
+    std::optional<LineStakePosition> positionOnLine = {};
     double miss = undefined; // in the plan; for surfaces and elevations in height
 
     /// A line has no place to miss.

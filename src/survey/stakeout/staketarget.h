@@ -19,10 +19,10 @@ struct PointOffset {
 };
 
 /// "1.000m at 90°".
-QString offsetWords(const PointOffset &offset, const CSurveyUtility &units);
+QString offsetText(const PointOffset &offset, const CSurveyUtility &units);
 
 /// "0.500m up": so far the stake's elevation lies from that of its point. Empty when the surveyor would read the same.
-QString heightWords(double ofPoint, double elevation, const CSurveyUtility &units);
+QString heightDifferenceText(double ofPoint, double elevation, const CSurveyUtility &units);
 
 /// The side slope of a road, whose catch point is staked.
 struct SlopeDesign {
@@ -91,7 +91,7 @@ enum class StakeEnd { Stored, Stopped };
 
 /// Called when the bar has gone; it may open the next window. It is not called when staking was broken off by another
 /// tool, instrument or project.
-using WhenStakeEnds = std::function<void(StakeEnd end)>;
+using StakeEndHandler = std::function<void(StakeEnd end)>;
 
 /// Only a distance meter that takes its target heights from its profile has others than the first. The last two have
 /// no design point.

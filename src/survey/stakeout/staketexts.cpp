@@ -84,9 +84,9 @@ void addPoint(Sheet &sheet, const StakeResult &result, const StakeTarget &target
         sheet.value(text::StkCode, target.design.code);
     if (crds_xyDefined(stake.design)) {
         // On the ground, as the read-out has it.
-        const bool countsSouthwards = sheet.units.AxesPointSouth();
+        const bool isSouthOriented = sheet.units.AxesPointSouth();
         const auto [from, to]
-            = countsSouthwards ? std::pair(stake.design, stake.staked) : std::pair(stake.staked, stake.design);
+            = isSouthOriented ? std::pair(stake.design, stake.staked) : std::pair(stake.staked, stake.design);
         sheet.group(text::StkDesignMinusStaked);
         sheet.length(text::StkNorth, to.y - from.y);
         sheet.length(text::StkEast, to.x - from.x);

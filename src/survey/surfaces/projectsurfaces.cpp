@@ -73,7 +73,7 @@ void keepNames(const ProjectLayer &layer, SurfaceManager &known)
 {
     for (const QString &each : layer.state.split(u',').mid(2))
         if (each.contains(u':'))
-            known.keepName(layer.file, decoded(each.section(u':', 0, 0)), decoded(each.section(u':', 1)));
+            known.registerWithName(layer.file, decoded(each.section(u':', 0, 0)), decoded(each.section(u':', 1)));
 }
 
 } // namespace
@@ -92,8 +92,8 @@ public:
     /// In the program the module only ever asks for yes or no.
     HostAnswer cad_getstring(const QString &prompt) override
     {
-        tellMessages();
-        const bool isYes = askToDo(CLoadStr(text::SurfacesTitle), prompt.section(u':', 0, -2).trimmed(),
+        showMessages();
+        const bool isYes = confirmAction(CLoadStr(text::SurfacesTitle), prompt.section(u':', 0, -2).trimmed(),
             {text::AnswerStore, text::AnswerNotNow});
         return {HostNormal, isYes ? QStringLiteral("Yes") : QStringLiteral("No")};
     }
@@ -108,10 +108,10 @@ public:
         isCancelled |= m_progress && !m_progress(done);
         return isCancelled;
     }
-    bool askToDo(const QString &title, const QString &question, Answers answers) override
+    bool confirmAction(const QString &title, const QString &question, Answers answers) override
     {
         m_progress = nullptr;
-        return m_surveyor.askToDo(title, question, answers);
+        return m_surveyor.confirmAction(title, question, answers);
     }
     void tell(const QString &title, const QString &text) override
     {
@@ -119,7 +119,7 @@ public:
         if (!text.isEmpty())
             m_surveyor.tell(title, text);
     }
-    void tellMessages()
+    void showMessages()
     {
         tell(CLoadStr(text::SurfacesTitle), std::exchange(messages, {}).join(QStringLiteral("\n\n")));
     }
@@ -141,19 +141,19 @@ class ProjectSurfaces::Work {
 public:
     explicit Work(ProjectSurfaces &owner) : m_owner(owner)
     {
-        owner.catchUp();
-        m_stakedTo = owner.forPoints();
+        owner.ensureUpToDate();
+        m_stakedTo = owner.stakingSurface();
         owner.m_host->isWorking = true;
     }
     Work(const Work &) = delete;
     ~Work()
     {
         m_owner.m_host->isWorking = m_owner.m_host->isCancelled = false;
-        if (!m_stakedTo.isEmpty() && m_owner.forPoints().isEmpty())
+        if (!m_stakedTo.isEmpty() && m_owner.stakingSurface().isEmpty())
             m_owner.m_host->cad_alert(CLoadStr(text::SurfaceToStakeGone).arg(m_stakedTo));
-        m_owner.m_catchUpTimer.start();
+        m_owner.m_rebuildTimer.start();
         emit m_owner.changed();
-        m_owner.m_host->tellMessages();
+        m_owner.m_host->showMessages();
     }
 
 private:
@@ -186,41 +186,41 @@ ProjectSurfaces::ProjectSurfaces(
             m_host->cad_alert(failure->text);
         }
     }
-    m_host->tellMessages();
+    m_host->showMessages();
 
-    m_catchUpTimer.setSingleShot(true);
-    m_catchUpTimer.callOnTimeout(this, &ProjectSurfaces::catchUpBeside);
-    connect(&project.points(), &CSvPnts::pointsChanged, &m_catchUpTimer, qOverload<>(&QTimer::start));
-    connect(&project.points(), &CSvPnts::pointsReplaced, &m_catchUpTimer, qOverload<>(&QTimer::start));
+    m_rebuildTimer.setSingleShot(true);
+    m_rebuildTimer.callOnTimeout(this, &ProjectSurfaces::rebuildInBackground);
+    connect(&project.points(), &CSvPnts::pointsChanged, &m_rebuildTimer, qOverload<>(&QTimer::start));
+    connect(&project.points(), &CSvPnts::pointsReplaced, &m_rebuildTimer, qOverload<>(&QTimer::start));
     connect(&coding.figures(), &CFigures::figuresChanged, this, &ProjectSurfaces::markStale);
     connect(&coding.codes(), &CEdFcfDoc::codesChanged, this, &ProjectSurfaces::markStale);
     connect(&project, &CQuillmarkDoc::designChanged, this, [this] {
         const Work work(*this);
         takeDesign();
     });
-    project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::handOutContours, this);
+    project.design().surfaces().shownContours = std::bind_front(&ProjectSurfaces::exportContours, this);
     showAsBefore();
 }
 
 /// A project opens with the surface of its points as it was left. It is built while the surveyor works already.
 void ProjectSurfaces::showAsBefore()
 {
-    m_sets.front().surfaces.front()->awaitBuild(
+    m_sets.front().surfaces.front()->markAsBuilt(
         m_sources.project.settings().surfaces.pointsDisplay & SurfaceQM::AllDisplays);
     markStale();
 }
 
 ProjectSurfaces::~ProjectSurfaces()
 {
-    if (m_beside)
-        m_beside->stop.request_stop(); // it is waited for
+    if (m_backgroundBuild)
+        m_backgroundBuild->stop.request_stop(); // it is waited for
     m_sources.project.design().surfaces().shownContours = nullptr;
 }
 
 /// Without a progress window of its own: cancelled there, the export would go on and lack them.
-QStringList ProjectSurfaces::handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
+QStringList ProjectSurfaces::exportContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
-    catchUp();
+    ensureUpToDate();
     QStringList names;
     for (const SurfaceQM *each : surfaces()) {
         if (!(each->display() & SurfaceQM::Contours))
@@ -229,7 +229,7 @@ QStringList ProjectSurfaces::handOutContours(const std::function<void(double, co
         for (const ContourLine &line : m_module->nvContour(each->name()).value_or(std::vector<ContourLine>()))
             receive(line.elevation, line.points);
     }
-    m_host->tellMessages();
+    m_host->showMessages();
     return names;
 }
 
@@ -269,13 +269,13 @@ void ProjectSurfaces::select(const QString &name)
     emit changed();
 }
 
-QString ProjectSurfaces::forPoints() const
+QString ProjectSurfaces::stakingSurface() const
 {
     const QString &staked = m_sources.project.settings().surfaces.staked;
     return surface(staked) ? staked : QString();
 }
 
-void ProjectSurfaces::useForPoints(const QString &name)
+void ProjectSurfaces::setStakingSurface(const QString &name)
 {
     m_sources.project.settings().surfaces.staked = name;
     m_sources.project.SaveProjectIni();
@@ -283,7 +283,7 @@ void ProjectSurfaces::useForPoints(const QString &name)
 
 double ProjectSurfaces::elevationAt(const QString &name, double easting, double northing)
 {
-    catchUp();
+    ensureUpToDate();
     SurfaceQM *asked = surface(name);
     if (!asked || m_host->isWorking)
         return undefined;
@@ -317,70 +317,70 @@ void ProjectSurfaces::build(SurfaceQM &surface, bool force)
 void ProjectSurfaces::markStale()
 {
     ++m_otherChanges;
-    m_catchUpTimer.start();
+    m_rebuildTimer.start();
 }
 
 /// Grows with every change to what the points' surface is made of. Whoever hears of a change to points may ask for the
 /// surface before it has heard of it.
 quint64 ProjectSurfaces::state() const { return m_sources.project.points().revision() + m_otherChanges; }
 
-void ProjectSurfaces::tellMessages(const QStringList &messages)
+void ProjectSurfaces::showMessages(const QStringList &messages)
 {
     for (const QString &message : messages)
         emit noticed(message);
 }
 
-void ProjectSurfaces::catchUp()
+void ProjectSurfaces::ensureUpToDate()
 {
     SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
     if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state())
         return;
     ::Progress::Part work(m_sources.project.rawFile().progress());
     work.expect(std::size_t(m_sources.project.points().GetCount()));
-    if (m_beside && m_beside->state == state())
-        takeFromBeside(state()); // sooner than beginning anew
+    if (m_backgroundBuild && m_backgroundBuild->state == state())
+        takeBackgroundResult(state()); // sooner than beginning anew
     if (m_builtState == state())
         return;
     m_host->sign = &work;
     m_builtState = state();
     static_cast<void>(ofPoints.Build(true)); // fails only when it is cancelled
     m_host->sign = nullptr;
-    tellMessages(std::exchange(m_host->messages, {}));
+    showMessages(std::exchange(m_host->messages, {}));
     emit changed();
 }
 
 /// In portions of a moment each, then in a thread of its own. Changes meanwhile wait for the next time, so that a
 /// surveyor who never rests sees the surface grow, too.
-void ProjectSurfaces::catchUpBeside()
+void ProjectSurfaces::rebuildInBackground()
 {
-    constexpr int momentMs = 15;
+    constexpr int sliceMs = 15;
     const SurfaceQM &ofPoints = this->ofPoints();
-    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state() || m_beside)
+    if (m_host->isWorking || !ofPoints.isBuilt() || m_builtState == state() || m_backgroundBuild)
         return;
     if (!m_collecting || m_collecting->state != state())
         m_collecting = Collecting{state()};
-    if (!ofPoints.collect(m_collecting->ground, QDeadlineTimer(momentMs, Qt::PreciseTimer)))
-        return m_catchUpTimer.start();
-    m_beside = Beside{state(), ofPoints.look()};
-    m_beside->built = std::async(std::launch::async,
+    if (!ofPoints.collect(m_collecting->ground, QDeadlineTimer(sliceMs, Qt::PreciseTimer)))
+        return m_rebuildTimer.start();
+    m_backgroundBuild = Beside{state(), ofPoints.look()};
+    m_backgroundBuild->built = std::async(std::launch::async,
         [this, state = state(), name = ofPoints.name(), ground = std::move(m_collecting->ground.found),
-            settings = m_module->store().settings(), look = m_beside->look,
-            stop = m_beside->stop.get_token()]() mutable {
+            settings = m_module->store().settings(), look = m_backgroundBuild->look,
+            stop = m_backgroundBuild->stop.get_token()]() mutable {
             BuiltSurface built = BuiltSurface::of(name, std::move(ground), settings, look, stop);
-            giveBackMemory();
+            releaseFreedMemory();
             QMetaObject::invokeMethod(
-                this, [this, state] { takeFromBeside(state); }, Qt::QueuedConnection);
+                this, [this, state] { takeBackgroundResult(state); }, Qt::QueuedConnection);
             return built;
         });
     m_collecting.reset();
 }
 
-void ProjectSurfaces::takeFromBeside(quint64 state)
+void ProjectSurfaces::takeBackgroundResult(quint64 state)
 {
-    if (!m_beside || m_beside->state != state)
+    if (!m_backgroundBuild || m_backgroundBuild->state != state)
         return;
-    Beside beside = std::move(*m_beside);
-    m_beside.reset();
+    Beside beside = std::move(*m_backgroundBuild);
+    m_backgroundBuild.reset();
     BuiltSurface built = beside.built.get();
     SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
     if (built.surface && !m_host->isWorking && ofPoints.isBuilt() && m_builtState < state
@@ -388,10 +388,10 @@ void ProjectSurfaces::takeFromBeside(quint64 state)
         m_builtState = state;
         const QStringList messages = built.messages;
         ofPoints.take(std::move(built));
-        tellMessages(messages);
+        showMessages(messages);
         emit changed();
     }
-    m_catchUpTimer.start(); // something may have changed since
+    m_rebuildTimer.start(); // something may have changed since
 }
 
 void ProjectSurfaces::setDisplay(const QString &name, int display)
@@ -572,7 +572,7 @@ QString ProjectSurfaces::infoText(const QString &name)
 
 std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
 {
-    const auto present = withPresentPoints(corners, m_sources.project.points());
+    const auto present = withCurrentCoordinates(corners, m_sources.project.points());
     std::vector<PntXYZ> ring = present ? figureVertices(m_sources, *present, boundaryPieces) : std::vector<PntXYZ>();
     if (ring.size() > 1 && isSamePlace(ring.front(), ring.back())) // a closed line
         ring.pop_back();
@@ -637,7 +637,7 @@ std::variant<QString, Failure> ProjectSurfaces::volumeReport(const VolumeQuestio
     lines << scaleLine(job, scaleAt({(ground.low.x + ground.high.x) / 2, (ground.low.y + ground.high.y) / 2}));
     for (const SurfaceQM *used : {top, second})
         if (used)
-            lines << used->madeFrom() << used->remarks();
+            lines << used->originText() << used->remarks();
     const QString report = lines.join(u'\n');
     if (const auto failure = AppendCogoHistory(m_sources.project.place(), CLoadStr(text::VolumeTitle) + u'\n' + report))
         m_host->cad_alert(failure->text);

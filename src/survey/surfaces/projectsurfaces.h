@@ -36,8 +36,8 @@ public:
     void select(const QString &name);
     /// The surface that points and lines are staked to in place of their own elevations, as the settings have it,
     /// whatever the map shows; empty when there is none.
-    QString forPoints() const;
-    void useForPoints(const QString &name);
+    QString stakingSurface() const;
+    void setStakingSurface(const QString &name);
 
     /// Undefined off the surface, and when it is gone. It need not be switched on.
     double elevationAt(const QString &name, double easting, double northing);
@@ -96,14 +96,14 @@ private:
     void build(SurfaceQM &surface, bool force);
     QStringList missingCorners(const Path &boundary) const;
     std::variant<Volumes, Failure> volumesOf(const VolumeQuestion &question, const std::vector<PntXYZ> &boundary);
-    QStringList handOutContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
+    QStringList exportContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;
     /// Answers are never those of an older state.
-    void catchUp();
-    void catchUpBeside();
-    void takeFromBeside(quint64 state);
-    void tellMessages(const QStringList &messages);
+    void ensureUpToDate();
+    void rebuildInBackground();
+    void takeBackgroundResult(quint64 state);
+    void showMessages(const QStringList &messages);
 
     std::unique_ptr<Host> m_host;
     std::unique_ptr<SurfaceModule> m_module;
@@ -112,12 +112,12 @@ private:
     QHash<QString, int> m_displays; // of the others by name, also of those whose design or file is not there
     QString m_selected;
     VolumeQuestion m_lastVolume;
-    QTimer m_catchUpTimer;
+    QTimer m_rebuildTimer;
     quint64 m_otherChanges = 0; // than to points
     quint64 m_builtState = 0; // of the points' surface
     struct Collecting {
         quint64 state = 0;
-        SurfaceQM::GroundSoFar ground = {};
+        SurfaceQM::PartialGround ground = {};
     };
     std::optional<Collecting> m_collecting;
     struct Beside {
@@ -126,5 +126,5 @@ private:
         std::stop_source stop = {};
         std::future<BuiltSurface> built = {};
     };
-    std::optional<Beside> m_beside; // being built
+    std::optional<Beside> m_backgroundBuild; // being built
 };

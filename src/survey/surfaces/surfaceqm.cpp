@@ -147,7 +147,7 @@ std::vector<const CgPointQM *> SurfaceQM::points() const
     return points;
 }
 
-bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
+bool SurfaceQM::collect(PartialGround &ground, QDeadlineTimer until) const
 {
     constexpr std::size_t stepsBetweenLooks = 256;
     const auto mayGoOn = [&until](std::size_t step) { return step % stepsBetweenLooks != 0 || !until.hasExpired(); };
@@ -177,7 +177,7 @@ bool SurfaceQM::collect(GroundSoFar &ground, QDeadlineTimer until) const
 }
 
 /// A point that was itself kept out of surfaces is no corner of them as a part of a line either.
-void SurfaceQM::AddFigureBreakLines(GroundSoFar &ground, const figure_rec &figure) const
+void SurfaceQM::AddFigureBreakLines(PartialGround &ground, const figure_rec &figure) const
 {
     const auto isKeptOut = [&](const PathVertex &vertex) { return ground.keptOut.contains(vertex.point.name); };
     if (m_sources.coding.codes().staysOutOfSurfaces(figure.code) || std::ranges::all_of(figure.vertices, isKeptOut))
@@ -195,7 +195,7 @@ void SurfaceQM::BuildFromPoints()
     Progress::Part work(m_sources.project.rawFile().progress(), 0.5);
     const double count = m_sources.project.points().GetCount() + m_sources.coding.figures().GetFigureCount();
     work.expect(std::size_t(count));
-    GroundSoFar ground;
+    PartialGround ground;
     while (!collect(ground, QDeadlineTimer(portionMs)))
         work.reach(double(ground.points + ground.lines) / count);
     m_sources.module.store().put(std::move(ground.found).toSurface(m_name));
@@ -243,7 +243,7 @@ void SurfaceQM::keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXY
         return;
     const std::size_t missing = logic.CollectMissingEdges();
     if (missing > manyEdges && !m_mayKeepManyEdges) {
-        m_mayKeepManyEdges = m_sources.questions.askToDo(CLoadStr(text::SurfaceManyEdgesTitle),
+        m_mayKeepManyEdges = m_sources.questions.confirmAction(CLoadStr(text::SurfaceManyEdgesTitle),
             CLoadStr(text::SurfaceManyEdges).arg(missing).arg(m_name), {text::AnswerKeep, text::AnswerDrop});
         if (!m_mayKeepManyEdges)
             return;
@@ -291,7 +291,7 @@ void SurfaceQM::RefreshGraphics(SurfacePicture picture)
         return;
     m_segment = drawing.segment(m_sources.project.design().surfaces().segmentKey());
     scene::Attributes &look = drawing.attributes(m_segment);
-    look.letSelect(scene::Geometry, false);
+    look.setSelectable(scene::Geometry, false);
     look.show(scene::Faces, m_display & Shaded);
     look.show(scene::Edges, !(m_display & Shaded));
     for (SurfacePicture::Part &part : picture.parts) {
@@ -322,7 +322,7 @@ QStringList SurfaceQM::remarks() const
     return lines;
 }
 
-QString SurfaceQM::madeFrom() const
+QString SurfaceQM::originText() const
 {
     const QString made = m_source == PointDatabase ? ofPoints()
         : m_source == SurfaceFile                  ? ofFile()
@@ -351,7 +351,8 @@ QString SurfaceQM::ofPoints() const
     for (const CgPointQM *point : points()) {
         if (!isDefined(point->getElevation()))
             continue;
-        const QString code = m_sources.coding.codes().asListed(point->getCode()), day = point->getTimeStamp().left(10);
+        const QString code = m_sources.coding.codes().listedSpelling(point->getCode()),
+                      day = point->getTimeStamp().left(10);
         ++codes[code.isEmpty() ? CLoadStr(text::SurfaceNoCode) : code];
         ++roles[words.role(point->getRole())];
         first = count++ == 0 ? day : std::min(first, day);
@@ -369,5 +370,6 @@ QString SurfaceQM::GetInfoText() const
     const auto stats = m_isBuilt ? m_sources.module.nvGetStats(m_name) : std::nullopt;
     if (!stats)
         return {};
-    return (statisticsLines(m_name, *stats, m_sources.project.job()) + QStringList(madeFrom()) + remarks()).join(u'\n');
+    return (statisticsLines(m_name, *stats, m_sources.project.job()) + QStringList(originText()) + remarks())
+        .join(u'\n');
 }

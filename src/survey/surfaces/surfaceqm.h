@@ -59,7 +59,7 @@ public:
     void setDisplay(int display) { m_display = display; }
     bool isBuilt() const { return m_isBuilt; }
     /// It counts as built, and will be before anybody is answered.
-    void awaitBuild(int display)
+    void markAsBuilt(int display)
     {
         m_display = display;
         m_isBuilt = m_display != 0;
@@ -75,19 +75,19 @@ public:
 
     // The points' surface may be built in portions, and away from the window's thread: collect() goes on until then,
     // and is true when it has all of the ground. In between nothing may have changed.
-    struct GroundSoFar {
+    struct PartialGround {
         Ground found = {};
         std::size_t points = 0, lines = 0; // looked at
         QSet<QString> keptOut = {}; // names of points, themselves and not by their codes
     };
-    bool collect(GroundSoFar &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
+    bool collect(PartialGround &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
     SurfacePicture::Look look() const;
     void take(BuiltSurface built);
 
     /// What did not go into the surface as it was given, a sentence each.
     QStringList remarks() const;
     /// For whoever judges a result by it: its points with their codes, how and when they came to be, or its file.
-    QString madeFrom() const;
+    QString originText() const;
     /// Empty unless it is built.
     QString GetInfoText() const;
 
@@ -97,7 +97,7 @@ private:
     std::vector<const CgPointQM *> points() const;
     QString ofPoints() const;
     QString ofFile() const;
-    void AddFigureBreakLines(GroundSoFar &ground, const figure_rec &figure) const;
+    void AddFigureBreakLines(PartialGround &ground, const figure_rec &figure) const;
     [[nodiscard]] std::optional<Failure> BuildFromDefinition(bool preservesTin);
     const Definition *definition() const;
     void keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXYZ> &points);

@@ -45,7 +45,7 @@ double areaOf(const std::vector<PntXYZ> &ring)
 void TappedBoundary::takePoint(const Pnt &point)
 {
     m_before.push_back(m_corners);
-    if (std::exchange(m_beginsAnew, false))
+    if (std::exchange(m_startsNewBoundary, false))
         m_corners = {};
     std::vector<PathVertex> &corners = m_corners.vertices;
     const auto isTapped = [&](const PathVertex &corner) {
@@ -60,7 +60,7 @@ void TappedBoundary::takeLine(const Path &line)
     m_before.push_back(std::exchange(m_corners, line));
     if (!line.isEmpty() && !line.isClosed()) // then it is told from points that were tapped
         m_corners.vertices.push_back({line.vertices.front().point});
-    m_beginsAnew = true;
+    m_startsNewBoundary = true;
 }
 
 void TappedBoundary::remove()
@@ -74,7 +74,7 @@ void TappedBoundary::remove()
         while (!corners.empty() && isArcKind(corners.back().kind))
             corners.pop_back();
     }
-    m_beginsAnew = m_corners.isClosed();
+    m_startsNewBoundary = m_corners.isClosed();
 }
 
 QStringList remarksOn(const TinRemarks &remarks)

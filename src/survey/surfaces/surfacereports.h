@@ -41,7 +41,7 @@ public:
 private:
     Path m_corners;
     std::vector<Path> m_before; // the corners before each tap
-    bool m_beginsAnew = true;
+    bool m_startsNewBoundary = true;
 };
 
 // The texts about surfaces, line by line. Areas and volumes are on the ground, as everywhere in the program.

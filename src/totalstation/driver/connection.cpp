@@ -40,7 +40,7 @@ std::optional<SerialPortSettings> secondLine(const CProfileT2 &profile)
 
 Outcome Driver::Connect()
 {
-    const Outcome error = port().IsOpen() ? errorSaying(text::T2AlreadyConnected) : establish();
+    const Outcome error = port().IsOpen() ? errorWithText(text::T2AlreadyConnected) : establish();
     if (error)
         Disconnect();
     return error;
@@ -50,12 +50,12 @@ Outcome Driver::establish()
 {
     const ModelRecord *model = findModel(settings.profile.ModelId);
     if (!model)
-        return errorSaying(text::T2ChooseModel, Question::ChooseModel);
+        return errorWithText(text::T2ChooseModel, Question::ChooseModel);
     const SerialPortSettings &line = settings.profile.Ports[0];
     const bool usesHandheldRadio
         = model->id == model::Robotic && !CRadio::IsAvailable(settings.profile.Radio.GetConnection());
     if (line.Port == builtInRadioPort || usesHandheldRadio)
-        return errorSaying(text::T2RadioNotAvailable);
+        return errorWithText(text::T2RadioNotAvailable);
     state = {};
     state.record = *model;
     m_protocol = makeProtocol(model->family);
@@ -72,7 +72,7 @@ Outcome Driver::establish()
 Outcome Driver::openPort(bool second, const SerialPortSettings &line)
 {
     if (lacksBluetoothDevice(line))
-        return errorSaying(text::T2ChooseBluetoothDevice, Question::ChooseBluetoothDevice);
+        return errorWithText(text::T2ChooseBluetoothDevice, Question::ChooseBluetoothDevice);
     CGPSSerial &opened = port(second);
     opened.SetFramingMode(second ? FRAMING_TEXT_RAW : record().framing);
     opened.SetTerminators(record().terminators);
@@ -129,9 +129,9 @@ Outcome Driver::InitSecondPort()
         line->Port == SerialPortSettings::bluetoothPort ? text::T2OpeningSecondBluetooth : text::T2OpeningSecondPort);
     if (auto error = openPort(true, *line))
         return error;
-    if ((wake(record().secondPortInit, true) || greet(record().secondPortInit, true)) && !whyStop())
+    if ((wake(record().secondPortInit, true) || greet(record().secondPortInit, true)) && !stopReason())
         notify({CLoadStr(text::T2Caption), CLoadStr(text::T2SecondPortSilent)});
-    return whyStop();
+    return stopReason();
 }
 
 /// Instruments refuse what they lack, so no single step fails the connection. What a measurement depends on is sent
@@ -153,7 +153,7 @@ Outcome Driver::ConfigureAfterConnect()
         std::ignore = SendCommand({.text = record().secondPortStart.text, .toSecondPort = true});
     if (record().HasCameraSettings() && !protocol().GetEDMConfig(*this))
         std::ignore = protocol().SetEDMConfig(*this, T2EDMConfig(state.edmConfig));
-    return whyStop();
+    return stopReason();
 }
 
 void Driver::SendExitCommands()
@@ -196,12 +196,12 @@ void Driver::loseConnection()
 Outcome Driver::GetInstrumentInfo()
 {
     if (!record().HasInstrumentInfo())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     state.info = {};
     if (auto error = send(record().info, text::T2ReadingInfo, Command::Lenient))
         return during(text::T2InfoNotRead, error);
     protocol().finishInfo(*this);
-    return whyStop();
+    return stopReason();
 }
 
 } // namespace t2

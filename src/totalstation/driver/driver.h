@@ -133,9 +133,9 @@ private:
     Outcome exchangeLeniently(const Command &command, const QByteArrayList &parts);
     Outcome exchangePart(const Command &command, const QByteArray &part);
     Outcome awaitAnswer(const Command &command, const QByteArray &part, int seconds);
-    Outcome getInStep();
-    Outcome whyStop() const;
-    void takeWaitingMessages();
+    Outcome resynchronise();
+    Outcome stopReason() const;
+    void drainMessages();
     bool listen(const QByteArray &waiting, int milliseconds);
     bool ParseResponse(const PortMessage &message, const QByteArray &waiting, bool fromSecondPort);
     void loseConnection();
@@ -177,8 +177,8 @@ private:
     std::atomic<bool> m_isWanted = false; // a request or a cancel has come since the last idle step
     bool m_isPolling = false;
     bool m_ignoresCancel = false;
-    std::optional<Deadline> m_lastWordsEnd; // set while something is said after a cancel
-    bool m_awaitsNothing = false; // commands are written without waiting for any answer, older ones included
+    std::optional<Deadline> m_afterCancelDeadline; // set while something is said after a cancel
+    bool m_skipsAnswers = false; // commands are written without waiting for any answer, older ones included
     Awaited m_awaited = Awaited::Nothing;
     Deadline m_nextPoll;
     std::optional<qint64> m_answerMayComeUntilMs; // set while an answer is outstanding

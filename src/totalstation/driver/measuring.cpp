@@ -43,7 +43,7 @@ Outcome Driver::SetEDMMode()
         if (!record().edmMode(0))
             return {}; // this model is set on its own keyboard
         if (settings.target.GetReflectorKind() != CTarget::Tape)
-            return errorSaying(text::T2EDMModeMissing);
+            return errorWithText(text::T2EDMModeMissing);
         settings.edmMode = 0; // without a mode of its own, a tape is measured like a prism
     }
     const int mode = settings.edmMode;
@@ -176,7 +176,7 @@ Outcome Driver::measureSteps(MeasureKind kind, Shot &shot)
     if (auto error = state.isAtrOn ? asPrismNotFound(FineAdjust()) : Outcome())
         return error;
     if (!record().distance.exists())
-        return hasComplete ? MeasureAll(shot) : errorSaying(text::T2MeasureOnInstrument);
+        return hasComplete ? MeasureAll(shot) : errorWithText(text::T2MeasureOnInstrument);
     // Target recognition corrects the angles while it measures the distance, so they are then read last.
     const bool readsAnglesLast = state.isAtrOn;
     Outcome error = readsAnglesLast ? Outcome() : MeasureAngles(shot);
@@ -201,8 +201,8 @@ Outcome Driver::measureOnce(MeasureKind kind, Shot &shot)
 Outcome Driver::takeTracked(Shot &shot)
 {
     if (!state.isTracking) {
-        return state.lock == Lock::Locked ? errorSaying(text::T2StartTracking, Question::StartTracking)
-                                          : errorSaying(text::T2NotLocked);
+        return state.lock == Lock::Locked ? errorWithText(text::T2StartTracking, Question::StartTracking)
+                                          : errorWithText(text::T2NotLocked);
     }
     if (state.lock != Lock::Locked) {
         progress(text::T2SearchingFirst);
@@ -222,7 +222,7 @@ Outcome Driver::takeTracked(Shot &shot)
 /// the pole stood still.
 Outcome Driver::awaitTracked()
 {
-    takeWaitingMessages();
+    drainMessages();
     state.tracking = {};
     const Deadline end = Deadline::timeout(m_setup.clock, streamedShotMs);
     while (!end.hasExpired()) {
@@ -231,7 +231,7 @@ Outcome Driver::awaitTracked()
         if (state.lock == Lock::Locked && !readTracked())
             return {};
     }
-    return state.lock == Lock::Locked ? Error{Status::NoDistance} : errorSaying(text::T2NotLocked);
+    return state.lock == Lock::Locked ? Error{Status::NoDistance} : errorWithText(text::T2NotLocked);
 }
 
 Outcome Driver::measureRaw(MeasureKind kind, Shot &shot)
@@ -246,7 +246,7 @@ Outcome Driver::measureRaw(MeasureKind kind, Shot &shot)
 
 Outcome Driver::Measure(MeasureKind kind, Shot &shot)
 {
-    if (Outcome error = whyStop(); error || (error = SetMeasureRunning(false)) || (error = measureRaw(kind, shot)))
+    if (Outcome error = stopReason(); error || (error = SetMeasureRunning(false)) || (error = measureRaw(kind, shot)))
         return error;
     if (!record().IsRangefinder() && !hasAngles(shot))
         return Error{Status::NoAngles};
@@ -264,7 +264,7 @@ Outcome Driver::SetContinuousMeasure(bool on, bool force)
     if (!force && record().id == model::Robot5600)
         return {};
     if (on && !record().HasContinuousMeasure() && !record().IsTrackingEDMMode(settings.edmMode))
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     const Outcome error = on ? send(record().continuousStart, text::T2StartingTracking)
                              : send(record().continuousStop, text::T2StoppingTracking);
     // After a cancel the answer is hardly waited for, and the polls tell whether the instrument tracks.
@@ -293,7 +293,8 @@ Outcome Driver::SetMeasureRunning(bool on)
 {
     if (on == state.isMeasureRunning)
         return {};
-    if (auto error = on && !record().HasRunningMeasurement() ? errorSaying(text::T2NoRunningMeasurement) : whyStop())
+    if (auto error
+        = on && !record().HasRunningMeasurement() ? errorWithText(text::T2NoRunningMeasurement) : stopReason())
         return error;
     state.isMeasureRunning = on;
     state.running = {};
@@ -304,7 +305,7 @@ Outcome Driver::SetMeasureRunning(bool on)
 Outcome Driver::ReadRunningMeasurement(bool isTaken)
 {
     if (!record().HasRunningMeasurement())
-        return errorSaying(text::T2NoRunningMeasurement);
+        return errorWithText(text::T2NoRunningMeasurement);
     m_edmModeSent.reset(); // the running measurement has a mode of its own
     Shot shot;
     Outcome error = protocol().runningStep(*this, m_restartsRunning, shot);

@@ -26,9 +26,9 @@ bool hasOneLamp(const ModelRecord &record) { return record.family == Family::Srx
 Outcome Driver::TurnToAngles(double horizontal, double zenith, bool isPrecise)
 {
     if (!record().IsMotorised())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     if (!isDefined(horizontal) || !isDefined(zenith))
-        return errorSaying(text::T2AngleMissing);
+        return errorWithText(text::T2AngleMissing);
     return during(text::T2NotTurned, protocol().turn(*this, normang(horizontal), normang(zenith), isPrecise));
 }
 
@@ -51,9 +51,9 @@ Outcome Driver::sendTurn(const QByteArray &text)
 Outcome Driver::SetHorizontalAngle(double angle)
 {
     if (!record().CanSetHorizontalAngle())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     if (!isDefined(angle))
-        return errorSaying(text::T2AngleMissing);
+        return errorWithText(text::T2AngleMissing);
     progress(text::T2SettingCircle);
     const Outcome error = protocol().setCircle(*this, normang(angle));
     state.live = state.displayed = std::nullopt; // read on the old circle
@@ -66,13 +66,13 @@ Outcome Driver::readFace()
     Shot now;
     const Outcome error = MeasureAngles(now);
     m_isOnFaceTwo = (error ? state.tracking : now).zenith > 180;
-    return whyStop();
+    return stopReason();
 }
 
 Outcome Driver::Joystick(Direction direction, int speed)
 {
     if (!record().HasJoystick())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     speed = direction == Direction::None ? 0 : std::clamp(speed, 0, fastestSpeed);
     // Instruments turn along the vertical circle, which runs the other way on face 2. A telescope that is already
     // moving may have passed the zenith, and goes on as it does.
@@ -83,11 +83,11 @@ Outcome Driver::Joystick(Direction direction, int speed)
         direction = direction == Direction::Up ? Direction::Down : Direction::Up;
     // While an answer is outstanding the instrument may still hear, so the stop is first said without waiting for it.
     if (speed == 0 && m_answerMayComeUntilMs) {
-        const QScopedValueRollback atOnce(m_awaitsNothing, true);
+        const QScopedValueRollback atOnce(m_skipsAnswers, true);
         std::ignore = protocol().joystick(*this, direction, speed);
     }
     Outcome error = protocol().joystick(*this, direction, speed);
-    for (int attempt = 2; attempt <= stopAttempts && speed == 0 && error && !whyStop(); ++attempt)
+    for (int attempt = 2; attempt <= stopAttempts && speed == 0 && error && !stopReason(); ++attempt)
         error = protocol().joystick(*this, direction, speed);
     state.isSteered = port().IsOpen() && (speed > 0 || (error && state.isSteered));
     return during(speed > 0 ? text::T2NotTurned : text::T2NotStopped, error);
@@ -100,7 +100,7 @@ Outcome Driver::SearchPrism(SearchKind kind)
     if (record().IsTapeEDMMode(settings.edmMode))
         return {};
     if (!record().CanSearch())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     Outcome error = withoutTracking([&] { return search(kind); });
     if (error)
         error->operation = Status::NotFound;
@@ -118,7 +118,7 @@ Outcome Driver::search(SearchKind kind)
             return {};
     }
     if (!record().SupportsSearchMode(settings.profile.Search.Mode))
-        return errorSaying(text::T2SearchModeMissing, Question::ChangeSearchSettings);
+        return errorWithText(text::T2SearchModeMissing, Question::ChangeSearchSettings);
     SearchPlan plan;
     Outcome error = protocol().planSearch(*this, kind, plan);
     if (!error && !plan.isLockedAlready) {
@@ -181,7 +181,7 @@ Outcome Driver::SetLockMode(bool on)
 Outcome Driver::SetATR(bool on)
 {
     if (on && !record().HasATR())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     Outcome error = on ? SetLockMode(false) : Outcome();
     error = error ? error : on ? send(record().atrOn, text::T2AtrOn) : send(record().atrOff, text::T2AtrOff);
     state.isAtrOn = error ? state.isAtrOn : on;
@@ -195,7 +195,7 @@ Outcome Driver::FineAdjust() { return record().fineAdjust.isSent() ? protocol().
 Outcome Driver::SetLaserPointer(bool on)
 {
     if (!record().laserOn.exists() || !record().laserOff.exists())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     if (auto error = on ? send(record().laserOn, text::T2LaserOn) : send(record().laserOff, text::T2LaserOff))
         return error;
     state.isLaserOn = on;
@@ -208,7 +208,7 @@ Outcome Driver::SetGuideLight(bool on)
     const int texts[] = {text::T2GuideLightOff, text::T2GuideLight1, text::T2GuideLight2, text::T2GuideLight3};
     const int level = on ? std::clamp(settings.profile.EGLLevel, 1, 3) : 0;
     if (!record().guideLightOff.exists() || !record().guideLight(level).exists())
-        return errorSaying(text::T2NotAvailable);
+        return errorWithText(text::T2NotAvailable);
     if (auto error = send(record().guideLight(level), texts[level]))
         return error;
     state.isGuideLightOn = on;

@@ -66,7 +66,7 @@ QString reason(const Error &error, ModelId model)
 
 } // namespace
 
-Error errorSaying(int text, Question question) { return {.text = CLoadStr(text), .question = question}; }
+Error errorWithText(int text, Question question) { return {.text = CLoadStr(text), .question = question}; }
 
 Outcome during(int stepText, Outcome outcome)
 {

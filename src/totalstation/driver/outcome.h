@@ -37,7 +37,7 @@ struct Error {
 using Outcome = std::optional<Error>;
 
 /// An error that is only a text, by its number.
-Error errorSaying(int text, Question question = Question::None);
+Error errorWithText(int text, Question question = Question::None);
 /// The outcome, with a first sentence for the case that it is an error.
 Outcome during(int stepText, Outcome outcome);
 

@@ -154,7 +154,7 @@ Outcome Driver::PollLevel()
 Outcome Driver::LevelMode(LevelKind kind)
 {
     if (kind == LevelKind::StartPolling) {
-        if (auto error = record().HasLevel() ? whyStop() : errorSaying(text::T2NotAvailable))
+        if (auto error = record().HasLevel() ? stopReason() : errorWithText(text::T2NotAvailable))
             return error;
         state.level = {};
         state.isLevelPolled = true;
@@ -167,7 +167,7 @@ Outcome Driver::LevelMode(LevelKind kind)
     }
     if (auto error = send(record().levelCheck))
         return error;
-    return state.isLevelled ? Outcome() : errorSaying(text::T2NotLevel);
+    return state.isLevelled ? Outcome() : errorWithText(text::T2NotLevel);
 }
 
 Outcome Driver::ReadLevelOnce()

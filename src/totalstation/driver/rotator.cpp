@@ -12,7 +12,7 @@ namespace {
 
 constexpr int stepsPerSpeed = 3;
 constexpr double finestStepMetres = 0.002;
-constexpr double usualDistanceMetres = 2;
+constexpr double defaultDistanceMetres = 2;
 constexpr int busyWaits = 5;
 constexpr int busyWaitMs = 100;
 
@@ -85,7 +85,7 @@ void CRotator::MoveDistanceMeter(Driver &driver)
 {
     driver.state.single.slope = undefined;
     const bool isMeasured = WaitReady(driver, "GET/M/WI31\r\n") && isDefined(driver.state.single.slope);
-    const double step = stepDegrees(m_stepCount, isMeasured ? driver.state.single.slope : usualDistanceMetres);
+    const double step = stepDegrees(m_stepCount, isMeasured ? driver.state.single.slope : defaultDistanceMetres);
     const auto along = [&](Direction positive, Direction negative) {
         return m_direction == positive ? step : m_direction == negative ? -step : 0;
     };

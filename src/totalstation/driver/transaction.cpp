@@ -15,10 +15,10 @@ namespace {
 
 constexpr int secondMs = 1000;
 constexpr int pollGraceMs = 500; // how long a request waits for the answer to a poll
-constexpr int lastWordsMs = 1000; // how long a cancel waits for the answers to what must still be said
+constexpr int afterCancelMs = 1000; // how long a cancel waits for the answers to what must still be said
 constexpr int secondPortSliceMs = 20;
 constexpr int trailingAnswerMs = 500; // a line of sixty characters at 1200 baud
-constexpr int mostWaitingMessages = 100; // a flood must not hold a command up
+constexpr int maxWaitingMessages = 100; // a flood must not hold a command up
 
 bool isTimeOut(const Outcome &outcome) { return outcome && outcome->status == Status::TimedOut; }
 
@@ -77,11 +77,11 @@ void Driver::publish()
 {
     if (state.lock != Lock::Locked && state.isTracking)
         state.live.reset();
-    WorkerThread::News news = [listener = m_listeners.stateChanged, now = state] { listener(now); };
+    WorkerThread::Callback callback = [listener = m_listeners.stateChanged, now = state] { listener(now); };
     if (m_isPolling && !state.newSearchMode)
-        m_thread.tell(std::move(news));
+        m_thread.tell(std::move(callback));
     else
-        m_thread.tell(std::move(news));
+        m_thread.tell(std::move(callback));
     state.newSearchMode.reset();
 }
 
@@ -89,19 +89,19 @@ void Driver::publish()
 
 bool Driver::isCancelled() const { return !m_ignoresCancel && (m_thread.isCancelled() || (m_isPolling && m_isWanted)); }
 
-Outcome Driver::whyStop() const
+Outcome Driver::stopReason() const
 {
     if (isCancelled())
         return Error{Status::Cancelled};
-    return m_ports[0].IsOpen() ? Outcome() : errorSaying(text::T2NotConnected);
+    return m_ports[0].IsOpen() ? Outcome() : errorWithText(text::T2NotConnected);
 }
 
 Outcome Driver::pause(int milliseconds)
 {
     const Deadline end = Deadline::pause(m_setup.clock, milliseconds);
-    while (!end.hasExpired() && !whyStop())
+    while (!end.hasExpired() && !stopReason())
         listen({}, end.nextWaitMs());
-    return whyStop();
+    return stopReason();
 }
 
 /// Takes one message at most; true when it completes the waiting part.
@@ -119,10 +119,10 @@ bool Driver::listen(const QByteArray &waiting, int milliseconds)
 }
 
 /// What came before a command cannot be its answer.
-void Driver::takeWaitingMessages()
+void Driver::drainMessages()
 {
     port().ClearInterrupt();
-    for (int count = 0; count < mostWaitingMessages; ++count) {
+    for (int count = 0; count < maxWaitingMessages; ++count) {
         const auto message = port().TakeMessage(0);
         if (!message)
             return;
@@ -165,16 +165,16 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
     Deadline resend = Deadline::timeout(clock, secondMs);
     std::optional<QDeadlineTimer> grace;
     if (!m_thread.isCancelled())
-        m_lastWordsEnd.reset();
-    while (!listen(part, m_lastWordsEnd.value_or(end).nextWaitMs())) {
-        if (m_ignoresCancel && !m_lastWordsEnd && m_thread.isCancelled())
-            m_lastWordsEnd = Deadline::timeout(clock, lastWordsMs);
+        m_afterCancelDeadline.reset();
+    while (!listen(part, m_afterCancelDeadline.value_or(end).nextWaitMs())) {
+        if (m_ignoresCancel && !m_afterCancelDeadline && m_thread.isCancelled())
+            m_afterCancelDeadline = Deadline::timeout(clock, afterCancelMs);
         // A poll that is given up costs the next request an exchange to get in step, so it may finish first.
         if (m_isPolling && !grace && isCancelled())
             grace.emplace(pollGraceMs);
-        if (auto stop = whyStop(); stop && (!grace || grace->hasExpired()))
+        if (auto stop = stopReason(); stop && (!grace || grace->hasExpired()))
             return stop;
-        if (end.hasExpired() || (m_lastWordsEnd && m_lastWordsEnd->hasExpired())) {
+        if (end.hasExpired() || (m_afterCancelDeadline && m_afterCancelDeadline->hasExpired())) {
             state.isSilent = true;
             return Error{Status::TimedOut};
         }
@@ -193,19 +193,19 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
 Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
 {
     if (command.isWritten || command.awaited != Awaited::Distance) // else the command before has asked for it
-        takeWaitingMessages();
-    if (auto stop = whyStop())
+        drainMessages();
+    if (auto stop = stopReason())
         return stop;
     if (!protocol().isAnswered(part))
-        return port(command.toSecondPort).Write(part) ? Outcome() : errorSaying(text::T2NotSent);
+        return port(command.toSecondPort).Write(part) ? Outcome() : errorWithText(text::T2NotSent);
     m_awaited = command.awaited;
     const int seconds = command.timeoutSeconds > 0 ? command.timeoutSeconds : record().timeoutSeconds;
     const qint64 sentMs = m_setup.clock.nowMs();
     m_silentSinceMs = m_silentSinceMs.value_or(sentMs);
     const bool isOnItsWay = !command.isWritten || port(command.toSecondPort).Write(part);
-    Outcome error = isOnItsWay ? Outcome() : errorSaying(text::T2NotSent);
-    error = error || m_awaitsNothing ? error : awaitAnswer(command, part, seconds);
-    if ((error || m_awaitsNothing) && command.isWritten) {
+    Outcome error = isOnItsWay ? Outcome() : errorWithText(text::T2NotSent);
+    error = error || m_skipsAnswers ? error : awaitAnswer(command, part, seconds);
+    if ((error || m_skipsAnswers) && command.isWritten) {
         const qint64 busyMs = qint64(std::max(seconds, protocol().longestAnswerSeconds(part))) * secondMs;
         m_answerMayComeUntilMs = std::max(m_answerMayComeUntilMs.value_or(0), sentMs + busyMs);
     }
@@ -214,15 +214,15 @@ Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
 
 /// An instrument answers in the order it was asked. So once a new request is answered, no older answer is left that
 /// could be taken for that of the next point.
-Outcome Driver::getInStep()
+Outcome Driver::resynchronise()
 {
     if (!m_answerMayComeUntilMs)
         return {};
     const qint64 untilMs = *m_answerMayComeUntilMs;
     const int busySeconds = int(std::max<qint64>(0, untilMs - m_setup.clock.nowMs()) / secondMs);
-    const Command request{protocol().inStepRequest(record()), busySeconds + record().timeoutSeconds};
+    const Command request{protocol().syncRequest(record()), busySeconds + record().timeoutSeconds};
     Outcome error = request.text.isEmpty() ? Outcome() : exchangePart(request, request.text);
-    error = error || protocol().numbersAnswers() ? error : pause(trailingAnswerMs);
+    error = error || protocol().answersHaveIds() ? error : pause(trailingAnswerMs);
     m_answerMayComeUntilMs = error ? std::optional(untilMs) : std::nullopt;
     return error;
 }
@@ -241,8 +241,8 @@ Outcome Driver::exchangeLeniently(const Command &command, const QByteArrayList &
 
 Outcome Driver::ExchangeCommand(const Command &command)
 {
-    const bool needsOwnAnswer = command.manner == Command::Strict && !command.toSecondPort && !m_awaitsNothing;
-    if (auto error = needsOwnAnswer ? getInStep() : Outcome())
+    const bool needsOwnAnswer = command.manner == Command::Strict && !command.toSecondPort && !m_skipsAnswers;
+    if (auto error = needsOwnAnswer ? resynchronise() : Outcome())
         return error;
     state.status = command.awaited == Awaited::Nothing ? std::optional(Status::Good) : std::nullopt;
     state.statusDetail = 0;
@@ -272,7 +272,7 @@ Outcome Driver::ExchangeCommand(const Command &command)
 Outcome Driver::SendCommand(const Command &command)
 {
     const QScopedValueRollback urgent(m_ignoresCancel, m_ignoresCancel || command.manner == Command::Urgent);
-    if (auto stop = whyStop())
+    if (auto stop = stopReason())
         return stop;
     progress(command.progressText);
     Outcome outcome = ExchangeCommand(command);

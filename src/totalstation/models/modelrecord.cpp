@@ -9,7 +9,7 @@ bool ModelRecord::HasEGL() const
     return guideLightOff.exists() || guideLight1.exists() || guideLight2.exists() || guideLight3.exists();
 }
 
-bool ModelRecord::namesUnit() const
+bool ModelRecord::reportsUnit() const
 {
     return family != Family::SetBasic && family != Family::Trigger && family != Family::Plain5600;
 }

@@ -117,7 +117,7 @@ struct ModelRecord {
     bool HasPlummetControl() const { return hasPlummetControl; }
     bool IsRangefinder() const { return isDistanceOnly; }
     /// False: its distances are taken to be in the project's unit.
-    bool namesUnit() const;
+    bool reportsUnit() const;
     bool HasRunningMeasurement() const { return isGeoComRobot(id) || id == model::Srx || id == model::Disto3D; }
     int GetPlummetIntensityMax() const { return isGeoCom(id) ? 100 : -1; }
     int GetMeasureTimeOut() const;

@@ -12,10 +12,10 @@ namespace {
 constexpr int disto3DPort = 70;
 constexpr int disto3DBaud = 115200;
 constexpr int evenParity = 2;
-constexpr int usualSecDiv = 30;
+constexpr int defaultSecDiv = 30;
 constexpr double widestLevelTolerance = 6;
 
-int usualSearchMode(ModelId id)
+int defaultSearchMode(ModelId id)
 {
     if (isGeoComRobot(id))
         return PowerSearchRight;
@@ -67,7 +67,7 @@ void CProfileT2::ResetForModel()
     ResetPortSettings(0);
     ResetPortSettings(1);
     EGLLevel = CProfileT2().EGLLevel;
-    Search.Mode = usualSearchMode(ModelId);
+    Search.Mode = defaultSearchMode(ModelId);
 }
 
 double CProfileT2::*CProfileT2::member(Tolerance kind)
@@ -82,7 +82,10 @@ void CProfileT2::SetTolerance(Tolerance kind, double value)
     this->*member(kind) = kind >= HorzAngle ? std::abs(value) : value;
 }
 
-void CProfileT2::SetLevelSecDiv(int seconds) { m_levelSecDiv = seconds == 20 || seconds == 60 ? seconds : usualSecDiv; }
+void CProfileT2::SetLevelSecDiv(int seconds)
+{
+    m_levelSecDiv = seconds == 20 || seconds == 60 ? seconds : defaultSecDiv;
+}
 
 void CProfileT2::SetLevelTolerance(double minutes)
 {

@@ -12,9 +12,9 @@ constexpr int lockSettleMs = 1000;
 
 } // namespace
 
-Error Protocol::notAvailable() { return errorSaying(text::T2NotAvailable); }
+Error Protocol::notAvailable() { return errorWithText(text::T2NotAvailable); }
 
-QByteArray Protocol::inStepRequest(const ModelRecord &record)
+QByteArray Protocol::syncRequest(const ModelRecord &record)
 {
     return splitCommand(record.init.text, record.separator).first();
 }

@@ -48,9 +48,9 @@ public:
     virtual bool isAnswered(const QByteArray & /*part*/) const { return true; }
     /// A harmless request that is sent after a time-out or a cancel, so that whatever was still to come has passed.
     /// The base takes the beginning of the greeting. Empty when the family has none.
-    virtual QByteArray inStepRequest(const ModelRecord &record);
+    virtual QByteArray syncRequest(const ModelRecord &record);
     /// Whether answers name their request. If not, a late one may pass for that of the harmless request.
-    virtual bool numbersAnswers() const { return false; }
+    virtual bool answersHaveIds() const { return false; }
     /// How long the instrument may work on this part, where that is longer than the driver waits.
     virtual int longestAnswerSeconds(const QByteArray & /*part*/) const { return 0; }
 

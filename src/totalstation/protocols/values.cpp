@@ -37,7 +37,7 @@ double dmsAt(const QByteArray &text, int first, int secondDigits, int degreeDigi
     const double seconds = digitsAt(text, first + degreeDigits + 2, secondDigits) / std::pow(10, secondDigits - 2);
     if (!(minutes < 60 && seconds <= 60))
         return undefined;
-    return onCircle((degreeDigits ? digitsAt(text, first, degreeDigits) : 0) + minutes / 60 + seconds / 3600);
+    return validCircleAngle((degreeDigits ? digitsAt(text, first, degreeDigits) : 0) + minutes / 60 + seconds / 3600);
 }
 
 double packedAngle(const std::optional<QByteArray> &text)
@@ -50,18 +50,18 @@ double packedAngle(const std::optional<QByteArray> &text)
     return text->startsWith('-') ? -angle : angle;
 }
 
-double onCircle(double degrees) { return degrees >= 0 && degrees <= 360 ? degrees : undefined; }
+double validCircleAngle(double degrees) { return degrees >= 0 && degrees <= 360 ? degrees : undefined; }
 
 double signedCircle(char sign, double degrees)
 {
     return sign == '+' ? degrees : sign == '-' ? normang(-degrees) + 0.0 : undefined;
 }
 
-double ifMeasured(double distance) { return distance > 0 && isDefined(distance) ? distance : undefined; }
+double positiveOrUndefined(double distance) { return distance > 0 && isDefined(distance) ? distance : undefined; }
 
 double fromProjectUnit(double distance, const DriverSettings &settings)
 {
-    return ifMeasured(unit::convertDistance(distance, settings.lengthUnit, unit::Metre));
+    return positiveOrUndefined(unit::convertDistance(distance, settings.lengthUnit, unit::Metre));
 }
 
 bool hasXorChecksum(const QByteArray &record)

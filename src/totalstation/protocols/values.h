@@ -18,11 +18,11 @@ double dmsAt(const QByteArray &text, int first, int secondDigits, int degreeDigi
 /// DDD.MMSS. With fewer than four decimals it has lost its end.
 double packedAngle(const std::optional<QByteArray> &text);
 /// The angle, if it lies on the circle.
-double onCircle(double degrees);
+double validCircleAngle(double degrees);
 /// A circle reading with the sign "-" is counted anticlockwise.
 double signedCircle(char sign, double degrees);
 /// The distance, if it is above 0: instruments write 0 for none.
-double ifMeasured(double distance);
+double positiveOrUndefined(double distance);
 /// For instruments that do not name their unit, which is then the project's.
 double fromProjectUnit(double distance, const DriverSettings &settings);
 /// Whether the last three digits are the exclusive-or of all before them.

@@ -73,24 +73,24 @@ bool CTarget::SetPrismType(int type) { return setWithin(m_prismType, type, MiniZ
 
 bool CTarget::IsDefault() const
 {
-    return m_manufacturer != OfTheSurveyor || m_name == u"Default Prism" || m_name == u"Default Reflectorless";
+    return m_manufacturer != UserTarget || m_name == u"Default Prism" || m_name == u"Default Reflectorless";
 }
 
 bool CTarget::suits(t2::GeoComFamily family) const
 {
     if (family == t2::GeoComFamily::None)
-        return m_manufacturer == OfTheSurveyor;
+        return m_manufacturer == UserTarget;
     return m_manufacturer == int(family) || m_prismType == UserDefined;
 }
 
-CTarget CTarget::countedFrom(ConstantZero zero) const
+CTarget CTarget::withConstantFrom(ConstantReference zero) const
 {
     CTarget counted = *this;
-    if (zero == AsInstrument || constantZero() == AsInstrument)
+    if (zero == AsInstrument || constantReference() == AsInstrument)
         return counted;
-    if (zero != constantZero())
+    if (zero != constantReference())
         counted.m_constantMm += zero == RoundPrism ? roundPrismMm : -roundPrismMm;
-    counted.m_constantZero = zero;
+    counted.m_constantReference = zero;
     return counted;
 }
 

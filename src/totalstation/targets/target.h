@@ -13,7 +13,7 @@ struct ModelRecord;
 class CTarget {
 public:
     // Files store the numbers of these three.
-    enum Manufacturer : int { OfTheSurveyor = 0, Leica = 1, GeoMax = 2 };
+    enum Manufacturer : int { UserTarget = 0, Leica = 1, GeoMax = 2 };
     enum ReflectorKind : int { Prism = 0, Reflectorless = 1, Tape = 2 };
     enum PrismType : int {
         Prism360 = 0,
@@ -29,8 +29,8 @@ public:
     };
     /// From where a prism constant counts: from the centre of the mark, or from the maker's round prism, whose own
     /// constant is -34.4 mm. Targets of earlier versions do not know it, and count as the instrument does.
-    enum ConstantZero : int { AsInstrument = 0, Absolute = 1, RoundPrism = 2 };
-    static constexpr ConstantZero zeroOf(t2::ModelId id)
+    enum ConstantReference : int { AsInstrument = 0, Absolute = 1, RoundPrism = 2 };
+    static constexpr ConstantReference constantReferenceOf(t2::ModelId id)
     {
         return t2::roundPrismOf(id) == t2::GeoComFamily::None ? Absolute : RoundPrism;
     }
@@ -62,10 +62,13 @@ public:
     bool IsDefault() const;
     bool suits(t2::GeoComFamily family) const;
 
-    ConstantZero constantZero() const { return m_manufacturer == OfTheSurveyor ? m_constantZero : RoundPrism; }
-    void setConstantZero(ConstantZero zero) { m_constantZero = zero; }
+    ConstantReference constantReference() const
+    {
+        return m_manufacturer == UserTarget ? m_constantReference : RoundPrism;
+    }
+    void setConstantReference(ConstantReference zero) { m_constantReference = zero; }
     /// This target with its constant as instruments of that zero count it.
-    CTarget countedFrom(ConstantZero zero) const;
+    CTarget withConstantFrom(ConstantReference zero) const;
     /// Millimetres from the target's own zero.
     double GetPrismConstant() const { return m_constantMm; }
     void SetPrismConstant(double millimetres) { m_constantMm = millimetres; }
@@ -107,7 +110,7 @@ public:
 private:
     static constexpr double roundPrismMm = 34.4;
 
-    int m_manufacturer = OfTheSurveyor;
+    int m_manufacturer = UserTarget;
     QString m_name;
     QString m_cloneName;
     int m_reflectorKind = Prism;
@@ -116,6 +119,6 @@ private:
     int m_edmMode = noEDMMode;
     int m_prismType = UserDefined;
     double m_constantMm = 0;
-    ConstantZero m_constantZero = AsInstrument;
+    ConstantReference m_constantReference = AsInstrument;
     bool m_isCloned = false;
 };

@@ -51,8 +51,8 @@ bool CTargetCollection::RemoveAt(int index)
 void CTargetCollection::SetDefaults()
 {
     using T = CTarget;
-    Add({"Default Prism", "", T::Prism, T::Circular, 0, T::OfTheSurveyor});
-    Add({"Default Reflectorless", "", T::Reflectorless, T::NoPrism, 0, T::OfTheSurveyor});
+    Add({"Default Prism", "", T::Prism, T::Circular, 0, T::UserTarget});
+    Add({"Default Reflectorless", "", T::Reflectorless, T::NoPrism, 0, T::UserTarget});
     Add({"Leica Round Prism", "", T::Prism, T::Circular, 0, T::Leica});
     Add({"Leica 360 Prism", "TV 360", T::Prism, T::Prism360, 23.1, T::Leica});
     Add({"Leica Mini Zero", "TV Mini Zero", T::Prism, T::MiniZero, 0, T::Leica});

@@ -120,7 +120,7 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
     target.SetCloneName(child["CloneName"]);
     target.SetEDMMode(child.contains("EdmMode") ? whole(child["EdmMode"]) : CTarget::noEDMMode);
     if (const int zero = whole(child["ConstantZero"]); zero == CTarget::Absolute || zero == CTarget::RoundPrism)
-        target.setConstantZero(CTarget::ConstantZero(zero));
+        target.setConstantReference(CTarget::ConstantReference(zero));
     return target;
 }
 
@@ -155,8 +155,8 @@ void write(Node &collection, const CTarget &target)
     addElement(node, "PrismConstant", QString::number(target.GetPrismConstant(), 'f'));
     addElement(node, "PrismDefine", QString::number(target.GetPrismType()));
     addElement(node, "EdmMode", QString::number(target.GetEDMMode()));
-    if (target.GetKind() == CTarget::OfTheSurveyor && target.constantZero() != CTarget::AsInstrument)
-        addElement(node, "ConstantZero", QString::number(target.constantZero()));
+    if (target.GetKind() == CTarget::UserTarget && target.constantReference() != CTarget::AsInstrument)
+        addElement(node, "ConstantZero", QString::number(target.constantReference()));
 }
 
 } // namespace

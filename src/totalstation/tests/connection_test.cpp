@@ -25,10 +25,10 @@ TEST(Connection, AWrongSpeedIsNoConnection)
 {
     StationRig rig(model::FlexLine, StationRig::geoCom(model::FlexLine), Sim::Pty);
     rig.station.GetProfile().Ports[0].Baud = 9600;
-    rig.clock.hurry(20);
+    rig.clock.speedUp(20);
     EXPECT_EQ(rig.connect().message, CLoadStr(text::T2NoCommunication));
     EXPECT_FALSE(rig.station.IsConnected());
-    rig.clock.hurry(1);
+    rig.clock.speedUp(1);
     rig.station.GetProfile().Ports[0].Baud = 115200;
     EXPECT_TRUE(rig.connect().isGood());
 }
@@ -79,7 +79,7 @@ TEST(Connection, NoMixOfCancelsAndPulledLinesGivesAWrongShot)
     const int rounds = qEnvironmentVariableIsSet("QUILLMARK_LONG") ? 1500 : 40;
     auto rig = std::make_unique<StationRig>();
     for (int round = 1; round <= rounds; ++round) {
-        rig->clock.hurryPauses(1000);
+        rig->clock.speedUpPauses(1000);
         rig->sightPrism(round % 360, 90, round);
         const auto connecting = rig->begin(&T2::Connect);
         const auto first = rig->begin(&T2::Measure, MeasureKind::AnglesAndDistance);

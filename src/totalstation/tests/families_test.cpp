@@ -33,8 +33,8 @@ struct Rig : StationRig {
     explicit Rig(ModelId id, int connection = CRadio::OwnLink) : StationRig(id, makeFront(GetModelName(id).toLatin1()))
     {
         station.GetProfile().Radio.SetConnection(connection);
-        CTarget target{"Minus 30", {}, CTarget::Prism, CTarget::UserDefined, prismMm, CTarget::OfTheSurveyor};
-        target.setConstantZero(CTarget::Absolute);
+        CTarget target{"Minus 30", {}, CTarget::Prism, CTarget::UserDefined, prismMm, CTarget::UserTarget};
+        target.setConstantReference(CTarget::Absolute);
         station.targets().Add(target);
         useTarget("Minus 30");
     }
@@ -47,7 +47,7 @@ struct Rig : StationRig {
         });
     }
     /// Lets time pass until the request has ended, for those that are to wait in vain.
-    T2Result outwait(const Pending &pending)
+    T2Result skipTimeUntilDone(const Pending &pending)
     {
         waitUntil([&] { return clock.skip(400), pending.result->has_value(); });
         return wait(pending);
@@ -165,7 +165,7 @@ TEST_P(EveryFamily, NoMishapGivesAWrongShotOrAFalseSuccess)
     const auto shotIsTrueOrFails = [&] {
         ++sight;
         rig.sightPrism(sight, 90, 10 + sight, prismMm);
-        const T2Result got = rig.outwait(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance));
+        const T2Result got = rig.skipTimeUntilDone(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance));
         return !got.isGood() || std::hypot(got.shot.horizontal - sight, got.shot.slope - 10 - sight) < 0.001;
     };
     for (const QByteArray &command : rig.sim.takeCommands()) {
@@ -180,11 +180,11 @@ TEST_P(EveryFamily, NoMishapGivesAWrongShotOrAFalseSuccess)
         rig.sim.forgetFaults();
     }
     rig.sim.change([](StationWorld &world) { world.prisms.clear(); });
-    EXPECT_FALSE(rig.outwait(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance)).isGood());
-    rig.clock.hurryPauses(5); // a busy machine answers late, and the driver's pause for that must last
+    EXPECT_FALSE(rig.skipTimeUntilDone(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance)).isGood());
+    rig.clock.speedUpPauses(5); // a busy machine answers late, and the driver's pause for that must last
     rig.expectTrueShot(77, 90, 77);
     rig.sim.setSilent(true);
-    EXPECT_FALSE(rig.outwait(rig.begin(&T2::SetHorizontalAngle, 0.0)).isGood());
+    EXPECT_FALSE(rig.skipTimeUntilDone(rig.begin(&T2::SetHorizontalAngle, 0.0)).isGood());
 }
 
 TEST_P(EveryRobot, SearchesLocksFollowsAndIsSteered)
@@ -194,7 +194,7 @@ TEST_P(EveryRobot, SearchesLocksFollowsAndIsSteered)
     ASSERT_GOOD(rig.connect());
     rig.sightPrism(100, 88, 60, prismMm);
     rig.sim.change([](StationWorld &world) { world.turnTo(140, 90); });
-    EXPECT_FALSE(rig.outwait(rig.begin(&T2::SearchPrism, SearchKind::Search)).isGood());
+    EXPECT_FALSE(rig.skipTimeUntilDone(rig.begin(&T2::SearchPrism, SearchKind::Search)).isGood());
 
     ASSERT_GOOD(rig.run(&T2::Joystick, Direction::Right, 1));
     ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.world().circle() < 139.9; }));
@@ -284,7 +284,7 @@ TEST(Families, AConstantThatWasNotZeroedIsToldOrFailsTheShot)
         EXPECT_FALSE(rig.measure().isGood()) << step;
     }
     Rig mute(model::Srx);
-    mute.sim.fail("B", Sim::Swallow);
+    mute.sim.fail("B", Sim::Ignore);
     EXPECT_TRUE(mute.connect().isGood());
     EXPECT_EQ(mute.notices, QStringList(CLoadStr(text::T2ConstantUnknown)));
 }
@@ -296,11 +296,11 @@ TEST(Families, ALoopModeGivesFreshShotsAndItsStreamAnswersNoCommand)
     rig.station.setOriented(true);
     rig.station.SetEDMMode(3);
     rig.expectTrueShot(5, 91, 25);
-    rig.sim.fail("/Dc", Sim::Swallow);
-    EXPECT_FALSE(rig.outwait(rig.begin(&T2::SetHorizontalAngle, 0.0)).isGood());
+    rig.sim.fail("/Dc", Sim::Ignore);
+    EXPECT_FALSE(rig.skipTimeUntilDone(rig.begin(&T2::SetHorizontalAngle, 0.0)).isGood());
     rig.sim.change([](StationWorld &world) { world.prisms.clear(); });
     ASSERT_TRUE(rig.waitUntil([&] { return !rig.station.liveShot(); }));
-    EXPECT_FALSE(rig.outwait(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance)).isGood());
+    EXPECT_FALSE(rig.skipTimeUntilDone(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance)).isGood());
     rig.station.SetEDMMode(0);
     rig.expectTrueShot(6, 92, 26);
 }

@@ -25,7 +25,7 @@ struct AsInstrument : testing::Test, PointSource {
         orientation.instrumentHeight = 1.5;
         orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
     }
-    std::optional<Failure> waitFor(const std::function<void(WhenEnded)> &begin)
+    std::optional<Failure> waitFor(const std::function<void(CompletionHandler)> &begin)
     {
         std::optional<std::optional<Failure>> end;
         begin([&](const std::optional<Failure> &failure) { end.emplace(failure); });
@@ -36,7 +36,8 @@ struct AsInstrument : testing::Test, PointSource {
     {
         std::optional<Reading> taken;
         const auto take = [&](const Reading &reading) { return taken = reading, true; };
-        const bool hasFailed = waitFor([&](WhenEnded ended) { instrument.measure(want, take, ended); }).has_value();
+        const bool hasFailed
+            = waitFor([&](CompletionHandler ended) { instrument.measure(want, take, ended); }).has_value();
         EXPECT_NE(hasFailed, taken.has_value());
         return taken;
     }
@@ -116,11 +117,11 @@ TEST_F(AsInstrument, ATemporaryHeightHoldsForOneShotUnlessABacksightComesFirst)
 TEST_F(AsInstrument, TurnsSetsTheCircleAndFollowsThePrism)
 {
     rig.sightPrism(90, 85, 100);
-    EXPECT_FALSE(waitFor([&](WhenEnded ended) { instrument.turnTo(120, undefined, ended); }));
+    EXPECT_FALSE(waitFor([&](CompletionHandler ended) { instrument.turnTo(120, undefined, ended); }));
     EXPECT_NEAR(rig.sim.world().circle(), 120, 1e-4);
     EXPECT_NEAR(rig.sim.world().zenith, 85, 1e-4);
     rig.sim.fail("%R1Q,2113", SimulatedStation::Refuse);
-    EXPECT_TRUE(waitFor([&](WhenEnded ended) { instrument.setCircle(0, ended); }));
+    EXPECT_TRUE(waitFor([&](CompletionHandler ended) { instrument.setCircle(0, ended); }));
 
     setUpOnTheMark();
     rig.station.GetCurrentTarget(T2::Foresight)->SetEDMMode(4);

@@ -29,7 +29,7 @@ void expectFailure(const T2Result &result, int text)
 
 void addUserTarget(StationRig &rig, const QString &name, double constantMm)
 {
-    rig.station.targets().Add({name, "", CTarget::Prism, CTarget::UserDefined, constantMm, CTarget::OfTheSurveyor});
+    rig.station.targets().Add({name, "", CTarget::Prism, CTarget::UserDefined, constantMm, CTarget::UserTarget});
     rig.useTarget(name);
 }
 
@@ -69,7 +69,7 @@ TEST_P(EveryGeneration, MeasuresEveryTargetAndSetsItsCircleWithEveryModel)
         }
         EXPECT_EQ(rig.notices, QStringList());
         addUserTarget(rig, "Pole", -30);
-        rig.station.GetCurrentTarget(T2::Foresight)->setConstantZero(CTarget::Absolute); // as other makers count
+        rig.station.GetCurrentTarget(T2::Foresight)->setConstantReference(CTarget::Absolute); // as other makers count
         rig.sightPrism(271.5, 265.25, 43.21, -30);
         expectShot(rig.measure(), 271.5, 265.25, 43.21);
         EXPECT_EQ(rig.notices.size(), knowsPrismNames());

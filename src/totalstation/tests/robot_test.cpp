@@ -63,7 +63,7 @@ TEST_F(Robot, APrismIsSearchedLockedLostAndFound)
     EXPECT_TRUE(comesLive(200, 50.0231));
 
     rig.sim.setSilent(true);
-    rig.clock.hurry(20);
+    rig.clock.speedUp(20);
     EXPECT_TRUE(rig.waitUntil([&] { return !station.liveShot(); }));
     EXPECT_TRUE(rig.waitUntil([&] { return !station.IsConnected(); }));
     rig.sim.setSilent(false);

@@ -167,8 +167,9 @@ TEST_F(Targets, KeepFromWhereTheirConstantCounts)
     CTargetCollection saved;
     ASSERT_TRUE(saved.Load(path));
     EXPECT_EQ(saved.all(), targets.all());
-    EXPECT_NEAR(saved.GetAt(0)->countedFrom(CTarget::RoundPrism).GetPrismConstant(), 4.4, 1e-9);
-    EXPECT_EQ(saved.GetAt(1)->countedFrom(CTarget::RoundPrism).GetPrismConstant(), -30) << "taken from the one before";
+    EXPECT_NEAR(saved.GetAt(0)->withConstantFrom(CTarget::RoundPrism).GetPrismConstant(), 4.4, 1e-9);
+    EXPECT_EQ(saved.GetAt(1)->withConstantFrom(CTarget::RoundPrism).GetPrismConstant(), -30)
+        << "taken from the one before";
 }
 
 TEST_F(Targets, NothingCarriesOverOrReachesACommand)
@@ -211,7 +212,7 @@ TEST_F(Targets, EveryProfileStaysOnItsTargetWhenAnotherIsDeleted)
 {
     T2 station({});
     for (const char *name : {"A", "B"})
-        station.targets().Add({name, "", CTarget::Prism, CTarget::UserDefined, 0, CTarget::OfTheSurveyor});
+        station.targets().Add({name, "", CTarget::Prism, CTarget::UserDefined, 0, CTarget::UserTarget});
     for (const int target : {19, 18}) {
         station.profiles().AddProfile("P");
         station.SelectModel(model::Zoom20, true);
@@ -226,8 +227,8 @@ TEST_F(Targets, EveryProfileStaysOnItsTargetWhenAnotherIsDeleted)
 // Some makes call the mode for a sheet "Reflector", and mark it as one without a prism.
 TEST(EdmModes, ABareSurfaceIsNotMeasuredAsASheet)
 {
-    const CTarget bare("Wall", {}, CTarget::Reflectorless, CTarget::NoPrism, 0, CTarget::OfTheSurveyor);
-    const CTarget tape("Sheet", {}, CTarget::Tape, CTarget::ReflectiveTape, 0, CTarget::OfTheSurveyor);
+    const CTarget bare("Wall", {}, CTarget::Reflectorless, CTarget::NoPrism, 0, CTarget::UserTarget);
+    const CTarget tape("Sheet", {}, CTarget::Tape, CTarget::ReflectiveTape, 0, CTarget::UserTarget);
     int models = 0;
     for (const ModelRecord &model : modelTable()) {
         const auto names = [&model](QStringView start) {

@@ -19,12 +19,12 @@
 
 namespace {
 
-constexpr int progressEveryMs = 300; // a quicker measurement shows none
+constexpr int progressIntervalMs = 300; // a quicker measurement shows none
 constexpr int progressSteps = 12;
 
 } // namespace
 
-MeasureMode usualMeasureMode(const TotalStationTools &tools, bool isOriented)
+MeasureMode defaultModeFor(const TotalStationTools &tools, bool isOriented)
 {
     return isOriented ? MeasureMode(tools.bench().settings->program.defaultMeasureMode) : MeasureMode::Idle;
 }
@@ -35,10 +35,10 @@ ConnectedStation::ConnectedStation(TotalStationTools &tools)
 {
     setAsker([this](const QString &question) {
         hideProgress();
-        return m_tools.bench().questions.askToDo(
+        return m_tools.bench().questions.confirmAction(
             CLoadStr(text::T2Caption), question, {text::AnswerStart, text::AnswerCancel});
     });
-    m_progressTimer.setInterval(progressEveryMs);
+    m_progressTimer.setInterval(progressIntervalMs);
     connect(&m_progressTimer, &QTimer::timeout, this, &ConnectedStation::showProgress);
     connect(&tools.station(), &T2::progress, this, [this](int, const QString &text) { m_progressText = text; });
     connect(this, &Instrument::measured, this, &ConnectedStation::hideProgress);
@@ -51,14 +51,14 @@ ConnectedStation::ConnectedStation(TotalStationTools &tools)
 
 ConnectedStation::~ConnectedStation() = default;
 
-MeasureMode ConnectedStation::defaultMode() const { return usualMeasureMode(m_tools, isOriented()); }
+MeasureMode ConnectedStation::defaultMode() const { return defaultModeFor(m_tools, isOriented()); }
 
 void ConnectedStation::startMeasuring(const Want &want)
 {
     T2 &station = m_tools.station();
     prepareFor(want);
     const int check = m_levelCheck;
-    const bool hasHeight = want.quantity == Want::AnglesOnly || m_tools.settleTargetHeight();
+    const bool hasHeight = want.quantity == Want::AnglesOnly || m_tools.ensureTargetHeight();
     if (check != m_levelCheck) // cancelled meanwhile
         return;
     if (!hasHeight)
@@ -108,7 +108,7 @@ void ConnectedStation::offerLevel()
     const bool showsProgress = m_progressTimer.isActive();
     hideProgress();
     if (CPrompt(CLoadStr(text::T2Caption))
-            .askToDo(CLoadStr(text::StationOutOfLevel), text::StationLevel, text::StationMeasureAnyway))
+            .confirmAction(CLoadStr(text::StationOutOfLevel), text::StationLevel, text::StationMeasureAnyway))
         m_tools.ShowLevel();
     if (showsProgress && isMeasuring())
         m_progressTimer.start();
@@ -122,7 +122,7 @@ void ConnectedStation::ReportMeasureResult(const T2Result &result)
     if (result.error->status != t2::Status::NotLevel || !station.model().HasLevel() || station.GetProfile().CheckLevel)
         return;
     connect(
-        &m_tools.bench().frame, &CMainFrame::cameToRest, this, [this] { m_tools.ShowLevel(); },
+        &m_tools.bench().frame, &CMainFrame::becameIdle, this, [this] { m_tools.ShowLevel(); },
         Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
 }
 
@@ -163,14 +163,14 @@ void TypedInstrument::setConnected(bool isConnected)
     emit m_tools.station().changed();
 }
 
-std::optional<Failure> TypedInstrument::whyNot(const Want &want) const
+std::optional<Failure> TypedInstrument::whyNotReady(const Want &want) const
 {
     if (!m_isConnected)
         return Failure{CLoadStr(text::T2NotConnected)};
-    return whyNotWithSetup(want);
+    return whyNotReadyWithSetup(want);
 }
 
-MeasureMode TypedInstrument::defaultMode() const { return usualMeasureMode(m_tools, isOriented()); }
+MeasureMode TypedInstrument::defaultMode() const { return defaultModeFor(m_tools, isOriented()); }
 
 void TypedInstrument::startMeasuring(const Want &want)
 {

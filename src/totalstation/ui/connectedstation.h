@@ -35,7 +35,7 @@ private:
 };
 
 /// The mode after connecting, as the settings have it; none without a set-up.
-MeasureMode usualMeasureMode(const TotalStationTools &tools, bool isOriented);
+MeasureMode defaultModeFor(const TotalStationTools &tools, bool isOriented);
 
 /// A total station whose readings the surveyor types: for an instrument without a cable, and for trying things out.
 class TypedInstrument : public TotalStationInstrument {
@@ -48,7 +48,7 @@ public:
 
     InstrumentKind kind() const override { return InstrumentKind::SimulatedTotalStation; }
     bool isConnected() const override { return m_isConnected; }
-    [[nodiscard]] std::optional<Failure> whyNot(const Want &want) const override;
+    [[nodiscard]] std::optional<Failure> whyNotReady(const Want &want) const override;
     MeasureMode defaultMode() const override;
 
     // Whatever model its profile names, the surveyor points it and sets its circle by hand.
@@ -56,7 +56,7 @@ public:
     bool isMotorised() const override { return false; }
     bool hasRunningMeasurement() const override { return false; }
     bool canSetCircle() const override { return true; }
-    void setCircle(double, WhenEnded ended) override { ended(std::nullopt); }
+    void setCircle(double, CompletionHandler ended) override { ended(std::nullopt); }
 
 private:
     void startMeasuring(const Want &want) override;

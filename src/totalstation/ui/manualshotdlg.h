@@ -21,7 +21,7 @@ private:
     bool readZenith();
     bool readSlope();
 
-    const Want::Least m_least;
+    const Want::MinimumEntry m_least;
     Shot m_shot;
     TypedField *m_horizontal;
     TypedField *m_zenith;

@@ -70,7 +70,7 @@ StationCells::StationCells(TotalStationTools &tools) : m_tools(&tools)
     connect(m_target, &CBtn::clicked, &tools, &TotalStationTools::OnTarget);
     connect(&tools.station(), &T2::changed, this, &StationCells::refresh);
     connect(&tools.instruments().instruments(), &Instruments::changed, this, &StationCells::refresh);
-    connect(&tools.bench().frame, &CMainFrame::cameToRest, this, &StationCells::refresh); // the units may be others
+    connect(&tools.bench().frame, &CMainFrame::becameIdle, this, &StationCells::refresh); // the units may be others
     connect(&Theme::current(), &Theme::changed, this, &StationCells::refresh);
     refresh();
 }
@@ -86,7 +86,7 @@ void StationCells::refresh()
     const bool tracks = m_tools->station().model().HasContinuousMeasure();
     m_track->setText(CLoadStr(tracks ? text::StationBarTrack : text::StationBarFollow));
     m_track->setChecked(m_tools->isTrackOn());
-    m_track->setEnabled(isFree && !instrument.whyNot({}));
+    m_track->setEnabled(isFree && !instrument.whyNotReady({}));
     m_track->setFixedHeight(m_search->sizeHint().height());
     m_target->setEnabled(isFree);
     showTarget();

@@ -13,7 +13,7 @@
 namespace {
 
 /// Why no values are shown; empty when they are.
-QString trouble(TotalStationTools &tools)
+QString missingValuesReason(TotalStationTools &tools)
 {
     const T2 &station = tools.station();
     if (!tools.instrument().isConnected())
@@ -37,7 +37,7 @@ std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, 
     pages[1].labels = {circle, CLoadStr(text::StationReadoutHorizontal), CLoadStr(text::StationReadoutVertical)};
     for (std::size_t line = 0; line < 3; ++line)
         pages[2].labels[line] = units.GetCoordinateLabel(int(line), 2);
-    if (const QString text = trouble(tools); !text.isEmpty()) {
+    if (const QString text = missingValuesReason(tools); !text.isEmpty()) {
         for (CObservationToolbar::Page &page : pages)
             page.values[0] = {text, true};
         return pages;
@@ -49,7 +49,7 @@ std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, 
     const QString reading = units.FormatAngle(shot.horizontal);
     pages[0].values = {{{reading}, {units.FormatAngle(shot.zenith)}, {units.FormatDistance(shot.slope)}}};
     pages[1].values = {{{reading}, {units.FormatDistance(sight.horizontal)}, {units.FormatDistance(sight.vertical)}}};
-    const bool isPlaceKnown = !tools.instruments().instruments().isBetweenSetups();
+    const bool isPlaceKnown = !tools.instruments().instruments().isMeasuringSetup();
     const PntXYZ place = isPlaceKnown ? reduceObservation(shot, job.orientation, rules).value_or(PntXYZ()) : PntXYZ();
     for (std::size_t line = 0; line < 3; ++line)
         pages[2].values[line] = {units.FormatCoordinate(place, int(line))};

@@ -176,7 +176,7 @@ void TotalStationTools::OnSearch()
         return;
     if (m_secondPress.isActive()) {
         m_secondPress.stop();
-        if (m_bench.questions.askToDo(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchAnother),
+        if (m_bench.questions.confirmAction(CLoadStr(text::T2Caption), CLoadStr(text::StationSearchAnother),
                 {text::AnswerSearch, text::AnswerCancel}))
             search(t2::SearchKind::WithoutLock);
     } else if (m_station.state().lock != t2::Lock::Locked) {
@@ -198,15 +198,15 @@ void TotalStationTools::search(t2::SearchKind kind)
         return;
     const T2Result result = wait(title, [&](T2::Done done) { return m_station.SearchPrism(kind, done); });
     if (!result.isGood())
-        tellFailure(result);
+        showFailure(result);
 }
 
 /// With the way to the search settings, where they are the cause.
-void TotalStationTools::tellFailure(const T2Result &result)
+void TotalStationTools::showFailure(const T2Result &result)
 {
     const QString title = CLoadStr(text::T2Caption);
     if (result.question() == t2::Question::ChangeSearchSettings && m_tasks.contains(StationTask::SearchPage)) {
-        if (m_bench.questions.askToDo(title, result.message, {text::AnswerChange, text::AnswerNotNow}))
+        if (m_bench.questions.confirmAction(title, result.message, {text::AnswerChange, text::AnswerNotNow}))
             m_tasks.at(StationTask::SearchPage).run();
     } else if (!result.message.isEmpty()) {
         m_bench.questions.tell(title, result.message);
@@ -272,7 +272,7 @@ void TotalStationTools::bindKeys()
 {
     const auto bind = [this](KeyId key, std::function<bool()> action) {
         m_bench.keys.bind(key, [this, action](int barMode, int) {
-            return (isRestingMode(barMode) || barMode == StakeMode) && isInUse() && !instrument().isMeasuring()
+            return (isIdleMode(barMode) || barMode == StakeMode) && isInUse() && !instrument().isMeasuring()
                 && action();
         });
     };

@@ -1,6 +1,6 @@
 #include "totalstation/ui/totalstationtools.h"
 
-#include "instrument/shareddevices.h"
+#include "instrument/legacydevices.h"
 #include "instrument/ui/instrumenttools.h"
 #include "kit/device/devicefolders.h"
 #include "link/ui/bluetoothchoice.h"
@@ -42,9 +42,9 @@ QString selectionNote(const QString &profile, const QString &model)
 TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instruments)
     : m_bench(bench),
       m_instruments(instruments),
-      m_sharedDevices(sharedDevices(bench.settings.file())),
+      m_legacyDevices(legacyDevices(bench.settings.file())),
       m_station({.clock = m_clock,
-          .portNames = m_sharedDevices,
+          .portNames = m_legacyDevices,
           .tracePath = QDir(bench.folders.data).filePath(T2::traceFileName),
           .isTraceWanted = [isTraced = m_isTraced] { return isTraced->load(); }})
 {
@@ -164,7 +164,7 @@ void TotalStationTools::setTargetHeight(T2::Sight sight, double height)
         emit instrument().targetHeightChanged();
 }
 
-bool TotalStationTools::settleTargetHeight()
+bool TotalStationTools::ensureTargetHeight()
 {
     if (!m_station.lacksTargetHeight())
         return true;
@@ -185,14 +185,14 @@ void TotalStationTools::keepTargets()
 
 // ---- In the choice of instruments
 
-InstrumentOffer TotalStationTools::commonOffer(InstrumentKind kind, int caption, const QString &icon)
+InstrumentKindEntry TotalStationTools::commonKindEntry(InstrumentKind kind, int caption, const QString &icon)
 {
-    InstrumentOffer offer{.type = kind, .caption = CLoadStr(caption), .icon = icon};
+    InstrumentKindEntry offer{.type = kind, .caption = CLoadStr(caption), .icon = icon};
     offer.chosen = [this, kind] { chooseProfileOf(kind == InstrumentKind::SimulatedTotalStation); };
     offer.connect = [this] { return Connect(); };
     offer.disconnect = [this] { Disconnect(); };
     offer.isConnected = [this] { return instrument().isConnected(); };
-    offer.joinProject = [this](bool) { emit connectionChanged(); };
+    offer.projectOpened = [this](bool) { emit connectionChanged(); };
     offer.makeCells = [this] { return new StationCells(*this); };
     offer.showTasks = [this] { ShowInstrumentMenu(); };
     offer.modesHelpPage = QStringLiteral("measurement_modes.htm");
@@ -205,8 +205,8 @@ InstrumentOffer TotalStationTools::commonOffer(InstrumentKind kind, int caption,
 
 void TotalStationTools::offerDevice()
 {
-    InstrumentOffer offer
-        = commonOffer(InstrumentKind::TotalStation, text::StationKind, QStringLiteral("total-station"));
+    InstrumentKindEntry offer
+        = commonKindEntry(InstrumentKind::TotalStation, text::StationKind, QStringLiteral("total-station"));
     T2ProfileList &profiles = m_station.profiles();
     offer.instrument = m_device.get();
     offer.profiles = [&profiles] {
@@ -233,8 +233,8 @@ void TotalStationTools::offerDevice()
 
 void TotalStationTools::offerTyped()
 {
-    InstrumentOffer offer
-        = commonOffer(InstrumentKind::SimulatedTotalStation, text::StationKindTyped, QStringLiteral("keyboard"));
+    InstrumentKindEntry offer
+        = commonKindEntry(InstrumentKind::SimulatedTotalStation, text::StationKindTyped, QStringLiteral("keyboard"));
     offer.instrument = m_typed.get();
     offer.selectionNote = [] { return selectionNote(QStringLiteral("None"), QStringLiteral("Demo")); };
     m_instruments.addKind(std::move(offer));
@@ -303,7 +303,7 @@ bool TotalStationTools::Connect()
     if (result.question() == t2::Question::ChooseBluetoothDevice)
         return ChooseBluetoothDevice(m_station.GetProfile().Ports[0]) && Connect();
     if (!result.isGood()) {
-        tellConnectionFailure(result);
+        showConnectionFailure(result);
         return m_station.IsConnected();
     }
     m_instruments.noteConnected();
@@ -315,7 +315,7 @@ bool TotalStationTools::Connect()
     return true;
 }
 
-void TotalStationTools::tellConnectionFailure(const T2Result &result)
+void TotalStationTools::showConnectionFailure(const T2Result &result)
 {
     if (result.message.isEmpty())
         return;
@@ -342,17 +342,17 @@ void TotalStationTools::followStation()
         m_bench.frame.RecalcBars();
         emit connectionChanged();
     }
-    tellUnit();
+    showRequiredUnit();
     if (&m_instruments.instruments().current() == &instrument())
         showReadout();
 }
 
 /// An instrument that is left in another unit would measure points at a third of their distance.
-void TotalStationTools::tellUnit()
+void TotalStationTools::showRequiredUnit()
 {
-    const bool mustAgree = m_station.IsConnected() && !m_station.model().namesUnit();
+    const bool mustAgree = m_station.IsConnected() && !m_station.model().reportsUnit();
     const int wanted = mustAgree ? m_bench.units.GetDistanceUnits() : unit::Display;
-    if (std::exchange(m_toldUnit, wanted) != wanted && mustAgree)
+    if (std::exchange(m_shownUnit, wanted) != wanted && mustAgree)
         PassingNotice::say(
             CLoadStr(wanted == unit::Metre ? text::StationUnitMetres : text::StationUnitFeet), PassingNotice::Caution);
 }
@@ -386,7 +386,7 @@ void TotalStationTools::noteMeasured(const Reading &reading)
 
 std::optional<Shot> TotalStationTools::typeShot(const Want &want, const Shot &proposed)
 {
-    if (want.quantity != Want::AnglesOnly && !settleTargetHeight())
+    if (want.quantity != Want::AnglesOnly && !ensureTargetHeight())
         return std::nullopt;
     CDlgManualShot dialog(m_bench.units, want);
     dialog.SetLastValues(proposed);

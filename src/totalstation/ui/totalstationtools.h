@@ -13,7 +13,7 @@ class IniStore;
 class InstrumentTools;
 class TotalStationInstrument;
 class TypedInstrument;
-struct InstrumentOffer;
+struct InstrumentKindEntry;
 struct Reading;
 struct Want;
 struct Workbench;
@@ -62,7 +62,7 @@ public:
     /// The device, or the typed-in instrument while that is chosen.
     TotalStationInstrument &instrument() const;
     /// What a number of the handheld's ports stands for in the working profile.
-    QString deviceOf(int port) { return m_station.GetProfile().Devices.lookup(m_sharedDevices)(port); }
+    QString deviceOf(int port) { return m_station.GetProfile().Devices.lookup(m_legacyDevices)(port); }
     bool isTyped() const { return m_isTyped; }
     /// One of the two is the instrument in use, and connected.
     bool isInUse() const;
@@ -93,7 +93,7 @@ public:
     /// Of the target in use for that sight, in the project's unit.
     void setTargetHeight(T2::Sight sight, double height);
     /// Asks for a prism's height that nobody has given. False: the surveyor has cancelled, and nothing is measured.
-    bool settleTargetHeight();
+    bool ensureTargetHeight();
     void ShowLevel();
     /// Searches the prism, or lets a locked one go; pressed twice, it searches for another.
     void OnSearch();
@@ -123,12 +123,12 @@ private:
     void keepTargets();
     void offerDevice();
     void offerTyped();
-    InstrumentOffer commonOffer(InstrumentKind kind, int caption, const QString &icon);
+    InstrumentKindEntry commonKindEntry(InstrumentKind kind, int caption, const QString &icon);
     void chooseProfileOf(bool isTyped);
-    void tellConnectionFailure(const T2Result &result);
-    void tellFailure(const T2Result &result);
+    void showConnectionFailure(const T2Result &result);
+    void showFailure(const T2Result &result);
     void followStation();
-    void tellUnit();
+    void showRequiredUnit();
     void noteMeasured(const Reading &reading);
     void showReadout();
     std::optional<Shot> typeShot(const Want &want, const Shot &proposed);
@@ -145,14 +145,14 @@ private:
     InstrumentTools &m_instruments;
     InstrumentClock m_clock;
     std::shared_ptr<std::atomic<bool>> m_isTraced = std::make_shared<std::atomic<bool>>();
-    DevicePorts::Lookup m_sharedDevices;
+    DevicePorts::Lookup m_legacyDevices;
     T2 m_station;
     std::unique_ptr<ConnectedStation> m_device;
     std::unique_ptr<TypedInstrument> m_typed;
     std::map<StationTask::Place, StationTask> m_tasks;
     bool m_isTyped = false;
     bool m_wasConnected = false;
-    int m_toldUnit = 0; // that the connected instrument must have been set to
+    int m_shownUnit = 0; // that the connected instrument must have been set to
     std::vector<CTarget> m_savedTargets;
     QString m_notedEdmMode; // in the open project's raw data file
     Shot m_lastShot; // these three in the project's unit

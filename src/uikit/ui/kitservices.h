@@ -35,7 +35,7 @@ public:
     virtual bool HasMenuKeys() const { return true; }
 
     /// The ways to bring a value into an edit that this program has, as bits of CEditEx::Mode; others are not offered.
-    virtual int GetFetchWays() const { return ~0; }
+    virtual int GetInputSources() const { return ~0; }
     /// Offers to store a point that the project lacks and its design has; its name once it is stored.
     virtual std::optional<QString> StoreDesignPoint(const QString & /*name*/, const QString & /*title*/) { return {}; }
 

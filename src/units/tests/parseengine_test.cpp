@@ -168,7 +168,7 @@ TEST_F(TypedText, DirectionsWhereTheAxesPointSouth)
     project.axesPointSouth = true;
     const double south = 0;
     directions({{"30", 30}, {"12..17", 90}, {"N45E", 225}, {"s", south}, {"e", 270}, {"N45E+10", 235}});
-    utility.SetDirectionType(onTurnedAxes(NorthAzimuth));
+    utility.SetDirectionType(forReversedAxes(NorthAzimuth));
     directions({{"30", 30}, {"12..17", 270}, {"N45E", 45}, {"s", 180}});
     utility.SetDirectionType(QuadrantBearing);
     directions({{"N45E", 225}, {"145", 225}, {"345", 45}, {"12..17+45", 135}});

@@ -65,11 +65,11 @@ TEST_F(ShownAndTyped, AnglesAndDirections)
     const struct {
         int unit;
         double perDegree;
-        int mostDecimals;
+        int maxDecimals;
     } units[] = {{unit::Degrees, 1, 7}, {unit::DegreesMinutes, 60, 5}, {unit::Dms, 3600, 5}, {unit::Latitude, 3600, 5},
         {unit::Longitude, 3600, 5}, {unit::Radian, 3.141592653589793 / 180, 9}, {unit::Gon, 1 / 0.9, 6},
         {unit::PackedDms, 3600, 4}};
-    for (const auto &[unit, perDegree, mostDecimals] : units) {
+    for (const auto &[unit, perDegree, maxDecimals] : units) {
         const int input = unit == unit::PackedDms ? unit::Dms : unit;
         for (int type = 0; type < 3; ++type) {
             utility.SetDirectionType(type);
@@ -77,7 +77,7 @@ TEST_F(ShownAndTyped, AnglesAndDirections)
             const bool asDirection
                 = type > 0 && unit != unit::PackedDms && unit != unit::Latitude && unit != unit::Longitude;
             for (int i = 0; i < cases; ++i) {
-                const int decimals = unit == unit::Radian ? 3 + i % 5 : i % (mostDecimals + 1);
+                const int decimals = unit == unit::Radian ? 3 + i % 5 : i % (maxDecimals + 1);
                 double value = asDirection ? random(0, 360) : random(-360, 360);
                 if (i % 10 == 0) // 359-59-59.99999 and its like
                     value = std::round(value) - 0.00001 / 3600;

@@ -8,7 +8,7 @@
 #include "uikit/ui/lists/gridview.h"
 #include "units/shownunits.h"
 
-struct ControlInTheProgram : SetupInTheProgram {
+struct ControlFixture : SetupFixture {
     void measure(const PntXYZ &metres, int face = 1)
     {
         hand.at({}).until("the bar", [this] { return instruments().canMeasure(); });
@@ -114,7 +114,7 @@ struct ControlInTheProgram : SetupInTheProgram {
         ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}, records));
         if (!isLeg)
             return;
-        followLeg(bench.points, bench.job, name);
+        updateTraverseAfterLeg(bench.points, bench.job, name);
         const auto points = [this] {
             QStringList names;
             for (const TraverseStation &station : bench.job.traverse)
@@ -122,7 +122,7 @@ struct ControlInTheProgram : SetupInTheProgram {
             return names;
         };
         const QStringList followed = points();
-        followTraverse(bench.points, bench.job);
+        reloadTraverse(bench.points, bench.job);
         EXPECT_EQ(followed, points()) << "as the whole file tells it";
     }
 };

@@ -2,7 +2,7 @@
 #include "foundation/files/wholefile.h"
 #include "shell/ui/subjects/projecttools.h"
 
-TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
+TEST_F(ControlFixture, InsertedHeightsLiftOnlyTheLaterPoints)
 {
     begin("Heights");
     station.setUp();
@@ -29,13 +29,13 @@ TEST_F(ControlInTheProgram, InsertedHeightsLiftOnlyTheLaterPoints)
     EXPECT_THAT(records(), HasSubstr("--Wind"));
     EXPECT_THAT(records(), testing::ContainsRegex("--meanwhile\r?\n--Rain"));
     const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.3};
-    expectForGood({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
+    expectAfterReplay({{"10", standardShot}, {"11", lifted}, {"12", lifted}});
 }
 
-TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
+TEST_F(ControlFixture, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
 {
-    for (const Trial trial : {Trial::Plain}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain}) {
+        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
         station.setUp();
         for (const char *name : {"10", "11", "12", "13"})
             storeStandardShot(name);
@@ -57,14 +57,14 @@ TEST_F(ControlInTheProgram, TheHeightOfAMeasuredPointIsCorrectedWhereItIsShown)
         storeStandardShot("14");
         ASSERT_TRUE(run());
         const auto lifted = [](double by) { return PntXYZ{standardShot.x, standardShot.y, standardShot.z + by}; };
-        expectForGood({{"11", standardShot}, {"12", lifted(0.1)}, {"13", lifted(0.1)}, {"14", standardShot}});
+        expectAfterReplay({{"11", standardShot}, {"12", lifted(0.1)}, {"13", lifted(0.1)}, {"14", standardShot}});
         const Pnt from = bench.points.pointRecord("1").value(), longer = bench.points.pointRecord("10").value(),
                   before = bench.points.pointRecord("11").value();
         EXPECT_NEAR(dist(from, longer) - dist(from, before), length(0.03), length(0.001));
     }
 }
 
-TEST_F(ControlInTheProgram, AListThatCorrectsTheStationTakesItsShotsAlong)
+TEST_F(ControlFixture, AListThatCorrectsTheStationTakesItsShotsAlong)
 {
     begin("Office");
     station.setUp();
@@ -81,10 +81,10 @@ TEST_F(ControlInTheProgram, AListThatCorrectsTheStationTakesItsShotsAlong)
         .tap("Continue");
     hand.backToMap();
     ASSERT_TRUE(run());
-    expectForGood({{"1", {1000, 2000, 100.5}}, {"10", {standardShot.x, standardShot.y, standardShot.z + 0.5}}});
+    expectAfterReplay({{"1", {1000, 2000, 100.5}}, {"10", {standardShot.x, standardShot.y, standardShot.z + 0.5}}});
 }
 
-TEST_F(ControlInTheProgram, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
+TEST_F(ControlFixture, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
 {
     for (const QByteArray &behindTheEnd : {"", "9,1300,xx,1\n50,2000,1000,8\n"}) {
         begin(behindTheEnd.isEmpty() ? "Whole" : "Ended");
@@ -103,11 +103,11 @@ TEST_F(ControlInTheProgram, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.FindPoint("50")->getRole(), EnumSurveyRoleType::userEnteredPoint);
         const double lift = 100.5 - station.z;
-        expectForGood({{"50", {1000, 2000, 100.5}}, {"10", {shot.x, shot.y, shot.z + lift}}});
+        expectAfterReplay({{"50", {1000, 2000, 100.5}}, {"10", {shot.x, shot.y, shot.z + lift}}});
     }
 }
 
-TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
+TEST_F(ControlFixture, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
 {
     begin("Free");
     occupyFreeStation("50");
@@ -118,13 +118,13 @@ TEST_F(ControlInTheProgram, AFreeStationMovesWithItsInstrumentHeightAndIsNamed)
     hand.enter("Instrument height", "1.6 m").tap("Correct").at("Edit point").tap("Cancel");
     hand.at("Points").tap("Done").backToMap();
     ASSERT_TRUE(run());
-    expectForGood({{"50", {1000, 2000, 99.9}}, {"10", standardShot}, {"11", standardShot}});
+    expectAfterReplay({{"50", {1000, 2000, 99.9}}, {"10", standardShot}, {"11", standardShot}});
 }
 
-TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
+TEST_F(ControlFixture, TheHeightsOfASetUpAreCorrectedEachForItself)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
         measureBacksight();
         hand.tap("Accept");
         storeStandardShot("10");
@@ -137,7 +137,7 @@ TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
         storeStandardShot("12");
         ASSERT_TRUE(run());
         const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.1};
-        expectForGood({{"10", lifted}, {"11", lifted}, {"12", lifted}});
+        expectAfterReplay({{"10", lifted}, {"11", lifted}, {"12", lifted}});
         const QString table = bench.project.place().file(".dbf"), name = bench.project.place().name;
         bench.project.OnCloseDocument();
         ASSERT_TRUE(QFile::remove(table));
@@ -151,10 +151,10 @@ TEST_F(ControlInTheProgram, TheHeightsOfASetUpAreCorrectedEachForItself)
     }
 }
 
-TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecordEach)
+TEST_F(ControlFixture, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecordEach)
 {
-    for (const Trial trial : {Trial::Plain, Trial::Awkward}) {
-        begin(trial == Trial::Plain ? "Plain" : "Awkward", trial);
+    for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
+        begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
         program.addPoint("3", station.inProject({1003, 2001, 99}));
         measureBacksight(2);
         hand.tap("Accept");
@@ -177,7 +177,7 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         hand.menu("Survey", "Raw data file").at("Raw data file");
         correct("SP,PN3", elevation(99), elevation(98.5));
         correct("BK,OP1", "OP1", "OP3"); // which is then where the file has it, not yet the project
-        const QString height = QString::number(length(1.5), 'f', trial == Trial::Plain ? 3 : 4);
+        const QString height = QString::number(length(1.5), 'f', trial == ProjectKind::Plain ? 3 : 4);
         correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4));
         hand.tap("Recompute");
         correct("SP,PN3", elevation(98.5), elevation(98));
@@ -190,13 +190,13 @@ TEST_F(ControlInTheProgram, AWrongStationAndItsInstrumentHeightAreCorrectedInOne
         const double east = standardShot.x - 1000, north = standardShot.y - 2000;
         const PntXYZ right{1003 + east * std::cos(turn) + north * std::sin(turn),
             2001 + north * std::cos(turn) - east * std::sin(turn), standardShot.z - 2 + 0.1};
-        expectForGood({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}, {"12", right}});
+        expectAfterReplay({{"10", right}, {"11", {right.x, right.y, right.z + 0.2}}, {"12", right}});
         station.setTargetHeight(2);
         station.sim.change([](StationWorld &world) { world.circleZero = 45; });
     }
 }
 
-TEST_F(ControlInTheProgram, AMarkThatIsTypedAnewNamesWhatWasMeasuredWithIt)
+TEST_F(ControlFixture, AMarkThatIsTypedAnewNamesWhatWasMeasuredWithIt)
 {
     begin("Retyped");
     measureBacksight();
@@ -221,7 +221,7 @@ TEST_F(ControlInTheProgram, AMarkThatIsTypedAnewNamesWhatWasMeasuredWithIt)
     ASSERT_TRUE(program.run());
 }
 
-TEST_F(ControlInTheProgram, WhoLeavesTheRecordsGoesOnWithTheRightPoints)
+TEST_F(ControlFixture, WhoLeavesTheRecordsGoesOnWithTheRightPoints)
 {
     begin("Later");
     occupyFreeStation("50");
@@ -234,9 +234,9 @@ TEST_F(ControlInTheProgram, WhoLeavesTheRecordsGoesOnWithTheRightPoints)
     EXPECT_NEAR(bench.points.pointRecord("3")->x, 1080.1, 1e-6);
 }
 
-TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)
+TEST_F(ControlFixture, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustmentIsTakenBack)
 {
-    begin("Held", Trial::Awkward);
+    begin("Held", ProjectKind::Awkward);
     leg("1", {}, "11", 180, 100);
     RawRecords adjustment = bench.points.raw().records();
     adjustment.WriteAddPoint(bench.points.pointRecord("11").value());
@@ -251,5 +251,5 @@ TEST_F(ControlInTheProgram, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjus
     hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
-    expectForGood({{"11", {1000, 2100, 99.5}}}, 0.0002);
+    expectAfterReplay({{"11", {1000, 2100, 99.5}}}, 0.0002);
 }

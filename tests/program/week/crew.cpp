@@ -13,8 +13,8 @@ namespace week {
 
 Crew::Crew(const Orders &orders) : orders(orders), site(orders.trial, orders.home), program(orders.home)
 {
-    gnss().Clock.hurryPauses(30);
-    bench.subjects.get<TotalStationTools>().clock().hurryPauses(25);
+    gnss().Clock.speedUpPauses(30);
+    bench.subjects.get<TotalStationTools>().clock().speedUpPauses(25);
     hand.at("Tip").tap("Begin").at("Projects");
 }
 

@@ -14,11 +14,11 @@ void makeProject(Crew &crew)
     crew.openFile("Choose a feature-code list", "codes.csv").at("Project files").tap("None");
     crew.openFile("Choose an attribute library", "library.fea").at("Project files").tap("Start work");
     hand.at("Units and scale");
-    if (crew.site.trial == Trial::Bearings)
+    if (crew.site.trial == ProjectKind::Bearings)
         hand.select("Lengths", "US survey feet")
             .select("Written as", "Feet and inches")
             .select("Directions", "Quadrant bearing");
-    if (crew.site.trial == Trial::Awkward) {
+    if (crew.site.trial == ProjectKind::Awkward) {
         hand.select("Lengths", "US survey feet").select("Angles", "Gon").select("Directions", "Azimuth from south");
         hand.enter("Scale factor", "0.9996");
     }

@@ -7,7 +7,7 @@ namespace week {
 /// What a shift's process is told on its command line.
 struct Orders {
     QString shift;
-    Trial trial = Trial::Plain;
+    ProjectKind trial = ProjectKind::Plain;
     QString home;
     QString receiver, correctionPort, casterPort, station;
 
@@ -19,7 +19,7 @@ struct Orders {
     {
         if (all.size() != 9 || all[1] != "--shift")
             return std::nullopt;
-        return Orders{all[2], Trial(all[3].toInt()), all[4], all[5], all[6], all[7], all[8]};
+        return Orders{all[2], ProjectKind(all[3].toInt()), all[4], all[5], all[6], all[7], all[8]};
     }
 };
 

@@ -10,11 +10,11 @@ Spot Spot::turnedRight(double angle) const
     return {east * cosine + north * sine, north * cosine - east * sine, up};
 }
 
-Site::Site(Trial trial, const QString &home)
+Site::Site(ProjectKind trial, const QString &home)
     : trial(trial),
       home(home),
       metresPerUnit(isPlain() ? 1 : 1200.0 / 3937),
-      scale(trial == Trial::Awkward ? 0.9996 : 1),
+      scale(trial == ProjectKind::Awkward ? 0.9996 : 1),
       m_origin(isPlain() ? PntXYZ{1000, 2000, 100} : PntXYZ{6'512'345.678, 2'187'654.321, 4321})
 {
 }

@@ -54,9 +54,9 @@ public:
     static inline const QString projectName = QStringLiteral("Mill Lane");
     static constexpr double toleranceMetres = 0.002;
 
-    Site(Trial trial, const QString &home);
+    Site(ProjectKind trial, const QString &home);
 
-    bool isPlain() const { return trial == Trial::Plain; }
+    bool isPlain() const { return trial == ProjectKind::Plain; }
     PntXYZ inProject(const Spot &spot) const;
     Spot spotOf(const PntXYZ &place) const;
     WorldPlace onEarth(const Spot &spot) const;
@@ -67,7 +67,7 @@ public:
     QString projectFolder() const { return home + "/Projects/" + projectName + '/'; }
     QString projectFile(const QString &ending) const { return projectFolder() + projectName + ending; }
 
-    const Trial trial;
+    const ProjectKind trial;
     const QString home;
     const double metresPerUnit;
     const double scale;

@@ -59,9 +59,9 @@ void cutOffArea(Crew &crew)
     hand.see("Area " + QString::number(int(2700 / squareUnit + 0.01))).tap("Result").at("Area").tap("Partition");
     hand.select("Cut by", "Direction")
         .enter("Direction",
-            crew.site.trial == Trial::Awkward ? "300"
-                : crew.site.isPlain()         ? "90"
-                                              : "N90E");
+            crew.site.trial == ProjectKind::Awkward ? "300"
+                : crew.site.isPlain()               ? "90"
+                                                    : "N90E");
     hand.enter("Area of the piece", QString::number(1425 / squareUnit, 'f', 3)).tap("Compute");
     hand.see("two new points leave").picture("week-area").tap("Store 1");
     crew.store({"601", ground(115, 20)}, "PLOT").at("Area").tap("Store 2");

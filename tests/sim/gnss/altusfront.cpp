@@ -156,7 +156,7 @@ std::optional<QByteArray> AltusFront::set(const QByteArray &name, Words values)
                 kept[i] = values[i].startsWith('+') ? kept[i] + values[i] : values[i];
     }
     if (name == "AntennaOffset")
-        m_world.isToldOfAnotherAntenna = unquoted(setting(name, 4)) != builtInAntenna;
+        m_world.hasOtherAntennaSetting = unquoted(setting(name, 4)) != builtInAntenna;
     if (name == "ObserverComment")
         m_world.logComments << unquoted(values[0]);
     if (keys.contains("SBFOutput Stream7")) {
@@ -313,11 +313,12 @@ QByteArray AltusFront::namedBlock(const QByteArray &name) const
         return block(5906, body.leftJustified(56, '\0'));
     }
     if (name == "PosCart") {
-        const bool hasVector = isFixed() && m_world.heardBase;
+        const bool hasVector = isFixed() && m_world.receivedBasePosition;
         for (size_t i = 0; i < 3; ++i)
             putAt(body, 40 + 8 * int(i),
-                hasVector ? m_world.solution(true).earthCentred()[i] - m_world.heardBase->antenna.earthCentred()[i]
-                          : -2e10);
+                hasVector
+                    ? m_world.solution(true).earthCentred()[i] - m_world.receivedBasePosition->antenna.earthCentred()[i]
+                    : -2e10);
         for (const int at : {64, 68, 72})
             putAt(body, at, 1e-4f);
         putAt(body, 88, std::array<quint16, 3>{200, 120, 160});
@@ -333,10 +334,10 @@ QByteArray AltusFront::namedBlock(const QByteArray &name) const
             5902, QByteArray(268, '\0').replace(156, 7, "3001234").replace(176, 6, "Engine").replace(196, 5, "2.5.1"));
     if (name == "DiffCorrIn" && isFixed())
         return block(5919, QByteArray(16, '\0'));
-    if (name == "BaseStation" && isFixed() && m_world.heardBase) {
-        putAt(body, 14, quint16(m_world.heardBase->station));
+    if (name == "BaseStation" && isFixed() && m_world.receivedBasePosition) {
+        putAt(body, 14, quint16(m_world.receivedBasePosition->station));
         putAt(body, 17, quint8(8));
-        putAt(body, 20, m_world.heardBase->antenna.earthCentred());
+        putAt(body, 20, m_world.receivedBasePosition->antenna.earthCentred());
         return block(5949, body);
     }
     return {};

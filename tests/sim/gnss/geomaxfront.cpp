@@ -182,9 +182,9 @@ QByteArray GeomaxFront::message(const QByteArray &name) const
         putAt(body, 65, quint8(m_world.usedSatellites()));
         return binaryLog(42, body);
     }
-    if (name == "REFSTATIONB" && m_world.heardBase) {
+    if (name == "REFSTATIONB" && m_world.receivedBasePosition) {
         QByteArray body = QByteArray(44, '\0').replace(36, 4, "0017");
-        putAt(body, 4, m_world.heardBase->antenna.earthCentred());
+        putAt(body, 4, m_world.receivedBasePosition->antenna.earthCentred());
         putAt(body, 28, std::array<quint32, 2>{2, 4});
         return binaryLog(175, body);
     }
@@ -198,7 +198,7 @@ QByteArray GeomaxFront::message(const QByteArray &name) const
         return nmeaSentence("GPGST," + time + ",1.0,,,," + (isFixed() ? "0.010,0.010,0.020" : "1.5,1.5,3.0"));
     if (name == "VTG")
         return nmeaSentence("GPVTG,90.0,T,,M,0.0,N,3.6,K,A");
-    if (const auto &base = m_world.heardBase; name == "GEREF" && base)
+    if (const auto &base = m_world.receivedBasePosition; name == "GEREF" && base)
         return QString::asprintf(
             "@GEREF,%.9f,%.9f,%.3f*00\r\n", base->antenna.latitude, base->antenna.longitude, base->antenna.height)
             .toLatin1();

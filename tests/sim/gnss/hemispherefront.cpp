@@ -77,7 +77,7 @@ std::optional<QByteArray> HemisphereFront::engine(const QByteArrayList &fields)
         return "$>JLBEAM,Sent " + megahertz + ",Used " + megahertz + ",Baud 1200,Geo -101";
     }
     if (name == "$JRTK" && sub == "17") {
-        const WorldPlace base = m_world.heardBase.value_or(m_base).antenna;
+        const WorldPlace base = m_world.receivedBasePosition.value_or(m_base).antenna;
         return QString::asprintf("$>JRTK,17,%.9f,%.9f,%.3f", base.latitude, base.longitude, base.height).toLatin1();
     }
     if (name == "$JRTK") {

@@ -64,7 +64,7 @@ std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
     if (kind == "RTK")
         return m_base ? "0,1,0,0,0,0,0,0,0," + placeText(m_base->antenna) : QString("2,0");
     if (kind == "RTP")
-        return "0,0,0," + placeText(m_world.heardBase.value_or(Broadcast()).antenna);
+        return "0,0,0," + placeText(m_world.receivedBasePosition.value_or(Broadcast()).antenna);
     if (kind == "LOG")
         return m_world.loggingFile.isEmpty() ? QString("0") : QString("4,0,0,0,0," + m_world.loggingFile);
     if (kind == "TPV")

@@ -194,9 +194,9 @@ QByteArray NavcomFront::positionBlock() const
 QByteArray NavcomFront::baselineBlock() const
 {
     QByteArray data(40, '\0');
-    if (isFixed() && m_world.heardBase) {
+    if (isFixed() && m_world.receivedBasePosition) {
         const WorldPlace rover = m_world.antenna();
-        const auto here = rover.earthCentred(), base = m_world.heardBase->antenna.earthCentred();
+        const auto here = rover.earthCentred(), base = m_world.receivedBasePosition->antenna.earthCentred();
         const auto towards = [&](const WorldPlace &near) {
             const auto there = near.earthCentred();
             double along = 0;

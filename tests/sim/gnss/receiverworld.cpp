@@ -81,11 +81,11 @@ double WorldPlace::metresTo(const WorldPlace &other) const
 
 WorldPlace ReceiverWorld::solution(bool isFixed) const
 {
-    if (!isFixed || !heardBase || !trueBaseAntenna)
+    if (!isFixed || !receivedBasePosition || !trueBaseAntenna)
         return antenna();
     auto place = antenna().earthCentred();
     for (size_t i = 0; i < 3; ++i)
-        place[i] += heardBase->antenna.earthCentred()[i] - trueBaseAntenna->earthCentred()[i];
+        place[i] += receivedBasePosition->antenna.earthCentred()[i] - trueBaseAntenna->earthCentred()[i];
     return WorldPlace::of(place);
 }
 
@@ -109,7 +109,7 @@ void ReceiverWorld::takeCorrections(const QByteArray &bytes)
         std::array<double, 3> place;
         for (size_t i = 0; i < 3; ++i)
             place[i] = double(bitsOf(message, coordinateBits[i], 38, true)) * 1e-4;
-        heardBase = {WorldFormat::Rtcm3, WorldPlace::of(place), int(bitsOf(message, 12, 12))};
+        receivedBasePosition = {WorldFormat::Rtcm3, WorldPlace::of(place), int(bitsOf(message, 12, 12))};
     }
 }
 

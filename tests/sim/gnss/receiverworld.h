@@ -34,7 +34,7 @@ struct ReceiverWorld {
     double poleHeight = 2; // from the mark to the antenna reference point
     double phaseCentre = 0.1135; // above that point
     bool knowsAntenna = false; // the firmware has the calibration, and works with the reference point
-    bool isToldOfAnotherAntenna = false; // so the calibration does not count
+    bool hasOtherAntennaSetting = false; // so the calibration does not count
     double geoid = -16.4; // above the ellipsoid
     QDateTime utc{QDate(2026, 6, 1), QTime(16, 0), Qt::UTC}; // a second passes with each epoch
     int leapSeconds = 18;
@@ -50,7 +50,7 @@ struct ReceiverWorld {
 
     // Corrections for a rover
     WorldFormat onAir = WorldFormat::None; // what a radio or a cable brings to the correction port all the time
-    std::optional<Broadcast> heardBase; // from the last RTCM 1005 or 1006
+    std::optional<Broadcast> receivedBasePosition; // from the last RTCM 1005 or 1006
     std::optional<WorldPlace> trueBaseAntenna; // when it is given, a fixed rover is as wrong as its base
     int correctionsLastMs = 3000; // real time
 
@@ -68,7 +68,7 @@ struct ReceiverWorld {
     int signalQuality = 17; // 99 is none
     QByteArray casterLogin = "crew:s3cretword"; // the caster that the modem reaches offers "HILL" and "VALE"
 
-    bool isCalibrated() const { return knowsAntenna && !isToldOfAnotherAntenna; }
+    bool isCalibrated() const { return knowsAntenna && !hasOtherAntennaSetting; }
     /// The point that the receiver measures, or its reference point when it knows its antenna.
     WorldPlace antenna() const { return mark.raised(poleHeight + (isCalibrated() ? 0 : phaseCentre)); }
     /// The antenna's place as a rover computes it.

@@ -23,7 +23,7 @@ SimulatedReceiver::~SimulatedReceiver()
     close(m_wakeUp);
 }
 
-void SimulatedReceiver::hastenEpoch()
+void SimulatedReceiver::sendEpochNow()
 {
     m_isEpochDue = true;
     eventfd_write(m_wakeUp, 1);
@@ -61,7 +61,7 @@ void SimulatedReceiver::failNextSetting(Fault fault)
     plan({[this](const QByteArray &command) { return !m_front->isQuestion(command); }, fault});
 }
 
-void SimulatedReceiver::setDamaging(bool on)
+void SimulatedReceiver::setCorruptsOutput(bool on)
 {
     with([&](auto &) { m_front->isDamaging = on; });
 }

@@ -28,17 +28,17 @@ public:
     int commandCount() const { return m_commandCount; }
 
     /// The next epoch comes now, so that a test need not wait for it.
-    void hastenEpoch();
+    void sendEpochNow();
 
     enum Fault {
         Refuse,
-        Swallow, // neither done nor answered
+        Ignore, // neither done nor answered
         AnswerLate, // done, but answered only when the next command arrives
     };
     void fail(int nth, Fault fault); // 1 is the next command
     void failNext(const QByteArray &text, Fault fault); // the next command that holds the text
     void failNextSetting(Fault fault); // the next that is no question
-    void setDamaging(bool on);
+    void setCorruptsOutput(bool on);
     void setSplitting(bool on); // everything goes out in pieces of a few bytes
     void setBaud(int baud); // on a virtual serial port it is silent at any other
     void restart(); // it forgets what it was told

@@ -99,7 +99,7 @@ QByteArray SouthFront::epoch()
         sentences << m_world.usedSentences(true);
     if (m_logs.contains("gsv") && m_world.uptimeSeconds % 5 == 0)
         sentences << m_world.skySentences(true);
-    if (const auto &base = m_world.heardBase; base && m_logs.contains("bpq"))
+    if (const auto &base = m_world.receivedBasePosition; base && m_logs.contains("bpq"))
         sentences << nmeaSentence("PTNL,BPQ," + m_world.utc.toString("hhmmss.00,MMddyy,") + nmeaPlace(base->antenna, 8)
             + QString::asprintf(",EHT%.3f,M,4", base->antenna.height));
     return checked(sentences);

@@ -10,7 +10,7 @@ void hear(SimulatedReceiver &rover, const ReceiverWorld &base)
 {
     rover.with([&](ReceiverWorld &world) {
         world.trueBaseAntenna = base.antenna();
-        world.heardBase = base.broadcast;
+        world.receivedBasePosition = base.broadcast;
         world.onAir = base.broadcast ? base.broadcast->format : WorldFormat::None;
     });
 }

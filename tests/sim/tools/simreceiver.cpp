@@ -104,7 +104,7 @@ int main(int argc, char **argv)
         else if (command == "vanish")
             port.vanish();
         else if (command == "return") {
-            port.returnAgain();
+            port.reconnect();
             offer(port.name(), parser.value("pty"));
         } else if (command == "quality" && words.size() == 2) {
             const std::lock_guard lock(mutex);

@@ -247,7 +247,7 @@ void SimulatedStation::carryOut(const QByteArray &command)
     switch (plan->fault) {
     case Refuse:
         return send(m_front->refusal(command));
-    case Swallow:
+    case Ignore:
         return;
     case Hold:
         m_held = Held{command, m_front->answer(command, m_world)};

@@ -34,7 +34,7 @@ public:
 
     enum Fault {
         Refuse,
-        Swallow, // neither carried out nor answered
+        Ignore, // neither carried out nor answered
         Hold, // carried out, but the instrument is busy and answers only after release(), or refuses after an abort
         Split, // the answer comes byte by byte
         Damage, // a digit of the answer becomes a letter

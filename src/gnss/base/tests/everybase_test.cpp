@@ -1,4 +1,4 @@
-#include "gnss/base/basecourse.h"
+#include "gnss/base/basecontroller.h"
 #include "gnss/drivers/common/tests/everyreceiver.h"
 #include "gnss/profile/g2config.h"
 #include <QTcpSocket>
@@ -23,7 +23,7 @@ GeodeticPosition north(const WorldPlace &place, double metres, double up = 0)
 struct BaseRig : EveryReceiverRig {
     explicit BaseRig(const ReceiverRow &row) : EveryReceiverRig(row, InstrumentKind::GnssReference) { }
 
-    BaseCheck check()
+    BaseStatus check()
     {
         config.Profile = setup.Profile;
         config.ReportedAntenna = setup.Antenna;
@@ -46,12 +46,12 @@ struct BaseRig : EveryReceiverRig {
         ReceiverWorld rover;
         QTcpSocket line;
         line.connectToHost("127.0.0.1", quint16(receiver.dataPortName().section(':', -1).toInt()));
-        for (int tries = 0; tries < 100 && !rover.heardBase; ++tries) {
-            receiver.hastenEpoch();
+        for (int tries = 0; tries < 100 && !rover.receivedBasePosition; ++tries) {
+            receiver.sendEpochNow();
             line.waitForReadyRead(20);
             rover.takeCorrections(line.readAll());
         }
-        return rover.heardBase ? std::optional(rover.heardBase->antenna) : std::nullopt;
+        return rover.receivedBasePosition ? std::optional(rover.receivedBasePosition->antenna) : std::nullopt;
     }
     testing::AssertionResult sendsTheTruth()
     {
@@ -150,13 +150,13 @@ TEST_P(EveryReceiver, AsABaseSendsNothingOfAnEarlierConnection)
     ASSERT_EQ(rig.connect(), accepted);
     ASSERT_EQ(rig.driver().BecomeBase(rig.requestFor(north(rig.mark(), 800))), accepted);
     ASSERT_TRUE(rig.receiver.world().broadcast);
-    rig.leaveDriver();
+    rig.destroyDriver();
     rig.setup.Profile.CorrectionMsg = GetParam().format;
     ASSERT_EQ(rig.connect(), accepted);
     for (int round = 0; round < 2; ++round) {
         ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
         EXPECT_TRUE(rig.sendsTheTruth());
-        rig.leaveDriver();
+        rig.destroyDriver();
         ASSERT_EQ(rig.connect(), accepted);
         ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
         EXPECT_TRUE(rig.isSilent());
@@ -169,7 +169,7 @@ TEST_P(EveryReceiver, AsABaseIsNotAveragedUntilItHasLeftItsLastPosition)
         return;
     int commands = 1;
     for (int step = 1; step <= commands; ++step) {
-        for (const Fault fault : {Fault::Refuse, Fault::Swallow}) {
+        for (const Fault fault : {Fault::Refuse, Fault::Ignore}) {
             BaseRig rig(GetParam());
             ASSERT_EQ(rig.connect(), accepted);
             ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);

@@ -45,7 +45,7 @@ protected:
         setup.Model = *findReceiverModel(0x400001);
         setup.PortNames = [names = QStringList{{}, port.name(), dataPort.name()}](int n) { return names.value(n); };
         setup.Clock = clock;
-        clock.hurryPauses(100);
+        clock.speedUpPauses(100);
         receiver = std::make_unique<G2Receiver>(std::make_unique<OpenDriver>(setup));
         QObject::connect(receiver.get(), &G2Receiver::finished, [this](const G2Result &ended) { result = ended; });
         QObject::connect(receiver.get(), &G2Receiver::reported,
@@ -106,7 +106,7 @@ TEST_F(Rover, GetsEveryByteDuringALongTaskAndNoneOnHold)
     QByteArray gga;
     const ScriptedCaster caster([&](Caller &caller) {
         caller.readUntil();
-        caller.trickle(accepted, 3);
+        caller.sendInPieces(accepted, 3);
         gga = caller.readUntil("\r\n");
         while (caller.stay(0)) {
             if (sent < wanted && caller.send(block(sent)))
@@ -162,7 +162,7 @@ TEST_F(Rover, IsToldWhyACasterGivesNothing)
     EXPECT_TRUE(run(toCasters({deadPort()})).Message.startsWith("No connection to localhost"));
     EXPECT_EQ(run(toCasters({})).Verdict, G2Verdict::Refused);
 
-    const ScriptedCaster mute([](Caller &caller) { caller.stayToTheEnd(); });
+    const ScriptedCaster mute([](Caller &caller) { caller.waitForDisconnect(); });
     const int task = start(toCasters({mute.port()}));
     ASSERT_TRUE(waitFor([&] { return mute.callers() == 1; }));
     receiver->Cancel(task);
@@ -175,9 +175,9 @@ TEST_F(Rover, AnswersADigestChallenge)
 {
     const ScriptedCaster caster([](Caller &caller) {
         if (caller.readUntil().contains(R"(Digest username="me", realm="r", nonce="N1")"))
-            caller.send(accepted + block(0)), caller.stayToTheEnd();
+            caller.send(accepted + block(0)), caller.waitForDisconnect();
         else
-            caller.trickle("HTTP/1.1 401 No\r\nWWW-Authenticate: Digest realm=\"r\", nonce=\"N1\"\r\n\r\n", 20);
+            caller.sendInPieces("HTTP/1.1 401 No\r\nWWW-Authenticate: Digest realm=\"r\", nonce=\"N1\"\r\n\r\n", 20);
     });
     EXPECT_EQ(run(toCasters({caster.port()})).Verdict, G2Verdict::Accepted);
     EXPECT_TRUE(receives(block(0)));
@@ -194,7 +194,7 @@ TEST_F(Rover, KeepsReconnectingUntilItsLoginIsRefused)
         for (caller.send(accepted); mood == Streams && caller.send(block(0)) && caller.stay(20);) {
         }
         if (mood == Stalls)
-            caller.stayToTheEnd();
+            caller.waitForDisconnect();
     });
     ASSERT_EQ(run(toCasters({caster.port()})).Verdict, G2Verdict::Accepted);
     mood = Closes;
@@ -229,7 +229,7 @@ TEST_F(Rover, LogsInToANetworkServerAndUsesTheDataPort)
     const ScriptedCaster server([&](Caller &caller) {
         for (int i = 0; i < 3; ++i)
             heard += caller.readUntil("\r\n");
-        caller.send(block(3)), caller.stayToTheEnd();
+        caller.send(block(3)), caller.waitForDisconnect();
     });
     const G2Result ended = run([&](OpenDriver &driver) {
         G2Setup setup = driver.Setup();
@@ -253,7 +253,7 @@ TEST_F(Rover, ReadsASourceTableOrSaysThatItIsCut)
         caller.readUntil();
         caller.send("SOURCETABLE 200 OK\r\n\r\n" + QByteArray("STR;A;;RTCM 3\r\n").repeated(3000));
         if (caller.number() == 1)
-            caller.send("ENDSOURCETABLE\r\n"), caller.stayToTheEnd();
+            caller.send("ENDSOURCETABLE\r\n"), caller.waitForDisconnect();
     });
     G2DataNTRIPSourcetable table;
     const Steps read
@@ -273,7 +273,7 @@ TEST_F(Rover, AsABaseServesACaster)
         caller.send(accepted);
         fed += caller.readUntil("base\nbase").endsWith("base\nbase");
         if (fed > 1)
-            caller.stayToTheEnd();
+            caller.waitForDisconnect();
     });
     const auto serve = [&](const char *password) {
         return run([&](OpenDriver &driver) {

@@ -122,9 +122,9 @@ TEST(SourceTable, SkipsBadLines)
     reader.feed("CAS;host;2101\r\nSTR;;no name;RTCM 3\r\nSTR;LONG;;RTCM 3;" + QByteArray(9000, 'x') + "\r\n"
         + "x STR;A;\"Hill\";\"top\";RTCM 3.2;1004(1);2;GPS;NET;DEU;52.48;-13.3;0;0;gen;;B;N;9600;misc\nSTR;B;;CM");
     reader.feed("R;;;;;;nan;;0\r\n");
-    EXPECT_FALSE(reader.isWhole());
+    EXPECT_FALSE(reader.isComplete());
     reader.feed("ENDSOURCETABLE");
-    EXPECT_TRUE(reader.isWhole());
+    EXPECT_TRUE(reader.isComplete());
     ASSERT_EQ(reader.table().GetCount(), 2);
     const G2DataNTRIPMountpoint &a = reader.table().List[0], &b = reader.table().List[1];
     EXPECT_EQ(a.Identifier, "\"Hill,top\"");

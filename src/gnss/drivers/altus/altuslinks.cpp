@@ -51,14 +51,14 @@ G2Verdict G2Altus::SetupCorrectionLink(const G2LinkRequest &request)
 
 G2Verdict G2Altus::setUpLink(const G2LinkRequest &request)
 {
-    fitProfileToHousing();
+    applyInternalPortSettings();
     G2Steps steps(setUpPort());
     if (Profile().CorrectionMode == LinkDirectPort)
         return steps.then([this] { return openInternalUhf(); });
     return steps.then([&] { return setUpDevice(request); }).then([&] { return StartRoverOrBase(request); });
 }
 
-void G2Altus::fitProfileToHousing()
+void G2Altus::applyInternalPortSettings()
 {
     const int link = Profile().CorrectionMode;
     const bool isBuiltIn = Profile().CorrectionPort.Port == internalDevice && (link == LinkRadio || link == LinkModem);

@@ -22,7 +22,7 @@ QString G2Altus::antennaType() const
 {
     const G2Antenna antenna = Setup().Antenna.value_or(G2Antenna());
     const QString type = antenna.NgsRecord.left(20);
-    return type.trimmed().isEmpty() ? harmlessText(antenna.Name, ";") : type;
+    return type.trimmed().isEmpty() ? sanitisedText(antenna.Name, ";") : type;
 }
 
 /// With the phase centres in metres.
@@ -54,8 +54,8 @@ G2Verdict G2Altus::StopLogging()
 G2Verdict G2Altus::MarkEvent(G2Event event, const QString &pointName, const QString &description)
 {
     if (event == G2Event::End)
-        return Send("setObserverComment, \"END_POINT;%s;%s;%.3f\"", harmlessText(pointName, ";"),
-            harmlessText(description, ";"), PhaseCentreHeight());
+        return Send("setObserverComment, \"END_POINT;%s;%s;%.3f\"", sanitisedText(pointName, ";"),
+            sanitisedText(description, ";"), PhaseCentreHeight());
     if (event != G2Event::Begin)
         return G2Verdict::Accepted;
     G2Steps steps(Send("setObserverComment, \"BEGIN_POINT;;;%.3f\"", PhaseCentreHeight()));

@@ -93,7 +93,7 @@ G2Verdict G2Altus::attachNewerModem()
     constexpr int closingMs = 4000;
     const G2Verdict named = sendAt("ati7\r", "OEM Module");
     if (isAccepted(named))
-        m_modemKind = m_modem.heard("C24") ? ModemKind::Cdma : ModemKind::Gsm;
+        m_modemKind = m_modem.answerContains("C24") ? ModemKind::Cdma : ModemKind::Gsm;
     if (m_modemKind == ModemKind::Cdma)
         return Refuse(CLoadStr(text::CdmaModemNotDriven));
     closeSocket();
@@ -107,7 +107,7 @@ G2Verdict G2Altus::attachNewerModem()
             "at+mipcall=1,\"%s\",\"%s\",\"%s\"\r", gsm.GSMAPN, gsm.GSMUsername, Secret{gsm.GSMPassword});
         const G2Verdict verdict = sendAt(call.waiting(30), "+MIPCALL:", "+MIPCALL: 0");
         if (!isAccepted(verdict) && !IsCancelled())
-            Explain(CLoadStr(text::NoWirelessLink));
+            ReportFailure(CLoadStr(text::NoWirelessLink));
         return verdict;
     });
 }
@@ -117,7 +117,7 @@ G2Verdict G2Altus::unlockSim()
     return SendSimPin([this](const Secret &pin) {
         const char *end = m_modemKind == ModemKind::E2 ? "\r\n" : "\r";
         // An unlocked card refuses the right PIN too.
-        if (isAccepted(sendAt({"at+cpin?%s", end})) && m_modem.heard("READY"))
+        if (isAccepted(sendAt({"at+cpin?%s", end})) && m_modem.answerContains("READY"))
             return G2Verdict::Accepted;
         return sendAt({"at+cpin=\"%s\"%s", pin, end});
     });
@@ -128,7 +128,7 @@ G2Verdict G2Altus::waitForSignal(const CommandText &question)
     Progress(CLoadStr(text::CheckingSignal));
     const G2Verdict verdict = sendAt(question);
     if (!isAccepted(verdict) && !IsCancelled())
-        Explain(CLoadStr(text::NoMobileSignal));
+        ReportFailure(CLoadStr(text::NoMobileSignal));
     return verdict;
 }
 
@@ -186,12 +186,12 @@ G2Verdict G2Altus::logInToNetwork()
     });
 }
 
-G2Verdict G2Altus::askCaster(const std::optional<MarkedBytes> &request, const Patience &patience)
+G2Verdict G2Altus::askCaster(const std::optional<MarkedBytes> &request, const RetryPolicy &retryPolicy)
 {
     if (!request)
         return Refuse(CLoadStr(text::ValueNotSendable));
     const QScopedValueRollback talking(m_isTalkingToCaster, true);
-    return SendCommand(*request, patience.timeoutSeconds, patience.attempts);
+    return SendCommand(*request, retryPolicy.timeoutSeconds, retryPolicy.attempts);
 }
 
 G2Verdict G2Altus::readSourceTableByModem()
@@ -228,11 +228,11 @@ Reply G2Altus::readCaster(const QByteArray &line)
     if (readSourceTableLine(line, m_state.SourceTable)) {
         const bool wantsTable = LastCommand.startsWith("GET / ");
         if (!wantsTable) // that is how a caster says that it lacks the mountpoint
-            Explain(CLoadStr(text::CasterMountpointUnknown));
+            ReportFailure(CLoadStr(text::CasterMountpointUnknown));
         return replyOf(wantsTable);
     }
     if (!line.startsWith("ERROR") && !(line.startsWith("HTTP/") && !line.contains(" 200")))
         return acceptedIf(line.startsWith("ICY 200 OK"));
-    Explain(QString::fromLatin1(line));
+    ReportFailure(QString::fromLatin1(line));
     return Reply::Refused;
 }

@@ -24,7 +24,7 @@ G2Verdict G2Altus::enterPort(const char *port)
 G2Verdict G2Altus::leavePort(const char *port)
 {
     return Restore([&]() -> G2Verdict {
-        G2Steps steps(SendToDevice(CommandText("%s\r\n", AltusReplies::breakIn).waiting(-1, 3)));
+        G2Steps steps(SendToDevice(CommandText("%s\r\n", AltusReplies::commandModeSequence).waiting(-1, 3)));
         steps.count(restorePort("COM3", "CMD, SBF+NMEA"));
         return steps.count(restorePort(port, isPowerBoard(port) ? "CMD, SBF+NMEA" : "none, none"));
     });
@@ -40,7 +40,7 @@ G2Verdict G2Altus::restorePort(const char *port, const char *usualModes)
     return isAccepted(SendLine(command)) ? G2Verdict::Accepted : SendLine(command);
 }
 
-G2Verdict G2Altus::throughPort(const char *port, G2Bridge::Way way, const Operation &operation)
+G2Verdict G2Altus::throughPort(const char *port, G2Bridge::DeviceAccess way, const Operation &operation)
 {
     G2Steps steps;
     // Half a bridge is taken down too, so the bridge is not told of a refusal.

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr size_t mostEntries = 10000; // of any list that a receiver fills
+constexpr size_t maxEntries = 10000; // of any list that a receiver fills
 
 /// A field without the blanks and quotes around it.
 QByteArray word(const MessageFields &fields, int field)
@@ -31,7 +31,7 @@ void readBeam(const QByteArray &command, const MessageFields &fields, G2DataLBan
     const bool isOwn = description == "User1" || description == "User2" || description == "User3";
     const bool isWanted = command.startsWith("lstLBandBeams") ? description.contains("LBAS1|")
                                                               : command.startsWith("getLBandBeams") && isOwn;
-    if (isWanted && fields.CountFields() == 7 && band.Beams.size() < mostEntries)
+    if (isWanted && fields.CountFields() == 7 && band.Beams.size() < maxEntries)
         band.AddBeam(QString::fromLatin1(word(fields, 5)), fields.GetFieldDouble(3).value_or(0),
             word(fields, 4).replace("baud", "").toInt(), QString::fromLatin1(description));
 }
@@ -63,7 +63,7 @@ void readDisk(const QByteArray &line, G2DataFileList &files)
         files.MemoryTotal = kilobytes(attribute(line, 2));
         files.MemoryFree = kilobytes(attribute(line, 3));
         files.RemoveAllFiles();
-    } else if (line.contains("<File ") && files.List.size() < mostEntries) {
+    } else if (line.contains("<File ") && files.List.size() < maxEntries) {
         files.AddFile({.Name = QString::fromLatin1(attribute(line, 1)),
             .Size = kilobytes(attribute(line, 2)),
             .Current = attribute(line, 3) == "yes"});
@@ -97,7 +97,7 @@ Reply AltusReplies::read(
 {
     if (endsWithPrompt(line)) {
         const Reply verdict = std::exchange(m_verdict, Reply::None);
-        return command.startsWith(breakIn) ? Reply::Accepted : verdict;
+        return command.startsWith(commandModeSequence) ? Reply::Accepted : verdict;
     }
     readVerdict(command, line);
     readSetting(command, line, band);

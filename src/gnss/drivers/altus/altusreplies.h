@@ -18,7 +18,7 @@ public:
     /// Forgets the verdict of a reply whose prompt never came.
     void beginReply() { m_verdict = Reply::None; }
 
-    static constexpr char breakIn[] = "SSSSSSSSSS"; // returns a bridged port to the engine
+    static constexpr char commandModeSequence[] = "SSSSSSSSSS"; // returns a bridged port to the engine
 
     std::map<QByteArray, PortModes> ports; // by name
     QByteArray trackingList;

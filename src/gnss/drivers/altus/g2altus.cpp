@@ -24,28 +24,28 @@ G2Altus::G2Altus(G2Setup setup)
     : G2Commanded(std::move(setup),
         {.framing = FRAMING_TEXT_AT_BLOCK,
             .separators = ",",
-            .inStep = {"getReceiverCapabilities"},
+            .syncQuery = {"getReceiverCapabilities"},
             .stopOutput = {"setSBFOutput, Stream5, none, none, off", "setSBFOutput, Stream6, none, none, off"},
             .memory = {"lstDiskInfo, DSK1"},
             .resetRtk = {"exeResetNavFilter, all", "getSatelliteTracking"},
             .supportedSystems = SYSTEM_GLONASS}),
-      m_heightTakenOff(unknownHeight)
+      m_subtractedAntennaHeight(unknownHeight)
 {
 }
 
-G2Verdict G2Altus::Transmit(const MarkedBytes &line, const Patience &patience)
+G2Verdict G2Altus::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
     if (std::exchange(m_isUhfOpen, false))
         leavePort("COM2");
     m_replies.beginReply();
-    return G2Commanded::Transmit(line, patience);
+    return G2Commanded::Transmit(line, retryPolicy);
 }
 
 G2Verdict G2Altus::Identify()
 {
     Pause(settlingMs);
     if (!isAccepted(StopOutput())) { // the port may have been left bridged
-        SendToDevice(CommandText("%s\r\n", AltusReplies::breakIn).waiting(1));
+        SendToDevice(CommandText("%s\r\n", AltusReplies::commandModeSequence).waiting(1));
         SendLine(CommandText("setDataInOut, COM3, CMD, SBF+NMEA").waiting(1));
     }
     return Send("getReceiverCapabilities");
@@ -105,7 +105,8 @@ G2Verdict G2Altus::sendAntenna()
     const G2Verdict sent = sendAntennaHeight(type);
     if (!isAccepted(sent) || !Setup().Antenna || !hasTypeCode(*Setup().Antenna))
         return sent;
-    m_heightTakenOff = unknownHeight; // without the answer nobody knows which of the two heights the engine needs
+    m_subtractedAntennaHeight
+        = unknownHeight; // without the answer nobody knows which of the two heights the engine needs
     const G2Verdict listed = SendLine(CommandText("lstAntennaInfo, Main").waiting(60));
     if (!isAccepted(listed))
         return listed;
@@ -128,7 +129,7 @@ G2Verdict G2Altus::sendAntennaHeight(const QString &type)
     const G2Verdict verdict
         = Send("setAntennaOffset, MAIN, 0.0000, 0.0000, %.4f, \"%s\", %s", height, type, serialNumber);
     if (verdict != G2Verdict::Refused)
-        m_heightTakenOff = isAccepted(verdict) ? PhaseCentreHeight() : unknownHeight;
+        m_subtractedAntennaHeight = isAccepted(verdict) ? PhaseCentreHeight() : unknownHeight;
     return verdict;
 }
 
@@ -160,8 +161,8 @@ G2Verdict G2Altus::RequestSatellites()
     m_satellites.begin(m_state.SelectedConstellations & SYSTEM_GLONASS);
     return WithOutputStopped([this] {
         const G2Verdict verdict = SendAll({"exeNMEAOnce, COM3, GSA", "exeNMEAOnce, COM3, GSV"});
-        const auto isWhole = [this] { return m_satellites.isWhole(); };
-        if (isAccepted(verdict) && !WaitUntil(isWhole, sentencesTakeMs) && !IsCancelled()) {
+        const auto isComplete = [this] { return m_satellites.isComplete(); };
+        if (isAccepted(verdict) && !WaitUntil(isComplete, sentencesTakeMs) && !IsCancelled()) {
             m_satellites.show(WorkingData.Satellites);
             PublishData(false);
         }
@@ -226,7 +227,7 @@ Reply G2Altus::parseBlock(const QByteArray &block)
     if (!number)
         return DropDamaged();
     if (std::optional<ReportedPosition> position = m_epoch.read(*number, block, WorkingData)) {
-        position->heightTakenOff = m_heightTakenOff;
+        position->subtractedAntennaHeight = m_subtractedAntennaHeight;
         PublishPosition(*position);
     } else if (number == sbf::ReceiverStatus) {
         m_receiverUptime = sbf::uptimeSeconds(block).value_or(m_receiverUptime);
@@ -246,7 +247,7 @@ Reply G2Altus::ParseMessage(const QByteArray &message)
     if (message.startsWith("$G")) {
         if (!ValidateMessageChecksum(message))
             return DropDamaged();
-        if (m_satellites.read(MessageFields(message), WorkingData.Satellites) == SatelliteSentences::ListIsWhole)
+        if (m_satellites.read(MessageFields(message), WorkingData.Satellites) == SatelliteSentences::ListIsComplete)
             PublishData(false);
         return Reply::None;
     }

@@ -46,7 +46,7 @@ public:
     G2Verdict QueryLBand() override;
 
 protected:
-    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
 
 private:
     /// What the housing connects to COM2.
@@ -69,13 +69,13 @@ private:
     G2Verdict enterPort(const char *port);
     G2Verdict leavePort(const char *port);
     G2Verdict restorePort(const char *port, const char *usualModes);
-    G2Verdict throughPort(const char *port, G2Bridge::Way way, const Operation &operation);
+    G2Verdict throughPort(const char *port, G2Bridge::DeviceAccess way, const Operation &operation);
     G2Verdict withPowerBoard(const Operation &operation);
     G2Verdict SetPowerSwitch(bool on);
     G2Verdict SetGpioLevels(Path path);
 
     // altuslinks.cpp
-    void fitProfileToHousing();
+    void applyInternalPortSettings();
     G2Verdict setUpLink(const G2LinkRequest &request) override;
     G2Verdict closeLink() override;
     G2Verdict setUpPort();
@@ -102,7 +102,7 @@ private:
     G2Verdict closeSocket();
     G2Verdict openSocket(const QString &host, quint16 port, int attempts = 30);
     G2Verdict logInToNetwork();
-    G2Verdict askCaster(const std::optional<MarkedBytes> &request, const Patience &patience);
+    G2Verdict askCaster(const std::optional<MarkedBytes> &request, const RetryPolicy &retryPolicy);
     G2Verdict readSourceTableByModem();
     G2Verdict connectMountpointByModem(const QString &mountpoint);
     Reply readModem(const QByteArray &line);
@@ -116,7 +116,7 @@ private:
     const char *m_correctionPortName = nullptr;
     std::optional<qint64> m_lastPowerSwitchMs;
     quint32 m_receiverUptime = 0; // seconds
-    double m_heightTakenOff; // by the receiver, below the phase centre; NaN while that is not known
+    double m_subtractedAntennaHeight; // by the receiver, below the phase centre; NaN while that is not known
     bool m_antennaFromReceiver = false;
     bool m_isInitialising = false;
     bool m_isTalkingToCaster = false;

@@ -14,7 +14,7 @@ constexpr double degreesPerRadian = 180 / std::numbers::pi;
 
 MessageBytes bytesOf(QByteArrayView block) { return {block, false}; }
 bool isUsable(double value) { return std::isfinite(value) && value != doNotUse; }
-double orZero(double value) { return isUsable(value) ? value : 0; }
+double zeroIfUndefined(double value) { return isUsable(value) ? value : 0; }
 
 int solutionOf(int mode)
 {
@@ -27,7 +27,7 @@ int solutionOf(int mode)
 
 std::optional<ReportedPosition> readPosition(MessageBytes block, MessageBytes covariance, G2Data &data)
 {
-    const auto deviation = [&](int at) { return std::sqrt(orZero(covariance.GetFloat32(at))); };
+    const auto deviation = [&](int at) { return std::sqrt(zeroIfUndefined(covariance.GetFloat32(at))); };
     ReportedPosition position;
     position.geodetic = {block.GetFloat64(16) * degreesPerRadian, block.GetFloat64(24) * degreesPerRadian,
         block.GetFloat64(32), deviation(16), deviation(20), deviation(24)};
@@ -36,12 +36,12 @@ std::optional<ReportedPosition> readPosition(MessageBytes block, MessageBytes co
         position.time = GpsTime{block.GetUInt16(12), block.GetUInt32(8) / 1000};
     const int age = block.GetUInt16(78);
     position.correctionAge = age == unknownWord ? noCorrections : age * 0.01;
-    if (!block.isWhole() || !covariance.isWhole())
+    if (!block.isComplete() || !covariance.isComplete())
         return std::nullopt;
 
     const double north = block.GetFloat32(44), east = block.GetFloat32(48);
     data.Position.Speed = isUsable(north) && isUsable(east) ? std::hypot(north, east) : unknownSpeed;
-    data.Position.Course = orZero(block.GetFloat32(56));
+    data.Position.Course = zeroIfUndefined(block.GetFloat32(56));
     const int seed = block.GetUInt16(86); // older engines end before it
     data.LBand.DiffCode = seed >> 13;
     data.LBand.DiffValue = data.LBand.DiffCode ? seed & 0x0FFF : 0;
@@ -57,8 +57,9 @@ void readVector(QByteArrayView bytes, G2Data &data)
         return;
     MessageBytes block = bytesOf(bytes);
     if (isUsable(block.GetFloat64(40))) {
-        const auto cell = [&](int at) { return orZero(block.GetFloat32(at)); };
-        data.Position.Vector = {block.GetFloat64(40), orZero(block.GetFloat64(48)), orZero(block.GetFloat64(56))};
+        const auto cell = [&](int at) { return zeroIfUndefined(block.GetFloat32(at)); };
+        data.Position.Vector
+            = {block.GetFloat64(40), zeroIfUndefined(block.GetFloat64(48)), zeroIfUndefined(block.GetFloat64(56))};
         data.Position.VectorCovariance
             = {cell(64), cell(76), cell(80), cell(76), cell(68), cell(84), cell(80), cell(84), cell(72)};
     }
@@ -88,7 +89,7 @@ void readVisibility(MessageBytes block, G2DataSatelliteList &satellites)
                 .Azimuth = block.GetUInt16(at + 2) / 100,
                 .Elevation = qint16(block.GetUInt16(at + 4)) / 100});
     }
-    if (!block.isWhole())
+    if (!block.isComplete())
         return;
     satellites.List = std::move(inView);
     satellites.AssignSystemsByNumber();
@@ -97,11 +98,11 @@ void readVisibility(MessageBytes block, G2DataSatelliteList &satellites)
 void readTracker(MessageBytes block, G2DataLBand &band)
 {
     const int lockTime = block.GetUInt16(36);
-    if (block.GetUInt8(14) == 0 || !block.isWhole())
+    if (block.GetUInt8(14) == 0 || !block.isComplete())
         return;
     band.Frequency = block.GetUInt32(16);
     band.BitRate = block.GetUInt16(20);
-    band.TunedFrequency = band.Frequency + orZero(block.GetFloat32(24));
+    band.TunedFrequency = band.Frequency + zeroIfUndefined(block.GetFloat32(24));
     band.SignalLevel = block.GetUInt16(28) * 0.01;
     band.LockText = QStringList{"Idle", "Searching", "Frame Searching", "Locked"}.value(block.GetUInt8(34), "Error");
     band.LockTime = lockTime;
@@ -112,7 +113,7 @@ void readTracker(MessageBytes block, G2DataLBand &band)
 void readDecoder(MessageBytes block, G2DataLBand &band)
 {
     const QString service = block.GetString(48, 20);
-    if (!block.isWhole())
+    if (!block.isComplete())
         return;
     band.Subscription1Status = service;
     band.ServiceName = QStringList{"No signal", "Searching", "Locked"}.value(block.GetUInt8(16), "Error") + " - "
@@ -125,7 +126,7 @@ void readDecoder(MessageBytes block, G2DataLBand &band)
 void readSetup(MessageBytes block, G2DataHardware &hardware)
 {
     const QString version = block.GetString(196, 20);
-    if (!block.isWhole())
+    if (!block.isComplete())
         return;
     hardware.IdentTexts[0] = block.GetString(176, 20);
     hardware.IdentTexts[1] = version;
@@ -153,7 +154,7 @@ const char *formatName(int source)
 void readBaseStation(MessageBytes block, G2DataCorrection &correction)
 {
     const double z = block.GetFloat64(36);
-    if (!block.isWhole())
+    if (!block.isComplete())
         return;
     correction.ReferenceId = QString::number(block.GetUInt16(14));
     correction.CorrectionType = formatName(block.GetUInt8(17));
@@ -162,7 +163,7 @@ void readBaseStation(MessageBytes block, G2DataCorrection &correction)
 
 } // namespace
 
-quint16 checkValue(QByteArrayView bytes)
+quint16 crc16(QByteArrayView bytes)
 {
     quint16 crc = 0;
     for (const char byte : bytes) {
@@ -176,7 +177,7 @@ quint16 checkValue(QByteArrayView bytes)
 std::optional<int> numberOf(QByteArrayView bytes)
 {
     MessageBytes block = bytesOf(bytes);
-    if (block.GetUInt16(6) != bytes.size() || !block.isWhole() || block.GetUInt16(2) != checkValue(bytes.sliced(4)))
+    if (block.GetUInt16(6) != bytes.size() || !block.isComplete() || block.GetUInt16(2) != crc16(bytes.sliced(4)))
         return std::nullopt;
     return block.GetUInt16(4) & 0x1FFF;
 }
@@ -232,7 +233,7 @@ std::optional<quint32> uptimeSeconds(QByteArrayView bytes)
 {
     MessageBytes block = bytesOf(bytes);
     const quint32 seconds = block.GetUInt32(16);
-    return block.isWhole() ? std::optional(seconds) : std::nullopt;
+    return block.isComplete() ? std::optional(seconds) : std::nullopt;
 }
 
 } // namespace sbf

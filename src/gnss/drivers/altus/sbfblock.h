@@ -23,7 +23,7 @@ enum Number {
 
 inline bool isBlock(QByteArrayView message) { return message.size() > 2 && message.startsWith("$@"); }
 /// CRC-16 with the polynomial 0x1021, beginning with 0.
-quint16 checkValue(QByteArrayView bytes);
+quint16 crc16(QByteArrayView bytes);
 /// Returns nothing when the length or the check value is wrong.
 std::optional<int> numberOf(QByteArrayView block);
 

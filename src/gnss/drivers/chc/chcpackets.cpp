@@ -35,12 +35,12 @@ void readChannels(MessageBytes bytes, int first, G2DataRadioConfig &radio)
 MarkedBytes controllerPacket(const char *name, Address sender, Address addressee, const MarkedBytes &data)
 {
     const QByteArray header = QByteArray("$$") + name + bytesOf({sender << 4 | addressee, int(data.bytes.size())});
-    return checkedPacket(header, data, 2, "\r\n");
+    return packetWithChecksum(header, data, 2, "\r\n");
 }
 
 MarkedBytes BuildRadioPacket(RadioCommand command, const MarkedBytes &data)
 {
-    return checkedPacket(bytesOf({0x40, command, 255 - command, int(data.bytes.size()), 0}), data, 0);
+    return packetWithChecksum(bytesOf({0x40, command, 255 - command, int(data.bytes.size()), 0}), data, 0);
 }
 
 QByteArray BuildEventBlock(EventBlock type, const G2DataPosition &position, const QByteArray &data)
@@ -132,14 +132,14 @@ std::optional<QByteArray> PassThrough::takeFrame()
     return frame;
 }
 
-bool PassThrough::takeCountedFrame()
+bool PassThrough::skipCountedFrame()
 {
     constexpr int unit = 8, frameSize = 10;
     const qsizetype length = PassThroughBuffer.isEmpty() ? frameSize : quint8(PassThroughBuffer[0]) * unit + frameSize;
-    const bool isWhole = PassThroughBuffer.size() == length;
+    const bool isComplete = PassThroughBuffer.size() == length;
     if (PassThroughBuffer.size() >= length)
         clear();
-    return isWhole;
+    return isComplete;
 }
 
 } // namespace chc

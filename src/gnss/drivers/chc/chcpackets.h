@@ -64,7 +64,7 @@ public:
     void add(QByteArrayView piece) { PassThroughBuffer += piece; }
     std::optional<QByteArray> takeFrame();
     /// For frames that begin with their length in eights; true when one was whole.
-    bool takeCountedFrame();
+    bool skipCountedFrame();
     void clear() { PassThroughBuffer.clear(); }
 
 private:

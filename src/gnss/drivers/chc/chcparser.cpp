@@ -129,7 +129,7 @@ void G2CHC::readStream(QByteArrayView piece)
 void G2CHC::countStream(QByteArrayView piece)
 {
     m_stream.add(piece);
-    if (m_stream.takeCountedFrame() && PassThroughCountdown > 0 && --PassThroughCountdown == 0)
+    if (m_stream.skipCountedFrame() && PassThroughCountdown > 0 && --PassThroughCountdown == 0)
         renewOutput();
 }
 
@@ -178,10 +178,10 @@ void G2CHC::readSentence(const QByteArray &line)
         return;
     }
     const MessageFields fields(line);
-    if (fields.GetField(1) == "$GPGGA" && isWholeGga(fields) && BoardType == StxBoard) {
+    if (fields.GetField(1) == "$GPGGA" && isCompleteGga(fields) && BoardType == StxBoard) {
         WorkingData.Correction.CorrectionAge = fields.GetFieldDouble(ageField).value_or(noCorrections);
         PublishData(false);
-    } else if (m_satellites.read(fields, WorkingData.Satellites) == SatelliteSentences::ListIsWhole) {
+    } else if (m_satellites.read(fields, WorkingData.Satellites) == SatelliteSentences::ListIsComplete) {
         PublishData(false);
     }
 }

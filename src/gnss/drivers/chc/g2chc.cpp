@@ -30,16 +30,16 @@ MarkedBytes G2CHC::packetOf(const char *name, const MarkedBytes &data, Address a
     return controllerPacket(name, isBluetooth ? ByBluetooth : BySerialPort, addressee, data);
 }
 
-G2Verdict G2CHC::SendControllerCommand(const char *name, const QByteArray &data, const Patience &patience)
+G2Verdict G2CHC::SendControllerCommand(const char *name, const QByteArray &data, const RetryPolicy &retryPolicy)
 {
     SystemInfo.clear();
-    return SendFrame(packetOf(name, MarkedBytes(data)), patience);
+    return SendFrame(packetOf(name, MarkedBytes(data)), retryPolicy);
 }
 
-G2Verdict G2CHC::sendToRadio(RadioCommand command, const MarkedBytes &data, const Patience &patience)
+G2Verdict G2CHC::sendToRadio(RadioCommand command, const MarkedBytes &data, const RetryPolicy &retryPolicy)
 {
     const MarkedBytes packet = BuildRadioPacket(command, data);
-    return packet.bytes.size() <= 255 ? SendFrame(packetOf("VS", packet, Radio), patience)
+    return packet.bytes.size() <= 255 ? SendFrame(packetOf("VS", packet, Radio), retryPolicy)
                                       : Refuse(CLoadStr(text::ValueNotSendable));
 }
 

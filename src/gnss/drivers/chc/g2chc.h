@@ -35,12 +35,12 @@ private:
     static constexpr int boardPort = 1;
 
     MarkedBytes packetOf(const char *name, const MarkedBytes &data, chc::Address addressee = chc::Controller) const;
-    G2Verdict SendControllerCommand(const char *name, const QByteArray &data = {}, const Patience &patience = {});
-    G2Verdict sendToRadio(chc::RadioCommand command, const MarkedBytes &data = {}, const Patience &patience = {});
+    G2Verdict SendControllerCommand(const char *name, const QByteArray &data = {}, const RetryPolicy &retryPolicy = {});
+    G2Verdict sendToRadio(chc::RadioCommand command, const MarkedBytes &data = {}, const RetryPolicy &retryPolicy = {});
     G2Verdict sendToBoard(const QByteArray &bytes);
     G2Verdict sendRecords(const QByteArray &records);
     G2Verdict sendTexts(std::initializer_list<CommandText> commands);
-    G2Verdict GetInStep() override { return SendControllerCommand("ST", bytesOf({0})); }
+    G2Verdict Resynchronise() override { return SendControllerCommand("ST", bytesOf({0})); }
     G2Verdict SetElevationMask(int degrees) override;
     G2Verdict StartBoardOutput(int rate);
     void renewOutput();

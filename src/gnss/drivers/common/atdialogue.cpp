@@ -13,7 +13,7 @@ void AtDialogue::expect(const QByteArray &success, const QByteArray &failure)
 {
     m_success = success;
     m_failure = failure;
-    m_heard.clear();
+    m_answer.clear();
     m_hasSignal = false;
 }
 
@@ -22,7 +22,7 @@ Reply AtDialogue::read(QByteArrayView command, const QByteArray &line)
     const QByteArray text = line.trimmed();
     if (command.isEmpty() || text == command.trimmed()) // an echo may hold any word, in a password for instance
         return Reply::None;
-    m_heard = (m_heard + text + '\n').right(longestAnswer);
+    m_answer = (m_answer + text + '\n').right(longestAnswer);
     if (text.startsWith("+CSQ:")) {
         const double quality = MessageFields(QByteArrayView(text).sliced(5)).GetFieldDouble(1).value_or(0);
         m_hasSignal = quality >= 1 && quality <= bestSignal;
@@ -32,4 +32,4 @@ Reply AtDialogue::read(QByteArrayView command, const QByteArray &line)
     return text.contains(m_success) ? replyOf(m_hasSignal || !command.startsWith("at+csq")) : Reply::None;
 }
 
-bool AtDialogue::heard(QByteArrayView text) const { return m_heard.contains(text); }
+bool AtDialogue::answerContains(QByteArrayView text) const { return m_answer.contains(text); }

@@ -11,11 +11,11 @@ public:
     void expect(const QByteArray &success = "OK", const QByteArray &failure = {});
     /// Returns None while the answer goes on. "at+csq" is accepted only with a signal.
     Reply read(QByteArrayView command, const QByteArray &line);
-    bool heard(QByteArrayView text) const;
+    bool answerContains(QByteArrayView text) const;
 
 private:
     QByteArray m_success = "OK";
     QByteArray m_failure;
-    QByteArray m_heard;
+    QByteArray m_answer;
     bool m_hasSignal = false;
 };

@@ -23,7 +23,7 @@ QByteArray padded(bool isNegative, const QByteArray &digits, int width)
 CommandText CommandText::waiting(int timeoutSeconds, int attempts, int pauseMs) const
 {
     CommandText command = *this;
-    command.m_patience = {timeoutSeconds, attempts, pauseMs};
+    command.m_retryPolicy = {timeoutSeconds, attempts, pauseMs};
     return command;
 }
 
@@ -71,7 +71,7 @@ std::optional<MarkedBytes> CommandText::build(QByteArrayView separators) const
     return value == m_values.end() ? std::optional(command) : std::nullopt;
 }
 
-QString harmlessText(QString text, QByteArrayView separators)
+QString sanitisedText(QString text, QByteArrayView separators)
 {
     for (QChar &character : text)
         if (!isHarmless(character, separators))

@@ -11,7 +11,7 @@ struct Secret {
 };
 
 /// How long a command waits for its answer, and how often it is sent.
-struct Patience {
+struct RetryPolicy {
     int timeoutSeconds = -1; // -1 takes the driver's ResponseTimeout
     int attempts = 1;
     int pauseMs = 1000;
@@ -30,7 +30,7 @@ public:
     }
 
     CommandText waiting(int timeoutSeconds, int attempts = 1, int pauseMs = 1000) const;
-    const Patience &patience() const { return m_patience; }
+    const RetryPolicy &retryPolicy() const { return m_retryPolicy; }
 
     /// Returns nothing when a number is not finite, or when a text holds a control character, a double quote, a
     /// character beyond Latin-1 or, where it stands outside quotes, one of the separators.
@@ -48,9 +48,9 @@ private:
 
     const char *m_format;
     std::vector<Value> m_values;
-    Patience m_patience;
+    RetryPolicy m_retryPolicy;
 };
 
 /// For a description in a log, which is better sent changed than not at all: what a command cannot carry, and each of
 /// the separators, becomes "_".
-QString harmlessText(QString text, QByteArrayView separators);
+QString sanitisedText(QString text, QByteArrayView separators);

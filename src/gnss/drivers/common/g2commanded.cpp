@@ -6,21 +6,23 @@
 
 namespace {
 
-constexpr int answersPassMs = 300;
+constexpr int lateAnswersMs = 300;
 
 } // namespace
 
-G2Commanded::G2Commanded(G2Setup setup, G2Speech speech) : G2Base(std::move(setup)), m_speech(std::move(speech))
+G2Commanded::G2Commanded(G2Setup setup, CommandSet commandSet)
+    : G2Base(std::move(setup)),
+      m_commandSet(std::move(commandSet))
 {
-    Port.SetFramingMode(m_speech.framing);
-    Port.SetTerminators(m_speech.terminators);
-    m_state.TrackedSystems = m_speech.trackedSystems;
-    m_state.SupportedConstellations = m_speech.supportedSystems;
+    Port.SetFramingMode(m_commandSet.framing);
+    Port.SetTerminators(m_commandSet.terminators);
+    m_state.TrackedSystems = m_commandSet.trackedSystems;
+    m_state.SupportedConstellations = m_commandSet.supportedSystems;
 }
 
 // ---- What the words of the speech suffice for
 
-G2Verdict G2Commanded::say(const G2Speech::Commands &commands, G2Verdict withoutAny)
+G2Verdict G2Commanded::say(const CommandSet::Commands &commands, G2Verdict withoutAny)
 {
     G2Steps steps;
     for (const CommandText &command : commands)
@@ -31,43 +33,43 @@ G2Verdict G2Commanded::say(const G2Speech::Commands &commands, G2Verdict without
 G2Verdict G2Commanded::Shutdown(bool powerOff)
 {
     G2Steps steps(StopOutput());
-    return powerOff ? steps.count(say(m_speech.powerOff, G2Verdict::Accepted)) : steps;
+    return powerOff ? steps.count(say(m_commandSet.powerOff, G2Verdict::Accepted)) : steps;
 }
 
-G2Verdict G2Commanded::QueryReceiverInfo() { return say(m_speech.receiverInfo, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::QueryReceiverInfo() { return say(m_commandSet.receiverInfo, G2Verdict::NotSupported); }
 
 G2Verdict G2Commanded::QueryLinkStatus()
 {
-    return m_isOutputOn ? say(m_speech.linkStatus, G2Verdict::Accepted) : G2Verdict::Accepted;
+    return m_isOutputOn ? say(m_commandSet.linkStatus, G2Verdict::Accepted) : G2Verdict::Accepted;
 }
 
-G2Verdict G2Commanded::QueryLBandStatus() { return say(m_speech.lBandStatus, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::QueryLBandStatus() { return say(m_commandSet.lBandStatus, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::RequestSatellites() { return say(m_speech.satellites, G2Verdict::Accepted); }
+G2Verdict G2Commanded::RequestSatellites() { return say(m_commandSet.satellites, G2Verdict::Accepted); }
 
 G2Verdict G2Commanded::StartOutput()
 {
     m_isOutputOn = true;
     std::vector<QByteArray> polls;
-    for (const CommandText &poll : m_speech.polls)
+    for (const CommandText &poll : m_commandSet.polls)
         if (std::optional<MarkedBytes> line = Build(poll))
-            polls.push_back(line->plain(m_speech.lineEnd).bytes);
+            polls.push_back(line->plain(m_commandSet.lineEnd).bytes);
     SetPollCommands(std::move(polls));
-    return say(m_speech.startOutput, G2Verdict::Accepted);
+    return say(m_commandSet.startOutput, G2Verdict::Accepted);
 }
 
 G2Verdict G2Commanded::StopOutput()
 {
     m_isOutputOn = false;
     SetPollCommands({});
-    return say(m_speech.stopOutput, G2Verdict::Accepted);
+    return say(m_commandSet.stopOutput, G2Verdict::Accepted);
 }
 
-G2Verdict G2Commanded::ResetReceiver() { return say(m_speech.reset, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::ResetReceiver() { return say(m_commandSet.reset, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::LeaveWorkMode() { return say(m_speech.leaveWorkMode, G2Verdict::Accepted); }
+G2Verdict G2Commanded::LeaveWorkMode() { return say(m_commandSet.leaveWorkMode, G2Verdict::Accepted); }
 
-G2Verdict G2Commanded::QueryMemory() { return say(m_speech.memory, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::QueryMemory() { return say(m_commandSet.memory, G2Verdict::NotSupported); }
 
 G2Verdict G2Commanded::GetCurrentLogFile(QString &name)
 {
@@ -77,11 +79,11 @@ G2Verdict G2Commanded::GetCurrentLogFile(QString &name)
     return verdict;
 }
 
-G2Verdict G2Commanded::StopLogging() { return say(m_speech.stopLogging, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::StopLogging() { return say(m_commandSet.stopLogging, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::ResetRtkEngine() { return say(m_speech.resetRtk, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::ResetRtkEngine() { return say(m_commandSet.resetRtk, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::StartRover(int) { return say(m_speech.startRover, G2Verdict::Accepted); }
+G2Verdict G2Commanded::StartRover(int) { return say(m_commandSet.startRover, G2Verdict::Accepted); }
 
 // ---- What a family completes
 
@@ -155,69 +157,69 @@ G2Verdict G2Commanded::ConnectMountpoint(const QString &mountpoint, int format, 
 
 std::optional<MarkedBytes> G2Commanded::Build(const CommandText &command)
 {
-    std::optional<MarkedBytes> bytes = command.build(m_speech.separators);
+    std::optional<MarkedBytes> bytes = command.build(m_commandSet.separators);
     if (!bytes)
-        Explain(CLoadStr(text::ValueNotSendable));
+        ReportFailure(CLoadStr(text::ValueNotSendable));
     return bytes;
 }
 
 G2Verdict G2Commanded::SendLine(const CommandText &command)
 {
     std::optional<MarkedBytes> line = Build(command);
-    return line ? sendInStep(line->plain(m_speech.lineEnd), command.patience()) : G2Verdict::Refused;
+    return line ? sendSynchronised(line->plain(m_commandSet.lineEnd), command.retryPolicy()) : G2Verdict::Refused;
 }
 
-G2Verdict G2Commanded::SendFrame(const MarkedBytes &frame, const Patience &patience)
+G2Verdict G2Commanded::SendFrame(const MarkedBytes &frame, const RetryPolicy &retryPolicy)
 {
     for (int attempt = 1;; ++attempt) {
-        const G2Verdict verdict = sendInStep(frame, {patience.timeoutSeconds});
-        if (isAccepted(verdict) || verdict == G2Verdict::Cancelled || attempt >= patience.attempts)
+        const G2Verdict verdict = sendSynchronised(frame, {retryPolicy.timeoutSeconds});
+        if (isAccepted(verdict) || verdict == G2Verdict::Cancelled || attempt >= retryPolicy.attempts)
             return verdict;
-        Pause(patience.pauseMs);
+        Pause(retryPolicy.pauseMs);
     }
 }
 
-G2Verdict G2Commanded::sendInStep(const MarkedBytes &command, const Patience &patience)
+G2Verdict G2Commanded::sendSynchronised(const MarkedBytes &command, const RetryPolicy &retryPolicy)
 {
-    const bool isInStep = m_isGettingInStep || isBackInStep();
+    const bool isInStep = m_isResynchronising || resynchroniseIfNeeded();
     if (IsCancelled() && !m_isRestoring)
         return G2Verdict::Cancelled;
     // Out of step no answer can be trusted, so none is awaited.
-    const G2Verdict verdict = Transmit(command, isInStep ? patience : Patience{0});
+    const G2Verdict verdict = Transmit(command, isInStep ? retryPolicy : RetryPolicy{0});
     if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
         ++m_unanswered;
     return verdict;
 }
 
-bool G2Commanded::isBackInStep()
+bool G2Commanded::resynchroniseIfNeeded()
 {
     if (m_unanswered == 0)
         return true;
-    const QScopedValueRollback gettingInStep(m_isGettingInStep, true);
-    const G2Verdict verdict = GetInStep();
+    const QScopedValueRollback gettingInStep(m_isResynchronising, true);
+    const G2Verdict verdict = Resynchronise();
     if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
         return false;
     // What ended the wait may have been a late refusal, or the answer to the same question asked before.
     if (!isAccepted(verdict) || m_unanswered > 1)
-        letAnswersPass();
+        waitForLateAnswers();
     m_unanswered = 0;
     return true;
 }
 
-G2Verdict G2Commanded::GetInStep()
+G2Verdict G2Commanded::Resynchronise()
 {
-    return m_speech.inStep.empty() ? letAnswersPass() : say(m_speech.inStep, G2Verdict::Accepted);
+    return m_commandSet.syncQuery.empty() ? waitForLateAnswers() : say(m_commandSet.syncQuery, G2Verdict::Accepted);
 }
 
-G2Verdict G2Commanded::letAnswersPass()
+G2Verdict G2Commanded::waitForLateAnswers()
 {
-    WaitUntil([] { return false; }, answersPassMs);
+    WaitUntil([] { return false; }, lateAnswersMs);
     return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::Accepted;
 }
 
-G2Verdict G2Commanded::Transmit(const MarkedBytes &line, const Patience &patience)
+G2Verdict G2Commanded::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
-    return SendCommand(line, patience.timeoutSeconds, patience.attempts, patience.pauseMs);
+    return SendCommand(line, retryPolicy.timeoutSeconds, retryPolicy.attempts, retryPolicy.pauseMs);
 }
 
 G2Verdict G2Commanded::SendAll(std::initializer_list<CommandText> commands)
@@ -241,7 +243,7 @@ G2Verdict G2Commanded::SendToDevice(const CommandText &command)
     if (IsCancelled() && !m_isRestoring)
         return G2Verdict::Cancelled;
     const std::optional<MarkedBytes> bytes = Build(command);
-    return bytes ? G2Commanded::Transmit(*bytes, command.patience()) : G2Verdict::Refused;
+    return bytes ? G2Commanded::Transmit(*bytes, command.retryPolicy()) : G2Verdict::Refused;
 }
 
 G2Verdict G2Commanded::WithOutputStopped(const Operation &operation)
@@ -285,7 +287,7 @@ G2Verdict G2Commanded::SendSimPin(const std::function<G2Verdict(const Secret &)>
 
 G2Verdict G2Commanded::Refuse(const QString &why)
 {
-    Explain(why);
+    ReportFailure(why);
     return G2Verdict::Refused;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/drivers/common/g2speech.h"
+#include "gnss/drivers/common/commandset.h"
 #include "gnss/drivers/common/g2steps.h"
 #include "gnss/drivers/common/reportedposition.h"
 #include "gnss/drivers/g2base.h"
@@ -24,10 +24,10 @@ public:
     G2Verdict StopLogging() override;
     G2Verdict ResetRtkEngine() override;
     G2Verdict StartRover(int correctionFormat) override;
-    bool SupportsRtkReset() const override { return !m_speech.resetRtk.empty(); }
+    bool SupportsRtkReset() const override { return !m_commandSet.resetRtk.empty(); }
     bool SupportsLinkSettings() const override { return true; }
-    bool EventsTakeNames() const override { return m_speech.eventsTakeNames; }
-    int GetLinkInfoFields() const override { return IsBase() ? 0 : m_speech.linkInfo; }
+    bool EventsTakeNames() const override { return m_commandSet.eventsTakeNames; }
+    int GetLinkInfoFields() const override { return IsBase() ? 0 : m_commandSet.linkInfo; }
 
     // What a family completes with the steps below
     G2Verdict SetPositionMode() override;
@@ -41,7 +41,7 @@ public:
 protected:
     using Operation = std::function<G2Verdict()>;
 
-    G2Commanded(G2Setup setup, G2Speech speech);
+    G2Commanded(G2Setup setup, CommandSet commandSet);
 
     // The steps that only the family knows. What is noted of them and what comes around them is done here.
     virtual G2Verdict SetElevationMask(int degrees);
@@ -54,7 +54,7 @@ protected:
     virtual G2Verdict connectByModem(const QString &mountpoint, int format, bool sendPosition);
 
     /// Sends a command to the receiver with its line end and waits for the answer. After a cancel nothing is sent,
-    /// and after a command without an answer GetInStep comes first.
+    /// and after a command without an answer Resynchronise comes first.
     G2Verdict SendLine(const CommandText &command);
     template <class... Values> G2Verdict Send(const char *format, const Values &...values)
     {
@@ -66,17 +66,18 @@ protected:
     G2Verdict SendWhileAccepted(std::initializer_list<CommandText> commands);
     /// As SendLine for a binary command, which gets no line end. Each attempt begins in step, since the answers of
     /// such protocols do not tell what they answer.
-    G2Verdict SendFrame(const MarkedBytes &frame, const Patience &patience = {});
-    /// Sends the text as it is, without a line end and without GetInStep: to a device behind a G2Bridge, for instance.
+    G2Verdict SendFrame(const MarkedBytes &frame, const RetryPolicy &retryPolicy = {});
+    /// Sends the text as it is, without a line end and without Resynchronise: to a device behind a G2Bridge, for
+    /// instance.
     G2Verdict SendToDevice(const CommandText &command);
     /// Returns nothing, and tells the surveyor why, when one of its values cannot be sent.
     std::optional<MarkedBytes> Build(const CommandText &command);
 
     /// Takes one whole line to the receiver. A family whose commands travel in packets wraps it here.
-    virtual G2Verdict Transmit(const MarkedBytes &line, const Patience &patience);
+    virtual G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy);
     /// Asks something whose answer cannot be taken for that of any other command. Receivers answer in order, so a late
     /// answer has passed when this one arrives. Without such a question a moment passes.
-    virtual G2Verdict GetInStep();
+    virtual G2Verdict Resynchronise();
 
     /// Stops the output, runs the operation, and starts the output again on every way out. It may be nested.
     G2Verdict WithOutputStopped(const Operation &operation);
@@ -103,14 +104,14 @@ protected:
     bool m_isOutputOn = false;
 
 private:
-    G2Verdict say(const G2Speech::Commands &commands, G2Verdict withoutAny);
-    G2Verdict sendInStep(const MarkedBytes &command, const Patience &patience);
-    G2Verdict letAnswersPass();
-    bool isBackInStep();
+    G2Verdict say(const CommandSet::Commands &commands, G2Verdict withoutAny);
+    G2Verdict sendSynchronised(const MarkedBytes &command, const RetryPolicy &retryPolicy);
+    G2Verdict waitForLateAnswers();
+    bool resynchroniseIfNeeded();
 
-    const G2Speech m_speech;
+    const CommandSet m_commandSet;
     int m_unanswered = 0; // commands whose answers may still come
-    bool m_isGettingInStep = false;
+    bool m_isResynchronising = false;
     bool m_isOutputStopped = false;
     bool m_isRestoring = false;
 };

@@ -2,7 +2,7 @@
 
 #include <QHostInfo>
 
-MarkedBytes checkedPacket(QByteArrayView header, const MarkedBytes &data, int unchecked, QByteArrayView trailer)
+MarkedBytes packetWithChecksum(QByteArrayView header, const MarkedBytes &data, int unchecked, QByteArrayView trailer)
 {
     MarkedBytes packet(header);
     for (const SecretSpan &secret : data.secrets)

@@ -37,7 +37,8 @@ inline char exclusiveOrOf(QByteArrayView bytes)
 }
 
 /// The header, the data, the exclusive-or of both without so many first bytes, and the trailer.
-MarkedBytes checkedPacket(QByteArrayView header, const MarkedBytes &data, int unchecked, QByteArrayView trailer = {});
+MarkedBytes packetWithChecksum(
+    QByteArrayView header, const MarkedBytes &data, int unchecked, QByteArrayView trailer = {});
 
 /// The four numbers of a host's IPv4 address. A name is looked up, which may take seconds.
 std::optional<QByteArray> addressNumbers(const QString &host);

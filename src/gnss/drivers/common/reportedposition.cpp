@@ -27,7 +27,7 @@ void takePosition(const ReportedPosition &reported, double antennaHeight, G2Data
     data.Correction.CorrectionAge = std::isfinite(reported.correctionAge) ? reported.correctionAge : noCorrections;
 
     G2DataPosGeod mark = reported.geodetic;
-    mark.Height += reported.heightTakenOff - antennaHeight;
+    mark.Height += reported.subtractedAntennaHeight - antennaHeight;
     if (!isOnEarth(mark)) {
         position.SolutionType = SOLUTION_NONE;
         return;

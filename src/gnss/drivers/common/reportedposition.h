@@ -10,7 +10,7 @@ struct ReportedPosition {
     int solution = SOLUTION_NONE;
     /// Metres below the L1 phase centre at which that height lies: 0 unless the receiver reduces it itself. NaN when
     /// it does and nobody knows by how much.
-    double heightTakenOff = 0;
+    double subtractedAntennaHeight = 0;
     std::variant<std::monostate, GpsTime, QDateTime> time; // not told, GPS time or UTC
     double correctionAge = noCorrections;
 };

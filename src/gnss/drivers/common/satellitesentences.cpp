@@ -2,17 +2,17 @@
 
 namespace {
 
-constexpr size_t mostSatellites = 100;
+constexpr size_t maxSatellites = 100;
 
 } // namespace
 
 void SatelliteSentences::begin(bool withGlonass)
 {
     m_mayHaveGlonass = withGlonass;
-    m_isWhole = m_hasTwoSystems = m_isGlonassDue = false;
+    m_isComplete = m_hasTwoSystems = m_isGlonassDue = false;
 }
 
-SatelliteSentences::News SatelliteSentences::read(const MessageFields &sentence, G2DataSatelliteList &satellites)
+SatelliteSentences::ParseResult SatelliteSentences::read(const MessageFields &sentence, G2DataSatelliteList &satellites)
 {
     const QByteArrayView name = sentence.GetField(1);
     if (name == "$GPGSA" || name == "$GNGSA") {
@@ -34,8 +34,8 @@ SatelliteSentences::News SatelliteSentences::read(const MessageFields &sentence,
     if (!std::exchange(m_isGlonassDue, isGps && m_hasTwoSystems) && m_isGlonassDue)
         return Nothing;
     show(satellites);
-    m_isWhole = true;
-    return ListIsWhole;
+    m_isComplete = true;
+    return ListIsComplete;
 }
 
 void SatelliteSentences::show(G2DataSatelliteList &satellites) const
@@ -49,7 +49,7 @@ void SatelliteSentences::show(G2DataSatelliteList &satellites) const
 
 void SatelliteSentences::addUsed(const MessageFields &sentence)
 {
-    for (int field = 4; field <= 15 && m_used.size() < mostSatellites; ++field)
+    for (int field = 4; field <= 15 && m_used.size() < maxSatellites; ++field)
         if (const auto number = sentence.GetFieldInt(field))
             m_used.push_back(*number);
 }
@@ -57,7 +57,7 @@ void SatelliteSentences::addUsed(const MessageFields &sentence)
 /// Returns true for the last sentence of its system.
 bool SatelliteSentences::addInView(const MessageFields &sentence)
 {
-    for (int field = 5; field <= 17 && m_inView.size() < mostSatellites; field += 4) {
+    for (int field = 5; field <= 17 && m_inView.size() < maxSatellites; field += 4) {
         const auto number = sentence.GetFieldInt(field), elevation = sentence.GetFieldInt(field + 1),
                    azimuth = sentence.GetFieldInt(field + 2);
         if (number && elevation && azimuth)

@@ -7,13 +7,13 @@
 /// "$GNGSA", and its list ends with the last "$GLGSV".
 class SatelliteSentences {
 public:
-    enum News { Nothing, UsedAreKnown, ListIsWhole };
+    enum ParseResult { Nothing, UsedAreKnown, ListIsComplete };
 
     /// Without GLONASS the list ends with the GPS satellites, though some receivers name the talker GN then, too.
     void begin(bool withGlonass = true);
     /// The list changes only when it is whole.
-    News read(const MessageFields &sentence, G2DataSatelliteList &satellites);
-    bool isWhole() const { return m_isWhole; }
+    ParseResult read(const MessageFields &sentence, G2DataSatelliteList &satellites);
+    bool isComplete() const { return m_isComplete; }
     /// What has come so far: with no GLONASS satellite in view the list ends unnoticed.
     void show(G2DataSatelliteList &satellites) const;
     /// For receivers that tell the used satellites otherwise; the numbers are NMEA's.
@@ -25,7 +25,7 @@ private:
     bool addInView(const MessageFields &sentence);
 
     bool m_mayHaveGlonass = true;
-    bool m_isWhole = false; // since it began
+    bool m_isComplete = false; // since it began
     bool m_hasTwoSystems = false;
     bool m_isGlonassDue = false; // since the last "$GPGSV"
     std::vector<int> m_used;

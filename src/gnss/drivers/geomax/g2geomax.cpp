@@ -37,7 +37,7 @@ G2Geomax::G2Geomax(G2Setup setup)
         {.framing = FRAMING_OEM_BINARY_TEXT2,
             .terminators = "\r\n",
             .separators = ",|",
-            .inStep = {"GET,DEVICE.SYS_MODE"},
+            .syncQuery = {"GET,DEVICE.SYS_MODE"},
             .receiverInfo = {"GETALL"},
             .satellites = {"LOG,GSV,ONCE"},
             .stopOutput = {CommandText("UNLOGALL").waiting(3)},
@@ -77,7 +77,7 @@ G2Verdict G2Geomax::Identify()
 G2Verdict G2Geomax::Initialise()
 {
     StopOutput();
-    tellOfEndedBase();
+    warnIfBaseStopped();
     SendWithoutWaiting({"SET,DEVICE.STOPBASE", "SET,GPS.BASE.AUTO_BASE,NO"});
     Send("SET,GPS.BASE.PDOP_THRESHOLD,99.0");
     SendWithoutWaiting({"SET,DEVICE.CUR_DATALINK,NO_DATALINK"});
@@ -93,7 +93,7 @@ G2Verdict G2Geomax::Initialise()
 }
 
 /// The settings that follow end its work, so the surveyor must start it again.
-void G2Geomax::tellOfEndedBase()
+void G2Geomax::warnIfBaseStopped()
 {
     m_isInBaseMode = false;
     if (!IsBase() || !isAccepted(Send("GET,DEVICE.SYS_MODE")) || !m_isInBaseMode)
@@ -202,7 +202,7 @@ G2Verdict G2Geomax::FormatStorage()
 {
     const G2Verdict verdict = Send("SET,DEVICE.FORMAT");
     if (verdict == G2Verdict::NoAnswer)
-        Explain(CLoadStr(text::FormatNotConfirmed));
+        ReportFailure(CLoadStr(text::FormatNotConfirmed));
     return verdict;
 }
 
@@ -226,7 +226,7 @@ G2Verdict G2Geomax::StartLogging(const QString &name, int rate, int)
     m_currentLogName = isAccepted(verdict) ? name : QString();
     if (!isAccepted(verdict)) {
         SendWithoutWaiting({"SET,DEVICE.RECORD.STOPRECORD"});
-        Explain(recordFailure(m_recordStatus));
+        ReportFailure(recordFailure(m_recordStatus));
     }
     return verdict;
 }
@@ -258,5 +258,5 @@ G2Verdict G2Geomax::MarkEvent(G2Event event, const QString &pointName, const QSt
     const G2Verdict stopped = Send("SET,DEVICE.RECORD.MARKER_STOP");
     if (pointName.isEmpty())
         return stopped;
-    return both(stopped, Send("SET,DEVICE.RECORD.MARKER_INFO,%s", harmlessText(pointName, ",|;*")));
+    return both(stopped, Send("SET,DEVICE.RECORD.MARKER_INFO,%s", sanitisedText(pointName, ",|;*")));
 }

@@ -42,7 +42,7 @@ private:
     /// Up to the point that the receiver measures: a Zenith knows its antenna and works with the reference point.
     double antennaHeight() const;
     void SendWithoutWaiting(std::initializer_list<CommandText> commands);
-    void tellOfEndedBase();
+    void warnIfBaseStopped();
     G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendConstellations(int systems) override;
     G2Verdict awaitRecording();

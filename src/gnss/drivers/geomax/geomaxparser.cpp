@@ -21,7 +21,7 @@ void readStation(MessageBytes log, bool takesName, G2DataCorrection &correction)
 {
     constexpr quint32 notWorking = 7;
     const QString station = log.GetString(36, 4);
-    if (!log.isWhole())
+    if (!log.isComplete())
         return;
     const quint32 status = log.GetUInt32(0), health = log.GetUInt32(28);
     if (takesName)
@@ -62,7 +62,7 @@ void G2Geomax::readLog(const QByteArray &message)
             position->solution = SOLUTION_DGPS;
             position->correctionAge = noCorrections;
         }
-        position->heightTakenOff = PhaseCentreHeight() - Setup().GetAntennaHeight(HeightToReferencePoint);
+        position->subtractedAntennaHeight = PhaseCentreHeight() - Setup().GetAntennaHeight(HeightToReferencePoint);
         const double previousAge = WorkingData.Correction.CorrectionAge;
         TakePosition(*position);
         m_decoder.ExpectFirstGsa();
@@ -93,11 +93,11 @@ Reply G2Geomax::readSentence(const QByteArray &line)
     G2DataSatelliteList &satellites = WorkingData.Satellites;
     const int used = satellites.SatellitesUsed;
     const double previousAge = WorkingData.Correction.CorrectionAge;
-    const NmeaDecoder::News news
+    const NmeaDecoder::ParseResult result
         = m_decoder.Decode(line, {antennaHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
-    if (news == NmeaDecoder::Damaged)
+    if (result == NmeaDecoder::Damaged)
         DropDamaged();
-    if (news == NmeaDecoder::Damaged || news == NmeaDecoder::Nothing)
+    if (result == NmeaDecoder::Damaged || result == NmeaDecoder::Nothing)
         return Reply::None;
 
     if (name.endsWith("GGA")) {
@@ -112,7 +112,7 @@ Reply G2Geomax::readSentence(const QByteArray &line)
     } else if (name.endsWith("GSV")) {
         satellites.SortBySystemAndPrn();
     }
-    if (news == NmeaDecoder::NewPosition) {
+    if (result == NmeaDecoder::NewPosition) {
         WorkingData.Correction.CorrectionAge = m_ggaAge;
         if (m_isManualFix)
             WorkingData.Position.SolutionType = SOLUTION_MANUAL;
@@ -132,9 +132,9 @@ Reply G2Geomax::readOtherLine(const QByteArray &line)
     const MessageFields fields(text);
     const auto number = [&](int field) { return fields.GetFieldDouble(field).value_or(0); };
     if (text.startsWith("@GEREF,")) {
-        const bool isWhole = fields.GetFieldDouble(2) && fields.GetFieldDouble(3) && fields.GetFieldDouble(4);
+        const bool isComplete = fields.GetFieldDouble(2) && fields.GetFieldDouble(3) && fields.GetFieldDouble(4);
         WorkingData.Correction.ReferencePosition
-            = isWhole ? G2DataPosGeod{number(2), number(3), number(4)} : G2DataPosGeod();
+            = isComplete ? G2DataPosGeod{number(2), number(3), number(4)} : G2DataPosGeod();
         PublishData(false);
     } else if (text.startsWith("@GEVCV,")) {
         for (size_t cell = 0; cell < 9; ++cell)

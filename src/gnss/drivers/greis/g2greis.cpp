@@ -12,39 +12,39 @@ constexpr int antennaNameLength = 20;
 
 bool hasTwoBatteries(const G2Setup &setup) { return setup.is(receiver::Grx1) || setup.is(receiver::Gr3); }
 
-G2Speech withSharedWords(G2Speech speech, const G2Setup &setup)
+CommandSet withCommonCommands(CommandSet commandSet, const G2Setup &setup)
 {
-    speech.terminators = "\r\n";
-    speech.separators = ",;{}%#&|";
-    speech.lineEnd = "\n\r";
-    speech.inStep = {"%%req%%print,/par/rcv:on"};
-    speech.receiverInfo = {"%%req%%print,/par/rcv:on",
+    commandSet.terminators = "\r\n";
+    commandSet.separators = ",;{}%#&|";
+    commandSet.lineEnd = "\n\r";
+    commandSet.syncQuery = {"%%req%%print,/par/rcv:on"};
+    commandSet.receiverInfo = {"%%req%%print,/par/rcv:on",
         hasTwoBatteries(setup) ? "%%req%%print,/par/pwr/bat:on" : "%%req%%print,/par/pwr:on"};
-    speech.linkStatus = {"%%req%%print,/par/pos/pd/ref/pos/geo:on"};
-    speech.satellites = {"out,/cur/term,/msg/nmea/GSA:0", "out,/cur/term,/msg/nmea/GSV:0"};
-    speech.stopOutput = {"%%ack%%dm,/cur/term"};
-    speech.memory = {"%%req%%print,/par/dev/blk/a:on"};
-    speech.stopLogging = {"%%ack%%dm,/cur/log"};
-    speech.reset = {"%%ack%%set,/par/reset,yes"};
-    speech.powerOff = {"%%ack%%set,/par/power,off"};
-    speech.eventsTakeNames = true;
-    return speech;
+    commandSet.linkStatus = {"%%req%%print,/par/pos/pd/ref/pos/geo:on"};
+    commandSet.satellites = {"out,/cur/term,/msg/nmea/GSA:0", "out,/cur/term,/msg/nmea/GSV:0"};
+    commandSet.stopOutput = {"%%ack%%dm,/cur/term"};
+    commandSet.memory = {"%%req%%print,/par/dev/blk/a:on"};
+    commandSet.stopLogging = {"%%ack%%dm,/cur/log"};
+    commandSet.reset = {"%%ack%%set,/par/reset,yes"};
+    commandSet.powerOff = {"%%ack%%set,/par/power,off"};
+    commandSet.eventsTakeNames = true;
+    return commandSet;
 }
 
 } // namespace
 
-G2Greis::G2Greis(G2Setup setup, Dialect dialect, G2Speech own)
-    : G2Commanded(setup, withSharedWords(std::move(own), setup)),
+G2Greis::G2Greis(G2Setup setup, Dialect dialect, CommandSet own)
+    : G2Commanded(setup, withCommonCommands(std::move(own), setup)),
       m_dialect(dialect)
 {
 }
 
 bool G2Greis::HasTwoBatteries() const { return hasTwoBatteries(Setup()); }
 
-G2Verdict G2Greis::Transmit(const MarkedBytes &line, const Patience &patience)
+G2Verdict G2Greis::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
     m_replyLines.clear(); // a reply that never ended must not swallow the next
-    return G2Commanded::Transmit(line, patience);
+    return G2Commanded::Transmit(line, retryPolicy);
 }
 
 G2Verdict G2Greis::Tell(QByteArrayView line) { return SendRaw(MarkedBytes(line).plain("\n\r")); }
@@ -128,7 +128,7 @@ G2Verdict G2Greis::MarkEvent(G2Event event, const QString &pointName, const QStr
 {
     G2Steps steps;
     const auto mark = [&](const char *key, const QString &value) {
-        steps.count(Send("%%ack%%event,\"_%s=%s\"", key, harmlessText(value, "\\")));
+        steps.count(Send("%%ack%%event,\"_%s=%s\"", key, sanitisedText(value, "\\")));
     };
     if (event != G2Event::Begin) {
         mark(event == G2Event::End ? "SAV" : "CAN", pointName);

@@ -33,7 +33,7 @@ protected:
     static constexpr int sourceTableSeconds = 30;
 
     /// The dialect's own words are added to those that both speak.
-    G2Greis(G2Setup setup, Dialect dialect, G2Speech own);
+    G2Greis(G2Setup setup, Dialect dialect, CommandSet own);
 
     /// Sets a parameter below "/par/".
     template <class... Values> G2Verdict Set(const char *format, const Values &...values)
@@ -60,7 +60,7 @@ protected:
     virtual QByteArray ProfilePort() const = 0; // the letter of its correction port
     virtual G2Verdict ReadModemSourceTable() = 0;
     virtual G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) = 0;
-    virtual void SolutionRead() { }
+    virtual void PositionMessageReceived() { }
     bool HasTwoBatteries() const;
 
     QByteArray PortLetter; // of the correction device; empty until a link is set up
@@ -68,7 +68,7 @@ protected:
     QByteArray TerminalPath, TerminalPort; // of the handheld, and its letter
 
 private:
-    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
     G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override { return Set("pos/pd/dyn,%d", int(kinematic)); }
     G2Verdict sendConstellations(int systems) override;

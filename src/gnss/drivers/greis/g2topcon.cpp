@@ -38,7 +38,7 @@ G2Verdict G2Topcon::StartOutput()
     return isRunning ? G2Verdict::Accepted : IsCancelled() ? G2Verdict::Cancelled : G2Verdict::NoAnswer;
 }
 
-void G2Topcon::SolutionRead()
+void G2Topcon::PositionMessageReceived()
 {
     m_hasReported = true;
     const int solution = WorkingData.Position.SolutionType;

@@ -24,7 +24,7 @@ private:
     QByteArray ProfilePort() const override;
     G2Verdict ReadModemSourceTable() override;
     G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) override;
-    void SolutionRead() override;
+    void PositionMessageReceived() override;
 
     void enableMessages();
     void usePort(const QByteArray &letter);

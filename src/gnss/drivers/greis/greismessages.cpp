@@ -6,7 +6,7 @@
 namespace greis {
 namespace {
 
-constexpr double metresASecondInKmh = 1 / 3.6;
+constexpr double metresPerSecondPerKmh = 1 / 3.6;
 
 int solutionOf(QByteArrayView kinds)
 {
@@ -104,7 +104,7 @@ std::optional<ReportedPosition> readPosition(const MessageFields &navpos, const 
         satellites.PDOP = std::hypot(*horizontal, *vertical);
     }
     if (const auto speed = navpos.GetFieldDouble(18))
-        data.Position.Speed = *speed * metresASecondInKmh;
+        data.Position.Speed = *speed * metresPerSecondPerKmh;
     data.Position.Course = navpos.GetFieldDouble(20).value_or(data.Position.Course);
 
     const G2DataPosGeod &last = data.Position.Geodetic;

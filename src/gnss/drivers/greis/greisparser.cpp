@@ -39,7 +39,7 @@ Reply G2Greis::readDataMessage(const QByteArray &line)
             return DropDamaged();
         position ? TakePosition(*position) : WorkingData.ResetSolution();
         PublishData(true);
-        SolutionRead();
+        PositionMessageReceived();
         return Reply::None;
     }
     G2DataCorrection &correction = WorkingData.Correction;
@@ -63,11 +63,11 @@ Reply G2Greis::readSatellites(const QByteArray &line)
 {
     if (!ValidateMessageChecksum(line))
         return DropDamaged();
-    const SatelliteSentences::News news = m_satellites.read(MessageFields(line), WorkingData.Satellites);
-    if (news == SatelliteSentences::ListIsWhole)
+    const SatelliteSentences::ParseResult result = m_satellites.read(MessageFields(line), WorkingData.Satellites);
+    if (result == SatelliteSentences::ListIsComplete)
         PublishData(false);
-    return acceptedIf(news != SatelliteSentences::Nothing
-        && LastCommand.contains(news == SatelliteSentences::ListIsWhole ? "/nmea/GSV" : "/nmea/GSA"));
+    return acceptedIf(result != SatelliteSentences::Nothing
+        && LastCommand.contains(result == SatelliteSentences::ListIsComplete ? "/nmea/GSV" : "/nmea/GSA"));
 }
 
 Reply G2Greis::answerOf(const greis::Reply &reply)

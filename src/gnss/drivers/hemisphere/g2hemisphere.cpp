@@ -87,12 +87,12 @@ Reply G2Hemisphere::ParseMessage(const QByteArray &message)
         PublishData(false);
         return Reply::None;
     }
-    const auto news
+    const auto result
         = m_decoder.Decode(message, {PhaseCentreHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
-    if (news == NmeaDecoder::Damaged)
+    if (result == NmeaDecoder::Damaged)
         return DropDamaged();
-    if (news != NmeaDecoder::Nothing)
-        PublishData(news == NmeaDecoder::NewPosition);
+    if (result != NmeaDecoder::Nothing)
+        PublishData(result == NmeaDecoder::NewPosition);
     return Reply::None;
 }
 

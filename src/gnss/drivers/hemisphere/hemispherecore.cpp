@@ -4,18 +4,18 @@
 
 namespace {
 
-G2Speech withSharedWords(G2Speech speech)
+CommandSet withCommonCommands(CommandSet commandSet)
 {
-    speech.separators = ",*";
-    speech.inStep = {"$JT"};
-    speech.stopOutput = {"$JOFF"};
-    return speech;
+    commandSet.separators = ",*";
+    commandSet.syncQuery = {"$JT"};
+    commandSet.stopOutput = {"$JOFF"};
+    return commandSet;
 }
 
 } // namespace
 
-HemisphereCore::HemisphereCore(G2Setup setup, G2Speech own)
-    : G2Commanded(std::move(setup), withSharedWords(std::move(own)))
+HemisphereCore::HemisphereCore(G2Setup setup, CommandSet own)
+    : G2Commanded(std::move(setup), withCommonCommands(std::move(own)))
 {
 }
 

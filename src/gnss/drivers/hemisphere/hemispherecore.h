@@ -12,7 +12,7 @@ public:
 
 protected:
     /// The generation's own words are added to those that both speak.
-    HemisphereCore(G2Setup setup, G2Speech own);
+    HemisphereCore(G2Setup setup, CommandSet own);
 
     /// Makes the receiver run the firmware application of this name; NotSupported when it has none.
     G2Verdict runApplication(const QByteArray &name);

@@ -64,7 +64,7 @@ G2Verdict G2Hemisphere2::StartLogging(const QString &name, int rate, int)
             SendLine(CommandText("$JOFF,PORT%s", logPort()).waiting(0));
             return Send("%s,FILE,CLOSE", storage());
         });
-        Explain(CLoadStr(text::HemisphereLogNotStarted));
+        ReportFailure(CLoadStr(text::HemisphereLogNotStarted));
     }
     QString current;
     GetCurrentLogFile(current);

@@ -79,7 +79,7 @@ Reply G2Hemisphere2::readSentence(const QByteArray &line)
 {
     const MessageFields fields(line);
     const QByteArrayView name = fields.GetField(1);
-    if (name == "$GPGGA" && isWholeGga(fields)) {
+    if (name == "$GPGGA" && isCompleteGga(fields)) {
         m_solution = NmeaDecoder::SolutionOf(fields.GetFieldInt(7).value_or(0));
         m_blocksSinceGga = 0;
         m_decoder.ExpectFirstGsa();

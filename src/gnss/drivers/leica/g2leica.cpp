@@ -90,7 +90,7 @@ G2Verdict G2Leica::MarkEvent(G2Event event, const QString &pointName, const QStr
 {
     if (event != G2Event::End || !(Profile().RawLogging.RawLoggingActive || m_state.LoggingState == 2))
         return G2Verdict::Accepted;
-    return Send("$PLEIS,POQ,1,%s,0,0", harmlessText(pointName, ",*"));
+    return Send("$PLEIS,POQ,1,%s,0,0", sanitisedText(pointName, ",*"));
 }
 
 G2Verdict G2Leica::DeleteLoggedFiles(const QString &name)

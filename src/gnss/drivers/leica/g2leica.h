@@ -35,7 +35,7 @@ private:
     G2Verdict goOnline(const char *device);
     G2Verdict awaitInternet();
     G2Verdict startRtk(const G2LinkRequest &request, const char *port, bool namesStationTwice);
-    G2Verdict sendUntilTaken(const CommandText &command);
+    G2Verdict sendUntilAccepted(const CommandText &command);
     void goOffline();
     const char *anyStation() const { return isSr500() ? "65534" : "65535"; }
 

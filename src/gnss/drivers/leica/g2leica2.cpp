@@ -31,20 +31,20 @@ G2Leica2::G2Leica2(G2Setup setup)
             .resetRtk = {"$PLEIS,INT,0"},
             .trackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_BDS})
 {
-    m_heightTakenOff = NAN;
+    m_subtractedAntennaHeight = NAN;
 }
 
-G2Verdict G2Leica2::Transmit(const MarkedBytes &line, const Patience &patience)
+G2Verdict G2Leica2::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
     m_lastMessage.clear();
-    return LeicaCore::Transmit(line, patience);
+    return LeicaCore::Transmit(line, retryPolicy);
 }
 
 G2Verdict G2Leica2::Initialise()
 {
     G2Steps steps(Send("$PLEIQ,TPV,0,0,0"));
     if (!isAccepted(steps) && !IsCancelled())
-        Explain(CLoadStr(text::LeicaNotAnswering));
+        ReportFailure(CLoadStr(text::LeicaNotAnswering));
     steps.then([&] {
         SendAll({"$PLEIS,STP,0,0", "$PLEIS,PUR,4", "$PLEIS,CFG,16,0", "$PLEIS,CFG,8192,1",
             {"$PLEIS,CFG,4096,%d", Setup().Model.SolutionTypes & SOLUTION_PRECISE3 ? 1 : 0}, "$PLEIQ,MSG,0,201,0"});
@@ -75,14 +75,14 @@ G2Verdict G2Leica2::identifyComponents()
 
 G2Verdict G2Leica2::SetAntenna()
 {
-    m_heightTakenOff = NAN; // until the receiver has taken all of it
+    m_subtractedAntennaHeight = NAN; // until the receiver has taken all of it
     G2Steps steps(Setup().Antenna ? describeAntenna(*Setup().Antenna) : G2Verdict::Accepted);
     steps.then([&] {
         const double height = referencePointHeight();
         return SendWhileAccepted({{"$PLEIS,AHT,0,%.3f,0", height}, {"$PLEIS,AHT,2,%.3f,0", height}, "$PLEIS,AMG,1,0"});
     });
     if (isAccepted(steps))
-        m_heightTakenOff = PhaseCentreHeight();
+        m_subtractedAntennaHeight = PhaseCentreHeight();
     return steps;
 }
 

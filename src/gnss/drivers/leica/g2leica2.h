@@ -37,14 +37,14 @@ private:
     static constexpr int throughDataPort = 1, throughDataSocket = 2; // a model's InternetDataRoutes
 
     /// What the receiver's messages have told of its modem.
-    struct ModemNews {
+    struct ModemState {
         bool isInitialised = false;
         bool isOnline = false;
         bool hasCaster = false;
         bool hasCall = false;
     };
 
-    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
     bool hasInternalDevices() const { return Setup().is(receiver::Gs14) || Setup().is(receiver::Zenith25); }
     double referencePointHeight() const { return Setup().GetAntennaHeight(HeightToReferencePoint); }
     G2Verdict identifyComponents();
@@ -70,7 +70,7 @@ private:
     G2Verdict goOnline(const QByteArray &name, int internetSeconds);
     G2Verdict setUpServer(const G2LinkRequest &request);
     G2Verdict connectCaster(const QString &mountpoint, int format);
-    G2Verdict awaitNews(const bool &news, int seconds);
+    G2Verdict waitForModemState(const bool &hasChanged, int seconds);
     void ShowReceiverMessage();
 
     // leica2parser.cpp
@@ -84,7 +84,7 @@ private:
     QByteArray m_radioName;
     QByteArray m_modemName;
     QByteArray m_modemCode;
-    ModemNews m_modem;
+    ModemState m_modem;
     QString m_lastMessage; // since the last command
     bool m_isRinex = false;
 

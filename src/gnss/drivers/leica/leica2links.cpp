@@ -174,7 +174,7 @@ G2Verdict G2Leica2::StartBase(double latitude, double longitude, double height, 
     if (!*codes.format)
         return Refuse(CLoadStr(text::BaseFormatUnknown));
     const QByteArray place = placeText(latitude, longitude, height); // the receiver adds the antenna's
-    return G2Steps(m_heightTakenOff == PhaseCentreHeight() ? G2Verdict::Accepted : requireAntenna()).then([&] {
+    return G2Steps(m_subtractedAntennaHeight == PhaseCentreHeight() ? G2Verdict::Accepted : requireAntenna()).then([&] {
         return SendWhileAccepted({{"$PLEIS,RTK,0,1,%s,%s,%d,%d,0,%s,%s,%s,3,0,1,%s", m_port, codes.format, stationId,
                                       stationId, codes.auxiliary, codes.version, place.constData(), codes.messages},
             {"$PLEIS,INI,16,%s", place.constData()}});

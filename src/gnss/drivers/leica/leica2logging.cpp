@@ -58,7 +58,7 @@ G2Verdict G2Leica2::StartLogging(const QString &name, int rate, int option)
 
 G2Verdict G2Leica2::endOccupation(const QString &name)
 {
-    return Send("$PLEIS,POE,%s,%.3f, 0", harmlessText(name, ",*"), referencePointHeight());
+    return Send("$PLEIS,POE,%s,%.3f, 0", sanitisedText(name, ",*"), referencePointHeight());
 }
 
 G2Verdict G2Leica2::StopLogging()
@@ -83,7 +83,7 @@ G2Verdict G2Leica2::MarkEvent(G2Event event, const QString &pointName, const QSt
         return pointName.isEmpty() ? G2Verdict::Accepted : endOccupation(pointName);
     G2Steps steps;
     if (m_isRinex && !pointName.isEmpty())
-        steps.count(Send("$PLEIS,ROL,6,%s,%.3f,0", harmlessText(pointName, ",*"), referencePointHeight()));
+        steps.count(Send("$PLEIS,ROL,6,%s,%.3f,0", sanitisedText(pointName, ",*"), referencePointHeight()));
     return steps.count(Send("$PLEIS,POB"));
 }
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int telitModem = 16;
 
-CommandText thrice(const CommandText &command) { return command.waiting(-1, 3); }
+CommandText withThreeAttempts(const CommandText &command) { return command.waiting(-1, 3); }
 
 } // namespace
 
@@ -45,9 +45,9 @@ G2Verdict G2Leica2::setUpCall(const G2LinkRequest &request, const QByteArray &na
             "$PLEIS,DCT,%s,%s,19,%s,%s,0,%s,%s,0", m_port, name, number, call.protocol, call.dataRate, call.element)
                             .waiting(30));
     };
-    G2Steps steps(attachDevice(thrice({"$PLEIS,DPM,%s,%s,%s", deviceClass(), name, m_port})));
+    G2Steps steps(attachDevice(withThreeAttempts({"$PLEIS,DPM,%s,%s,%s", deviceClass(), name, m_port})));
     steps.then([&] {
-        return SendLine(thrice(
+        return SendLine(withThreeAttempts(
             {"$PLEIS,DCF,1,%s,2,10,0,8,1,2,%s,%s,%s", name, m_modemCode, Secret{gsm.GSMPIN}, Secret{gsm.GSMPUK}}));
     });
     if (IsBase())
@@ -60,24 +60,24 @@ G2Verdict G2Leica2::setUpCall(const G2LinkRequest &request, const QByteArray &na
             m_modem.hasCall = false;
             return SendLine(CommandText("$PLEIS,CNT,1,%s,1", m_port).waiting(40));
         })
-        .then([&] { return awaitNews(m_modem.hasCall, 30); });
+        .then([&] { return waitForModemState(m_modem.hasCall, 30); });
 }
 
 G2Verdict G2Leica2::goOnline(const QByteArray &name, int internetSeconds)
 {
     const structGsmG2 &gsm = Profile().Gsm;
     const char *device = hasInternalDevices() ? deviceClass() : "112";
-    return G2Steps(attachDevice(thrice({"$PLEIS,DPM,%s,%s,%s", device, name, m_port})))
+    return G2Steps(attachDevice(withThreeAttempts({"$PLEIS,DPM,%s,%s,%s", device, name, m_port})))
         .then([&] {
             return SendWhileAccepted(
-                {thrice({"$PLEIS,NET,100,%s,1,0,%s,%s", m_port, gsm.GSMUsername, Secret{gsm.GSMPassword}}),
-                    thrice({"$PLEIS,NET,101,%s,1,0,%s,%s,%s,0,0", name, Secret{gsm.GSMPIN}, Secret{gsm.GSMPUK},
-                        gsm.GSMAPN})});
+                {withThreeAttempts({"$PLEIS,NET,100,%s,1,0,%s,%s", m_port, gsm.GSMUsername, Secret{gsm.GSMPassword}}),
+                    withThreeAttempts({"$PLEIS,NET,101,%s,1,0,%s,%s,%s,0,0", name, Secret{gsm.GSMPIN},
+                        Secret{gsm.GSMPUK}, gsm.GSMAPN})});
         })
-        .then([&] { return awaitNews(m_modem.isInitialised, 40); })
+        .then([&] { return waitForModemState(m_modem.isInitialised, 40); })
         .then([&] {
             Progress(CLoadStr(text::JoiningMobileNetwork));
-            return awaitNews(m_modem.isOnline, internetSeconds);
+            return waitForModemState(m_modem.isOnline, internetSeconds);
         });
 }
 
@@ -90,16 +90,16 @@ G2Verdict G2Leica2::setUpServer(const G2LinkRequest &request)
     if (Profile().Modem.MobileMode == SourceNetworkClient) {
         const structNetworkG2 &server = Profile().Network;
         const G2Verdict verdict = SendWhileAccepted({"$PLEIS,NET,102,100,0,0",
-            thrice({"$PLEIS,PRT,100,2,0,%s,%d,0", server.NetworkIPAddress, server.NetworkPort})});
+            withThreeAttempts({"$PLEIS,PRT,100,2,0,%s,%d,0", server.NetworkIPAddress, server.NetworkPort})});
         return G2Steps(verdict).then(startRover).then([&] {
             return SendLine(CommandText("$PLEIS,CTL,128,1").waiting(40, 3));
         });
     }
     const bool isServer = Profile().Modem.MobileMode == SourceNtripServer;
-    G2Steps steps(
-        SendWhileAccepted({isServer ? thrice({"$PLEIS,NET,102,100,1,0,%s,%s", caster.NTRIPUsername, password})
-                                    : thrice({"$PLEIS,NET,102,100,2,0,MP,%s,%s", password, caster.NTRIPUsername}),
-            thrice({"$PLEIS,PRT,100,2,0,%s,%d,%d", caster.NTRIPIPAddress, caster.NTRIPPort, isServer})}));
+    G2Steps steps(SendWhileAccepted(
+        {isServer ? withThreeAttempts({"$PLEIS,NET,102,100,1,0,%s,%s", caster.NTRIPUsername, password})
+                  : withThreeAttempts({"$PLEIS,NET,102,100,2,0,MP,%s,%s", password, caster.NTRIPUsername}),
+            withThreeAttempts({"$PLEIS,PRT,100,2,0,%s,%d,%d", caster.NTRIPIPAddress, caster.NTRIPPort, isServer})}));
     if (!isServer)
         return steps.then(startRover);
     return steps.then([&] {
@@ -145,14 +145,14 @@ G2Verdict G2Leica2::connectCaster(const QString &mountpoint, int format)
         })
         .then([&] { return SendLine(CommandText("$PLEIS,CTL,128,1").waiting(45)); });
     if (isAccepted(steps))
-        return awaitNews(m_modem.hasCaster, 20);
+        return waitForModemState(m_modem.hasCaster, 20);
     ShowReceiverMessage();
     return steps;
 }
 
-G2Verdict G2Leica2::awaitNews(const bool &news, int seconds)
+G2Verdict G2Leica2::waitForModemState(const bool &hasChanged, int seconds)
 {
-    if (WaitUntil([&news] { return news; }, seconds * 1000))
+    if (WaitUntil([&hasChanged] { return hasChanged; }, seconds * 1000))
         return G2Verdict::Accepted;
     ShowReceiverMessage();
     return IsCancelled() ? G2Verdict::Cancelled : G2Verdict::NoAnswer;
@@ -161,5 +161,6 @@ G2Verdict G2Leica2::awaitNews(const bool &news, int seconds)
 void G2Leica2::ShowReceiverMessage()
 {
     if (!m_lastMessage.isEmpty() && !IsCancelled())
-        Explain(CLoadStr(Setup().is(receiver::Zenith25) ? text::ZenithReports : text::LeicaReports).arg(m_lastMessage));
+        ReportFailure(
+            CLoadStr(Setup().is(receiver::Zenith25) ? text::ZenithReports : text::LeicaReports).arg(m_lastMessage));
 }

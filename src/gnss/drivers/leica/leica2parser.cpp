@@ -12,7 +12,7 @@ Reply G2Leica2::readSentence(const MessageFields &fields)
         WorkingData.ResetSolution();
         PublishData(true);
     }
-    if ((name != "$GNGGA" && name != "$GPGGA") || !isWholeGga(fields))
+    if ((name != "$GNGGA" && name != "$GPGGA") || !isCompleteGga(fields))
         return Reply::None;
     if (const auto station = fields.GetFieldInt(15))
         WorkingData.Correction.ReferenceId = QString::number(*station);

@@ -10,33 +10,33 @@ namespace {
 
 QByteArray keywordOf(QByteArrayView command) { return MessageFields(command).GetField(2).toByteArray(); }
 
-G2Speech withSharedWords(G2Speech speech, Generation generation)
+CommandSet withCommonCommands(CommandSet commandSet, Generation generation)
 {
-    speech.separators = ",*";
-    speech.lineEnd.clear(); // it comes with the check value
-    speech.inStep = {"$PLEIQ,BAT,0,200"};
-    speech.receiverInfo = {"$PLEIQ,INF,0,200,0,5", "$PLEIQ,INF,0,200,2,5", "$PLEIQ,INF,0,200,2,12"};
+    commandSet.separators = ",*";
+    commandSet.lineEnd.clear(); // it comes with the check value
+    commandSet.syncQuery = {"$PLEIQ,BAT,0,200"};
+    commandSet.receiverInfo = {"$PLEIQ,INF,0,200,0,5", "$PLEIQ,INF,0,200,2,5", "$PLEIQ,INF,0,200,2,12"};
     if (generation == Generation::Second)
-        speech.receiverInfo.emplace_back("$PLEIQ,INF,0,200,2,22");
-    speech.receiverInfo.emplace_back("$PLEIQ,BAT,0,200");
-    speech.powerOff = {"$PLEIS,PWR,0"};
-    return speech;
+        commandSet.receiverInfo.emplace_back("$PLEIQ,INF,0,200,2,22");
+    commandSet.receiverInfo.emplace_back("$PLEIQ,BAT,0,200");
+    commandSet.powerOff = {"$PLEIS,PWR,0"};
+    return commandSet;
 }
 
 } // namespace
 
-LeicaCore::LeicaCore(G2Setup setup, Generation generation, G2Speech own)
-    : G2Commanded(std::move(setup), withSharedWords(std::move(own), generation)),
+LeicaCore::LeicaCore(G2Setup setup, Generation generation, CommandSet own)
+    : G2Commanded(std::move(setup), withCommonCommands(std::move(own), generation)),
       m_generation(generation)
 {
 }
 
-G2Verdict LeicaCore::Transmit(const MarkedBytes &line, const Patience &patience)
+G2Verdict LeicaCore::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
     m_unacknowledged << keywordOf(line.bytes);
     MarkedBytes sentence = line;
     AppendNmeaChecksum(sentence.bytes);
-    return G2Commanded::Transmit(sentence, patience);
+    return G2Commanded::Transmit(sentence, retryPolicy);
 }
 
 G2Verdict LeicaCore::Identify() { return Transmit(MarkedBytes("$PLEIQ,BAT,0,200"), {}); }
@@ -51,7 +51,7 @@ G2Verdict LeicaCore::requireAntenna()
 {
     const G2Verdict verdict = SendAntenna();
     if (!isAccepted(verdict) && !IsCancelled())
-        Explain(CLoadStr(text::LeicaAntennaNotTaken));
+        ReportFailure(CLoadStr(text::LeicaAntennaNotTaken));
     return verdict;
 }
 
@@ -88,7 +88,7 @@ G2Verdict LeicaCore::askMountpoint(const QString &name)
 G2Verdict LeicaCore::deleteFile(const char *request, const QString &name)
 {
     // "|" is the receiver's wildcard.
-    if (name.isEmpty() || harmlessText(name, "|\\/") != name)
+    if (name.isEmpty() || sanitisedText(name, "|\\/") != name)
         return Refuse(CLoadStr(text::ValueNotSendable));
     return Send(request, name);
 }
@@ -175,7 +175,7 @@ void LeicaCore::readPosition(const MessageFields &fields)
     const bool isLate = delay.value_or(0) > (isFirst ? 1750 : 1200);
     const bool wasLate = std::exchange(m_wasPositionLate, isLate);
     ReportedPosition position = leica::readPosition(fields, m_generation, WorkingData);
-    position.heightTakenOff = m_heightTakenOff;
+    position.subtractedAntennaHeight = m_subtractedAntennaHeight;
     TakePosition(position);
     if (!delay || !trouble || isLate || wasLate || (isFirst ? *trouble == 1 : *trouble != 0))
         WorkingData.ResetSolution();

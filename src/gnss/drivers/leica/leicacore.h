@@ -14,9 +14,9 @@ public:
 
 protected:
     /// The generation's own words are added to those that both speak.
-    LeicaCore(G2Setup setup, leica::Generation generation, G2Speech own);
+    LeicaCore(G2Setup setup, leica::Generation generation, CommandSet own);
 
-    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
     /// The "$PLEIR" sentences that only one generation sends, or that the two read differently.
     virtual Reply readOwnReply(const QByteArray &line, const MessageFields &fields) = 0;
     virtual Reply readSentence(const MessageFields &) { return Reply::None; } // of the NMEA standard
@@ -33,7 +33,7 @@ protected:
     static QByteArray placeText(double latitude, double longitude, double height);
 
     const leica::Generation m_generation;
-    double m_heightTakenOff = 0; // by the receiver, see ReportedPosition
+    double m_subtractedAntennaHeight = 0; // by the receiver, see ReportedPosition
     std::optional<qint64> m_lastPositionMs;
     std::optional<G2DataPosGeod> m_referencePosition; // of the last "RTK" reply
 

@@ -64,7 +64,7 @@ G2Verdict G2Leica::startRtk(const G2LinkRequest &request, const char *port, bool
 }
 
 /// The device refuses while it is still starting.
-G2Verdict G2Leica::sendUntilTaken(const CommandText &command)
+G2Verdict G2Leica::sendUntilAccepted(const CommandText &command)
 {
     G2Verdict verdict = G2Verdict::Refused;
     for (int attempt = 0; attempt < 5 && verdict == G2Verdict::Refused; ++attempt)
@@ -81,7 +81,7 @@ G2Verdict G2Leica::setUpRadio(const G2LinkRequest &request)
     return G2Steps(Send("$PLEIS,DPM,101,%s,%s", radio, m_port))
         .then([&] { return startRtk(request, isBuiltIn ? "0" : m_port, true); })
         .then([&] {
-            return sendUntilTaken({"$PLEIS,DCT,%s,%s,1,%d", m_port, radio, Profile().Radio.RadioChannel});
+            return sendUntilAccepted({"$PLEIS,DCT,%s,%s,1,%d", m_port, radio, Profile().Radio.RadioChannel});
         });
 }
 
@@ -101,8 +101,8 @@ G2Verdict G2Leica::setUpModem(const G2LinkRequest &request)
     if (isBase || !isAccepted(steps))
         return steps;
     const leica::CallCodes call = leica::callCodes(Profile().Gsm, m_generation);
-    return sendUntilTaken({"$PLEIS,DCT,%s,%s,%s,%s,%s,0,%s,%s,1", m_port, device, modemType(modem.MobileModelSubType),
-        modem.MobileDialNumber, call.protocol, call.dataRate, call.element});
+    return sendUntilAccepted({"$PLEIS,DCT,%s,%s,%s,%s,%s,0,%s,%s,1", m_port, device,
+        modemType(modem.MobileModelSubType), modem.MobileDialNumber, call.protocol, call.dataRate, call.element});
 }
 
 G2Verdict G2Leica::goOnline(const char *device)

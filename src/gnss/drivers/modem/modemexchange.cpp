@@ -58,7 +58,7 @@ public:
     }
 
     /// Its verdict is returned and does not count.
-    G2Verdict sendAside(const QByteArray &command)
+    G2Verdict sendOptional(const QByteArray &command)
     {
         return isAccepted(verdict) ? m_driver.SendCommand(QByteArray("SOUTH," + command + "\r\n")) : verdict;
     }
@@ -97,7 +97,7 @@ public:
     {
         replies.wanted = wanted;
         m_driver.Port.Trace().hideReceived(true); // its list holds the passwords
-        const bool differs = sendAside("READALL") == G2Verdict::Refused;
+        const bool differs = sendOptional("READALL") == G2Verdict::Refused;
         m_driver.Port.Trace().hideReceived(false);
         return differs;
     }
@@ -146,7 +146,7 @@ G2Verdict G2Base::ModemSetup()
         : structNetworkG2{caster.NTRIPIPAddress, caster.NTRIPPort, caster.NTRIPUsername, caster.NTRIPPassword};
     if (!areFields({gsm.GSMAPN, gsm.GSMUsername, gsm.GSMPassword, server.NetworkIPAddress, server.NetworkUsername,
             server.NetworkPassword})) {
-        Explain(CLoadStr(text::ModemTextRefused));
+        ReportFailure(CLoadStr(text::ModemTextRefused));
         return G2Verdict::Refused;
     }
     Progress(CLoadStr(text::SettingUpModem));
@@ -197,7 +197,7 @@ G2Verdict G2Base::ModemConnectTcp()
     const structNtripG2 &caster = Profile().Ntrip;
     m_state.SourceTable.Clear();
     if (!areFields({caster.NTRIPIPAddress})) {
-        Explain(CLoadStr(text::ModemTextRefused));
+        ReportFailure(CLoadStr(text::ModemTextRefused));
         return G2Verdict::Refused;
     }
     ModemExchange modem(*this);
@@ -217,7 +217,7 @@ G2Verdict G2Base::ModemConnectNtrip(const QString &mountpoint, bool sendPosition
 {
     const structNtripG2 &caster = Profile().Ntrip;
     if (!areFields({caster.NTRIPIPAddress, mountpoint})) {
-        Explain(CLoadStr(text::ModemTextRefused));
+        ReportFailure(CLoadStr(text::ModemTextRefused));
         return G2Verdict::Refused;
     }
     ModemExchange modem(*this);
@@ -228,10 +228,10 @@ G2Verdict G2Base::ModemConnectNtrip(const QString &mountpoint, bool sendPosition
     if (sendPosition) {
         modem.uploadPosition();
     } else {
-        modem.sendAside("USEGGA,OFF");
-        modem.sendAside("GGA,\"\"");
+        modem.sendOptional("USEGGA,OFF");
+        modem.sendOptional("GGA,\"\"");
     }
-    modem.sendAside("SAVECONFIG");
+    modem.sendOptional("SAVECONFIG");
     modem.replies.ModemNtripPending = true;
     modem.send("OPEN", mountpointSeconds);
     return modem.verdict;

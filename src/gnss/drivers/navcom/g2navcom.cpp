@@ -16,18 +16,18 @@ G2Navcom::G2Navcom(G2Setup setup)
         {.framing = FRAMING_BRACKET_BLOCK,
             .terminators = "\n",
             .separators = ",[]",
-            .inStep = {"[PING]"},
+            .syncQuery = {"[PING]"},
             .satellites = {"[OUTPUT]CHNLSTATUS1B,ONCE,,"},
             .memory = {"[FSDRIVE]"},
             .stopLogging = {"[LOGFILE]A:,STOP"},
             .resetRtk = {"[RTKNAVRESET]"},
             .reset = {"[COLDSTART]"}}),
-      m_heightTakenOff(unknownHeight)
+      m_subtractedAntennaHeight(unknownHeight)
 {
     Port.SetInactivityInterval(8);
     WorkingData.Radio.Label1 = QStringLiteral("Software Version");
     WorkingData.Radio.Label2 = QStringLiteral("Serial Number");
-    noteLock();
+    restartLockTimer();
 }
 
 G2Verdict G2Navcom::Identify()
@@ -57,7 +57,7 @@ G2Verdict G2Navcom::Initialise()
         Progress(CLoadStr(text::StarFireIpError));
         Pause(3000);
     }
-    noteLock();
+    restartLockTimer();
     return steps;
 }
 
@@ -97,7 +97,7 @@ G2Verdict G2Navcom::SetAntenna()
     const double millimetres = std::round(PhaseCentreHeight() * 1000);
     const G2Verdict verdict = Send("[ANTENNAHEIGHT]ON,0,%.0f,0", millimetres);
     if (verdict != G2Verdict::Refused)
-        m_heightTakenOff = isAccepted(verdict) ? millimetres / 1000 : unknownHeight;
+        m_subtractedAntennaHeight = isAccepted(verdict) ? millimetres / 1000 : unknownHeight;
     return verdict;
 }
 

@@ -34,7 +34,7 @@ public:
     G2Verdict GetLogAutoStart(bool &on) override;
     G2Verdict DeleteLoggedFiles(const QString &name) override;
 
-    /// The quick start; ServiceFirst cancels it and ServiceSecond resets it.
+    /// The quick start; CancelQuickStart cancels it and ResetQuickStart resets it.
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
     G2Verdict ConfigureLBand() override;
     G2Verdict QueryLBand() override;
@@ -72,7 +72,7 @@ private:
     std::array<G2InternetNTRIPClient, 2> serviceCasters() const;
     void probeCasters();
     G2Verdict startServiceOverIp();
-    void noteLock();
+    void restartLockTimer();
     QDate dayOfReceiver() const;
 
     G2Verdict awaitLogState(int pauseMs);
@@ -87,9 +87,9 @@ private:
     Reply readFileLine(const navcom::Line &line, const navcom::Line &command);
     bool readGlonassBias(const navcom::Line &line);
 
-    double m_heightTakenOff; // by the receiver; NaN until it has confirmed one
+    double m_subtractedAntennaHeight; // by the receiver; NaN until it has confirmed one
     std::vector<int> m_usedSatellites;
-    QByteArray m_radioPortName; // of the corrections
+    QByteArray m_correctionPortName; // of the corrections
     QByteArray m_lastRtkModeText;
     QString m_profileName = QStringLiteral("NONE");
     bool m_logAutoStart = false;

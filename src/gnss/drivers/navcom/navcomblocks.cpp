@@ -133,7 +133,7 @@ std::optional<Block> blockOf(QByteArrayView frame)
     if (start < 2 || length < headerSize || frame.size() != start + length + trailerSize)
         return std::nullopt;
     bool isHex = false;
-    if (frame.last(4).toUShort(&isHex, 16) != sbf::checkValue(frame.sliced(start, length)) || !isHex)
+    if (frame.last(4).toUShort(&isHex, 16) != sbf::crc16(frame.sliced(start, length)) || !isHex)
         return std::nullopt;
     return Block{frame.sliced(1, start - 2), {bytes.GetUInt16(2), quint32((bytes.GetUInt32(4) + 500LL) / 1000)},
         bytes.GetUInt8(8), frame.sliced(start + headerSize, length - headerSize)};
@@ -150,7 +150,7 @@ QByteArray correctionPackets(QByteArrayView corrections, PacketContents contents
         qToLittleEndian(quint16(body.size()), body.data());
         qToLittleEndian(quint16(~body.size()), body.data() + 2);
         body[9] = char(contents);
-        packets += "[PACKB]" + body + QString::asprintf("*%04X\r\n", sbf::checkValue(body)).toLatin1();
+        packets += "[PACKB]" + body + QString::asprintf("*%04X\r\n", sbf::crc16(body)).toLatin1();
     }
     return packets;
 }
@@ -161,7 +161,7 @@ std::optional<Solution> readSolution(const Block &block, G2Data &data)
     MessageBytes bytes(block.data, false);
     Solution solution;
     solution.usedSatellites = usedSatellites(bytes);
-    if (!bytes.isWhole())
+    if (!bytes.isComplete())
         return std::nullopt;
     ReportedPosition &position = solution.position;
     const auto angle = [&](int at, int sixteenths) { return (bytes.GetInt32(at) + sixteenths / 16.0) / 2048 / 3600; };
@@ -207,7 +207,7 @@ void readChannels(const Block &block, const std::vector<int> &used, G2DataSatell
                 index && bytes.GetUInt8(at + 2) >= measured)
                 satellite.SNR[*index] = bytes.GetUInt8(at + 3) * 0.25;
         }
-        if (bytes.isWhole() && isTracked && sky != 0 && (isGlonass || (number >= 1 && number <= 32)))
+        if (bytes.isComplete() && isTracked && sky != 0 && (isGlonass || (number >= 1 && number <= 32)))
             satellites.AddSatellite(satellite);
     }
     satellites.AssignSystemsByNumber();
@@ -221,7 +221,7 @@ void readBaseline(const Block &block, G2DataPosition &position)
         = [&](int endsBefore) { return bytes.GetInt32(int(block.data.size()) - endsBefore - 4) / 2048.0; };
     const double east = metres(14), north = metres(10), up = metres(6);
     position.Vector = {};
-    if (!hasSolution(bytes.GetUInt8(0)) || !bytes.isWhole())
+    if (!hasSolution(bytes.GetUInt8(0)) || !bytes.isComplete())
         return;
     const double phi = position.Geodetic.Latitude * degree, lambda = position.Geodetic.Longitude * degree;
     const double outward = std::cos(phi) * up - std::sin(phi) * north;
@@ -233,7 +233,7 @@ void readCorrectionEcho(const Block &block, G2DataCorrection &correction)
 {
     MessageBytes bytes(block.data, false);
     ++correction.ReceivedCount;
-    if (const std::optional<int> station = stationOf(bytes); station && bytes.isWhole())
+    if (const std::optional<int> station = stationOf(bytes); station && bytes.isComplete())
         correction.ReferenceId = QString::number(*station);
 }
 

@@ -28,7 +28,7 @@ bool G2Navcom::usesInternalRadio() const
 
 G2Verdict G2Navcom::setUpLink(const G2LinkRequest &request)
 {
-    m_radioPortName = QByteArrayList{"1", "2", "RADIO"}.value(Profile().CorrectionPort.Port, m_radioPortName);
+    m_correctionPortName = QByteArrayList{"1", "2", "RADIO"}.value(Profile().CorrectionPort.Port, m_correctionPortName);
     G2Steps steps(setUpDataLink(request));
     const bool isOwnBase = request.Task == G2LinkTask::Reference && Profile().CorrectionMsg == ownFormat;
     if (request.Task == G2LinkTask::Rover || isOwnBase)
@@ -94,8 +94,8 @@ G2Verdict G2Navcom::closeLink()
 {
     return WithOutputStopped([this]() -> G2Verdict {
         G2Steps steps(hasOwnHousing() ? Send("[RADIO]OFF") : G2Verdict::Accepted);
-        if (!m_radioPortName.isEmpty())
-            steps.count(Send("[OUTPUT]NONE,,,%s", m_radioPortName));
+        if (!m_correctionPortName.isEmpty())
+            steps.count(Send("[OUTPUT]NONE,,,%s", m_correctionPortName));
         steps.count(Send("[PRDGPSMODE]RTCM1,OFF"));
         steps.count(ResetRtkEngine());
         ClearCorrection();
@@ -129,8 +129,8 @@ G2Verdict G2Navcom::StartBase(double latitude, double longitude, double height, 
     return SendWhileAccepted({"[PRDGPSMODE]RTCM1,OFF",
         {"[REFSTNPOS]%.0f,%.0f,%08.5f,%.0f,%.0f,%08.5f,%.3f", north.degrees, north.minutes, north.seconds, east.degrees,
             east.minutes, east.seconds, height + PhaseCentreHeight()},
-        {"[OUTPUT]NONE,,,%s", m_radioPortName},
-        {"[RTKMODE]%s,,%d,%s,STATIC,Auto", mode, std::max(stationId, 0), m_radioPortName}});
+        {"[OUTPUT]NONE,,,%s", m_correctionPortName},
+        {"[RTKMODE]%s,,%d,%s,STATIC,Auto", mode, std::max(stationId, 0), m_correctionPortName}});
 }
 
 G2Verdict G2Navcom::QueryLinkStatus()

@@ -36,7 +36,7 @@ G2Verdict G2Navcom::FormatStorage()
     return WithOutputStopped([this] {
         const G2Verdict formatted = SendLine(CommandText("[FSFORMAT]A:,FAT").waiting(150));
         if (formatted == G2Verdict::NoAnswer)
-            Explain(CLoadStr(text::FormatNotConfirmed));
+            ReportFailure(CLoadStr(text::FormatNotConfirmed));
         return awaitLogState(500) == G2Verdict::Refused ? G2Verdict::Refused : formatted;
     });
 }
@@ -61,7 +61,7 @@ G2Verdict G2Navcom::StartLogging(const QString &, int rate, int)
             awaitLogState(1000);
             verdict = sendLogOutputs(seconds);
         } else {
-            Explain(CLoadStr(text::RecordNotStarted));
+            ReportFailure(CLoadStr(text::RecordNotStarted));
         }
         GetCurrentLogFile(m_state.CurrentLogFile);
         return verdict;

@@ -64,7 +64,7 @@ void G2Navcom::readBlock(const navcom::Block &block)
             position.geodetic = shiftStarFireDatum(position.geodetic, Profile().LBand, StarFireDatumWay::ToProfile,
                 time ? utcOf(*time).date() : dayOfReceiver());
         }
-        position.heightTakenOff = m_heightTakenOff;
+        position.subtractedAntennaHeight = m_subtractedAntennaHeight;
         PublishPosition(position);
     } else if (block.name == "RTKSTATUS1B") {
         navcom::readBaseline(block, WorkingData.Position);
@@ -72,7 +72,7 @@ void G2Navcom::readBlock(const navcom::Block &block)
         navcom::readCorrectionEcho(block, WorkingData.Correction);
     } else if (block.name == "SFSTATUS1B") {
         if (navcom::readServiceStatus(block, WorkingData.LBand))
-            noteLock();
+            restartLockTimer();
         m_isSwitchToIpDue = Profile().LBand.LBandSourceAutoSwitch && m_lockLostAt->hasExpired();
     } else if (block.name == "CHNLSTATUS1B") {
         navcom::readChannels(block, m_usedSatellites, WorkingData.Satellites);

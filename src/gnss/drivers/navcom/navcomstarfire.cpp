@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int casterPort = 2101;
-constexpr int lockPatienceMs = 300'000;
+constexpr int lockTimeoutMs = 300'000;
 
 } // namespace
 
@@ -47,7 +47,7 @@ G2Verdict G2Navcom::ConfigureLBand()
     const G2DataLBandConfig wanted = m_state.LBandConfig;
     return WithOutputStopped([&]() -> G2Verdict {
         Progress(CLoadStr(text::SettingLBandService));
-        noteLock();
+        restartLockTimer();
         G2Steps steps(Send("[PRDGPSMODE]SFRTG,%s,%s", wanted.PppEnabled == 1 ? "ON" : "OFF",
             wanted.ServiceSource == 1 ? "EXTERNAL" : "INTERNAL"));
         // The mode may have changed since it was last told, and must not be put back.
@@ -156,9 +156,9 @@ G2Verdict G2Navcom::ForwardServiceCorrections(QByteArrayView corrections)
     return SendRaw(navcom::correctionPackets(corrections, navcom::PacketContents::Own));
 }
 
-void G2Navcom::noteLock()
+void G2Navcom::restartLockTimer()
 {
-    m_lockLostAt = Deadline::timeout(Setup().Clock, lockPatienceMs);
+    m_lockLostAt = Deadline::timeout(Setup().Clock, lockTimeoutMs);
     m_isSwitchToIpDue = false;
 }
 
@@ -169,7 +169,7 @@ void G2Navcom::DoDeferredWork()
     G2DataLBandConfig &config = m_state.LBandConfig;
     if (!std::exchange(m_isSwitchToIpDue, false) || config.PppEnabled != 1 || config.ServiceSource == 1)
         return;
-    noteLock();
+    restartLockTimer();
     // These are sent along, and may never have been read.
     if (!isAccepted(SendAll({"[RTKMODE]", "[RAPIDRECOVERY]"})))
         return;
@@ -185,8 +185,8 @@ void G2Navcom::DoDeferredWork()
 
 G2Verdict G2Navcom::SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed)
 {
-    if (seed == G2Seed::ServiceFirst || seed == G2Seed::ServiceSecond)
-        return Send(seed == G2Seed::ServiceFirst ? "[RTGQUICKSTART]CANCEL" : "[RTGQUICKSTART]RESET");
+    if (seed == G2Seed::CancelQuickStart || seed == G2Seed::ResetQuickStart)
+        return Send(seed == G2Seed::CancelQuickStart ? "[RTGQUICKSTART]CANCEL" : "[RTGQUICKSTART]RESET");
     if (seed != G2Seed::Position || !position)
         return verdictOf(seed != G2Seed::Position);
     const G2DataPosGeod place

@@ -14,7 +14,7 @@ bool navcom::readServiceStatus(const Block &block, G2DataLBand &band)
         "AFC + Costas PI", "Locked"};
     MessageBytes bytes(block.data, false);
     const int flags = bytes.GetUInt8(30), state = bytes.GetUInt8(5);
-    if (!bytes.isWhole())
+    if (!bytes.isComplete())
         return false;
     const quint32 satellite = bytes.GetUInt32(0);
     band.SignalLevel = bytes.GetFloat32(6) * 0.25;

@@ -63,7 +63,7 @@ G2Verdict G2NMEA::ConnectMountpoint(const QString &mountpoint, int, bool sendPos
 
 void G2NMEA::warnOfMissingSeparation()
 {
-    if (!m_decoder.LacksSeparation() || std::exchange(m_isSeparationTold, true))
+    if (!m_decoder.LacksSeparation() || std::exchange(m_isSeparationReported, true))
         return;
     Notify(CLoadStr(text::GnssPosition), CLoadStr(text::NoGeoidSeparation));
     Note(QStringLiteral("GNSS receiver sends no geoid separation: its altitudes are taken as ellipsoidal heights"));
@@ -71,15 +71,15 @@ void G2NMEA::warnOfMissingSeparation()
 
 Reply G2NMEA::ParseMessage(const QByteArray &message)
 {
-    const NmeaDecoder::Circumstances circumstances{
+    const NmeaDecoder::PositionContext circumstances{
         Setup().GetAntennaHeight(HeightToPhaseCentre), QDateTime::currentDateTimeUtc().date()};
-    const NmeaDecoder::News news = m_decoder.Decode(message, circumstances, WorkingData);
-    if (news == NmeaDecoder::Damaged)
+    const NmeaDecoder::ParseResult result = m_decoder.Decode(message, circumstances, WorkingData);
+    if (result == NmeaDecoder::Damaged)
         ++m_state.DamagedMessages;
-    if (news != NmeaDecoder::Information && news != NmeaDecoder::NewPosition)
+    if (result != NmeaDecoder::Information && result != NmeaDecoder::NewPosition)
         return Reply::None;
     m_hasData = true;
     warnOfMissingSeparation();
-    PublishData(news == NmeaDecoder::NewPosition);
+    PublishData(result == NmeaDecoder::NewPosition);
     return Reply::None; // nothing is sent to it
 }

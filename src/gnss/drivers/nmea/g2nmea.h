@@ -26,5 +26,5 @@ private:
 
     NmeaDecoder m_decoder{NmeaDecoder::AwaitsFirstGst};
     bool m_hasData = false;
-    bool m_isSeparationTold = false;
+    bool m_isSeparationReported = false;
 };

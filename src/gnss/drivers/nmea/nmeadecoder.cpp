@@ -84,7 +84,8 @@ void take(std::optional<double> value, double &target, double factor = 1)
 
 } // namespace
 
-NmeaDecoder::News NmeaDecoder::Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::Decode(
+    QByteArrayView sentence, const PositionContext &circumstances, G2Data &data)
 {
     // Where a line end was lost, the last sentence can still be whole.
     sentence = sentence.sliced(std::max<qsizetype>(0, sentence.lastIndexOf('$'))).trimmed();
@@ -117,17 +118,17 @@ NmeaDecoder::News NmeaDecoder::Decode(QByteArrayView sentence, const Circumstanc
 
 int NmeaDecoder::SolutionOf(int ggaQuality) { return qualityOf(ggaQuality).solution; }
 
-NmeaDecoder::News NmeaDecoder::ParseGsaGsv(QByteArrayView sentence, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::ParseGsaGsv(QByteArrayView sentence, G2Data &data)
 {
     m_hasCheckValues = sentence.contains('*');
     const MessageFields fields(sentence);
     return decodeSatellites(fields.GetField(1), fields, data);
 }
 
-NmeaDecoder::News NmeaDecoder::receiveGga(
-    QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::receiveGga(
+    QByteArrayView sentence, const Fields &fields, const PositionContext &circumstances, G2Data &data)
 {
-    if (!isWholeGga(fields))
+    if (!isCompleteGga(fields))
         return Nothing;
     // Some receivers send the same position for several talkers.
     const QByteArrayView time = fields.GetField(2);
@@ -145,7 +146,8 @@ NmeaDecoder::News NmeaDecoder::receiveGga(
     return Information;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeGga(
+    const Fields &fields, const PositionContext &circumstances, G2Data &data)
 {
     const QByteArrayView time = fields.GetField(2);
     G2DataPosition &position = data.Position;
@@ -195,7 +197,7 @@ void NmeaDecoder::assignDeviations(std::optional<int> time, double sigmaFactor, 
     geodetic.SigmaHeight = sigmas.up;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeRmc(const Fields &fields, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeRmc(const Fields &fields, G2Data &data)
 {
     noteTime(fields.GetField(2));
     take(fields.GetFieldDouble(8), data.Position.Speed, knot);
@@ -207,7 +209,7 @@ NmeaDecoder::News NmeaDecoder::decodeRmc(const Fields &fields, G2Data &data)
     return Information;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeZda(const Fields &fields)
+NmeaDecoder::ParseResult NmeaDecoder::decodeZda(const Fields &fields)
 {
     noteTime(fields.GetField(2));
     const QByteArrayView day = fields.GetField(3), month = fields.GetField(4), year = fields.GetField(5);
@@ -219,14 +221,15 @@ NmeaDecoder::News NmeaDecoder::decodeZda(const Fields &fields)
     return Information;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeVtg(const Fields &fields, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeVtg(const Fields &fields, G2Data &data)
 {
     take(fields.GetFieldDouble(2), data.Position.Course);
     take(fields.GetFieldDouble(8), data.Position.Speed, kilometreAnHour);
     return Information;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeGst(const Fields &fields, const Circumstances &circumstances, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeGst(
+    const Fields &fields, const PositionContext &circumstances, G2Data &data)
 {
     const std::optional<int> time = millisecondsOfDay(fields.GetField(2));
     if (!time)
@@ -241,7 +244,7 @@ NmeaDecoder::News NmeaDecoder::decodeGst(const Fields &fields, const Circumstanc
     return decodeGga(MessageFields(gga), circumstances, data);
 }
 
-NmeaDecoder::News NmeaDecoder::decodeVector(const Fields &fields, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeVector(const Fields &fields, G2Data &data)
 {
     for (int i = 0; i < 3; ++i)
         take(fields.GetFieldDouble(6 + i), data.Position.Vector[size_t(i)]);
@@ -263,7 +266,7 @@ NmeaDecoder::News NmeaDecoder::decodeVector(const Fields &fields, G2Data &data)
     return Information;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeSatellites(QByteArrayView name, const Fields &fields, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeSatellites(QByteArrayView name, const Fields &fields, G2Data &data)
 {
     if (name.size() != 6 || name[0] != '$')
         return Nothing;
@@ -301,7 +304,7 @@ NmeaDecoder::SatelliteId NmeaDecoder::identify(int number, int system)
     return {SYSTEM_UNKNOWN, number};
 }
 
-NmeaDecoder::News NmeaDecoder::decodeGsa(const Fields &fields, QByteArrayView talker, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeGsa(const Fields &fields, QByteArrayView talker, G2Data &data)
 {
     if (m_beginsGsa)
         m_used.clear();
@@ -341,7 +344,7 @@ NmeaDecoder::Cycle *NmeaDecoder::cycleOf(QByteArrayView talker, int signal, int 
 }
 
 /// Some receivers count the sentences of all talkers through: where that of one ends, another's goes on.
-NmeaDecoder::Cycle *NmeaDecoder::cycleThatGoesOn(int sentences, int sentence, int inView)
+NmeaDecoder::Cycle *NmeaDecoder::continuedCycle(int sentences, int sentence, int inView)
 {
     const auto goesOn = [=](const Cycle &cycle) {
         return cycle.isArriving && cycle.nextSentence == sentence && cycle.sentences == sentences
@@ -351,7 +354,7 @@ NmeaDecoder::Cycle *NmeaDecoder::cycleThatGoesOn(int sentences, int sentence, in
     return cycle == m_cycles.end() ? nullptr : &*cycle;
 }
 
-NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data)
+NmeaDecoder::ParseResult NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data)
 {
     const auto sentences = fields.GetFieldInt(2), sentence = fields.GetFieldInt(3), inView = fields.GetFieldInt(4);
     if (!sentences || !sentence || !inView)
@@ -362,7 +365,7 @@ NmeaDecoder::News NmeaDecoder::decodeGsv(const Fields &fields, QByteArrayView ta
     const QByteArrayView signal = hasSignal ? fields.GetField(fieldsBeforeCheck) : QByteArrayView();
     Cycle *known = cycleOf(talker, signal.isEmpty() ? 0 : signal[0], *sentence);
     if (!known)
-        known = cycleThatGoesOn(*sentences, *sentence, *inView);
+        known = continuedCycle(*sentences, *sentence, *inView);
     if (!known)
         return Nothing;
     Cycle &cycle = *known;
@@ -436,10 +439,10 @@ void NmeaDecoder::noteTime(QByteArrayView time)
     m_epochTime = time.toByteArray();
     m_beginsGsa = true;
     // Satellites of a system that is no longer reported have set.
-    constexpr int patience = 600; // half a minute at 20 Hz
+    constexpr int maxMissed = 600; // half a minute at 20 Hz
     for (Cycle &cycle : m_cycles)
         ++cycle.missed;
-    std::erase_if(m_cycles, [](const Cycle &cycle) { return cycle.missed > patience; });
+    std::erase_if(m_cycles, [](const Cycle &cycle) { return cycle.missed > maxMissed; });
 }
 
 QDateTime NmeaDecoder::timeOf(QByteArrayView time, QDate todayUtc) const

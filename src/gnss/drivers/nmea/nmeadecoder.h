@@ -10,14 +10,14 @@
 /// waits for the deviations of its own epoch, and it is that GST which makes it new.
 class NmeaDecoder {
 public:
-    enum News {
+    enum ParseResult {
         Nothing, // not for us
         Damaged, // its check value is wrong or cut off; nothing was taken
         Information, // something changed
         NewPosition,
     };
 
-    struct Circumstances {
+    struct PositionContext {
         double antennaHeight = 0; // metres, taken off the height
         QDate todayUtc; // until the receiver tells the date
     };
@@ -29,9 +29,9 @@ public:
     {
     }
 
-    News Decode(QByteArrayView sentence, const Circumstances &circumstances, G2Data &data);
+    ParseResult Decode(QByteArrayView sentence, const PositionContext &circumstances, G2Data &data);
     /// GSA and GSV alone, for drivers that read their positions otherwise.
-    News ParseGsaGsv(QByteArrayView sentence, G2Data &data);
+    ParseResult ParseGsaGsv(QByteArrayView sentence, G2Data &data);
     /// For those drivers: the next GSA is the first of its epoch.
     void ExpectFirstGsa() { m_beginsGsa = true; }
     static int SolutionOf(int ggaQuality);
@@ -41,17 +41,18 @@ public:
 private:
     using Fields = class MessageFields;
 
-    News receiveGga(QByteArrayView sentence, const Fields &fields, const Circumstances &circumstances, G2Data &data);
+    ParseResult receiveGga(
+        QByteArrayView sentence, const Fields &fields, const PositionContext &circumstances, G2Data &data);
     void assignDeviations(std::optional<int> time, double sigmaFactor, G2Data &data);
-    News decodeGga(const Fields &fields, const Circumstances &circumstances, G2Data &data);
-    News decodeRmc(const Fields &fields, G2Data &data);
-    News decodeZda(const Fields &fields);
-    News decodeVtg(const Fields &fields, G2Data &data);
-    News decodeGst(const Fields &fields, const Circumstances &circumstances, G2Data &data);
-    News decodeVector(const Fields &fields, G2Data &data);
-    News decodeGsa(const Fields &fields, QByteArrayView talker, G2Data &data);
-    News decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data);
-    News decodeSatellites(QByteArrayView name, const Fields &fields, G2Data &data);
+    ParseResult decodeGga(const Fields &fields, const PositionContext &circumstances, G2Data &data);
+    ParseResult decodeRmc(const Fields &fields, G2Data &data);
+    ParseResult decodeZda(const Fields &fields);
+    ParseResult decodeVtg(const Fields &fields, G2Data &data);
+    ParseResult decodeGst(const Fields &fields, const PositionContext &circumstances, G2Data &data);
+    ParseResult decodeVector(const Fields &fields, G2Data &data);
+    ParseResult decodeGsa(const Fields &fields, QByteArrayView talker, G2Data &data);
+    ParseResult decodeGsv(const Fields &fields, QByteArrayView talker, G2Data &data);
+    ParseResult decodeSatellites(QByteArrayView name, const Fields &fields, G2Data &data);
     bool isUsed(const G2DataSatellite &satellite) const;
     void showSatellites(G2Data &data) const;
     QDateTime timeOf(QByteArrayView time, QDate todayUtc) const;
@@ -75,7 +76,7 @@ private:
     };
     static SatelliteId identify(int nmeaNumber, int system);
     Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);
-    Cycle *cycleThatGoesOn(int sentences, int sentence, int inView);
+    Cycle *continuedCycle(int sentences, int sentence, int inView);
 
     bool m_hasCheckValues = false; // then a sentence without one is a cut one
     Start m_start;

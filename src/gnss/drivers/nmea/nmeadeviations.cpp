@@ -9,7 +9,7 @@ namespace {
 constexpr int dayMs = 86400000;
 constexpr int sameEpochMs = 10;
 constexpr int longestValidMs = 2000;
-constexpr int mostMisses = 2; // one damaged sentence does not show that GST was switched off
+constexpr int maxMisses = 2; // one damaged sentence does not show that GST was switched off
 
 /// The shorter way round the clock.
 int since(int earlier, int later) { return (later - earlier + dayMs + dayMs / 2) % dayMs - dayMs / 2; }
@@ -39,7 +39,7 @@ void NmeaDeviations::told(int time, std::optional<Sigmas> sigmas)
         m_intervalMs = std::min(gapMs, std::exchange(m_lastGapMs, gapMs));
     }
     if (followsPosition)
-        m_missesLeft = mostMisses;
+        m_missesLeft = maxMisses;
     m_gstTime = time;
     m_sigmas = sigmas;
     m_solutionType = followsPosition ? std::optional(m_lastSolutionType) : std::nullopt;

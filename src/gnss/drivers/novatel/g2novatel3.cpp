@@ -8,7 +8,7 @@
 G2Novatel3::G2Novatel3(G2Setup setup)
     : G2Commanded(std::move(setup),
         {.separators = " ,",
-            .inStep = {"log vera,once"},
+            .syncQuery = {"log vera,once"},
             .linkStatus = {"log rpsa,once", "log cdsa,once"},
             .satellites = {"log gpgsa,once", "log gpgsv,once"},
             .polls = {"log gpzda,once", "log gpgsa,once", "log spha,once", "log rtkoa,once", "log prtka,once"},

@@ -7,11 +7,11 @@
 #include "text_gnss.h"
 #include "text_gnss_drivers.h"
 
-G2Speech G2Novatel5::speechOf(Path path)
+CommandSet G2Novatel5::commandSetOf(Path path)
 {
     return {.framing = FRAMING_OEM_BINARY_TEXT,
         .separators = " ,",
-        .inStep = {"log gpgga once"},
+        .syncQuery = {"log gpgga once"},
         .linkStatus = {"log refstationa once", "log portstatsa once"},
         .lBandStatus = {"log lbandinfoa once", "log lbandstata once", "log hpdebuga once"},
         .satellites = {"log gpgsa once", "log gpgsv once"},
@@ -28,20 +28,20 @@ G2Novatel5::Path G2Novatel5::pathOf(const G2Setup &setup)
     return setup.is(receiver::A20Novatel) ? Path::Packet : setup.is(receiver::StonexS8) ? Path::Modem : Path::Plain;
 }
 
-G2Novatel5::G2Novatel5(G2Setup setup) : G2Novatel5(setup, pathOf(setup), speechOf(pathOf(setup))) { }
+G2Novatel5::G2Novatel5(G2Setup setup) : G2Novatel5(setup, pathOf(setup), commandSetOf(pathOf(setup))) { }
 
-G2Novatel5::G2Novatel5(G2Setup setup, Path path, G2Speech speech)
-    : G2Controlled(std::move(setup), std::move(speech)),
+G2Novatel5::G2Novatel5(G2Setup setup, Path path, CommandSet commandSet)
+    : G2Controlled(std::move(setup), std::move(commandSet)),
       m_path(path)
 {
 }
 
-G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const Patience &patience)
+G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
     if (m_path != Path::Packet)
-        return G2Commanded::Transmit(line, patience);
+        return G2Commanded::Transmit(line, retryPolicy);
     if (!IsCancelled())
-        return SendRadioPacket(PacketReceiverCommand, line, patience.timeoutSeconds);
+        return SendRadioPacket(PacketReceiverCommand, line, retryPolicy.timeoutSeconds);
     if (const auto packet = complementPacket('^', PacketReceiverCommand, line)) // what restores goes out in any case
         SendRaw(*packet);
     return G2Verdict::Cancelled;
@@ -223,12 +223,12 @@ Reply G2Novatel5::readLine(const QByteArray &line)
         return Reply::None;
     if (!ValidateMessageChecksum(line))
         return DropDamaged();
-    const SatelliteSentences::News news = m_satellites.read(MessageFields(line), WorkingData.Satellites);
-    if (news == SatelliteSentences::ListIsWhole)
+    const SatelliteSentences::ParseResult result = m_satellites.read(MessageFields(line), WorkingData.Satellites);
+    if (result == SatelliteSentences::ListIsComplete)
         PublishData(false);
-    return acceptedIf(news == SatelliteSentences::ListIsWhole ? isAskedFor("gpgsv")
-            : news == SatelliteSentences::UsedAreKnown        ? isAskedFor("gpgsa")
-                                                              : line.mid(3, 3) == "GGA" && isAskedFor("gpgga"));
+    return acceptedIf(result == SatelliteSentences::ListIsComplete ? isAskedFor("gpgsv")
+            : result == SatelliteSentences::UsedAreKnown           ? isAskedFor("gpgsa")
+                                                                   : line.mid(3, 3) == "GGA" && isAskedFor("gpgga"));
 }
 
 Reply G2Novatel5::readLog(const oem::TextLog &log)

@@ -47,10 +47,10 @@ protected:
         Modem, // as on the plain path, beside a modem with packets of its own
         Packet, // inside the packets of a controller, which also sets up the links
     };
-    static G2Speech speechOf(Path path);
-    G2Novatel5(G2Setup setup, Path path, G2Speech speech);
+    static CommandSet commandSetOf(Path path);
+    G2Novatel5(G2Setup setup, Path path, CommandSet commandSet);
 
-    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
     G2Verdict askVersion();
     G2Verdict sendBasicSettings();
     void sendSurveySettings();

@@ -13,7 +13,7 @@ constexpr int aroundPacketMs = 100;
 constexpr double stepsPerVolt = 82;
 
 /// The controller's own mixture: the table of the polynomial 0x1021, but shifted the other way.
-quint16 checkValue(QByteArrayView data)
+quint16 controllerChecksum(QByteArrayView data)
 {
     quint16 value = 0;
     for (const char byte : data) {
@@ -27,22 +27,22 @@ quint16 checkValue(QByteArrayView data)
 
 } // namespace
 
-G2Speech G2Pentax::speech()
+CommandSet G2Pentax::commandSet()
 {
-    G2Speech speech = speechOf(Path::Packet);
-    speech.framing = FRAMING_HASH_BINARY;
-    speech.linkStatus = speech.lBandStatus = {};
-    speech.linkInfo = 0x65;
-    return speech;
+    CommandSet commandSet = commandSetOf(Path::Packet);
+    commandSet.framing = FRAMING_HASH_BINARY;
+    commandSet.linkStatus = commandSet.lBandStatus = {};
+    commandSet.linkInfo = 0x65;
+    return commandSet;
 }
 
-G2Pentax::G2Pentax(G2Setup setup) : G2Novatel5(std::move(setup), Path::Packet, speech()) { }
+G2Pentax::G2Pentax(G2Setup setup) : G2Novatel5(std::move(setup), Path::Packet, commandSet()) { }
 
 std::optional<MarkedBytes> G2Pentax::packetOf(int command, const MarkedBytes &data)
 {
     std::optional<MarkedBytes> packet = complementPacket('#', command, data);
     if (packet) {
-        const quint16 check = checkValue(data.bytes);
+        const quint16 check = controllerChecksum(data.bytes);
         packet->bytes.back() = char(check);
         packet->bytes += char(check >> 8);
     }
@@ -66,9 +66,9 @@ G2Verdict G2Pentax::SendPacket(int command, const MarkedBytes &data, int timeout
     return verdict;
 }
 
-G2Verdict G2Pentax::Transmit(const MarkedBytes &line, const Patience &patience)
+G2Verdict G2Pentax::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
-    return SendPacket(PacketReceiverCommand, line, patience.timeoutSeconds, 1);
+    return SendPacket(PacketReceiverCommand, line, retryPolicy.timeoutSeconds, 1);
 }
 
 G2Verdict G2Pentax::sendPacket(int command, const MarkedBytes &data, QByteArray *reply)
@@ -161,7 +161,7 @@ Reply G2Pentax::readPacket(int command, const QByteArray &data)
         for (size_t i = 0; i < 2; ++i)
             WorkingData.Hardware.PowerTexts[i]
                 = QString::asprintf("%.2f V", bytes.GetUInt16(2 + 2 * int(i)) / stepsPerVolt);
-        return replyOf(bytes.isWhole());
+        return replyOf(bytes.isComplete());
     case PacketRadioKind:
         if (const int radio = first == 1 ? RadioPacketChannels : first == 2 ? RadioPacketFrequency : 0)
             ReportModel([radio](ReceiverModelRecord &model) { model.RadioModels = radio; });
@@ -189,7 +189,7 @@ Reply G2Pentax::readRadio(MessageBytes data)
 {
     constexpr int receivingRadio = 2, channels = 16;
     const int current = data.GetUInt8(2);
-    if (data.GetUInt8(0) != receivingRadio || !data.isWhole())
+    if (data.GetUInt8(0) != receivingRadio || !data.isComplete())
         return Reply::Refused;
     G2DataRadioConfig &radio = m_state.RadioConfig;
     radio.Reset();

@@ -22,8 +22,8 @@ public:
     static std::optional<MarkedBytes> packetOf(int command, const MarkedBytes &data);
 
 private:
-    static G2Speech speech();
-    G2Verdict Transmit(const MarkedBytes &line, const Patience &patience) override;
+    static CommandSet commandSet();
+    G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
     G2Verdict switchLogsOn() override;
     G2Verdict sendPacket(int command, const MarkedBytes &data = {}, QByteArray *reply = nullptr) override;
     G2Verdict tuneControllerRadio(const G2LinkRequest &request) override;

@@ -118,9 +118,9 @@ void G2Novatel3::readCounts(int rtcm, int cmr)
 const char *G2Novatel3::readSatellites(const MessageFields &fields)
 {
     G2DataSatelliteList &satellites = WorkingData.Satellites;
-    const SatelliteSentences::News news = m_satellites.read(fields, satellites);
-    if (news != SatelliteSentences::UsedAreKnown)
-        return news == SatelliteSentences::ListIsWhole ? "gpgsv" : nullptr;
+    const SatelliteSentences::ParseResult result = m_satellites.read(fields, satellites);
+    if (result != SatelliteSentences::UsedAreKnown)
+        return result == SatelliteSentences::ListIsComplete ? "gpgsv" : nullptr;
     take(fields, 16, satellites.PDOP);
     take(fields, 17, satellites.HDOP);
     take(fields, 18, satellites.VDOP);

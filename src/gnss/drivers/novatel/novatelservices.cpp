@@ -50,7 +50,7 @@ G2Verdict G2Novatel5::MarkEvent(G2Event event, const QString &pointName, const Q
     }
     if (event != G2Event::End || pointName.isEmpty())
         return G2Verdict::Accepted;
-    const G2Verdict verdict = SendAll({{"siteupdatename set %s", harmlessText(pointName, " ,")},
+    const G2Verdict verdict = SendAll({{"siteupdatename set %s", sanitisedText(pointName, " ,")},
         {"siteupdateantheight set %.3f", PhaseCentreHeight()}, "siteupdateanttype clear"});
     Send("site leave");
     return verdict;

@@ -53,7 +53,7 @@ std::optional<ReportedPosition> readPosition(const BinaryLog &log, G2Data &data)
     constexpr quint32 computed = 0, integrityWarning = 13;
     MessageBytes bytes(log.data, false);
     const int satellites = bytes.GetUInt8(65);
-    if (!bytes.isWhole())
+    if (!bytes.isComplete())
         return std::nullopt;
     data.Satellites.SatellitesUsed = satellites;
     const quint32 status = bytes.GetUInt32(0), code = bytes.GetUInt32(4);
@@ -86,7 +86,7 @@ std::optional<ReportedPosition> readPosition(const TextLog &log, const MessageFi
 void readReferenceStation(MessageBytes bytes, G2DataCorrection &correction)
 {
     const QString station = bytes.GetString(36, 8);
-    if (!bytes.isWhole() || bytes.GetUInt32(0) & 1)
+    if (!bytes.isComplete() || bytes.GetUInt32(0) & 1)
         return;
     takeReferencePosition(bytes.GetFloat64(4), bytes.GetFloat64(12), bytes.GetFloat64(20), correction);
     correction.CorrectionType = QStringList{"RTCM", "RTCA", "CMR", "RTCM3"}.value(bytes.GetUInt32(32) - 1LL, "No Data");
@@ -115,7 +115,7 @@ std::optional<BinaryLog> binaryLog(QByteArrayView message)
     MessageBytes bytes(message, false);
     const int header = bytes.GetUInt8(3), length = bytes.GetUInt16(8);
     const GpsTime time{bytes.GetUInt16(14), bytes.GetUInt32(16) / 1000};
-    if (!bytes.isWhole() || message.size() != header + length + checkSize || messageCrc32(message) != 0)
+    if (!bytes.isComplete() || message.size() != header + length + checkSize || messageCrc32(message) != 0)
         return std::nullopt;
     return BinaryLog{bytes.GetUInt16(4), time, message.sliced(header, length)};
 }

@@ -5,7 +5,7 @@
 namespace oem {
 namespace {
 
-constexpr int mostEntries = 10000; // of any list that a receiver fills
+constexpr int maxEntries = 10000; // of any list that a receiver fills
 constexpr int longestLine = 2000;
 
 /// The fields of a log, however many, without their quotes. They count from 1.
@@ -209,7 +209,7 @@ bool readFiles(const TextLog &log, G2DataFileList &files, QString &logFileName)
     }
     if (log.name != "DIRENTA")
         return false;
-    if (!fields.bytes(2).isEmpty() && files.GetFileCount() < mostEntries)
+    if (!fields.bytes(2).isEmpty() && files.GetFileCount() < maxEntries)
         files.AddFile({fields.text(2), ParseFileDateTime(fields.text(5), fields.text(6)), fields.kilobytes(3)});
     if (log.sequence == 0)
         files.SetCurrentFile(logFileName);

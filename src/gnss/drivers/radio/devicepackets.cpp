@@ -40,7 +40,7 @@ std::optional<MarkedBytes> complementPacket(char mark, int command, const Marked
 {
     if (data.bytes.size() > 255)
         return std::nullopt;
-    return checkedPacket(bytesOf({mark, command, ~command, int(data.bytes.size())}).append(filling), data, 0);
+    return packetWithChecksum(bytesOf({mark, command, ~command, int(data.bytes.size())}).append(filling), data, 0);
 }
 
 Reply DevicePacketReader::ParseDevicePacket(int command, const QByteArray &packet)
@@ -57,7 +57,7 @@ Reply DevicePacketReader::ParseDevicePacket(int command, const QByteArray &packe
     PacketReply = packet;
     MessageBytes bytes(data, true);
     const int first = bytes.GetUInt8(0);
-    const auto acceptedIf = [&bytes](bool isGood) { return isGood && bytes.isWhole() ? Accepted : Refused; };
+    const auto acceptedIf = [&bytes](bool isGood) { return isGood && bytes.isComplete() ? Accepted : Refused; };
     switch (command) {
     case PacketVoltage:
         if (data.size() >= 2)
@@ -109,8 +109,8 @@ G2Verdict G2Base::SendRadioPacket(int command, const MarkedBytes &data, int time
         return LastCommand.isEmpty() ? Reply::None : reader.ParseDevicePacket(command, message);
     };
     const bool isForReceiver = command == PacketReceiverCommand;
-    const G2Bridge controller(
-        *this, isForReceiver ? G2Bridge::Way() : G2Bridge::Way{.parse = parse, .framing = FRAMING_CARET});
+    const G2Bridge controller(*this,
+        isForReceiver ? G2Bridge::DeviceAccess() : G2Bridge::DeviceAccess{.parse = parse, .framing = FRAMING_CARET});
     G2Verdict verdict = G2Verdict::NoAnswer;
     for (int left = isForReceiver ? 1 : packetAttempts; left > 0 && verdict == G2Verdict::NoAnswer; --left) {
         if (!Pause(aroundPacketMs))

@@ -104,7 +104,7 @@ G2Verdict RadioExchange::probePowers()
     m_radio.Power = kept;
     m_radio.Powers.List = radiolists::powersBetween(m_radio.MinimumPower, m_radio.MaximumPower).List;
     m_radio.Powers.Set(kept, QStringLiteral("%1 mW").arg(kept));
-    return putBack(powerCommand(kept));
+    return restoreSetting(powerCommand(kept));
 }
 
 /// For a radio that does not list its channels: each is set in turn.
@@ -124,7 +124,8 @@ G2Verdict RadioExchange::scanChannels()
     }
     m_radio.Frequency = keptHertz;
     m_radio.Channels.Set(kept);
-    return both(verdict == G2Verdict::Refused ? G2Verdict::Accepted : verdict, putBack(linkCommand("chan", kept)));
+    return both(
+        verdict == G2Verdict::Refused ? G2Verdict::Accepted : verdict, restoreSetting(linkCommand("chan", kept)));
 }
 
 /// The entries are numbered by their place in the radio's map.
@@ -149,7 +150,7 @@ G2Verdict RadioExchange::applyPacificCrest(const G2DataRadioConfig &radio)
     const bool isDirect = m_type == RadioPacificCrestDirect;
     QByteArrayList commands;
     if (const G2RadioChoice *channel = radio.Channels.GetCurrentEntry()) {
-        const double steps = (channel->Frequency - pacificCrestFootHertz) / pacificCrestStepHertz;
+        const double steps = (channel->Frequency - pacificCrestLowestHertz) / pacificCrestStepHertz;
         commands << linkCommand("chan", isDirect ? int(std::lround(steps)) + 1 : channel->Value);
     }
     if (radio.GetCurrentProtocol() >= 0)

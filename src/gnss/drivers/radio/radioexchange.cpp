@@ -149,7 +149,7 @@ G2Verdict RadioExchange::askAll(const QByteArrayList &commands)
     return G2Verdict::Accepted;
 }
 
-G2Verdict RadioExchange::putBack(const QByteArray &command)
+G2Verdict RadioExchange::restoreSetting(const QByteArray &command)
 {
     G2Verdict verdict = G2Verdict::Cancelled;
     m_driver.RunEvenIfCancelled([&] { verdict = ask(command); });
@@ -198,7 +198,7 @@ G2Verdict RadioExchange::querySoh()
     G2Verdict verdict = enterSoh();
     if (isAccepted(verdict))
         verdict = askAll(commands);
-    return both(verdict, putBack(sohCommand(SohLeave, {0})));
+    return both(verdict, restoreSetting(sohCommand(SohLeave, {0})));
 }
 
 G2Verdict RadioExchange::applySoh(const G2DataRadioConfig &radio)
@@ -220,7 +220,7 @@ G2Verdict RadioExchange::applySoh(const G2DataRadioConfig &radio)
         verdict = enterSoh();
     if (isAccepted(verdict))
         verdict = askAll(commands);
-    return both(verdict, putBack(sohCommand(SohLeave, {0})));
+    return both(verdict, restoreSetting(sohCommand(SohLeave, {0})));
 }
 
 // ---- SL commands
@@ -248,7 +248,7 @@ G2Verdict RadioExchange::queryWrappedSatel()
         return verdict;
     m_radio.MinimumPower = firstPower({10}).value_or(1000);
     m_radio.MaximumPower = firstPower({10000}).value_or(1000);
-    const G2Verdict restored = putBack(powerCommand(m_radio.Power));
+    const G2Verdict restored = restoreSetting(powerCommand(m_radio.Power));
     return m_driver.IsCancelled() ? G2Verdict::Cancelled : restored;
 }
 
@@ -257,7 +257,7 @@ G2Verdict RadioExchange::applySatel(const G2DataRadioConfig &radio)
     const auto set = [this](const QByteArray &command, int failure) {
         const G2Verdict verdict = ask(command);
         if (verdict == G2Verdict::Refused || verdict == G2Verdict::NoAnswer)
-            m_driver.Explain(CLoadStr(failure));
+            m_driver.ReportFailure(CLoadStr(failure));
         return verdict;
     };
     const bool isWrapped = m_type == RadioSatelBehindReceiver;

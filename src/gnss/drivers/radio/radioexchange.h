@@ -19,7 +19,7 @@ private:
     G2Verdict askInChunks(const QByteArray &command);
     G2Verdict askAll(const QByteArrayList &commands);
     /// Also after a cancel.
-    G2Verdict putBack(const QByteArray &command);
+    G2Verdict restoreSetting(const QByteArray &command);
     /// The first of the powers that the radio accepts.
     std::optional<int> firstPower(std::initializer_list<int> powers);
     QByteArray powerCommand(int milliwatts) const;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr char soh = 0x01;
 constexpr int answerBit = 0x80;
-constexpr size_t mostProtocols = 48;
+constexpr size_t maxProtocols = 48;
 constexpr qsizetype longestUnfinished = 2000;
 
 /// The number among the other characters of a text; nothing when there is none, or it is beyond any setting.
@@ -150,14 +150,14 @@ Reply RadioReplies::parseAdl(const QByteArray &command, const QByteArray &answer
     case SohReadVersion: {
         const QString version
             = QString::asprintf("%d.%02d.%d", bytes.GetUInt16(2), bytes.GetUInt16(4), bytes.GetUInt16(6));
-        return bytes.isWhole() ? name(m_radio.Label2, m_radio.Value2, "Version", version) : None;
+        return bytes.isComplete() ? name(m_radio.Label2, m_radio.Value2, "Version", version) : None;
     }
     case SohReadFrequency: {
         if (value != 0) // the channel is not in use
             return Accepted;
         const int channel = quint8(command[2]);
         const double hertz = bytes.GetUInt32(3);
-        if (!bytes.isWhole())
+        if (!bytes.isComplete())
             return None;
         m_radio.AddChannel(channel, QString::asprintf("%d - %.4f MHz", channel, hertz / hertzInMegahertz), hertz, 0);
         return Accepted;
@@ -287,7 +287,7 @@ void RadioReplies::takeMapLine(const QByteArray &question, const QByteArray &lin
         return;
     std::optional<double> hertz;
     if (question == "link map" && fields.CountFields() == 3)
-        hertz = (*channel - 1) * pacificCrestStepHertz + pacificCrestFootHertz;
+        hertz = (*channel - 1) * pacificCrestStepHertz + pacificCrestLowestHertz;
     if (question == "map" && fields.CountFields() == 4 && line.startsWith('C') && fields.GetField(2).startsWith('F')) {
         // Firmware differs in the unit; no radio of this kind works below one megahertz or above a million.
         if (const auto given = toNumber(fields.GetField(2).sliced(1)))
@@ -303,7 +303,7 @@ void RadioReplies::takeProtocolLine(const QByteArray &line)
     const bool beginsTopic = line.contains(" : ");
     if (beginsTopic)
         m_isInProtocolList = !m_isInProtocolList && line.contains("PROT");
-    if (!m_isInProtocolList || m_radio.Protocols.List.size() >= mostProtocols)
+    if (!m_isInProtocolList || m_radio.Protocols.List.size() >= maxProtocols)
         return;
     const QByteArrayList fields = QByteArray(line).replace(':', ',').replace('-', ',').split(',');
     if (const auto id = numberIn(fields.value(beginsTopic ? 1 : 0)))

@@ -29,7 +29,7 @@ private:
 };
 
 /// A Pacific Crest radio numbers its channels in steps from the foot of its band; channel 1 lies there.
-inline constexpr double pacificCrestFootHertz = 410000000, pacificCrestStepHertz = 6250;
+inline constexpr double pacificCrestLowestHertz = 410000000, pacificCrestStepHertz = 6250;
 inline constexpr int pacificCrestLastChannel = 9601;
 /// By the code of "link space".
 inline constexpr int pacificCrestSpacings[] = {25000, 12500, 6250, 20000};

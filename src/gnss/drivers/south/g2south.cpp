@@ -32,7 +32,7 @@ const char *formatWord(int format)
 G2South::G2South(G2Setup setup)
     : G2Commanded(std::move(setup),
         {.separators = ",|*",
-            .inStep = {"#sic,,get,device.sys_mode"},
+            .syncQuery = {"#sic,,get,device.sys_mode"},
             .trackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_GALILEO | SYSTEM_BDS,
             .linkInfo = ageStationAndBase}),
       m_lastModeChangeMs(Setup().Clock.nowMs())
@@ -150,7 +150,7 @@ G2Verdict G2South::setUpModem()
     Progress(CLoadStr(text::CheckingSignal));
     const G2Verdict verdict = sendModemParameters(NetworkStep::LinkSetUp, {});
     if (verdict == G2Verdict::NoAnswer)
-        Explain(CLoadStr(text::NoMobileSignal));
+        ReportFailure(CLoadStr(text::NoMobileSignal));
     return verdict;
 }
 

@@ -94,7 +94,7 @@ Reply G2South::readFrequencies(QByteArray line)
         const std::optional<double> megahertz = fields.GetFieldDouble(valueField - 1 + channel);
         if (!megahertz) {
             radio.RemoveAllChannels();
-            Explain(CLoadStr(text::SouthChannelsIncomplete));
+            ReportFailure(CLoadStr(text::SouthChannelsIncomplete));
             return Reply::Refused;
         }
         radio.AddChannel(channel, QString::asprintf("%d - %.3f MHz", channel, *megahertz), *megahertz * 1e6, 0);
@@ -120,7 +120,7 @@ Reply G2South::readParameterReply(const QByteArray &line)
 {
     constexpr int noSignal = 99;
     if (line.contains("SOUTH,STATUS,ERROR.SIM.NOCARD")) {
-        Explain(CLoadStr(text::SouthLacksSimCard));
+        ReportFailure(CLoadStr(text::SouthLacksSimCard));
         return Reply::Refused;
     }
     if (line.contains("@SIC,,SET,NETWORK.ALLPARA,")) {
@@ -131,7 +131,7 @@ Reply G2South::readParameterReply(const QByteArray &line)
         return Reply::None;
     if (MessageFields(line).GetFieldInt(valueField).value_or(noSignal) != noSignal)
         return Reply::Accepted;
-    Explain(CLoadStr(text::NoMobileSignal));
+    ReportFailure(CLoadStr(text::NoMobileSignal));
     return Reply::Refused;
 }
 
@@ -148,10 +148,10 @@ void G2South::readSentence(QByteArray line)
         line = "$GB" + line.split('*').first().mid(4);
         AppendNmeaChecksum(line);
     }
-    const auto news
+    const auto result
         = m_decoder.Decode(line, {PhaseCentreHeight(), QDateTime::currentDateTimeUtc().date()}, WorkingData);
-    if (news == NmeaDecoder::Damaged)
+    if (result == NmeaDecoder::Damaged)
         DropDamaged();
-    else if (news == NmeaDecoder::NewPosition)
+    else if (result == NmeaDecoder::NewPosition)
         PublishData(true);
 }

@@ -25,7 +25,7 @@ bool isAsked(const QByteArray &request, const char *name, ModuleCommand command)
     return request.size() > frameSize && request.mid(2, 2) == name && request[headerSize] == command;
 }
 
-bool tellsSignal(QByteArray line)
+bool isSignalReport(QByteArray line)
 {
     constexpr int noSignal = 99, bestSignal = 32;
     return line.contains("+CSQ: ")
@@ -56,7 +56,7 @@ G2Verdict G2TBD900::sendToBoard(const char *command, const MarkedBytes &data, in
     if (IsCancelled())
         return G2Verdict::Cancelled;
     const QByteArray header = QByteArray("$$") + command + bytesOf({int(data.bytes.size()), 0});
-    return SendCommand(checkedPacket(header, data, 2, "\r\n"), timeoutSeconds);
+    return SendCommand(packetWithChecksum(header, data, 2, "\r\n"), timeoutSeconds);
 }
 
 G2Verdict G2TBD900::setUpBoardLink(const G2LinkRequest &request)
@@ -222,7 +222,7 @@ Reply G2TBD900::readBoardPacket(const QByteArray &packet)
 Reply G2TBD900::readBoardText(const QByteArray &line)
 {
     if (isAsked(LastCommand, "GQ", AskSignal))
-        return acceptedIf(tellsSignal(line));
+        return acceptedIf(isSignalReport(line));
     if (!LastCommand.startsWith("$$GB") || LastCommand.size() != frameSize)
         return Reply::None;
     return acceptedIf(readSourceTableLine(line, m_state.SourceTable));

@@ -28,19 +28,19 @@ G2TBD900::G2TBD900(G2Setup setup)
 {
 }
 
-G2Verdict G2TBD900::SendPacket(int type, const QByteArray &data, Patience patience)
+G2Verdict G2TBD900::SendPacket(int type, const QByteArray &data, RetryPolicy retryPolicy)
 {
     const std::optional<QByteArray> packet = BuildPacket(type, data);
     if (m_path == Path::Controller)
-        patience.attempts = 1;
-    return packet ? SendFrame(MarkedBytes(*packet), patience) : G2Verdict::Refused;
+        retryPolicy.attempts = 1;
+    return packet ? SendFrame(MarkedBytes(*packet), retryPolicy) : G2Verdict::Refused;
 }
 
-G2Verdict G2TBD900::Transmit(const MarkedBytes &packet, const Patience &patience)
+G2Verdict G2TBD900::Transmit(const MarkedBytes &packet, const RetryPolicy &retryPolicy)
 {
     const QScopedValueRollback<int> request(m_request, quint8(packet.bytes[2]));
-    return m_path == Path::Controller ? SendRadioPacket(PacketReceiverCommand, packet, patience.timeoutSeconds)
-                                      : G2Commanded::Transmit(packet, patience);
+    return m_path == Path::Controller ? SendRadioPacket(PacketReceiverCommand, packet, retryPolicy.timeoutSeconds)
+                                      : G2Commanded::Transmit(packet, retryPolicy);
 }
 
 G2Verdict G2TBD900::Identify()

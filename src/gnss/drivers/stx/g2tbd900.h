@@ -33,9 +33,9 @@ private:
     enum class Path { Controller, Modem, ControlBoard };
     static constexpr int CorrectionPortIndex = 1;
 
-    G2Verdict SendPacket(int type, const QByteArray &data = {}, Patience patience = {.attempts = 3});
-    G2Verdict Transmit(const MarkedBytes &packet, const Patience &patience) override;
-    G2Verdict GetInStep() override { return SendPacket(stx::AskIdentity, {}, {}); }
+    G2Verdict SendPacket(int type, const QByteArray &data = {}, RetryPolicy retryPolicy = {.attempts = 3});
+    G2Verdict Transmit(const MarkedBytes &packet, const RetryPolicy &retryPolicy) override;
+    G2Verdict Resynchronise() override { return SendPacket(stx::AskIdentity, {}, {}); }
     G2Verdict SetElevationMask(int degrees) override;
     G2Verdict stopMessages(int port);
     G2Verdict withCorrectionsHeld(const Operation &operation);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int settleMs = 2000;
 constexpr int fileNameLength = 12;
-constexpr size_t mostFiles = 10000;
+constexpr size_t maxFiles = 10000;
 
 int baudCode(int baud)
 {
@@ -35,10 +35,10 @@ G2Verdict G2Trimble::SendPacket(int type, const QByteArray &data, int attempts)
     return packet ? SendFrame(MarkedBytes(*packet), {.attempts = attempts}) : G2Verdict::Refused;
 }
 
-G2Verdict G2Trimble::Transmit(const MarkedBytes &packet, const Patience &patience)
+G2Verdict G2Trimble::Transmit(const MarkedBytes &packet, const RetryPolicy &retryPolicy)
 {
     m_listed.clear();
-    return G2Commanded::Transmit(packet, patience);
+    return G2Commanded::Transmit(packet, retryPolicy);
 }
 
 G2Verdict G2Trimble::Identify()
@@ -206,7 +206,7 @@ Reply G2Trimble::readReply(const Packet &packet)
         place.Latitude = bytes.GetFloat64(5);
         place.Longitude = bytes.GetFloat64(13);
         place.Height = bytes.GetFloat64(21);
-        if (bytes.isWhole())
+        if (bytes.isComplete())
             PublishPosition({place, WorkingData.Position.SolutionType, 0, {}, age});
         return Reply::None;
     }
@@ -224,18 +224,18 @@ Reply G2Trimble::readReply(const Packet &packet)
         WorkingData.Hardware.PowerTexts[0] = QString::number(digits(7, 3)) + u'%';
         break;
     case Options:
-        if (const int total = bytes.GetUInt16(29), used = std::min(bytes.GetUInt8(31), 100); bytes.isWhole()) {
+        if (const int total = bytes.GetUInt16(29), used = std::min(bytes.GetUInt8(31), 100); bytes.isComplete()) {
             m_state.Files.MemoryTotal = total;
             m_state.Files.MemoryFree = total * (100 - used) / 100;
         }
-        return replyOf(bytes.isWhole());
+        return replyOf(bytes.isComplete());
     case PortSettings: {
         const std::optional<int> port = MessageFields(packet.data).GetFieldInt(4);
         ReceiverPortIndex = port.value_or(ReceiverPortIndex);
         return replyOf(port.has_value());
     }
     case FilePage:
-        if (readFilePage(packet.data, m_listed) && m_listed.size() < mostFiles)
+        if (readFilePage(packet.data, m_listed) && m_listed.size() < maxFiles)
             return Reply::None;
         m_state.Files.List = std::exchange(m_listed, {});
         return Reply::Accepted;

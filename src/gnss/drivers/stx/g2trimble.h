@@ -28,8 +28,8 @@ public:
 
 private:
     G2Verdict SendPacket(int type, const QByteArray &data = {}, int attempts = 3);
-    G2Verdict Transmit(const MarkedBytes &packet, const Patience &patience) override;
-    G2Verdict GetInStep() override { return SendPacket(stx::AskIdentity, {}, 1); }
+    G2Verdict Transmit(const MarkedBytes &packet, const RetryPolicy &retryPolicy) override;
+    G2Verdict Resynchronise() override { return SendPacket(stx::AskIdentity, {}, 1); }
     G2Verdict SetElevationMask(int degrees) override;
     G2Verdict sendDynamics(bool kinematic) override;
     G2Verdict setUpLink(const G2LinkRequest &request) override;

@@ -23,7 +23,7 @@ enum ReportRecord {
     ReferenceStation = 35,
 };
 
-int leastSize(int type)
+int minSize(int type)
 {
     constexpr std::pair<int, int> sizes[] = {{PositionTime, 9}, {Geodetic, 24}, {Vector, 24}, {Velocity, 9},
         {Dilutions, 12}, {Covariance, 28}, {Deviations, 20}, {ReferenceStation, 35}};
@@ -36,14 +36,14 @@ bool isWellFormed(QByteArrayView records)
 {
     while (records.size() >= 2) {
         const int size = quint8(records[1]);
-        if (size + 2 > records.size() || size < leastSize(quint8(records[0])))
+        if (size + 2 > records.size() || size < minSize(quint8(records[0])))
             return false;
         records = records.sliced(size + 2);
     }
     return records.isEmpty();
 }
 
-double orZero(double number) { return std::isfinite(number) ? number : 0; }
+double zeroIfUndefined(double number) { return std::isfinite(number) ? number : 0; }
 
 void readSatellites(QByteArrayView record, bool namesSystems, G2DataSatelliteList &satellites)
 {
@@ -77,7 +77,8 @@ void readReferenceStation(MessageBytes bytes, G2DataCorrection &correction)
     }
     correction.ReferenceId = QString::number(bytes.GetUInt16(9));
     const G2DataPosGeod place = placeAt(bytes, 11);
-    correction.ReferencePosition = {orZero(place.Latitude), orZero(place.Longitude), orZero(place.Height)};
+    correction.ReferencePosition
+        = {zeroIfUndefined(place.Latitude), zeroIfUndefined(place.Longitude), zeroIfUndefined(place.Height)};
 }
 
 } // namespace
@@ -139,7 +140,7 @@ void ReportReader::readTime(MessageBytes bytes, G2Data &data)
 void ReportReader::readRecord(int type, QByteArrayView record, G2Data &data)
 {
     MessageBytes bytes(record, true);
-    const auto single = [&](int at) { return orZero(bytes.GetFloat32(at)); };
+    const auto single = [&](int at) { return zeroIfUndefined(bytes.GetFloat32(at)); };
     G2DataPosGeod &place = m_position.geodetic;
     switch (type) {
     case PositionTime:
@@ -151,7 +152,8 @@ void ReportReader::readRecord(int type, QByteArrayView record, G2Data &data)
         return;
     }
     case Vector:
-        data.Position.Vector = {orZero(bytes.GetFloat64(0)), orZero(bytes.GetFloat64(8)), orZero(bytes.GetFloat64(16))};
+        data.Position.Vector = {zeroIfUndefined(bytes.GetFloat64(0)), zeroIfUndefined(bytes.GetFloat64(8)),
+            zeroIfUndefined(bytes.GetFloat64(16))};
         return;
     case Velocity:
         data.Position.Speed = single(1);

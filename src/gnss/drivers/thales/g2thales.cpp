@@ -10,7 +10,7 @@ constexpr int ageStationAndBase = 4 | 32 | 64;
 G2Thales::G2Thales(G2Setup setup)
     : G2Commanded(std::move(setup),
         {.separators = ",*$",
-            .inStep = {"$PASHQ,RID"},
+            .syncQuery = {"$PASHQ,RID"},
             .receiverInfo = {"$PASHQ,PWR", "$PASHQ,RID"},
             .linkStatus = {"$PASHQ,CPD,POS"},
             .satellites = {"$PASHQ,SAT"},
@@ -89,7 +89,8 @@ G2Verdict G2Thales::MarkEvent(G2Event event, const QString &pointName, const QSt
 {
     if (event == G2Event::Cancel)
         return G2Verdict::Accepted;
-    return Send("$PASHS,OCC,0,%d,%s,%s", int(event), harmlessText(pointName, ",*$"), harmlessText(description, ",*$"));
+    return Send(
+        "$PASHS,OCC,0,%d,%s,%s", int(event), sanitisedText(pointName, ",*$"), sanitisedText(description, ",*$"));
 }
 
 /// The receiver deletes by place in its list, and each deletion moves the later files up.

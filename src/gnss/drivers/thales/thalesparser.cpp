@@ -5,7 +5,7 @@
 namespace {
 
 constexpr double knot = 0.51444444;
-constexpr int mostFiles = 99, mostSatellites = 100;
+constexpr int maxFiles = 99, maxSatellites = 100;
 
 QString textOf(const MessageFields &fields, int field) { return QString::fromLatin1(fields.GetField(field)); }
 
@@ -30,7 +30,7 @@ std::optional<G2DataPosGeod> placeAt(const MessageFields &fields, int first)
 void readSatellites(const QByteArray &line, G2DataSatelliteList &satellites)
 {
     const QByteArrayList fields = line.left(line.indexOf('*')).split(','); // more than MessageFields keeps
-    const int count = std::min(fields.value(2).toInt(), mostSatellites);
+    const int count = std::min(fields.value(2).toInt(), maxSatellites);
     satellites.RemoveAll();
     for (int i = 0, at = 3; i < count && at + 4 < fields.size(); ++i, at += 5)
         satellites.AddSatellite({.Number = fields[at].toInt(),
@@ -206,7 +206,7 @@ void G2Thales::readFile(const MessageFields &fields)
     G2DataFileList &files = m_state.Files;
     if (const auto free = fields.GetFieldInt(3))
         files.MemoryFree = *free;
-    m_fileCount = std::clamp(fields.GetFieldInt(4).value_or(0), 0, mostFiles);
+    m_fileCount = std::clamp(fields.GetFieldInt(4).value_or(0), 0, maxFiles);
     if (m_fileCount == 0)
         files.RemoveAllFiles();
     if (m_fileCount == 0 || m_fileIndex != files.GetFileCount())

@@ -17,43 +17,44 @@ std::optional<Pnt> BaseDialogs::storePoint(
     const int question = base.isAverage ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;
     if (!base.tiedTo.isEmpty())
         PassingNotice::say(CLoadStr(text::BaseAverageStoreNotice));
-    else if (!CPrompt(m_desk.baseTitle).askToDo(CLoadStr(question), text::AnswerStore, text::AnswerSkip))
+    else if (!CPrompt(m_context.baseTitle).confirmAction(CLoadStr(question), text::AnswerStore, text::AnswerSkip))
         return std::nullopt;
     GnssPointRecord measured;
     measured.latitude = position.geodetic.latitude;
     measured.longitude = position.geodetic.longitude;
     measured.height = position.geodetic.height;
-    measured.measuredAntennaHeight = m_desk.gnss.Config.GetAntennaHeight(HeightAsMeasured);
-    CDlgEditPnts dialog(m_bench.pointDesk);
+    measured.measuredAntennaHeight = m_context.gnss.Config.GetAntennaHeight(HeightAsMeasured);
+    CDlgEditPnts dialog(m_bench.pointContext);
     dialog.writeRecords = records;
     Pnt point(position.place);
     constexpr int flags = PointEntry::HasFixedPlace | PointEntry::HasFixedHeight;
-    const bool isStored
-        = dialog.DoModal(point, PointOrigin::measuredAside(), flags, nullptr, &measured, CLoadStr(text::BasePointTitle))
+    const bool isStored = dialog.DoModal(point, PointOrigin::measuredAuxiliary(), flags, nullptr, &measured,
+                              CLoadStr(text::BasePointTitle))
         == CXGDialog::Ok;
     return isStored ? m_bench.points.pointRecord(point.name) : std::nullopt;
 }
 
-void BaseDialogs::tell(const QString &text) { CPrompt(m_desk.baseTitle).ShowMessage(text); }
+void BaseDialogs::tell(const QString &text) { CPrompt(m_context.baseTitle).ShowMessage(text); }
 
-bool BaseSetup::knowsAntenna() { return !desk.gnss.Config.LacksAntenna() || AskForAntenna(desk); }
+bool BaseSetup::knowsAntenna() { return !context.gnss.Config.NeedsAntennaCheck() || AskForAntenna(context); }
 
 bool BaseSetup::setUp(const BasePlace &place, const QString &title)
 {
-    desk.baseTitle = title;
-    return desk.base.setUp(place);
+    context.baseTitle = title;
+    return context.base.setUp(place);
 }
 
 bool BaseSetup::isReady(const GeodeticPosition &position)
 {
-    if (desk.gnss.Config.LacksAntenna()) {
-        AskForAntenna(desk);
+    if (context.gnss.Config.NeedsAntennaCheck()) {
+        AskForAntenna(context);
         return false; // the receiver's own position changes with the antenna
     }
-    return desk.host.ConfirmPlace(position.latitude, position.longitude);
+    return context.host.ConfirmPlace(position.latitude, position.longitude);
 }
 
 QString BaseSetup::antennaHeightText() const
 {
-    return desk.host.Units().FormatDistance(desk.gnss.Config.GetAntennaHeight(HeightAsMeasured), false, unit::Metre);
+    return context.host.Units().FormatDistance(
+        context.gnss.Config.GetAntennaHeight(HeightAsMeasured), false, unit::Metre);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 
 struct Workbench;
 
@@ -8,7 +8,7 @@ struct Workbench;
 class BaseDialogs : public BaseQuestions {
 public:
     /// Both outlive it; the desk is only used when there is something to ask.
-    BaseDialogs(Workbench &bench, GnssDesk &desk) : m_bench(bench), m_desk(desk) { }
+    BaseDialogs(Workbench &bench, GnssContext &context) : m_bench(bench), m_context(context) { }
 
     std::optional<Pnt> storePoint(
         const BasePlace &base, const KnownPosition &position, const RecordsOfBase &records) override;
@@ -16,13 +16,13 @@ public:
 
 private:
     Workbench &m_bench;
-    GnssDesk &m_desk;
+    GnssContext &m_context;
 };
 
 /// What both ways of setting up a base share.
 struct BaseSetup {
     Workbench &bench;
-    GnssDesk &desk;
+    GnssContext &context;
 
     /// Asks for it if need be, before anything is entered or averaged for a position that goes with it.
     bool knowsAntenna();

@@ -47,8 +47,8 @@ using KnownDialog = std::unique_ptr<CGPSDlgRefKnown>;
 
 void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint tie)
 {
-    auto &setup = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.get<GnssTools>().desk()});
-    setup.desk.tieBase = std::move(tie);
+    auto &setup = bench.subjects.make<BaseSetup>(BaseSetup{bench, bench.subjects.get<GnssTools>().context()});
+    setup.context.tieBase = std::move(tie);
     auto &known
         = bench.subjects.make<PerProject<KnownDialog>>(bench.project, [] { return std::make_unique<KnownDialog>(); });
     const auto onKnownPosition = [&setup, &known] {

@@ -26,7 +26,7 @@ constexpr int antennaCommand = CXGDialog::Extra + 1;
 CGPSDlgRefAuto::CGPSDlgRefAuto(BaseSetup &setup, QWidget *parent)
     : CXGDialog(parent),
       m_setup(setup),
-      m_gnss(setup.desk.gnss),
+      m_gnss(setup.context.gnss),
       m_average(m_gnss.Config.Profile.Tolerances[0])
 {
     SetTitle(CLoadStr(text::BaseAverageTitle));
@@ -35,7 +35,7 @@ CGPSDlgRefAuto::CGPSDlgRefAuto(BaseSetup &setup, QWidget *parent)
     SetOkButton(CLoadStr(text::BaseAverageButton));
     SetExtraButton(CLoadStr(text::BaseAverageRestart), QStringLiteral("arrow-repeat"));
     addButton(CLoadStr(text::BaseAntennaButton), QStringLiteral("rover"), antennaCommand);
-    const CSurveyUtility &units = setup.desk.host.Units();
+    const CSurveyUtility &units = setup.context.host.Units();
     m_status = form()->addHeading({});
     m_mean = form()->addValues({{CLoadStr(text::Latitude)}, {CLoadStr(text::Longitude)},
         {CLoadStr(text::EllipsoidalHeight)}, {CLoadStr(text::AntennaHeight)}});
@@ -52,8 +52,8 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
     form()->setShown(m_point, withKnownPoint);
     form()->setShown(m_pointPlace, withKnownPoint);
     const int question = withKnownPoint ? text::BaseAverageReplacesTransformation : text::BaseAverageHasTransformation;
-    if (!IsIdentity(m_setup.desk.host.Localization())
-        && !CPrompt(title()).askToDo(CLoadStr(question), text::AnswerGoOn, text::AnswerCancel))
+    if (!IsIdentity(m_setup.context.host.Localization())
+        && !CPrompt(title()).confirmAction(CLoadStr(question), text::AnswerGoOn, text::AnswerCancel))
         return false;
     if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
         return false; // it would go on telling the position that it was given
@@ -84,7 +84,7 @@ void CGPSDlgRefAuto::OnG2Message(const G2Data &epoch)
 
 void CGPSDlgRefAuto::Refresh()
 {
-    const CSurveyUtility &units = m_setup.desk.host.Units();
+    const CSurveyUtility &units = m_setup.context.host.Units();
     const GeodeticPosition mean = m_average.mean();
     m_mean->setValue(0, units.FormatAngle(mean.latitude, false, unit::Degrees, unit::Latitude));
     m_mean->setValue(1, units.FormatAngle(mean.longitude, false, unit::Degrees, unit::Longitude));
@@ -100,7 +100,7 @@ void CGPSDlgRefAuto::Refresh()
 void CGPSDlgRefAuto::OnCommand(int command)
 {
     if (command == antennaCommand)
-        CPageGPSCfgAnt(m_setup.desk).DoModal();
+        CPageGPSCfgAnt(m_setup.context).DoModal();
     RestartAveraging();
 }
 
@@ -110,8 +110,8 @@ void CGPSDlgRefAuto::OnOK()
     const GeodeticPosition mean = m_average.mean();
     if (m_average.epochCount() == 0 || !m_setup.isReady(mean))
         return RestartAveraging();
-    const auto position = KnownPosition::ofGeodetic(m_setup.desk.host, mean.latitude, mean.longitude, mean.height);
-    if (!position.isWhole())
+    const auto position = KnownPosition::ofGeodetic(m_setup.context.host, mean.latitude, mean.longitude, mean.height);
+    if (!position.isComplete())
         return CPrompt(title()).ShowMessage(CLoadStr(text::SeedNotConverted));
     BasePlace place{.mark = mean, .isAverage = true};
     if ((m_hasKnownPoint && !takeKnownPoint(place)) || !m_setup.setUp(place, title()))
@@ -119,8 +119,8 @@ void CGPSDlgRefAuto::OnOK()
     m_status->setText(CLoadStr(text::BaseAverageDone));
     if (m_hasKnownPoint)
         PassingNotice::say(
-            CLoadStr(text::BaseTied).arg(place.tiedTo).arg(m_setup.desk.host.Localization().scale, 0, 'f', 6));
-    ShowLinkPage(m_setup.desk);
+            CLoadStr(text::BaseTied).arg(place.tiedTo).arg(m_setup.context.host.Localization().scale, 0, 'f', 6));
+    ShowLinkPage(m_setup.context);
     CXGDialog::OnOK();
 }
 

@@ -42,13 +42,13 @@ bool CPageGPSCfgRef::Validate(CEditEx *field, bool isGood, int message)
 
 void CPageGPSCfgRef::OnOK()
 {
-    constexpr int mostSatellites = 999;
+    constexpr int maxSatellites = 999;
     const double mask = std::trunc(CSurveyUtility::TextToDouble(m_mask->text()));
     const double pdop = CSurveyUtility::TextToDouble(m_pdop->text());
     const double satellites = std::trunc(CSurveyUtility::TextToDouble(m_satellites->text()));
     if (!Validate(m_mask, mask >= 0 && mask <= 89, text::BaseMaskWrong)
         || !Validate(m_pdop, pdop >= 1, text::BasePdopWrong)
-        || !Validate(m_satellites, satellites > 2 && satellites <= mostSatellites, text::BaseSatellitesWrong))
+        || !Validate(m_satellites, satellites > 2 && satellites <= maxSatellites, text::BaseSatellitesWrong))
         return;
     m_limits.SVMask = int(mask);
     m_limits.PDOP = pdop;

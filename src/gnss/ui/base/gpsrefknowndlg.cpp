@@ -17,10 +17,10 @@
 CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
     : CXGDialog(parent),
       m_setup(setup),
-      m_gnss(setup.desk.gnss),
+      m_gnss(setup.context.gnss),
       m_check(form()->addValues({{CLoadStr(text::BaseDistanceToReceiver)}, {CLoadStr(text::BaseHeightOverReceiver)},
           {CLoadStr(text::AntennaHeight)}})),
-      m_fields(*form(), setup.desk.host, CLoadStr(text::PositionGrid))
+      m_fields(*form(), setup.context.host, CLoadStr(text::PositionGrid))
 {
     SetTitle(CLoadStr(text::BaseKnownTitle));
     SetHelpPage(QStringLiteral("Reference_Receiver_Position.htm"));
@@ -29,7 +29,7 @@ CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
         &CGPSDlgRefKnown::pickPoint);
     connect(
         addButton(CLoadStr(text::BaseAntennaButton), QStringLiteral("rover"), Extra + 2), &CBtn::clicked, this, [this] {
-            CPageGPSCfgAnt(m_setup.desk).DoModal();
+            CPageGPSCfgAnt(m_setup.context).DoModal();
             Refresh();
         });
     connect(&m_fields, &PositionFields::edited, this, [this] {
@@ -45,15 +45,15 @@ CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
 void CGPSDlgRefKnown::LoadConfiguredPosition()
 {
     // As a base it would go on telling what it was told. One that sends is left alone until there is a new position.
-    if (!m_setup.desk.base.isRunning() && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
+    if (!m_setup.context.base.isRunning() && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;
-    const GeodeticPosition mark = m_setup.desk.base.corrected(
+    const GeodeticPosition mark = m_setup.context.base.corrected(
         geodeticAt(last.ReferenceLatitude, last.ReferenceLongitude, last.ReferenceHeight));
     const bool hasNone = mark.latitude == 0 && mark.longitude == 0;
     m_fields.setPosition(hasNone
             ? KnownPosition()
-            : KnownPosition::ofGeodetic(m_setup.desk.host, mark.latitude, mark.longitude, mark.height));
+            : KnownPosition::ofGeodetic(m_setup.context.host, mark.latitude, mark.longitude, mark.height));
     m_fields.setGrid(false);
     m_pickedPoint.clear();
     Refresh();
@@ -61,7 +61,7 @@ void CGPSDlgRefKnown::LoadConfiguredPosition()
 
 QString CGPSDlgRefKnown::length(double metres) const
 {
-    return m_setup.desk.host.Units().FormatDistance(metres, false, unit::Metre);
+    return m_setup.context.host.Units().FormatDistance(metres, false, unit::Metre);
 }
 
 void CGPSDlgRefKnown::Refresh()
@@ -72,7 +72,7 @@ void CGPSDlgRefKnown::Refresh()
     m_check->setValue(1, misfit ? length(misfit->rise) : QString());
     m_check->setValue(2, m_setup.antennaHeightText());
     SetSubtitle(m_pickedPoint.isEmpty() ? QString() : CLoadStr(text::BaseOnPoint).arg(m_pickedPoint));
-    okButton()->setEnabled(position.isWhole());
+    okButton()->setEnabled(position.isComplete());
 }
 
 void CGPSDlgRefKnown::pickPoint()
@@ -94,9 +94,9 @@ void CGPSDlgRefKnown::takePoint(const QString &name)
     const CSvPnts &points = m_setup.bench.points;
     const CgPointQM *point = points.FindPoint(name);
     const KnownPosition position = point
-        ? KnownPosition::ofPoint(m_setup.desk.host, *points.pointRecord(name), points.positionOf(*point))
+        ? KnownPosition::ofPoint(m_setup.context.host, *points.pointRecord(name), points.positionOf(*point))
         : KnownPosition();
-    if (!position.isWhole())
+    if (!position.isComplete())
         return CPrompt(title()).ShowMessage(CLoadStr(text::BasePointNotConverted).arg(name));
     m_fields.setPosition(position);
     m_fields.setGrid(false);
@@ -107,13 +107,13 @@ void CGPSDlgRefKnown::takePoint(const QString &name)
 void CGPSDlgRefKnown::OnOK()
 {
     const KnownPosition position = m_fields.position();
-    if (!position.isWhole() || !m_setup.isReady(position.geodetic))
+    if (!position.isComplete() || !m_setup.isReady(position.geodetic))
         return;
     BasePlace place{.mark = position.geodetic, .point = m_setup.bench.points.pointRecord(m_pickedPoint)};
     const CgPointQM *picked = m_setup.bench.points.FindPoint(m_pickedPoint);
     place.isOnGrid = m_fields.isGrid() || (picked && !picked->hasGeodetic());
     if (!m_setup.setUp(place, title()))
         return;
-    ShowLinkPage(m_setup.desk);
+    ShowLinkPage(m_setup.context);
     CXGDialog::OnOK();
 }

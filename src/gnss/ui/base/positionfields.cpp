@@ -74,7 +74,7 @@ void PositionFields::setPosition(const KnownPosition &position)
 
 TypedField *&PositionFields::gridField(bool isNorthing)
 {
-    const int north = placeOfNorthing(m_host.Units());
+    const int north = northingIndex(m_host.Units());
     return m_grid[isNorthing ? north : 1 - north];
 }
 

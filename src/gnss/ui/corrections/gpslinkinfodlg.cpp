@@ -12,15 +12,15 @@
 namespace {
 
 constexpr int refreshMs = 1000;
-constexpr int mostSections = 3;
+constexpr int maxSections = 3;
 
 } // namespace
 
-CGPSDlgLinkInfo::CGPSDlgLinkInfo(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk)
+CGPSDlgLinkInfo::CGPSDlgLinkInfo(GnssContext &context, QWidget *parent) : CXGDialog(parent), m_context(context)
 {
     SetHeaderStyle(OkOnly);
     SetOkButton(CLoadStr(text::Done), {});
-    for (int i = 0; i < mostSections; ++i) {
+    for (int i = 0; i < maxSections; ++i) {
         QLabel *heading = form()->addHeading({});
         m_sections.append({heading, form()->addValues({})});
     }
@@ -44,7 +44,7 @@ int CGPSDlgLinkInfo::ShowForLinkKind(int linkKind)
 
 void CGPSDlgLinkInfo::RefreshLinkInfo()
 {
-    G2 &gnss = m_desk.gnss;
+    G2 &gnss = m_context.gnss;
     // Questions to a slow receiver must not pile up.
     if (!m_isAsking->exchange(true))
         gnss.Request([kind = m_linkKind, isAsking = m_isAsking](G2Base &driver) {
@@ -53,9 +53,9 @@ void CGPSDlgLinkInfo::RefreshLinkInfo()
             return verdict;
         });
     auto sections = linkInfo(m_linkKind, gnss.GetDataCopy().value_or(G2Data()), gnss.DriverState(), gnss.Config.Profile,
-        m_desk.host.Units());
-    sections.resize(mostSections);
-    for (int i = 0; i < mostSections; ++i) {
+        m_context.host.Units());
+    sections.resize(maxSections);
+    for (int i = 0; i < maxSections; ++i) {
         const LinkInfoSection &section = sections[size_t(i)];
         const auto [heading, card] = m_sections[i];
         QVector<ValueCard::Row> rows;

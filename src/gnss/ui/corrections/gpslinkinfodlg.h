@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 #include <atomic>
@@ -12,7 +12,7 @@ class ValueCard;
 class CGPSDlgLinkInfo : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CGPSDlgLinkInfo(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CGPSDlgLinkInfo(GnssContext &context, QWidget *parent = nullptr);
 
     /// The kind is a CorrectionLinkType.
     int ShowForLinkKind(int linkKind);
@@ -20,7 +20,7 @@ public:
 private:
     void RefreshLinkInfo();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     int m_linkKind = LinkNone;
     QList<std::pair<QLabel *, ValueCard *>> m_sections;
     std::shared_ptr<std::atomic<bool>> m_isAsking = std::make_shared<std::atomic<bool>>(false);

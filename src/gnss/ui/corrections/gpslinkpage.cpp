@@ -20,7 +20,10 @@
 
 #include <QScopedValueRollback>
 
-CPageGPSCfgLnk::CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
+CPageGPSCfgLnk::CPageGPSCfgLnk(GnssContext &context, QWidget *parent)
+    : CXGDialog(parent),
+      m_context(context),
+      m_page(context.gnss)
 {
     SetTitle(CLoadStr(text::LinkPageTitle));
     SetHelpPage(QStringLiteral("gps_correction_link.htm"));
@@ -49,12 +52,12 @@ void CPageGPSCfgLnk::FillControls()
     m_settings->setEnabled(m_page.GetSettings() != LinkPage::Settings::None);
     if (m_page.IsLinkOpen())
         SetOkButton(CLoadStr(text::LinkCloseButton), QStringLiteral("x-circle"));
-    else if (m_desk.gnss.Config.Profile.CorrectionMode == LinkNone)
+    else if (m_context.gnss.Config.Profile.CorrectionMode == LinkNone)
         SetOkButton(CLoadStr(text::LinkContinueButton), QStringLiteral("check-lg"));
     else
         SetOkButton(CLoadStr(text::LinkSetUpButton), QStringLiteral("broadcast"));
-    okButton()->setEnabled(m_desk.gnss.IsConnected());
-    setNext(m_page.IsLinkOpen() ? cancelButton() : okButton());
+    okButton()->setEnabled(m_context.gnss.IsConnected());
+    setPrimaryButton(m_page.IsLinkOpen() ? cancelButton() : okButton());
 }
 
 void CPageGPSCfgLnk::choose(LinkPage::Row row)
@@ -70,9 +73,9 @@ void CPageGPSCfgLnk::showSettings()
 {
     CloseLinkIfOpen();
     if (m_page.GetSettings() == LinkPage::Settings::Radio)
-        ShowRadioSettings(m_desk, m_desk.gnss.Config.Profile.CorrectionMode);
+        ShowRadioSettings(m_context, m_context.gnss.Config.Profile.CorrectionMode);
     else
-        ShowModemPage(m_desk.gnss);
+        ShowModemPage(m_context.gnss);
     save();
     FillControls();
 }
@@ -80,30 +83,31 @@ void CPageGPSCfgLnk::showSettings()
 void CPageGPSCfgLnk::CloseLinkIfOpen()
 {
     if (m_page.IsLinkOpen())
-        RunReceiverTask(m_desk.gnss, g2tasks::closeCorrectionLink());
+        RunReceiverTask(m_context.gnss, g2tasks::closeCorrectionLink());
 }
 
 bool CPageGPSCfgLnk::StartLinkTask()
 {
     save();
-    return RunReceiverTask(m_desk.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_desk.gnss.Config.Profile)));
+    return RunReceiverTask(
+        m_context.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_context.gnss.Config.Profile)));
 }
 
 /// Returns true when the page has done its work.
 bool CPageGPSCfgLnk::chooseMountpoint()
 {
-    enum { FromList = 60000, AsLastTime }; // beyond the results of a page
-    const QString last = m_desk.gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint;
+    enum { FromList = 60000, LastMountpoint }; // beyond the results of a page
+    const QString last = m_context.gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint;
     CMenuPage menu(CLoadStr(text::MountChoiceTitle));
     menu.SetHelpPage(QStringLiteral("gps_ntrip_mountpoint.htm"));
     menu.SetHeaderStyle(BackOnly);
     menu.addEntry(CLoadStr(text::MountFromList), QStringLiteral("list-ul"), FromList);
     if (!last.isEmpty())
-        menu.addEntry(CLoadStr(text::MountAsLastTime) + last + u'\'', QStringLiteral("broadcast"), AsLastTime);
+        menu.addEntry(CLoadStr(text::MountAsLastTime) + last + u'\'', QStringLiteral("broadcast"), LastMountpoint);
     const int result = menu.DoModal();
     if (result == FromList)
-        return CGPSDlgNTRIP(m_desk).DoModal() == Ok;
-    return result == AsLastTime && CGPSDlgNTRIP(m_desk).ConnectAsLastTime();
+        return CGPSDlgNTRIP(m_context).DoModal() == Ok;
+    return result == LastMountpoint && CGPSDlgNTRIP(m_context).ConnectToLastMountpoint();
 }
 
 void CPageGPSCfgLnk::OnOK()
@@ -111,11 +115,11 @@ void CPageGPSCfgLnk::OnOK()
     bool isDone = false;
     if (m_page.IsLinkOpen()) {
         CloseLinkIfOpen();
-    } else if (m_desk.base.lacksPlace()) {
+    } else if (m_context.base.lacksPlace()) {
         CPrompt(title()).ShowNotice(CLoadStr(text::SetUpBase));
     } else if (StartLinkTask()) {
         FillControls();
-        isDone = m_desk.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
+        isDone = m_context.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
         if (!isDone) // a link that leads to no mountpoint is none
             CloseLinkIfOpen();
     }
@@ -133,18 +137,18 @@ void CPageGPSCfgLnk::OnCancel()
 
 void CPageGPSCfgLnk::save()
 {
-    CGPSConfig &config = m_desk.gnss.Config;
+    CGPSConfig &config = m_context.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
-    m_desk.host.SaveSettings();
-    m_desk.gnss.ProfileChanged();
+    m_context.host.SaveSettings();
+    m_context.gnss.ProfileChanged();
 }
 
-void ShowLinkPage(GnssDesk &desk)
+void ShowLinkPage(GnssContext &context)
 {
-    if (desk.isLinkPageOpen)
+    if (context.isLinkPageOpen)
         return;
-    const QScopedValueRollback open(desk.isLinkPageOpen, true);
-    desk.gnss.Config.NormaliseProfile(desk.gnss.Config.Profile.GNSSMode);
-    CPageGPSCfgLnk(desk).DoModal();
-    desk.gnss.QueryLinkSoon();
+    const QScopedValueRollback open(context.isLinkPageOpen, true);
+    context.gnss.Config.NormaliseProfile(context.gnss.Config.Profile.GNSSMode);
+    CPageGPSCfgLnk(context).DoModal();
+    context.gnss.QueryLinkSoon();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "gnss/viewmodels/linkpage.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -10,7 +10,7 @@ class CComboEx;
 class CPageGPSCfgLnk : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CPageGPSCfgLnk(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CPageGPSCfgLnk(GnssContext &context, QWidget *parent = nullptr);
 
 protected:
     void OnOK() override;
@@ -25,11 +25,11 @@ private:
     bool chooseMountpoint();
     void save();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     LinkPage m_page;
     std::array<CComboEx *, LinkPage::RowCount> m_rows;
     CBtn *m_settings = nullptr;
 };
 
 /// Opens the page, unless it is open already.
-void ShowLinkPage(GnssDesk &desk);
+void ShowLinkPage(GnssContext &context);

@@ -109,7 +109,7 @@ bool CPageGPSCfgMod::Validate()
     }
     const auto problem = m_page.Validate();
     if (!problem
-        || !CPrompt(title()).askToDo(
+        || !CPrompt(title()).confirmAction(
             CLoadStr(text::SourceCorrectQuestion).arg(problem->message), text::AnswerCorrect, text::AnswerKeep))
         return true;
     return refuse(m_values.key(problem->value));

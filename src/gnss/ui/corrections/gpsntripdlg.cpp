@@ -17,20 +17,21 @@
 namespace {
 
 /// Connects while the surveyor waits. A format of 0 stands for the profile's.
-bool ConnectToMountpoint(GnssDesk &desk, const structNtripG2 &chosen)
+bool ConnectToMountpoint(GnssContext &context, const structNtripG2 &chosen)
 {
-    const int format = chosen.NTRIPCasterFormat > 0 ? chosen.NTRIPCasterFormat : desk.gnss.Config.Profile.CorrectionMsg;
-    desk.gnss.SetModemNtripTarget(chosen.NTRIPCasterMountpoint, format, chosen.NTRIPCasterNMEA);
-    return RunReceiverTask(desk.gnss, g2tasks::connectMountpoint());
+    const int format
+        = chosen.NTRIPCasterFormat > 0 ? chosen.NTRIPCasterFormat : context.gnss.Config.Profile.CorrectionMsg;
+    context.gnss.SetModemNtripTarget(chosen.NTRIPCasterMountpoint, format, chosen.NTRIPCasterNMEA);
+    return RunReceiverTask(context.gnss, g2tasks::connectMountpoint());
 }
 
 } // namespace
 
-CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
+CGPSDlgNTRIP::CGPSDlgNTRIP(GnssContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
-      m_gnss(desk.gnss),
-      m_list(desk.host.Units()),
+      m_context(context),
+      m_gnss(context.gnss),
+      m_list(context.host.Units()),
       m_grid(new GridView(&m_list))
 {
     SetTitle(CLoadStr(text::MountListTitle));
@@ -50,7 +51,7 @@ CGPSDlgNTRIP::CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent)
 bool CGPSDlgNTRIP::DownloadSourceTable()
 {
     const bool throughReceiver = !m_gnss.DriverState().AsksSourceTableRoute
-        || CPrompt(title()).askToDo(CLoadStr(text::MountDetailsQuestion), text::AnswerRead, text::AnswerSkip);
+        || CPrompt(title()).confirmAction(CLoadStr(text::MountDetailsQuestion), text::AnswerRead, text::AnswerSkip);
     return RunReceiverTask(m_gnss, g2tasks::readSourceTable(throughReceiver));
 }
 
@@ -64,12 +65,12 @@ int CGPSDlgNTRIP::DoModal()
     return CXGDialog::DoModal();
 }
 
-bool CGPSDlgNTRIP::ConnectAsLastTime()
+bool CGPSDlgNTRIP::ConnectToLastMountpoint()
 {
     const structNtripG2 last = m_gnss.Config.Profile.Ntrip;
     if (last.NTRIPCasterNMEA && !m_gnss.RequirePosition())
         return false;
-    if (ConnectToMountpoint(m_desk, last))
+    if (ConnectToMountpoint(m_context, last))
         return true;
     G2DataNTRIPMountpoint entry;
     entry.Mountpoint = last.NTRIPCasterMountpoint;
@@ -108,7 +109,7 @@ void CGPSDlgNTRIP::OnOK()
         chosen.NTRIPCasterNMEA = m_sendsPosition->GetSelectedData();
         if (chosen.NTRIPCasterNMEA && !m_gnss.RequirePosition())
             return;
-        if (ConnectToMountpoint(m_desk, chosen))
+        if (ConnectToMountpoint(m_context, chosen))
             CXGDialog::OnOK();
     } else if (const G2DataNTRIPMountpoint *entry = m_list.at(m_grid->selectedRow())) {
         showConfirmation(*entry);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "gnss/viewmodels/mountpointlist.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -11,12 +11,12 @@ class GridView;
 class CGPSDlgNTRIP : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CGPSDlgNTRIP(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CGPSDlgNTRIP(GnssContext &context, QWidget *parent = nullptr);
 
     /// Downloads the source table first; Cancel when that fails. Ok: the mountpoint is connected.
     int DoModal() override;
     /// Connects the mountpoint of the profile; only a refusal brings up the page.
-    bool ConnectAsLastTime();
+    bool ConnectToLastMountpoint();
 
 protected:
     void OnOK() override;
@@ -25,7 +25,7 @@ private:
     bool DownloadSourceTable();
     void showConfirmation(const G2DataNTRIPMountpoint &entry);
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     G2 &m_gnss;
     MountpointList m_list;
     GridView *m_grid;

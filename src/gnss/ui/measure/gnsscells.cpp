@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "gnss/data/solutiontext.h"
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "gnss/ui/profile/gpsantennapage.h"
 #include "gnss/ui/status/gpsskyplotdlg.h"
 #include "instrument/ui/barcell.h"
@@ -29,11 +29,11 @@ QString shortSolution(int solution, const ReceiverModelRecord &model)
 
 } // namespace
 
-GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(desk), m_gnss(desk.gnss)
+GnssCells::GnssCells(GnssContext &context, QWidget *parent) : QWidget(parent), m_context(context), m_gnss(context.gnss)
 {
     m_solution = new BarCell({}, [this] { m_gnss.OnStatusButton(); });
     m_solution->setAccessibleName(CLoadStr(text::BarStatus));
-    m_system = new BarCell({}, [this] { m_desk.chooseSystem(); });
+    m_system = new BarCell({}, [this] { m_context.chooseSystem(); });
     m_system->setAccessibleName(CLoadStr(text::BarSystem));
     m_dop = new BarCell(CLoadStr(text::BarDop), [this] {
         m_gnss.NextDopKind();
@@ -43,7 +43,7 @@ GnssCells::GnssCells(GnssDesk &desk, QWidget *parent) : QWidget(parent), m_desk(
     m_antenna = new CBtn;
     m_antenna->setAccessibleName(CLoadStr(text::AntennaHeight));
     connect(m_antenna, &CBtn::clicked, this, [this] {
-        CPageGPSCfgAnt(m_desk).DoModal();
+        CPageGPSCfgAnt(m_context).DoModal();
         refresh();
     });
     auto *column = new QVBoxLayout(this);
@@ -98,14 +98,14 @@ void GnssCells::showAntenna()
     m_antenna->setVisible(!isBase);
     const double metres = m_gnss.Config.Profile.Antenna.AntHeight;
     m_antenna->setRole(metres == 0 ? CBtn::Warning : CBtn::Plain);
-    m_antenna->setText(withSpacedUnits(m_desk.host.Units().FormatDistance(metres, false, unit::Metre)) + u'\n'
+    m_antenna->setText(withSpacedUnits(m_context.host.Units().FormatDistance(metres, false, unit::Metre)) + u'\n'
         + CLoadStr(text::AntennaTitle));
     m_antenna->setFixedHeight(m_solution->sizeHint().height() + Theme::gap);
 }
 
 void GnssCells::showSystem()
 {
-    const bool isMissing = !m_desk.host.Converter();
+    const bool isMissing = !m_context.host.Converter();
     m_system->setValue(CLoadStr(isMissing ? text::BarNoSystem : text::BarOutsideSystem), StatusCell::Bad);
     m_system->setVisible(m_gnss.GetSolutionStatus() > SOLUTION_NONE && (isMissing || m_gnss.IsOutsideSystem()));
 }
@@ -119,8 +119,8 @@ void GnssCells::showSolution()
         return m_solution->setValue(CLoadStr(text::BarDemo), StatusCell::Caution);
     const int solution = m_gnss.GetSolutionStatus();
     if (solution > SOLUTION_NONE && m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference) {
-        return m_solution->setValue(
-            m_gnss.GetSolutionStatusText(), m_gnss.Base() == BaseWork::Sends ? StatusCell::Good : StatusCell::Caution);
+        return m_solution->setValue(m_gnss.GetSolutionStatusText(),
+            m_gnss.Base() == BaseTransmission::Sends ? StatusCell::Good : StatusCell::Caution);
     }
     const bool isGoodEnough = solution >= m_gnss.Config.Profile.activeTolerance().Solution;
     m_solution->setValue(shortSolution(solution, m_gnss.Config.Model),

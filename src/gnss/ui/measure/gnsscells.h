@@ -5,7 +5,7 @@
 class BarCell;
 class CBtn;
 class G2;
-struct GnssDesk;
+struct GnssContext;
 
 /// The receiver's state at the top of the measuring bar: solution, dilution of precision, satellites, and the antenna
 /// height that the next point will have.
@@ -13,7 +13,7 @@ class GnssCells : public QWidget {
     Q_OBJECT
 public:
     /// The desk is borrowed.
-    explicit GnssCells(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit GnssCells(GnssContext &context, QWidget *parent = nullptr);
 
 protected:
     bool event(QEvent *event) override;
@@ -25,7 +25,7 @@ private:
     void showSystem();
     void showAntenna();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     G2 &m_gnss;
     BarCell *m_solution;
     BarCell *m_system; // while there are no good coordinates for want of another

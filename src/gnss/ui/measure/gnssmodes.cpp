@@ -34,10 +34,10 @@ namespace {
 
 class StoringTool : public MeasureTool {
 public:
-    StoringTool(GnssDesk &desk, GnssModes::Store store) : m_desk(desk), m_store(std::move(store)) { }
+    StoringTool(GnssContext &context, GnssModes::Store store) : m_context(context), m_store(std::move(store)) { }
 
 protected:
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     GnssModes::Store m_store;
 };
 
@@ -48,7 +48,7 @@ public:
     bool take(const Reading &reading) override
     {
         return m_store(reading,
-            {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = m_desk.gnss.Settings.GPSAutoStore});
+            {.origin = PointOrigin::measured(PointOrigin::OnGround), .isQuick = m_context.gnss.Settings.GPSAutoStore});
     }
 };
 
@@ -59,13 +59,13 @@ public:
     Want want() const override { return {.acceptCaption = CLoadStr(text::OffsetButton)}; }
     bool take(const Reading &reading) override
     {
-        CGPSOffsetDlg dialog(m_desk.host.Units());
+        CGPSOffsetDlg dialog(m_context.host.Units());
         if (dialog.DoModal() != CXGDialog::Ok)
             return false;
-        const std::optional<Reading> beside = withOffset(reading, dialog.offset(), m_desk.host);
+        const std::optional<Reading> beside = withOffset(reading, dialog.offset(), m_context.host);
         if (!beside)
             CPrompt(dialog.title()).ShowMessage(CLoadStr(text::PositionNotConverted));
-        return beside && m_store(*beside, {.origin = PointOrigin::measured(PointOrigin::OfGround)});
+        return beside && m_store(*beside, {.origin = PointOrigin::measured(PointOrigin::OnGround)});
     }
 };
 
@@ -77,7 +77,7 @@ public:
     bool take(const Reading &reading) override
     {
         return m_store(
-            reading, {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true, .isInSeries = true});
+            reading, {.origin = PointOrigin::measured(PointOrigin::OnGround), .isQuick = true, .isInSeries = true});
     }
 };
 
@@ -88,12 +88,13 @@ bool isRover(Instrument &instrument)
 
 } // namespace
 
-GnssModes::GnssModes(Instruments &instruments, GnssDesk &desk, const Store &store) : m_instruments(instruments)
+GnssModes::GnssModes(Instruments &instruments, GnssContext &context, const Store &store) : m_instruments(instruments)
 {
-    add(MeasureMode::GnssTopo, std::make_unique<TopoTool>(desk, store), text::MeasureTopo, QStringLiteral("geo-alt"));
-    add(MeasureMode::GnssOffset, std::make_unique<OffsetTool>(desk, store), text::MeasureOffset,
+    add(MeasureMode::GnssTopo, std::make_unique<TopoTool>(context, store), text::MeasureTopo,
+        QStringLiteral("geo-alt"));
+    add(MeasureMode::GnssOffset, std::make_unique<OffsetTool>(context, store), text::MeasureOffset,
         QStringLiteral("arrow-up-right"));
-    add(MeasureMode::GnssAutoRecord, std::make_unique<AutoRecordTool>(desk, store), text::MeasureAutoRecord,
+    add(MeasureMode::GnssAutoRecord, std::make_unique<AutoRecordTool>(context, store), text::MeasureAutoRecord,
         QStringLiteral("record-circle"));
 }
 

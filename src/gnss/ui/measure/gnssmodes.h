@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/measure/gnssreading.h"
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "instrument/measuretool.h"
 #include "instrument/ui/storereading.h"
 #include "uikit/ui/dialogs/xgdialog.h"
@@ -14,7 +14,7 @@ class GnssModes {
 public:
     using Store = std::function<bool(const Reading &reading, const StoreOptions &options)>;
     /// Adds the modes to the instruments for as long as it lives. Instruments and desk are borrowed.
-    GnssModes(Instruments &instruments, GnssDesk &desk, const Store &store);
+    GnssModes(Instruments &instruments, GnssContext &context, const Store &store);
     ~GnssModes();
 
 private:

@@ -17,9 +17,9 @@
 #include "uikit/ui/forms/valuecard.h"
 #include "units/coordinateorder.h"
 
-CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
+CGPSMeasureDlg::CGPSMeasureDlg(GnssContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
+      m_context(context),
       m_progress(new ProgressCard),
       m_logging(new ProgressCard),
       m_limits(new LimitsList),
@@ -39,14 +39,14 @@ CGPSMeasureDlg::CGPSMeasureDlg(GnssDesk &desk, QWidget *parent)
         m_limits->addRow({CLoadStr(name)});
 }
 
-int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
+int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::ReadingHandler take)
 {
     m_want = want;
     m_take = std::move(take);
-    m_measure = std::make_unique<GnssMeasure>(m_desk.gnss, m_desk.host, want.isForStaking);
+    m_measure = std::make_unique<GnssMeasure>(m_context.gnss, m_context.host, want.isForStaking);
     if (m_measure->NeedsBefore().realTimeTolerances) {
         CPrompt(title()).ShowMessage(CLoadStr(text::StakeOutNeedsTolerances));
-        EditProfiles(m_desk);
+        EditProfiles(m_context);
     }
     checkLogging();
     connect(m_measure.get(), &GnssMeasure::changed, this, &CGPSMeasureDlg::show);
@@ -58,7 +58,7 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
             if (content()->hasFocus()) // the surveyor has not gone elsewhere, nor is he being asked something
                 okButton()->setFocus();
             // A page over the question whether to end the measurement would hide it, and store what he gives up.
-            if (m_desk.gnss.Settings.GPSAutoStats && PageStack::of(this).top() == this)
+            if (m_context.gnss.Settings.GPSAutoStats && PageStack::of(this).top() == this)
                 OnOK();
         },
         Qt::QueuedConnection);
@@ -70,7 +70,7 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::Taker take)
 
 void CGPSMeasureDlg::checkLogging()
 {
-    G2 &gnss = m_desk.gnss;
+    G2 &gnss = m_context.gnss;
     if (m_measure->NeedsBefore().rawLogging && gnss.DriverState().LoggingState == 0)
         RunReceiverTask(gnss, g2tasks::queryLogging());
     if (!m_measure->NeedsBefore().rawLogging)
@@ -78,16 +78,17 @@ void CGPSMeasureDlg::checkLogging()
     const bool isTimed = gnss.Config.Profile.activeTolerance().PostProcess;
     CPrompt(title()).ShowMessage(CLoadStr(isTimed ? text::LoggingNeeded : text::TaggingNeedsLogging));
     if (gnss.Config.Model.RawFormats)
-        CGPSDlgLogCtrl(m_desk).DoModal();
+        CGPSDlgLogCtrl(m_context).DoModal();
 }
 
 void CGPSMeasureDlg::OnInitDialog()
 {
     // It stores only where no page asks for the point's name any more.
-    const bool storesAtOnce = m_desk.gnss.Settings.GPSAutoStore && !m_want.isForStaking;
+    const bool storesAtOnce = m_context.gnss.Settings.GPSAutoStore && !m_want.isForStaking;
     const QString usual = CLoadStr(storesAtOnce ? text::StoreButton : text::Accept);
     SetOkButton(m_want.acceptCaption.isEmpty() ? usual : m_want.acceptCaption);
-    SetSubtitle(m_want.title.isEmpty() ? CLoadStr(text::PointNamed).arg(m_desk.host.GetNextPointId()) : m_want.title);
+    SetSubtitle(
+        m_want.title.isEmpty() ? CLoadStr(text::PointNamed).arg(m_context.host.GetNextPointId()) : m_want.title);
     begin();
 }
 
@@ -126,17 +127,17 @@ void CGPSMeasureDlg::show()
 /// A wrong height is seen before the pole moves on.
 void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
 {
-    const CSurveyUtility &units = m_desk.host.Units();
+    const CSurveyUtility &units = m_context.host.Units();
     Reading stored = view.average.value_or(Reading());
-    m_desk.base.follow(stored);
+    m_context.base.follow(stored);
     QVector<ValueCard::Row> rows;
     const auto add = [&](const QString &label, double length) {
         const ShownLength shown = shownLength(length, units);
         rows.append({label, isDefined(length) ? shown.number : QString(), shown.unit});
     };
     for (int which = 0; which < 3; ++which)
-        add(which == 2 && m_desk.hasEllipsoidalHeights() ? CLoadStr(text::EllipsoidalHeight)
-                                                         : units.GetCoordinateLabel(which),
+        add(which == 2 && m_context.hasEllipsoidalHeights() ? CLoadStr(text::EllipsoidalHeight)
+                                                            : units.GetCoordinateLabel(which),
             coordinateOf(stored.place, which, units));
     add(CLoadStr(text::MeasuredAntennaHeight), view.antennaHeight);
     m_place->setRows(rows);
@@ -166,7 +167,7 @@ void CGPSMeasureDlg::OnOK()
     if (m_isBusy || !m_measure->GetView().isComplete)
         return;
     m_isBusy = true;
-    const bool isUsed = !m_isAbandoned && handOn();
+    const bool isUsed = !m_isAbandoned && deliverReading();
     m_isBusy = false;
     // The measured position stays until it is stored or given up. A stake that is refused was given up: the pole moves
     // next, and is guided there.
@@ -178,7 +179,7 @@ void CGPSMeasureDlg::OnOK()
     }
 }
 
-bool CGPSMeasureDlg::handOn()
+bool CGPSMeasureDlg::deliverReading()
 {
     const std::optional<Reading> reading = m_measure->Result();
     if (!reading) {
@@ -202,10 +203,10 @@ void CGPSMeasureDlg::abandon()
 void CGPSMeasureDlg::nameForLog()
 {
     Pnt point;
-    point.name = m_desk.host.GetNextPointId();
-    point.code = m_desk.host.GetTopoDescription();
+    point.name = m_context.host.GetNextPointId();
+    point.code = m_context.host.GetTopoDescription();
     m_isBusy = true;
-    const bool isNamed = m_desk.namePoint(point);
+    const bool isNamed = m_context.namePoint(point);
     m_isBusy = false;
     if (m_isAbandoned)
         return abandon();
@@ -218,7 +219,8 @@ void CGPSMeasureDlg::nameForLog()
 void CGPSMeasureDlg::OnCancel()
 {
     if (m_isBusy
-        || !CPrompt(title()).askToLose(CLoadStr(text::CancelMeasurement), text::EndMeasurement, text::GoOnMeasuring))
+        || !CPrompt(title()).confirmDestructive(
+            CLoadStr(text::CancelMeasurement), text::EndMeasurement, text::GoOnMeasuring))
         return;
     m_measure->Cancel();
     CXGDialog::OnCancel();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/measure/gnssmeasure.h"
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "instrument/instrument.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -13,10 +13,10 @@ class ValueCard;
 class CGPSMeasureDlg : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CGPSMeasureDlg(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CGPSMeasureDlg(GnssContext &context, QWidget *parent = nullptr);
 
     /// Ok when `take` used the reading. Until then the occupation stays, so that the surveyor can try again.
-    int RunForKind(const Want &want, Instrument::Taker take);
+    int RunForKind(const Want &want, Instrument::ReadingHandler take);
     /// The receiver's log ends the occupation under this point's name.
     void noteStored(const Pnt &point) { m_point = point; }
     /// Ends it from outside, without a question.
@@ -35,13 +35,13 @@ private:
     void show();
     void showPlace(const GnssMeasure::View &view);
     void showProgress(const GnssMeasure::View &view);
-    bool handOn();
+    bool deliverReading();
     void nameForLog();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     std::unique_ptr<GnssMeasure> m_measure;
     Want m_want;
-    Instrument::Taker m_take;
+    Instrument::ReadingHandler m_take;
     Pnt m_point;
     bool m_isAbandoned = false;
     bool m_isBusy = false; // a question about the point is open

@@ -15,17 +15,17 @@
 
 #include <QLabel>
 
-CPageGPSCfgAnt::CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent)
+CPageGPSCfgAnt::CPageGPSCfgAnt(GnssContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
-      m_before(desk.gnss.Config.Profile.Antenna),
-      m_page(desk.gnss, desk.host)
+      m_context(context),
+      m_before(context.gnss.Config.Profile.Antenna),
+      m_page(context.gnss, context.host)
 {
     SetTitle(CLoadStr(text::AntennaTitle));
     SetOkButton(CLoadStr(text::AnswerDone));
     SetHelpPage(QStringLiteral("gps_antenna_configuration.htm"));
     SetHeaderStyle(OkOnly);
-    m_height = form()->addNumber(CLoadStr(text::AntennaHeight), {}, shownLength(0, desk.host.Units()).unit);
+    m_height = form()->addNumber(CLoadStr(text::AntennaHeight), {}, shownLength(0, context.host.Units()).unit);
     m_antenna = form()->addCombo(CLoadStr(text::AntennaTitle));
     m_point = form()->addCombo(CLoadStr(text::MeasuredTo));
     const QString millimetres = QStringLiteral("mm");
@@ -82,7 +82,7 @@ void CPageGPSCfgAnt::FillControls()
 
 void CPageGPSCfgAnt::ApplyToReceiver()
 {
-    RunReceiverTask(m_desk.gnss, [this] { m_page.ApplyToReceiver(); });
+    RunReceiverTask(m_context.gnss, [this] { m_page.ApplyToReceiver(); });
 }
 
 /// What was typed; false when something cannot be read, which the surveyor was told.
@@ -120,26 +120,26 @@ void CPageGPSCfgAnt::OnOK()
     if (!take())
         return;
     ApplyToReceiver();
-    CGPSConfig &config = m_desk.gnss.Config;
+    CGPSConfig &config = m_context.gnss.Config;
     config.NormaliseProfile(config.Profile.GNSSMode);
-    m_desk.host.SaveSettings();
+    m_context.host.SaveSettings();
     CXGDialog::OnOK();
 }
 
 void CPageGPSCfgAnt::OnCancel()
 {
-    structAntennaSetupG2 &antenna = m_desk.gnss.Config.Profile.Antenna;
+    structAntennaSetupG2 &antenna = m_context.gnss.Config.Profile.Antenna;
     if (std::exchange(antenna, m_before) != m_before)
         ApplyToReceiver();
     CXGDialog::OnCancel();
 }
 
-bool AskForAntenna(GnssDesk &desk)
+bool AskForAntenna(GnssContext &context)
 {
-    CPageGPSCfgAnt page(desk);
+    CPageGPSCfgAnt page(context);
     page.setNeeded();
     if (page.DoModal() != CXGDialog::Ok)
         return false;
-    desk.gnss.Config.NoteAntennaSeen();
+    context.gnss.Config.ConfirmAntenna();
     return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "gnss/viewmodels/profilepages.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -13,7 +13,7 @@ class ValueCard;
 class CPageGPSCfgAnt : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CPageGPSCfgAnt(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CPageGPSCfgAnt(GnssContext &context, QWidget *parent = nullptr);
     /// The antenna is used next, or nothing is measured.
     void setNeeded();
 
@@ -28,7 +28,7 @@ private:
     bool take();
     bool takeDimensions();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     const structAntennaSetupG2 m_before;
     AntennaPage m_page;
     CEditEx *m_height;
@@ -43,4 +43,4 @@ private:
 };
 
 /// The page as it comes before measuring.
-bool AskForAntenna(GnssDesk &desk);
+bool AskForAntenna(GnssContext &context);

@@ -23,38 +23,41 @@
 
 namespace {
 
-bool hasDevice(GnssDesk &desk)
+bool hasDevice(GnssContext &context)
 {
-    structProfileG2 &profile = desk.gnss.Config.Profile;
+    structProfileG2 &profile = context.gnss.Config.Profile;
     SerialPortSettings &port = profile.ReceiverPort;
     if (profile.GNSSMode == InstrumentKind::GnssDemo || port.Port != SerialPortSettings::bluetoothPort
         || !port.BluetoothAddress.isEmpty())
         return true;
     if (!ChooseBluetoothDevice(port))
         return false;
-    desk.host.SaveSettings();
+    context.host.SaveSettings();
     return true;
 }
 
-void offer(GnssDesk &desk, const G2ConnectionOffers &offers)
+void offer(GnssContext &context, const G2ConnectionOffers &offers)
 {
     const QString title = CLoadStr(text::GnssReceiver);
     if (offers.rawLogging
-        && CPrompt(title).askToDo(CLoadStr(text::LogRawDataQuestion), text::AnswerStart, text::AnswerNotNow))
-        CGPSDlgLogCtrl(desk).DoModal();
+        && CPrompt(title).confirmAction(CLoadStr(text::LogRawDataQuestion), text::AnswerStart, text::AnswerNotNow))
+        CGPSDlgLogCtrl(context).DoModal();
     if (offers.correctionLink)
-        ShowLinkPage(desk);
+        ShowLinkPage(context);
     if (offers.baseSetup) {
         CPrompt notice(title);
         notice.ShowNotice(CLoadStr(text::SetUpBase), CLoadStr(text::DoNotShowAgain));
         if (notice.isChecked())
-            desk.stopBaseNotice();
+            context.stopBaseNotice();
     }
 }
 
 } // namespace
 
-CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(parent), m_desk(desk), m_page(desk.gnss)
+CPageGPSCfgSen::CPageGPSCfgSen(GnssContext &context, QWidget *parent)
+    : CXGDialog(parent),
+      m_context(context),
+      m_page(context.gnss)
 {
     SetTitle(CLoadStr(text::ReceiverPageTitle));
     SetHelpPage(QStringLiteral("gps_model_and_communication.htm"));
@@ -76,9 +79,9 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssDesk &desk, QWidget *parent) : CXGDialog(pare
     m_parity = addChoice(text::PortParity, &ReceiverPage::SetParity);
     m_dataBits = addChoice(text::PortDataBits, &ReceiverPage::SetDataBits);
     m_stopBits = addChoice(text::PortStopBits, &ReceiverPage::SetStopBits);
-    m_utility = form()->addText(CLoadStr(text::ReceiverUtility), desk.gnss.Config.Services.ReceiverUtility);
+    m_utility = form()->addText(CLoadStr(text::ReceiverUtility), context.gnss.Config.Services.ReceiverUtility);
     setFirstField(m_model);
-    connect(&desk.gnss, &G2::refreshed, this, &CPageGPSCfgSen::FillControls, Qt::QueuedConnection);
+    connect(&context.gnss, &G2::refreshed, this, &CPageGPSCfgSen::FillControls, Qt::QueuedConnection);
     FillControls();
 }
 
@@ -95,12 +98,12 @@ CComboEx *CPageGPSCfgSen::addChoice(int label, Setter setter)
 
 void CPageGPSCfgSen::FillControls()
 {
-    const bool isConnected = m_desk.gnss.IsReceiverResponding();
+    const bool isConnected = m_context.gnss.IsReceiverResponding();
     m_status->setText(CLoadStr(isConnected ? text::StatusConnected : text::StatusDisconnected));
     m_status->SetTextColor(isConnected ? Tone::Good : Tone::Bad);
     SetOkButton(CLoadStr(isConnected ? text::DisconnectButton : text::ConnectButton),
         QString::fromLatin1(isConnected ? "x-circle" : "plug"));
-    setNext(isConnected ? cancelButton() : okButton());
+    setPrimaryButton(isConnected ? cancelButton() : okButton());
 
     const ReceiverPage::Lists lists = m_page.GetLists();
     ShowChoices(*m_manufacturer, lists.manufacturers);
@@ -111,7 +114,7 @@ void CPageGPSCfgSen::FillControls()
     ShowChoices(*m_parity, lists.parities);
     ShowChoices(*m_dataBits, lists.dataBits);
     ShowChoices(*m_stopBits, lists.stopBits);
-    const QString address = m_desk.gnss.DeviceOf(m_desk.gnss.Config.Profile.ReceiverPort.Port);
+    const QString address = m_context.gnss.DeviceOf(m_context.gnss.Config.Profile.ReceiverPort.Port);
     if (!m_address->isModified())
         m_address->setText(address);
     form()->setShown(m_receiverPort, !lists.receiverPorts.choices.empty());
@@ -122,13 +125,13 @@ void CPageGPSCfgSen::FillControls()
     form()->setShown(m_search, lists.isBluetooth);
     form()->setShown(m_address, !lists.isBluetooth);
     form()->setShown(m_addressNote, !lists.isBluetooth);
-    form()->setShown(m_utility, m_desk.gnss.Config.Model.has(Trait::MakersUtility));
+    form()->setShown(m_utility, m_context.gnss.Config.Model.has(Trait::MakersUtility));
 }
 
 void CPageGPSCfgSen::searchDevice()
 {
-    m_desk.gnss.Disconnect();
-    ChooseBluetoothDevice(m_desk.gnss.Config.Profile.ReceiverPort);
+    m_context.gnss.Disconnect();
+    ChooseBluetoothDevice(m_context.gnss.Config.Profile.ReceiverPort);
     FillControls();
 }
 
@@ -136,7 +139,7 @@ bool CPageGPSCfgSen::takeAddress()
 {
     if (!m_address->isModified())
         return true;
-    structProfileG2 &profile = m_desk.gnss.Config.Profile;
+    structProfileG2 &profile = m_context.gnss.Config.Profile;
     if (!profile.Devices.setAddress(profile.ReceiverPort.Port, m_address->text().trimmed())) {
         CPrompt(title()).ShowMessage(CLoadStr(text::PortAddressWrong).arg(m_address->text()));
         form()->refuse(m_address);
@@ -148,15 +151,15 @@ bool CPageGPSCfgSen::takeAddress()
 
 void CPageGPSCfgSen::save()
 {
-    CGPSConfig &config = m_desk.gnss.Config;
+    CGPSConfig &config = m_context.gnss.Config;
     config.Services.ReceiverUtility = m_utility->text().trimmed();
     config.NormaliseProfile(config.Profile.GNSSMode);
-    m_desk.host.SaveSettings();
+    m_context.host.SaveSettings();
 }
 
 void CPageGPSCfgSen::OnOK()
 {
-    G2 &gnss = m_desk.gnss;
+    G2 &gnss = m_context.gnss;
     if (gnss.IsReceiverResponding()) {
         gnss.Disconnect();
         FillControls();
@@ -167,7 +170,7 @@ void CPageGPSCfgSen::OnOK()
     gnss.Disconnect();
     gnss.Config.LoadCurrentModel();
     save();
-    if (ConnectReceiver(m_desk))
+    if (ConnectReceiver(m_context))
         OnCancel();
     else
         FillControls();
@@ -181,15 +184,15 @@ void CPageGPSCfgSen::OnCancel()
     CXGDialog::OnCancel();
 }
 
-bool ConnectReceiver(GnssDesk &desk)
+bool ConnectReceiver(GnssContext &context)
 {
-    G2 &gnss = desk.gnss;
+    G2 &gnss = context.gnss;
     G2ConnectionOffers offers;
     const QObject listener;
     QObject::connect(
         &gnss, &G2::connected, &listener, [&offers](bool, const G2ConnectionOffers &made) { offers = made; });
-    if (!hasDevice(desk) || !RunReceiverTask(gnss, [&gnss] { gnss.Connect(); }))
+    if (!hasDevice(context) || !RunReceiverTask(gnss, [&gnss] { gnss.Connect(); }))
         return false;
-    offer(desk, offers);
+    offer(context, offers);
     return true;
 }

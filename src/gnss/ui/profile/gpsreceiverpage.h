@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "gnss/viewmodels/profilepages.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -13,7 +13,7 @@ class QLabel;
 class CPageGPSCfgSen : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CPageGPSCfgSen(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CPageGPSCfgSen(GnssContext &context, QWidget *parent = nullptr);
 
 protected:
     void OnOK() override;
@@ -27,7 +27,7 @@ private:
     bool takeAddress();
     void save();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     ReceiverPage m_page;
     CStaticEx *m_status;
     CComboEx *m_manufacturer;
@@ -47,4 +47,4 @@ private:
 
 /// Connects the working profile's receiver while the surveyor waits: a Bluetooth device is chosen first where none is,
 /// and afterwards logging, the correction link or the base's set-up are offered. Returns true when it is connected.
-bool ConnectReceiver(GnssDesk &desk);
+bool ConnectReceiver(GnssContext &context);

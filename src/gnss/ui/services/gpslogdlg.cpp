@@ -21,11 +21,11 @@ constexpr int firstMemoryQuestionMs = 1000, nextMemoryQuestionMs = 30000;
 
 } // namespace
 
-CGPSDlgLogCtrl::CGPSDlgLogCtrl(GnssDesk &desk, QWidget *parent)
+CGPSDlgLogCtrl::CGPSDlgLogCtrl(GnssContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
-      m_gnss(desk.gnss),
-      m_logging(desk.gnss)
+      m_context(context),
+      m_gnss(context.gnss),
+      m_logging(context.gnss)
 {
     const ReceiverModelRecord &model = m_gnss.Config.Model;
     SetTitle(CLoadStr(text::LogTitle));
@@ -66,7 +66,7 @@ int CGPSDlgLogCtrl::DoModal()
     }
     readState(false);
     const int result = CXGDialog::DoModal();
-    m_desk.host.SaveSettings();
+    m_context.host.SaveSettings();
     return result;
 }
 
@@ -112,7 +112,7 @@ void CGPSDlgLogCtrl::start()
 {
     const int rate = m_rate->GetSelectedData();
     if (m_logging.isTooSlowForTagging(rate)
-        && CPrompt(title()).askToDo(CLoadStr(text::LogRateTooSlow), text::AnswerChange, text::AnswerKeep))
+        && CPrompt(title()).confirmAction(CLoadStr(text::LogRateTooSlow), text::AnswerChange, text::AnswerKeep))
         return;
     if (m_controls.mayName && !ValidateLogName())
         return;
@@ -129,7 +129,8 @@ bool CGPSDlgLogCtrl::ValidateLogName()
     listing.failure.clear();
     if (!problem && model.LogAction1 && RunReceiverTask(m_gnss, listing) && m_logging.isNameTaken(m_name->text())) {
         if (model.LogAppend)
-            return CPrompt(title()).askToDo(CLoadStr(text::LogAppendQuestion), text::AnswerAppend, text::AnswerCancel);
+            return CPrompt(title()).confirmAction(
+                CLoadStr(text::LogAppendQuestion), text::AnswerAppend, text::AnswerCancel);
         problem = {CLoadStr(text::LogNameTaken)};
     }
     if (!problem)
@@ -154,7 +155,7 @@ void CGPSDlgLogCtrl::OnFormatStorage()
     QString question = CLoadStr(text::LogFormatQuestion);
     if (m_gnss.Config.Model.has(Trait::SlowFormatting))
         question += CLoadStr(text::LogFormatTakesLong);
-    if (CPrompt(title()).askToLose(question, text::AnswerFormat, text::AnswerCancel)
+    if (CPrompt(title()).confirmDestructive(question, text::AnswerFormat, text::AnswerCancel)
         && RunReceiverTask(m_gnss, m_logging.formatStorage()))
         PassingNotice::say(CLoadStr(text::LogStorageFormatted));
     m_memoryTimer.start(firstMemoryQuestionMs);
@@ -234,7 +235,7 @@ void CGPSDlgLogView::OnDeleteAll() { remove(QStringLiteral("*"), CLoadStr(text::
 
 void CGPSDlgLogView::remove(const QString &name, const QString &question)
 {
-    if (!CPrompt(title()).askToLose(question, text::AnswerDelete, text::AnswerKeep))
+    if (!CPrompt(title()).confirmDestructive(question, text::AnswerDelete, text::AnswerKeep))
         return;
     RunReceiverTask(m_gnss, RawLogging(m_gnss).deleteFiles(name));
     if (!FillFileList())

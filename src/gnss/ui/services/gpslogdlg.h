@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/services/rawlogging.h"
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "uikit/rowmodel.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -15,7 +15,7 @@ class ValueCard;
 class CGPSDlgLogCtrl : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CGPSDlgLogCtrl(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CGPSDlgLogCtrl(GnssContext &context, QWidget *parent = nullptr);
     int DoModal() override;
 
 protected:
@@ -33,7 +33,7 @@ private:
     void OnTimer();
     void showMemory();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     G2 &m_gnss;
     RawLogging m_logging;
     RawLogging::Controls m_controls;

@@ -82,10 +82,10 @@ private:
 
 class CGPSDlgLBand : public SettingRowsDlg {
 public:
-    explicit CGPSDlgLBand(GnssDesk &desk)
-        : SettingRowsDlg(desk.gnss.Config),
-          m_gnss(desk.gnss),
-          m_page(desk.gnss.Config.Profile, desk.gnss.Config.Services, desk.host.Units())
+    explicit CGPSDlgLBand(GnssContext &context)
+        : SettingRowsDlg(context.gnss.Config),
+          m_gnss(context.gnss),
+          m_page(context.gnss.Config.Profile, context.gnss.Config.Services, context.host.Units())
     {
         SetTitle(m_page.title());
         if (m_page.family() == LBandPage::StarFire)
@@ -106,7 +106,7 @@ private:
     {
         const auto doubt = m_page.check();
         if (doubt
-            && CPrompt(title()).askToDo(
+            && CPrompt(title()).confirmAction(
                 CLoadStr(text::LBandCorrectQuestion).arg(doubt->text), text::AnswerCorrect, text::AnswerKeep)) {
             refuse(doubt->label);
             return false;
@@ -125,17 +125,17 @@ private:
 
 } // namespace
 
-void ShowRadioSettings(GnssDesk &desk, int linkType)
+void ShowRadioSettings(GnssContext &context, int linkType)
 {
-    if (linkType == LinkRadio && hasRadioDialog(desk.gnss.Config.Profile))
-        CGPSDlgRadio(desk.gnss).DoModal();
+    if (linkType == LinkRadio && hasRadioDialog(context.gnss.Config.Profile))
+        CGPSDlgRadio(context.gnss).DoModal();
     else
-        CPageGPSCfgRad(desk.gnss, linkType).DoModal();
+        CPageGPSCfgRad(context.gnss, linkType).DoModal();
 }
 
-void ShowLBandSettings(GnssDesk &desk)
+void ShowLBandSettings(GnssContext &context)
 {
-    CGPSDlgLBand(desk).DoModal();
-    desk.host.SaveSettings();
-    desk.gnss.ProfileChanged();
+    CGPSDlgLBand(context).DoModal();
+    context.host.SaveSettings();
+    context.gnss.ProfileChanged();
 }

@@ -8,11 +8,11 @@
 #include "units/coordinateorder.h"
 #include "units/unitcodes.h"
 
-CGPSDlgSeed::CGPSDlgSeed(GnssDesk &desk, QWidget *parent)
+CGPSDlgSeed::CGPSDlgSeed(GnssContext &context, QWidget *parent)
     : CXGDialog(parent),
-      m_desk(desk),
-      m_fields(*form(), desk.host, CLoadStr(text::PositionCartesian)),
-      m_north(size_t(placeOfNorthing(desk.host.Units())))
+      m_context(context),
+      m_fields(*form(), context.host, CLoadStr(text::PositionCartesian)),
+      m_north(size_t(northingIndex(context.host.Units())))
 {
     SetTitle(CLoadStr(text::SeedTitle));
     SetHelpPage(QStringLiteral("GPS_NavComStarFireQuickStart.htm"));
@@ -21,7 +21,7 @@ CGPSDlgSeed::CGPSDlgSeed(GnssDesk &desk, QWidget *parent)
     SetExtraButton(CLoadStr(text::SeedFromPoint), QStringLiteral("geo-alt"));
     m_fields.hideComputed();
     for (TypedField *&field : m_deviations) {
-        field = addField<DistanceField>(*form(), {}, desk.host.Units(), int(CEditEx::FromCalculator));
+        field = addField<DistanceField>(*form(), {}, context.host.Units(), int(CEditEx::FromCalculator));
         field->setValue(0);
     }
     connect(&m_fields, &PositionFields::formChanged, this, &CGPSDlgSeed::labelDeviations);
@@ -37,7 +37,7 @@ int CGPSDlgSeed::RunWithSigmas(bool showSigmas)
 
 void CGPSDlgSeed::labelDeviations()
 {
-    const auto converter = m_desk.host.Converter();
+    const auto converter = m_context.host.Converter();
     SetSubtitle(m_fields.isGrid() && converter ? converter->names().systemKey : QString());
     for (size_t i = 0; i < m_deviations.size(); ++i) {
         const int onEarth = i == m_north ? text::SeedDeviationNorth
@@ -45,17 +45,17 @@ void CGPSDlgSeed::labelDeviations()
                                          : text::SeedDeviationEast;
         FormField::of(m_deviations[i])
             ->setLabel(m_fields.isGrid()
-                    ? CLoadStr(text::SeedDeviationOf).arg(m_desk.host.Units().GetCoordinateLabel(int(i), 2))
+                    ? CLoadStr(text::SeedDeviationOf).arg(m_context.host.Units().GetCoordinateLabel(int(i), 2))
                     : CLoadStr(onEarth));
     }
 }
 
 void CGPSDlgSeed::takePoint()
 {
-    const std::optional<GnssDesk::ChosenPoint> point = m_desk.choosePoint();
+    const std::optional<GnssContext::ChosenPoint> point = m_context.choosePoint();
     if (!point)
         return;
-    const KnownPosition position = KnownPosition::ofPoint(m_desk.host, point->place, point->measured);
+    const KnownPosition position = KnownPosition::ofPoint(m_context.host, point->place, point->measured);
     if (!position.hasGeodetic())
         return CPrompt(title()).ShowMessage(CLoadStr(text::SeedNotConverted));
     m_fields.setPosition(position);
@@ -73,7 +73,7 @@ void CGPSDlgSeed::OnOK()
     for (size_t i = 0; i < metres.size(); ++i) {
         if (!m_deviations[i]->readInto(metres[i]))
             return;
-        metres[i] = m_desk.host.Units().ConvertDistance(std::abs(metres[i]), unit::Display, unit::Metre);
+        metres[i] = m_context.host.Units().ConvertDistance(std::abs(metres[i]), unit::Display, unit::Metre);
     }
     const GeodeticPosition &position = m_fields.position().geodetic;
     m_seed = {position.latitude, position.longitude, position.height, metres[m_north], metres[1 - m_north], metres[2]};

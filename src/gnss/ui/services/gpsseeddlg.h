@@ -1,14 +1,14 @@
 #pragma once
 
 #include "gnss/ui/base/positionfields.h"
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
 /// Asks for the known position from which a correction service starts.
 class CGPSDlgSeed : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CGPSDlgSeed(GnssDesk &desk, QWidget *parent = nullptr);
+    explicit CGPSDlgSeed(GnssContext &context, QWidget *parent = nullptr);
 
     int RunWithSigmas(bool showSigmas);
     /// After the run has ended with Ok.
@@ -22,7 +22,7 @@ private:
     void takePoint();
     void labelDeviations();
 
-    GnssDesk &m_desk;
+    GnssContext &m_context;
     PositionFields m_fields;
     std::array<TypedField *, 3> m_deviations; // in the project's order of coordinates
     size_t m_north; // which of them

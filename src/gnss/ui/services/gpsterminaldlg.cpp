@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int scriptCommand = CXGDialog::Extra + 1;
-constexpr int mostLines = 5000;
+constexpr int maxLines = 5000;
 
 } // namespace
 
@@ -36,7 +36,7 @@ CGPSDlgTerminal::CGPSDlgTerminal(G2 &gnss, TerminalMemory &memory, QWidget *pare
     SetCancelButton(CLoadStr(text::Done));
     m_output->setReadOnly(true);
     m_output->setTextInteractionFlags(Qt::NoTextInteraction);
-    m_output->setMaximumBlockCount(mostLines);
+    m_output->setMaximumBlockCount(maxLines);
     scrollByDragging(*m_output);
     if (!memory.shown.isEmpty())
         m_output->appendPlainText(memory.shown);

@@ -82,12 +82,12 @@ void SettingRowsDlg::take(COptionTreeItem *item)
     }
     const auto follow = [this] { // later, as the row's editor is still at work
         showRows();
-        tellRefusal();
+        showRefusal();
     };
     QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);
 }
 
-bool SettingRowsDlg::tellRefusal()
+bool SettingRowsDlg::showRefusal()
 {
     const auto refusal = std::exchange(m_refusal, std::nullopt);
     if (refusal) {
@@ -107,7 +107,7 @@ void SettingRowsDlg::refuse(const QString &label)
 void SettingRowsDlg::OnOK()
 {
     m_tree->finishEditing();
-    if (!tellRefusal() && send())
+    if (!showRefusal() && send())
         CXGDialog::OnOK();
 }
 

@@ -29,7 +29,7 @@ protected:
 private:
     void showRows();
     void take(COptionTreeItem *item);
-    bool tellRefusal();
+    bool showRefusal();
 
     auto chosen()
     {

@@ -35,7 +35,7 @@ void CGPSDlgInfo::FillInfo()
     m_card->setRows(rows);
 }
 
-CGPSDlgDatumInfo::CGPSDlgDatumInfo(const GnssDesk &desk) : m_desk(desk)
+CGPSDlgDatumInfo::CGPSDlgDatumInfo(const GnssContext &context) : m_context(context)
 {
     SetTitle(CLoadStr(text::PositionInformationTitle));
     SetHelpPage(QStringLiteral("GPS_Position_Information.htm"));
@@ -49,8 +49,8 @@ CGPSDlgDatumInfo::CGPSDlgDatumInfo(const GnssDesk &desk) : m_desk(desk)
 void CGPSDlgDatumInfo::Refresh()
 {
     QList<QVector<ValueCard::Row>> groups(1);
-    const G2Data epoch = m_desk.base.shown(m_desk.gnss.GetDataCopy().value_or(G2Data()));
-    for (const InfoRow &row : positionInfo(epoch, m_desk.gnss.Config, m_desk.host)) {
+    const G2Data epoch = m_context.base.shown(m_context.gnss.GetDataCopy().value_or(G2Data()));
+    for (const InfoRow &row : positionInfo(epoch, m_context.gnss.Config, m_context.host)) {
         groups.last().append({row.label, row.value, {}, row.isMissing});
         if (row.endsGroup)
             groups.append(QVector<ValueCard::Row>());

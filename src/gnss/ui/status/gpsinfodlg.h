@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/ui/gnssdesk.h"
+#include "gnss/ui/gnsscontext.h"
 #include "gnss/viewmodels/inforows.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
@@ -25,12 +25,12 @@ private:
 class CGPSDlgDatumInfo : public CXGDialog {
     Q_OBJECT
 public:
-    explicit CGPSDlgDatumInfo(const GnssDesk &desk);
+    explicit CGPSDlgDatumInfo(const GnssContext &context);
 
     void Refresh();
 
 private:
-    const GnssDesk &m_desk;
+    const GnssContext &m_context;
     QList<ValueCard *> m_cards; // one a group of rows
     QTimer m_timer;
 };

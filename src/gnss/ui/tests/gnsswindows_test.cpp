@@ -92,7 +92,7 @@ struct GnssWindows : testing::Test {
     {
         auto *bar = new CT2DialogBar(instruments);
         bar->CreateButtons({.type = InstrumentKind::GnssRover,
-            .makeCells = [this] { return new GnssCells(desk); },
+            .makeCells = [this] { return new GnssCells(context); },
             .modesHelpPage = "gps_measure_modes.htm"});
         return bar;
     }
@@ -128,11 +128,11 @@ struct GnssWindows : testing::Test {
     Office office;
     CQuillmarkDoc project{office.settings, office.settingsFile(), office.surveyor};
     BaseQuestions nobody;
-    BaseCourse base{{gnss, host, project, nobody, [](const G2Task &) { return false; }}};
-    GnssDesk desk{gnss, host, base};
-    GnssInstrument rover{desk};
+    BaseController base{{gnss, host, project, nobody, [](const G2Task &) { return false; }}};
+    GnssContext context{gnss, host, base};
+    GnssInstrument rover{context};
     Instruments instruments;
-    GnssModes modes{instruments, desk, [](const Reading &, const StoreOptions &) { return false; }};
+    GnssModes modes{instruments, context, [](const Reading &, const StoreOptions &) { return false; }};
 };
 
 /// A bar as the main frame shows it.
@@ -156,18 +156,18 @@ void showBar(QWidget *bar, bool isBeside)
 
 TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
 {
-    expectReadable("gnss-receiver", [&] { CPageGPSCfgSen(desk).DoModal(); });
-    expectReadable("gnss-antenna", [&] { CPageGPSCfgAnt(desk).DoModal(); });
+    expectReadable("gnss-receiver", [&] { CPageGPSCfgSen(context).DoModal(); });
+    expectReadable("gnss-antenna", [&] { CPageGPSCfgAnt(context).DoModal(); });
     expectReadable("gnss-auto-record", [&] { CPageGPSCfgAuto(gnss.Config, host.units).DoModal(); });
     expectReadable("gnss-tolerances", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
     expectReadable("gnss-offset", [&] { CGPSOffsetDlg(host.units).DoModal(); });
-    expectReadable("gnss-profile-menu", [&] { EditProfiles(desk); });
+    expectReadable("gnss-profile-menu", [&] { EditProfiles(context); });
     expectReadable("gnss-bar-off", [&] { showBar(newBar(), true); });
     gnss.Config.SetModel(0x80001); // with an antenna that is known
     gnss.Config.Profile.GNSSModel = 0x80001;
     gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
     gnss.Config.Profile.Antenna.AntModel = 114;
-    expectReadable("gnss-antenna-known", [&] { CPageGPSCfgAnt(desk).DoModal(); });
+    expectReadable("gnss-antenna-known", [&] { CPageGPSCfgAnt(context).DoModal(); });
     expectReadable("gnss-tolerances-logging", [&] { CPageGPSCfgTol(gnss.Config, host.units, 2).DoModal(); });
     expectReadable("instrument", [&] {
         const auto profiles = [&] { return gnss.Config.FillProfileCombo(InstrumentKind::GnssRover); };
@@ -186,8 +186,9 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
 {
     connectReceiver();
     ASSERT_TRUE(QTest::qWaitFor([&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; }, 5000));
-    expectReadable("gnss-measure", [&] { CGPSMeasureDlg(desk).RunForKind({}, [](const Reading &) { return true; }); });
-    expectReadable("gnss-position", [&] { CGPSDlgDatumInfo(desk).DoModal(); });
+    expectReadable(
+        "gnss-measure", [&] { CGPSMeasureDlg(context).RunForKind({}, [](const Reading &) { return true; }); });
+    expectReadable("gnss-position", [&] { CGPSDlgDatumInfo(context).DoModal(); });
     expectReadable("gnss-information", [&] { CGPSDlgInfo(gnss).DoModal(); });
     expectReadable("gnss-sky", [&] { CGPSDlgSkyPlot(gnss).DoModal(); });
     expectReadable("gnss-satellites", [&] {
@@ -195,7 +196,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
         dialog.SetMode(CGPSDlgSkyPlot::List);
         dialog.DoModal();
     });
-    expectReadable("gnss-tasks", [&] { ShowTaskMenu(desk); });
+    expectReadable("gnss-tasks", [&] { ShowTaskMenu(context); });
     expectReadable("gnss-modes", [&] { std::unique_ptr<CT2DialogBar>(newBar())->ChooseMeasureMode(); });
     expectReadable("gnss-bar", [&] { showBar(newBar(), true); });
     expectReadable("gnss-readout", [&] {
@@ -240,7 +241,7 @@ TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
     connectReceiver();
     Window window;
     std::vector<Reading> offered;
-    CGPSMeasureDlg dialog(desk);
+    CGPSMeasureDlg dialog(context);
     const auto take = [&](const Reading &reading) {
         offered.push_back(reading);
         return offered.size() > 1;
@@ -317,7 +318,7 @@ TEST_F(GnssWindows, RefuseTolerancesThatNoPositionKeeps)
 TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
 {
     Window window;
-    CPageGPSCfgSen page(desk);
+    CPageGPSCfgSen page(context);
     CEditEx *edit = page.findChildren<CEditEx *>().first();
     edit->setText("dev/ttyUSB3");
     edit->setModified(true);
@@ -337,7 +338,7 @@ TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
 TEST_F(GnssWindows, EachPortKeepsTheDeviceThatWasTypedForIt)
 {
     Window window;
-    CPageGPSCfgSen page(desk);
+    CPageGPSCfgSen page(context);
     CEditEx *edit = page.findChildren<CEditEx *>().first();
     auto *ports = page.findChildren<CComboEx *>().at(3);
     const auto choose = [&](int port) {
@@ -359,7 +360,7 @@ TEST_F(GnssWindows, TheReceiverPageHasThePathOfTheMakersProgram)
 {
     Window window;
     gnss.Config.SetModel(gnss.Config.Profile.GNSSModel = 0x200002);
-    CPageGPSCfgSen page(desk);
+    CPageGPSCfgSen page(context);
     QTimer::singleShot(0, &page, [&] {
         CEditEx *path = page.findChildren<CEditEx *>().last();
         EXPECT_TRUE(path->isVisible());

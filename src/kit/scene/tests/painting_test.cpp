@@ -356,7 +356,7 @@ TEST(Picking, GivesBackTheStoredPointAndTheOthersBelowTheFinger)
     EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored + Point{8, 8, 0}), 5).size(), 0u);
     scene.remove(ground);
 
-    scene.attributes(points).letSelect(Markers, false);
+    scene.attributes(points).setSelectable(Markers, false);
     EXPECT_EQ(pick(scene, scene.root(), view, view.toPixel(stored), 15).size(), 1u);
     scene.attributes(points).show(Lines, false);
     EXPECT_TRUE(pick(scene, scene.root(), view, view.toPixel(stored), 15).empty());
@@ -404,13 +404,13 @@ TEST(Picking, FindsInALargeSceneWhatAPlainSearchFinds)
             expected += p.x >= 0 && area.contains(view.toPixel(p));
         const std::vector<Hit> hits = pickArea(scene, scene.root(), view, area);
         EXPECT_EQ(hits.size(), expected);
-        EXPECT_FALSE(hasCrowd(scene, scene.root(), view, area, Markers, expected + 1));
+        EXPECT_FALSE(certainlyHasAtLeast(scene, scene.root(), view, area, Markers, expected + 1));
     }
     const QRectF everywhere(-1, -1, 502, 502);
     const std::size_t all = pickArea(scene, scene.root(), view, everywhere).size();
-    EXPECT_TRUE(hasCrowd(scene, scene.root(), view, everywhere, Markers, all));
-    EXPECT_FALSE(hasCrowd(scene, scene.root(), view, everywhere, Markers, all + 1));
-    EXPECT_FALSE(hasCrowd(scene, scene.root(), view, everywhere, Lines, 1));
+    EXPECT_TRUE(certainlyHasAtLeast(scene, scene.root(), view, everywhere, Markers, all));
+    EXPECT_FALSE(certainlyHasAtLeast(scene, scene.root(), view, everywhere, Markers, all + 1));
+    EXPECT_FALSE(certainlyHasAtLeast(scene, scene.root(), view, everywhere, Lines, 1));
 }
 
 TEST(Camera, KeepsItsDistanceWhenItTurns)

@@ -48,11 +48,11 @@ TEST(Scene, KeepsEveryKeyRightWhileOthersComeAndGo)
     std::vector<Line> alive;
     std::vector<Key> gone;
     for (int step = 0; step < 30000; ++step) {
-        const unsigned dice = random() % 10;
+        const unsigned randomState = random() % 10;
         const Point p{double(random() % 100000), double(random() % 100000), double(step)};
-        if (dice < 4 || alive.empty()) {
+        if (randomState < 4 || alive.empty()) {
             alive.push_back({scene.insertPolyline(places[random() % 2], {&p, 1}), {p}});
-        } else if (dice < 6) {
+        } else if (randomState < 6) {
             Line &line = alive[random() % alive.size()];
             ASSERT_TRUE(scene.append(line.key, p));
             line.points.push_back(p);

@@ -272,7 +272,7 @@ struct Card : testing::Test {
 
     void takeOut() const
     {
-        loseOpenFiles(path);
+        invalidateOpenFiles(path);
         ASSERT_TRUE(QFile::rename(path, away));
     }
     void putBack() const { ASSERT_TRUE(QFile::rename(away, path)); }
@@ -304,7 +304,7 @@ TEST_F(Card, WorkGoesOnAfterAnyRefusedCall)
                     takeOut();
                 callsLeft = -1;
                 if (isTakenOut) {
-                    EXPECT_EQ(table.append(record("5", 5)), TableError::OutOfReach);
+                    EXPECT_EQ(table.append(record("5", 5)), TableError::FileUnavailable);
                     putBack();
                 }
                 const QString now = isStored ? after : "1=1 2=2 3=3 ";
@@ -334,8 +334,8 @@ TEST_F(Card, AnotherCardWithAsManyPointsIsLeftAlone)
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     };
     const QByteArray before = bytes();
-    EXPECT_EQ(table.append(record("4", 4)), TableError::IsAnother);
-    EXPECT_EQ(table.update(1, record("1", 4)), TableError::IsAnother);
+    EXPECT_EQ(table.append(record("4", 4)), TableError::ReplacedByOthers);
+    EXPECT_EQ(table.update(1, record("1", 4)), TableError::ReplacedByOthers);
     EXPECT_EQ(bytes(), before);
     ASSERT_TRUE(QFile::remove(path));
     putBack();

@@ -196,7 +196,7 @@ TEST_F(TableTest, ChangesOfManyNeighboursReachEachItsRecord)
     ASSERT_EQ(table.commitBatch(), TableError::None);
     ASSERT_EQ(table.open(path, byName), TableError::None);
     std::vector<std::pair<QString, double>> found(count + 2);
-    ASSERT_TRUE(table.readInShares(1, table.recordCount(), [&](int number, const TableRecord &read) {
+    ASSERT_TRUE(table.readInParallel(1, table.recordCount(), [&](int number, const TableRecord &read) {
         found[std::size_t(number)] = {read.text(Name).trimmed(), read.number(Height).value_or(0)};
     }));
     for (int i = 1; i <= count; ++i) {

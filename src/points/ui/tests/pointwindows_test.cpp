@@ -20,29 +20,29 @@
 
 namespace {
 
-struct DeskWithPoints : ProjectWithSystem {
-    PointDesk desk{project, coding, coordSys};
+struct ContextWithPoints : ProjectWithSystem {
+    PointContext context{project, coding, coordSys};
 
-    DeskWithPoints()
+    ContextWithPoints()
     {
         for (const char *code : {"CL", "CREEK", "CURB", "TREE", "WALL"})
             coding.codes().automap().AddCode(code);
         add("1", 21987.310, 48213.764, 12.482, "CURB", "by the gate");
         add("2", 21990.1, 48220, undefined, "TREE");
-        desk.nextName.SetNextPointIdText("3");
-        desk.folder = folder.path();
+        context.nextName.SetNextPointIdText("3");
+        context.folder = folder.path();
         const auto nothing = [](const QStringList &) {};
         for (const int caption : {text::DatabaseMap, text::DatabaseRotate})
-            desk.commands.push_back({.caption = caption, .icon = "map", .run = nothing, .page = 1});
+            context.commands.push_back({.caption = caption, .icon = "map", .run = nothing, .page = 1});
         for (const int caption : {text::DatabaseAverage, text::DatabaseOffset, text::DatabaseStake})
-            desk.commands.push_back({.caption = caption, .icon = "stake", .run = nothing});
+            context.commands.push_back({.caption = caption, .icon = "stake", .run = nothing});
     }
     void add(const QString &name, double east, double north, double elevation = undefined, const QString &code = {},
         const QString &note = {})
     {
         Pnt record = namedPoint(name, east, north, elevation, code);
         record.note = note;
-        const auto failure = desk.points.AddOrReplacePoint({.record = record, .origin = PointOrigin::typed()});
+        const auto failure = context.points.AddOrReplacePoint({.record = record, .origin = PointOrigin::typed()});
         EXPECT_FALSE(failure) << qPrintable(failure->text);
     }
     QString list(const QByteArray &lines) const
@@ -53,14 +53,14 @@ struct DeskWithPoints : ProjectWithSystem {
 };
 
 /// The check makes windows of its own.
-struct PointPages : testing::Test, DeskWithPoints {
+struct PointPages : testing::Test, ContextWithPoints {
     void expectReadable(const QString &name, const std::function<void()> &open)
     {
         EXPECT_EQ(screencheck::run(name, open).join('\n').toStdString(), "");
     }
 };
 
-struct PointWindows : KitTest, DeskWithPoints {
+struct PointWindows : KitTest, ContextWithPoints {
     static CXGDialog *page() { return PageStack::of(nullptr).top(); }
     static void pressOk() { page()->okButton()->click(); }
     static void pressCancel() { page()->cancelButton()->click(); }
@@ -96,44 +96,44 @@ TEST_F(PointPages, AreReadableAtEverySize)
 {
     expectReadable("points-new", [&] {
         Pnt point;
-        CDlgEditPnts(desk).DoModal(point, PointOrigin::typed());
+        CDlgEditPnts(context).DoModal(point, PointOrigin::typed());
     });
     expectReadable("points-measured", [&] {
         Pnt point(21987.310, 48213.764, 12.482);
         Shot shot{10.5, 91.2, 50.123, 1.5};
-        CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot);
+        CDlgEditPnts(context).DoModal(point, PointOrigin::measured(PointOrigin::OnGround), 0, &shot);
     });
     expectReadable("points-gnss", [&] {
         Pnt point(21987.310, 48213.764, 12.482);
         GnssPointRecord position;
         position.measuredAntennaHeight = 2;
-        CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, nullptr, &position);
+        CDlgEditPnts(context).DoModal(point, PointOrigin::measured(PointOrigin::OnGround), 0, nullptr, &position);
     });
     expectReadable("points-note", [&] {
         CNoteDlg dialog("1042", {"by the gate"}, PointFiles());
         dialog.showPhotoButtons();
         dialog.DoModal();
     });
-    expectReadable("points-list", [&] { CCgPointDBFDlg(desk).DoModalInMode(CCgPointDBFDlg::Manage); });
+    expectReadable("points-list", [&] { CCgPointDBFDlg(context).DoModalInMode(CCgPointDBFDlg::Manage); });
     expectReadable("points-list-more", [&] {
-        CCgPointDBFDlg dialog(desk);
+        CCgPointDBFDlg dialog(context);
         for (CBtn *more : dialog.findChildren<CBtn *>()) {
             if (more->text() == "More")
                 more->click();
         }
         dialog.DoModal();
     });
-    expectReadable("points-choose", [&] { CCgPointDBFDlg(desk).DoModalInMode(CCgPointDBFDlg::Pick); });
-    expectReadable("points-pick", [&] { PickPointFromList(desk, "2"); });
-    expectReadable("points-find", [&] { CFindDlg(desk, [](const PointCriteria &) { return 0; }).DoModal(); });
-    expectReadable("points-import", [&] { CDlgImportXYZ(desk).DoModal(); });
+    expectReadable("points-choose", [&] { CCgPointDBFDlg(context).DoModalInMode(CCgPointDBFDlg::Pick); });
+    expectReadable("points-pick", [&] { PickPointFromList(context, "2"); });
+    expectReadable("points-find", [&] { CFindDlg(context, [](const PointCriteria &) { return 0; }).DoModal(); });
+    expectReadable("points-import", [&] { CDlgImportXYZ(context).DoModal(); });
     const QString path = list("1,5,6,7,A\n2,5,6\n17,48220.5,21990.25,12.5,TREE:oak\n18,five,6\n");
     expectReadable("points-import-plan", [&] {
-        CDlgImportXYZ dialog(desk);
+        CDlgImportXYZ dialog(context);
         dialog.openFile(path);
         dialog.DoModal();
     });
-    expectReadable("points-export", [&] { CDlgExportXYZ(desk).DoModal(); });
+    expectReadable("points-export", [&] { CDlgExportXYZ(context).DoModal(); });
     expectReadable("points-report", [&] {
         CTextDlg().DoModal(
             "Points", "Points: 2\n\nSmallest coordinates\n  North:    48213.764m", false, "Show this every time");
@@ -142,7 +142,7 @@ TEST_F(PointPages, AreReadableAtEverySize)
 
 TEST_F(PointWindows, TypedPointsGoIntoTheProject)
 {
-    whileShown({
+    runWhileShown({
         [&] {
             type("Northing", "10+5");
             type("Easting", "20");
@@ -174,14 +174,14 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
         [&] { pressExtra(); }, // store it as the next free one
         [&] { pressCancel(); },
     });
-    EXPECT_EQ(CDlgEditPnts(desk).StoreManualPoint(), 2);
-    const auto first = desk.points.pointRecord("3");
+    EXPECT_EQ(CDlgEditPnts(context).StoreManualPoint(), 2);
+    const auto first = context.points.pointRecord("3");
     ASSERT_TRUE(first);
     EXPECT_EQ(first->y, 15);
     EXPECT_EQ(first->code, "CL");
     EXPECT_FALSE(isDefined(first->z));
-    EXPECT_EQ(desk.points.pointRecord("1")->code, "CURB");
-    EXPECT_TRUE(desk.points.PointExists("4"));
+    EXPECT_EQ(context.points.pointRecord("1")->code, "CURB");
+    EXPECT_TRUE(context.points.PointExists("4"));
 }
 
 TEST_F(PointWindows, AWholeNoteIsStored)
@@ -190,7 +190,7 @@ TEST_F(PointWindows, AWholeNoteIsStored)
     const QString words = "SE house corner, behind fence 1 2.5 m; ", note = words + QString(95 - words.size(), 'x');
     QString before = "by the gate";
     for (const auto &[typed, stored] : {std::pair(QString(95, u'ß'), QString(47, u'ß')), {note + "y", note}}) {
-        whileShown({
+        runWhileShown({
             [&] { button(before)->click(); },
             [&] {
                 field("Note")->clear();
@@ -200,21 +200,21 @@ TEST_F(PointWindows, AWholeNoteIsStored)
             },
             [&] { pressOk(); },
         });
-        Pnt point = desk.points.FindPoint("1")->NewPnt();
-        CDlgEditPnts dialog(desk);
+        Pnt point = context.points.FindPoint("1")->NewPnt();
+        CDlgEditPnts dialog(context);
         dialog.isNewPoint = false;
-        ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
-        EXPECT_EQ(desk.points.FindPoint("1")->getNote(), stored);
+        ASSERT_EQ(dialog.DoModal(point, PointOrigin::correction()), CXGDialog::Ok);
+        EXPECT_EQ(context.points.FindPoint("1")->getNote(), stored);
         before = stored;
     }
     project.OnCloseDocument();
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
-    EXPECT_EQ(desk.points.FindPoint("1")->getNote(), before);
+    EXPECT_EQ(context.points.FindPoint("1")->getNote(), before);
 }
 
 TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
 {
-    whileShown({
+    runWhileShown({
         [&] {
             type("Name", "1");
             pressOk();
@@ -224,37 +224,37 @@ TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
         [&] { pressOk(); },
     });
     Pnt point(1, 2, 3);
-    CDlgEditPnts dialog(desk);
+    CDlgEditPnts dialog(context);
     ASSERT_EQ(dialog.DoModal(point, PointOrigin::typed()), CXGDialog::Ok);
     ASSERT_NE(dialog.storedPoint(), nullptr);
     EXPECT_EQ(dialog.storedPoint()->getName(), "1");
-    EXPECT_EQ(desk.points.FindPoint("1")->getEasting(), 1);
-    EXPECT_EQ(desk.points.GetCount(), 2);
+    EXPECT_EQ(context.points.FindPoint("1")->getEasting(), 1);
+    EXPECT_EQ(context.points.GetCount(), 2);
 }
 
 TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
 {
     add("9", 1.23456, 2.34567, 3.45678);
-    whileShown({
+    runWhileShown({
         [&] {
             EXPECT_TRUE(field("Name")->isReadOnly());
             type("Elevation", "4");
             pressOk();
         },
     });
-    Pnt point = desk.points.FindPoint("9")->NewPnt();
-    CDlgEditPnts dialog(desk);
+    Pnt point = context.points.FindPoint("9")->NewPnt();
+    CDlgEditPnts dialog(context);
     dialog.isNewPoint = false;
-    ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
-    EXPECT_EQ(desk.points.FindPoint("9")->getEasting(), 1.23456);
-    EXPECT_EQ(desk.points.FindPoint("9")->getElevation(), 4);
+    ASSERT_EQ(dialog.DoModal(point, PointOrigin::correction()), CXGDialog::Ok);
+    EXPECT_EQ(context.points.FindPoint("9")->getEasting(), 1.23456);
+    EXPECT_EQ(context.points.FindPoint("9")->getElevation(), 4);
 }
 
 TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
 {
     add("9", 1, 2, 3);
     add("10", 4, 5, 6);
-    whileShown({
+    runWhileShown({
         [&] {
             type("Name", "10");
             pressOk();
@@ -265,17 +265,17 @@ TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
             pressOk();
         },
     });
-    Pnt point = desk.points.FindPoint("9")->NewPnt();
-    CDlgEditPnts dialog(desk);
+    Pnt point = context.points.FindPoint("9")->NewPnt();
+    CDlgEditPnts dialog(context);
     dialog.isNewPoint = false;
     dialog.mayRename = true;
-    ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
+    ASSERT_EQ(dialog.DoModal(point, PointOrigin::correction()), CXGDialog::Ok);
     EXPECT_EQ(point.name, "11");
-    EXPECT_EQ(desk.points.FindPoint("11")->getEasting(), 1);
-    EXPECT_EQ(desk.points.FindPoint("10")->getEasting(), 4);
-    EXPECT_FALSE(desk.points.PointExists("9"));
-    desk.points.UndoLastPoint();
-    EXPECT_FALSE(desk.points.PointExists("10")) << "the last one that was stored";
+    EXPECT_EQ(context.points.FindPoint("11")->getEasting(), 1);
+    EXPECT_EQ(context.points.FindPoint("10")->getEasting(), 4);
+    EXPECT_FALSE(context.points.PointExists("9"));
+    context.points.UndoLastPoint();
+    EXPECT_FALSE(context.points.PointExists("10")) << "the last one that was stored";
 }
 
 TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKept)
@@ -287,7 +287,7 @@ TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKe
     library.PrepareAttributes("9");
     add("9", 1, 2, 3, "TREE");
     const auto rename = [&](const QString &from, const QString &to, const QString &kind) {
-        whileShown({[] { button("Attributes")->click(); },
+        runWhileShown({[] { button("Attributes")->click(); },
             [&] {
                 type("Kind", kind);
                 pressOk();
@@ -296,36 +296,36 @@ TEST_F(PointWindows, AnotherNameAloneIsNoChangeToBeTakenBackWhereAttributesAreKe
                 type("Name", to);
                 pressOk();
             }});
-        Pnt point = desk.points.FindPoint(from)->NewPnt();
-        CDlgEditPnts dialog(desk);
+        Pnt point = context.points.FindPoint(from)->NewPnt();
+        CDlgEditPnts dialog(context);
         dialog.isNewPoint = false;
         dialog.mayRename = true;
-        ASSERT_EQ(dialog.DoModal(point, PointOrigin::asBefore()), CXGDialog::Ok);
+        ASSERT_EQ(dialog.DoModal(point, PointOrigin::correction()), CXGDialog::Ok);
         EXPECT_EQ(library.FindRecord(to).value_or(FeatureValues()).values.join(' '), kind);
-        desk.points.UndoLastPoint();
+        context.points.UndoLastPoint();
     };
     add("10", 4, 5, 6);
     rename("9", "11", "Oak");
-    EXPECT_FALSE(desk.points.PointExists("10")) << "the last one that was stored";
+    EXPECT_FALSE(context.points.PointExists("10")) << "the last one that was stored";
     add("10", 4, 5, 6);
     rename("11", "11", "Oak");
-    EXPECT_FALSE(desk.points.PointExists("10")) << "nothing has changed";
+    EXPECT_FALSE(context.points.PointExists("10")) << "nothing has changed";
     add("10", 4, 5, 6);
     rename("11", "12", "Elm");
-    EXPECT_TRUE(desk.points.PointExists("10"));
+    EXPECT_TRUE(context.points.PointExists("10"));
 }
 
 TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
 {
     const auto isLineOn = [] { return button("Line")->isChecked(); };
     const auto measure = [&](const QList<std::function<void()>> &onPages) {
-        whileShown(onPages);
-        Pnt point(10 + desk.points.GetCount(), 2, 3);
+        runWhileShown(onPages);
+        Pnt point(10 + context.points.GetCount(), 2, 3);
         Shot shot;
-        ASSERT_EQ(
-            CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, &shot), CXGDialog::Ok);
+        ASSERT_EQ(CDlgEditPnts(context).DoModal(point, PointOrigin::measured(PointOrigin::OnGround), 0, &shot),
+            CXGDialog::Ok);
     };
-    desk.coding.topo().ToggleSelectionMode(DrawLine);
+    context.coding.topo().ToggleSelectionMode(DrawLine);
     measure({[&] {
         type("Code", "CURB");
         EXPECT_TRUE(isLineOn()) << "it was switched on before the code was known";
@@ -347,12 +347,12 @@ TEST_F(PointWindows, ThePageShowsWhichLineAPointJoins)
         button("Arc")->click();
         pressOk();
     }});
-    EXPECT_EQ(desk.coding.figures().activeFigure()->vertices.size(), 3u);
+    EXPECT_EQ(context.coding.figures().activeFigure()->vertices.size(), 3u);
 }
 
 TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
 {
-    whileShown({
+    runWhileShown({
         [&] {
             type("Antenna height", "1.8");
             pressOk();
@@ -362,19 +362,19 @@ TEST_F(PointWindows, TheHeightOfTheAntennaMovesThePoint)
     GnssPointRecord position;
     position.measuredAntennaHeight = 2;
     position.height = 500;
-    ASSERT_EQ(CDlgEditPnts(desk).DoModal(point, PointOrigin::measured(PointOrigin::OfGround), 0, nullptr, &position),
+    ASSERT_EQ(CDlgEditPnts(context).DoModal(point, PointOrigin::measured(PointOrigin::OnGround), 0, nullptr, &position),
         CXGDialog::Ok);
     EXPECT_NEAR(point.z, 30.2, 1e-9);
     EXPECT_NEAR(position.height, 500.2, 1e-9);
-    EXPECT_NEAR(desk.points.FindPoint("3")->getElevation(), 30.2, 1e-6);
+    EXPECT_NEAR(context.points.FindPoint("3")->getElevation(), 30.2, 1e-6);
 }
 
 TEST_F(PointWindows, TheListFindsAndDeletes)
 {
     for (int i = 10; i < 20; ++i)
         add(QString::number(i), i, i, i, "X");
-    CCgPointDBFDlg dialog(desk);
-    whileShown({
+    CCgPointDBFDlg dialog(context);
+    runWhileShown({
         [&] {
             EXPECT_FALSE(button("Edit")->isEnabled());
             dialog.list()->selectRow(0);
@@ -401,10 +401,10 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
         [&] { pressCancel(); },
     });
     dialog.DoModalInMode(CCgPointDBFDlg::Manage);
-    EXPECT_EQ(desk.points.GetCount(), 9);
-    EXPECT_FALSE(desk.points.PointExists("13"));
+    EXPECT_EQ(context.points.GetCount(), 9);
+    EXPECT_FALSE(context.points.PointExists("13"));
 
-    whileShown({
+    runWhileShown({
         [&] {
             EXPECT_FALSE(page()->okButton()->isEnabled());
             dialog.list()->selectRow(dialog.model().rowOf("15"));
@@ -419,22 +419,22 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
 TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
 {
     const QString path = list("17,5,6,7,A\n18,five,6\n1,5,6,7,A\n19,5,6,7,A\n");
-    CDlgImportXYZ dialog(desk);
+    CDlgImportXYZ dialog(context);
     ASSERT_TRUE(dialog.openFile(path));
-    whileShown({
+    runWhileShown({
         [&] { pressOk(); }, [&] { pressCancel(); }, // end at the bad line
     });
     EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(dialog.storedCount(), 1);
-    EXPECT_TRUE(desk.points.PointExists("17"));
-    EXPECT_FALSE(desk.points.PointExists("19"));
-    EXPECT_EQ(desk.nextName.GetNextPointIdString(), "18");
+    EXPECT_TRUE(context.points.PointExists("17"));
+    EXPECT_FALSE(context.points.PointExists("19"));
+    EXPECT_EQ(context.nextName.GetNextPointIdString(), "18");
 }
 
 TEST_F(PointWindows, AnImportTakesTheOrderFromTheHeadings)
 {
     for (const auto &[line, order] : {std::pair("41,648100,6640100,12\n", 0), {"Name,Easting,Northing\n41,5,6\n", 1}}) {
-        CDlgImportXYZ dialog(desk);
+        CDlgImportXYZ dialog(context);
         ASSERT_TRUE(dialog.openFile(list(line)));
         const auto choices = dialog.findChildren<CComboEx *>();
         const auto choice = std::ranges::find(choices, QString("Order in the file"), &QWidget::accessibleName);
@@ -444,7 +444,7 @@ TEST_F(PointWindows, AnImportTakesTheOrderFromTheHeadings)
 
 TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
 {
-    CDlgExportXYZ dialog(desk);
+    CDlgExportXYZ dialog(context);
     QStringList said;
     const auto hear = [&] {
         for (const QLabel *label : page()->findChildren<QLabel *>())
@@ -452,10 +452,10 @@ TEST_F(PointWindows, AnExportSaysWhatItWroteAndWhere)
         pressOk();
     };
     const QString path = folder.filePath("out.txt");
-    whileShown({hear});
+    runWhileShown({hear});
     EXPECT_TRUE(dialog.exportTo(path));
     EXPECT_TRUE(said.join(' ').contains("points (2)")) << qPrintable(said.join(' '));
     EXPECT_TRUE(said.join(' ').contains("Without elevation: point "));
-    whileShown({hear});
+    runWhileShown({hear});
     EXPECT_FALSE(dialog.exportTo(folder.filePath("none/out.txt")));
 }

@@ -141,7 +141,7 @@ bool C3DSettingsDlg::readValues()
     }
     if (canBeDrawn(m_grid))
         return true;
-    CPrompt(title()).ShowMessage(CLoadStr(text::MapGridTooFine).arg(mostCellsInARow));
+    CPrompt(title()).ShowMessage(CLoadStr(text::MapGridTooFine).arg(maxCellsPerRow));
     return false;
 }
 

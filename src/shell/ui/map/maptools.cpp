@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int mostLabelled = 2000; // more than any screen has room for
+constexpr int maxLabelled = 2000; // more than any screen has room for
 
 void Show3DCtrlBar(Workbench &bench)
 {
@@ -37,7 +37,7 @@ scene::Box markPoints(Workbench &bench, const QStringList &names)
             box.add(scenePoint(*point));
         }
     }
-    bench.mapHost.markedPoints = names.mid(0, mostLabelled);
+    bench.mapHost.markedPoints = names.mid(0, maxLabelled);
     bench.viewBar.SetViewMode(names.isEmpty()); // all else is muted
     bench.map.UpdateSafe();
     return box;
@@ -63,7 +63,7 @@ void ExportMetafile(NDCView &map, const QString &proposedPath)
     browser.SetFileName(QFileInfo(proposedPath).fileName());
     if (browser.DoModal() != CXGDialog::Ok)
         return;
-    PatientProgress sign(CLoadStr(text::ExportDrawing), QFileInfo(browser.GetPathName()).fileName(), 1, nullptr,
+    DelayedProgress sign(CLoadStr(text::ExportDrawing), QFileInfo(browser.GetPathName()).fileName(), 1, nullptr,
         qsizetype(map.CountItems()));
     const auto failure = map.ExportDrawing(ExportPart(command - first), browser.GetPathName());
     sign.hide();

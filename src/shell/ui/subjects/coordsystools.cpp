@@ -23,7 +23,7 @@
 
 /// While `work` runs, the surveyor may change systems of his own. The project's is in force at once, and so is one that
 /// the project missed so far.
-void takeChangedSystem(Workbench &bench, const std::function<void()> &work)
+void reapplySystemAfter(Workbench &bench, const std::function<void()> &work)
 {
     const ProjectSystem before = bench.coordSys.GetProjectSystem();
     const auto definition = [&] {
@@ -46,7 +46,7 @@ void takeChangedSystem(Workbench &bench, const std::function<void()> &work)
 bool ChooseCoordinateSystem(Workbench &bench, const QString &reason)
 {
     bool isChosen = false;
-    takeChangedSystem(bench, [&] {
+    reapplySystemAfter(bench, [&] {
         CGeoSelectDlg dialog(bench.positions, bench.coordSys, bench.units, &bench.frame);
         isChosen = dialog.RunSelection(reason) == CXGDialog::Ok;
     });
@@ -59,12 +59,12 @@ void checkOwnSystems(Workbench &bench)
     const QStringList missing = CGeocsCollection(bench.dictionary).AddByNames(bench.settings->coordinateSystems);
     if (missing.isEmpty())
         return;
-    constexpr int mostNames = 4;
+    constexpr int maxNames = 4;
     const QString backup = QDir(bench.dictionary.folder()).filePath("BackupUserCoordSys.csmap");
-    const QString message = CLoadStr(text::SystemsMissing).arg(missing.mid(0, mostNames).join('\n'));
+    const QString message = CLoadStr(text::SystemsMissing).arg(missing.mid(0, maxNames).join('\n'));
     if (!QFile::exists(backup))
         bench.questions.tell(CLoadStr(text::CoordinateSystemTitle), message);
-    else if (bench.questions.askToDo(CLoadStr(text::CoordinateSystemTitle),
+    else if (bench.questions.confirmAction(CLoadStr(text::CoordinateSystemTitle),
                  message + '\n' + CLoadStr(text::ReadBackupQuestion).arg(backup),
                  {text::AnswerRestore, text::AnswerNotNow}))
         ImportUserCoordSys(bench.dictionary, bench.coordSys);
@@ -85,7 +85,7 @@ void installCoordSysTools(Workbench &bench)
     bench.menu.bind(MenuId::GeodeticCalculator,
         [&bench] { CGeoCalcDlg(bench.positions, bench.coordSys, bench.units, &bench.frame).DoModal(); });
     bench.menu.bind(MenuId::ImportCoordinateSystems,
-        [&bench] { takeChangedSystem(bench, [&bench] { ImportUserCoordSys(bench.dictionary, bench.coordSys); }); });
+        [&bench] { reapplySystemAfter(bench, [&bench] { ImportUserCoordSys(bench.dictionary, bench.coordSys); }); });
     bench.menu.bind(MenuId::ExportCoordinateSystems,
         [&bench] { ExportUserCoordSys(bench.dictionary, bench.project.place().folder); });
 }

@@ -122,7 +122,7 @@ void CKeyMapDlg::OnCommand(int command)
         m_working.userButton = int(KeyMap::actions()[std::size_t(entry)].id);
         showRows();
     } else if (command == Defaults) {
-        if (!CPrompt(title()).askToDo(CLoadStr(text::DefaultKeysQuestion), text::AnswerReset, text::AnswerCancel))
+        if (!CPrompt(title()).confirmAction(CLoadStr(text::DefaultKeysQuestion), text::AnswerReset, text::AnswerCancel))
             return;
         m_working.keys = ProgramSettings::Shortcuts::defaultKeys();
         showRows();

@@ -28,7 +28,7 @@ namespace {
 void KeyInPoints(Workbench &bench)
 {
     const bool wasEmpty = bench.points.GetCount() == 0;
-    CDlgEditPnts(bench.pointDesk, &bench.frame).StoreManualPoint(CLoadStr(text::MenuStorePoints));
+    CDlgEditPnts(bench.pointContext, &bench.frame).StoreManualPoint(CLoadStr(text::MenuStorePoints));
     // The first points of a project may lie anywhere.
     if (wasEmpty && bench.points.GetCount() > 0)
         bench.view.ZoomExtents();
@@ -40,10 +40,10 @@ void EditPoint(Workbench &bench, const QString &name)
     if (!point)
         return;
     Pnt record = point->NewPnt();
-    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    CDlgEditPnts dialog(bench.pointContext, &bench.frame);
     dialog.isNewPoint = false;
     dialog.mayRename = true;
-    dialog.DoModal(record, PointOrigin::asBefore());
+    dialog.DoModal(record, PointOrigin::correction());
 }
 
 /// The point list of one project, made when it is first asked for.
@@ -57,7 +57,7 @@ public:
         // Its columns are those of the day it was made.
         const std::pair columns(m_bench.units.coordinateOrder, m_bench.units.GetDistanceUnits());
         if (std::exchange(m_columns, columns) != columns)
-            m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointDesk, &m_bench.frame);
+            m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointContext, &m_bench.frame);
         if (caption == 0)
             m_dialog->ShowDatabase(CCgPointDBFDlg::Manage);
         else
@@ -75,13 +75,13 @@ void followSettings(Workbench &bench)
 {
     const auto apply = [&bench] {
         const auto &program = bench.settings->program;
-        bench.pointDesk.names = {program.alphaNumericIds, program.pointIdRangeMin, program.pointIdRangeMax};
-        bench.pointDesk.asksForNewCodes = program.promptNewDesc;
-        bench.pointDesk.folder = program.projectsFolder;
+        bench.pointContext.names = {program.alphaNumericIds, program.pointIdRangeMin, program.pointIdRangeMax};
+        bench.pointContext.asksForNewCodes = program.promptNewDesc;
+        bench.pointContext.folder = program.projectsFolder;
     };
     apply();
     QObject::connect(&bench.settings, &LiveSettings::changed, &bench.frame, apply);
-    bench.pointDesk.allowLetters = [&bench] {
+    bench.pointContext.allowLetters = [&bench] {
         bench.settings->program.alphaNumericIds = true;
         bench.settings.save();
     };
@@ -92,7 +92,7 @@ bool opensHistory(int barMode, int key)
 {
     if (barMode == TraverseMode || barMode == InverseMode)
         return !QStringView(u"0123456789NSEW").contains(QChar(key));
-    return isRestingMode(barMode);
+    return isIdleMode(barMode);
 }
 
 bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const QString &name)
@@ -108,17 +108,17 @@ bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const
 }
 
 /// Whoever wants to check a point looks among the checks.
-MenuThen showHistoryAndCheck(Workbench &bench)
+MenuFollowUp showHistoryAndCheck(Workbench &bench)
 {
     const QString check = offersPointCheck(bench) ? CLoadStr(text::KeyForChkPnt) : QString();
-    return ShowCogoHistory(bench, {}, check) && beginPointCheck(bench) ? MenuThen::Closes : MenuThen::Stays;
+    return ShowCogoHistory(bench, {}, check) && beginPointCheck(bench) ? MenuFollowUp::Closes : MenuFollowUp::Stays;
 }
 
 } // namespace
 
 bool offersPointCheck(const Workbench &bench)
 {
-    return bench.keys.isBound(KeyId::CheckPoint) && isRestingMode(bench.frame.GetBarMode());
+    return bench.keys.isBound(KeyId::CheckPoint) && isIdleMode(bench.frame.GetBarMode());
 }
 
 bool beginPointCheck(Workbench &bench)
@@ -131,7 +131,7 @@ bool beginPointCheck(Workbench &bench)
 
 std::optional<QString> ChoosePointName(Workbench &bench)
 {
-    CCgPointDBFDlg list(bench.pointDesk, &bench.frame);
+    CCgPointDBFDlg list(bench.pointContext, &bench.frame);
     if (list.DoModalInMode(CCgPointDBFDlg::Pick) != CXGDialog::Ok || list.pickedPoint().isEmpty())
         return std::nullopt;
     return list.pickedPoint();
@@ -139,7 +139,7 @@ std::optional<QString> ChoosePointName(Workbench &bench)
 
 std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name)
 {
-    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    CDlgEditPnts dialog(bench.pointContext, &bench.frame);
     Pnt point;
     point.name = name;
     const bool isNew = !name.isEmpty() && !bench.points.PointExists(name);
@@ -151,11 +151,11 @@ std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name)
 void installPointTools(Workbench &bench)
 {
     QObject::connect(&bench.project, &CQuillmarkDoc::closing, &bench.frame, [&bench] {
-        bench.pointDesk.habits = {};
-        bench.pointDesk.codesLeftOut.clear();
+        bench.pointContext.defaults = {};
+        bench.pointContext.ignoredCodes.clear();
     });
     followSettings(bench);
-    bench.pointDesk.commands.push_back({.caption = text::DatabaseMap,
+    bench.pointContext.commands.push_back({.caption = text::DatabaseMap,
         .icon = "map",
         .run = [&bench](const QStringList &names) { showPointsOnMap(bench, names); },
         .page = 1,
@@ -167,7 +167,7 @@ void installPointTools(Workbench &bench)
 
     const auto offer = [&bench](MenuId entry, KeyId key, const std::function<void()> &run) {
         bench.menu.bind(entry, run);
-        bench.keys.bindAtRest(key, run);
+        bench.keys.bindWhenIdle(key, run);
     };
     offer(MenuId::KeyInPoints, KeyId::KeyInPoints, [&bench] { KeyInPoints(bench); });
     offer(MenuId::UndoLastPoint, KeyId::UndoLastPoint, [&bench] {
@@ -176,7 +176,7 @@ void installPointTools(Workbench &bench)
         if (!returned.isEmpty())
             PassingNotice::say(CLoadStr(text::DeletionUndone).arg(namedPoints(returned)));
     });
-    bench.menu.bindDeciding(MenuId::History, [&bench] { return showHistoryAndCheck(bench); });
+    bench.menu.bindWithFollowUp(MenuId::History, [&bench] { return showHistoryAndCheck(bench); });
     bench.keys.bind(KeyId::History, [&bench](int barMode, int key) {
         if (!opensHistory(barMode, key))
             return false;
@@ -188,7 +188,7 @@ void installPointTools(Workbench &bench)
             list->ShowDatabase();
     });
 
-    bench.pointDesk.chooseFor = [&list](int caption) {
+    bench.pointContext.chooseFor = [&list](int caption) {
         if (list)
             list->ShowDatabase(caption);
     };

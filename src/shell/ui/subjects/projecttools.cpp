@@ -73,7 +73,7 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
     // A new project has no coordinate system yet, and so axes towards north.
     UnitChoice forNew = choice;
     if (bench.units.AxesPointSouth())
-        forNew.directionType = onTurnedAxes(forNew.directionType);
+        forNew.directionType = forReversedAxes(forNew.directionType);
     auto &defaults = bench.settings->defaults;
     defaults.lengthUnit = choice.distanceUnit;
     defaults.lengthDecimals = choice.distanceDecimals;
@@ -83,7 +83,7 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
     defaults.correction = choice.correction;
     defaults.scaleFactor = choice.scaleFactor;
     forNew.applyTo(bench.units, 1);
-    if (!bench.settings.saveAsAsked())
+    if (!bench.settings.saveOnRequest())
         return;
     if (!isNewProject)
         return PassingNotice::say(CLoadStr(text::DefaultsSaved));
@@ -146,8 +146,8 @@ void ShowJobInfo(Workbench &bench)
 bool ConfirmExit(Workbench &bench)
 {
     const QString question = CLoadStr(text::ExitQuestion).arg(CLoadStr(text::ProgramName));
-    if (!CPrompt(bench.project.place().name).askToDo(question, text::EndProgram, text::StayInProgram)
-        || !bench.frame.mayEndWork())
+    if (!CPrompt(bench.project.place().name).confirmAction(question, text::EndProgram, text::StayInProgram)
+        || !bench.frame.confirmEndWork())
         return false;
     QuitFromStart(bench);
     return true;
@@ -155,13 +155,13 @@ bool ConfirmExit(Workbench &bench)
 
 // Opening a project closes the one before. When that is given up, the list of projects offers "Exit" as at the start:
 // the program does not run without a project.
-MenuThen ChangeProject(Workbench &bench)
+MenuFollowUp ChangeProject(Workbench &bench)
 {
     const int result = ShowProjectStart(bench);
     if (bench.project.isOpen())
-        return result == CDlgStart::CreateNew ? MenuThen::Closes : MenuThen::Stays;
+        return result == CDlgStart::CreateNew ? MenuFollowUp::Closes : MenuFollowUp::Stays;
     QuitFromStart(bench);
-    return MenuThen::Closes;
+    return MenuFollowUp::Closes;
 }
 
 /// Files that were changed or replaced elsewhere take nothing more until the project is opened again.
@@ -186,14 +186,14 @@ int ShowProjectStart(Workbench &bench)
         const int result = dialog.DoModal();
         if (result != CDlgStart::CreateNew && result != CDlgStart::OpenExisting)
             return 0;
-        if (bench.project.isOpen() && !bench.frame.mayEndWork())
+        if (bench.project.isOpen() && !bench.frame.confirmEndWork())
             return 0;
         folder = bench.settings->program.projectsFolder = dialog.projectsFolder();
         bench.settings->program.recentProject = dialog.projectName();
         bench.settings.save();
         if (result == CDlgStart::CreateNew ? NewProject(bench, dialog.projectPath())
                                            : OpenProject(bench, dialog.projectPath())) {
-            emit bench.frame.workBegins(result == CDlgStart::CreateNew);
+            emit bench.frame.projectOpened(result == CDlgStart::CreateNew);
             return result;
         }
     }
@@ -202,7 +202,7 @@ int ShowProjectStart(Workbench &bench)
 /// The map stays as it is set, unless the system's coordinates would stand on their heads.
 static void turnMap(ProjectCoordSys &coordSys)
 {
-    const bool isSouthern = coordSys.hasSystem() && coordSys.countsSouthwards();
+    const bool isSouthern = coordSys.hasSystem() && coordSys.isSouthOriented();
     coordSys.SetMapRotation(isSouthern ? 180 : coordSys.GetMapRotation());
 }
 
@@ -221,7 +221,7 @@ bool NewProject(Workbench &bench, const QString &folder)
     turnMap(bench.coordSys);
     if (!isRecorded
         && CPrompt(bench.project.place().name)
-               .askToDo(CLoadStr(text::ChooseSystemQuestion), text::ChooseSystemNow, text::ChooseSystemLater))
+               .confirmAction(CLoadStr(text::ChooseSystemQuestion), text::ChooseSystemNow, text::ChooseSystemLater))
         ChooseCoordinateSystem(bench);
     return true;
 }
@@ -250,7 +250,7 @@ void QuitFromStart(Workbench &bench)
 
 void installProjectTools(Workbench &bench)
 {
-    bench.menu.bindDeciding(MenuId::Projects, [&bench] { return ChangeProject(bench); });
+    bench.menu.bindWithFollowUp(MenuId::Projects, [&bench] { return ChangeProject(bench); });
     bench.menu.bind(MenuId::Units, [&bench] { ShowUnitSettings(bench); });
     bench.menu.bind(MenuId::JobInformation, [&bench] { ShowJobInfo(bench); });
     bench.menu.setExit([&bench] { return ConfirmExit(bench); });

@@ -76,7 +76,7 @@ void followSettings(Workbench &bench)
     bench.settings.follow(
         &bench.frame, [](const ProgramSettings &now) { return now.display.mapRotation; },
         [&bench] {
-            bench.coordSys.keepMapRotation();
+            bench.coordSys.saveMapRotation();
             bench.map.RefreshViewRotation();
         });
     QObject::connect(
@@ -129,7 +129,7 @@ bool ShowSettingsDlg(Workbench &bench, SettingsPage page)
     applySwitches(bench, sheet.map);
     for (const auto &accept : sheet.whenAccepted)
         accept();
-    if (bench.settings.saveAsAsked() && hasOtherLanguage)
+    if (bench.settings.saveOnRequest() && hasOtherLanguage)
         PassingNotice::say(CLoadStr(text::AfterNextStart));
     return true;
 }
@@ -148,7 +148,7 @@ void installSettingsTools(Workbench &bench)
     bench.menu.bind(MenuId::ProgramSettings, [&bench] { ShowSettingsDlg(bench, SettingsPage::AllBranches); });
     bench.menu.bind(MenuId::Keys, [&bench] {
         if (CKeyMapDlg(bench.keys, bench.settings->shortcuts, &bench.frame).DoModal() == CXGDialog::Ok)
-            bench.settings.saveAsAsked();
+            bench.settings.saveOnRequest();
     });
     bench.viewBar.offer(CViewControlDlg::MapSettings);
     QObject::connect(&bench.viewBar, &CViewControlDlg::commandGiven, &bench.frame, [&bench](int command) {

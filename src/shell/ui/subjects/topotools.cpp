@@ -3,7 +3,7 @@
 #include "coding/ui/figurelistdlg.h"
 #include "coding/ui/topotoolbar.h"
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -26,24 +26,24 @@ namespace {
 void chooseNextCode(Workbench &bench)
 {
     TopoState &topo = bench.coding.topo();
-    if (const auto code = bench.pointDesk.ShowAutomapListDlg(topo.code(), &bench.frame))
+    if (const auto code = bench.pointContext.ShowAutomapListDlg(topo.code(), &bench.frame))
         topo.SetDescription(*code);
 }
 
-FigureDesk deskOf(Workbench &bench)
+FigureContext figureContextOf(Workbench &bench)
 {
     ProjectCoding &coding = bench.coding;
     return {.figures = coding.figures(),
         .codes = coding.codes(),
         .topo = coding.topo(),
         .chooseCode
-        = [&bench](const QString &present) { return bench.pointDesk.ShowAutomapListDlg(present, &bench.frame); },
+        = [&bench](const QString &present) { return bench.pointContext.ShowAutomapListDlg(present, &bench.frame); },
         .choosePoint = [&bench] { return ChoosePointName(bench); }};
 }
 
 const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
 {
-    FigureDesk desk = deskOf(bench);
+    FigureContext context = figureContextOf(bench);
     if (choice == FigureChoice::ToDrawOn && bench.commands.isBound(MapCommand::JoinPoints)) {
         const auto leadTo = [&bench](MapCommand command) {
             return [&bench, command](const figure_rec *figure) { // once the list is gone
@@ -52,10 +52,10 @@ const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
                 });
             };
         };
-        desk.joinPoints = leadTo(MapCommand::JoinPoints);
-        desk.addCorner = leadTo(MapCommand::AddCorner);
+        context.joinPoints = leadTo(MapCommand::JoinPoints);
+        context.addCorner = leadTo(MapCommand::AddCorner);
     }
-    const figure_rec *chosen = ChooseFigure(desk, true, &bench.frame, choice);
+    const figure_rec *chosen = ChooseFigure(context, true, &bench.frame, choice);
     bench.map.UpdateSafe();
     return chosen;
 }
@@ -97,8 +97,8 @@ void buildFullBar(Workbench &bench)
         else if (command == CTopoToolbar1::UserButton)
             bench.keys.RunUserButton(bench.frame.GetBarMode());
     });
-    bench.keys.bindAtRest(KeyId::CodeList, [&bench] { chooseNextCode(bench); });
-    bench.keys.bindAtRest(KeyId::FigureList, [&bench] { chooseNextFigure(bench); });
+    bench.keys.bindWhenIdle(KeyId::CodeList, [&bench] { chooseNextCode(bench); });
+    bench.keys.bindWhenIdle(KeyId::FigureList, [&bench] { chooseNextFigure(bench); });
 }
 
 void buildCompactBar(Workbench &bench)
@@ -126,7 +126,7 @@ void beginDrawing(Workbench &bench)
 {
     if (bench.points.GetCount() > 0)
         return bench.menu.runEntry(MenuId::Draw);
-    if (!bench.questions.askToDo(CLoadStr(text::NoPointToDrawTitle), CLoadStr(text::NoPointToDrawQuestion),
+    if (!bench.questions.confirmAction(CLoadStr(text::NoPointToDrawTitle), CLoadStr(text::NoPointToDrawQuestion),
             {text::AnswerKeyIn, text::AnswerCancel}))
         return;
     const auto name = EnterNewPoint(bench, {});
@@ -160,7 +160,7 @@ const figure_rec *ChooseFigure(Workbench &bench) { return chooseFigure(bench, Fi
 
 void EditFigurePoints(Workbench &bench, const figure_rec &figure)
 {
-    FigurePointsDlg(deskOf(bench), figure, &bench.frame).DoModal();
+    FigurePointsDlg(figureContextOf(bench), figure, &bench.frame).DoModal();
 }
 
 void installTopoTools(Workbench &bench)
@@ -168,5 +168,5 @@ void installTopoTools(Workbench &bench)
     bench.coding.figures().showProgress = progressWindow(bench.frame);
     buildFullBar(bench);
     buildCompactBar(bench);
-    bench.keys.bindAtRest(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });
+    bench.keys.bindWhenIdle(KeyId::MainMenu, [&bench] { bench.menu.ShowMainMenu(); });
 }

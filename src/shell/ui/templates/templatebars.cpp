@@ -17,7 +17,7 @@ namespace {
 
 constexpr int red = 1, green = 3; // in the map's palette
 constexpr double targetMarkerSize = 4;
-constexpr int mostLinesTold = 20;
+constexpr int maxReportedLines = 20;
 constexpr std::pair<int, PickMode> pickModes[]
     = {{text::TemplateAllInWindow, PickMode::AllInWindow}, {text::TemplatePointsInWindow, PickMode::PointsInWindow},
         {text::TemplatePointOrLine, PickMode::PointsAndLines}, {text::TemplateOnePoint, PickMode::Points}};
@@ -40,9 +40,9 @@ QString contentsText(const CTemplateFile &contents)
 
 void installTemplateTools(Workbench &bench)
 {
-    bench.menu.bindDeciding(MenuId::ImportTemplate, [&bench] {
-        return ToolBar::of<CTemplateOpenToolbar>(bench).Activate() ? MenuThen::ClosesForToolOfPage
-                                                                   : MenuThen::StaysOnPage;
+    bench.menu.bindWithFollowUp(MenuId::ImportTemplate, [&bench] {
+        return ToolBar::of<CTemplateOpenToolbar>(bench).Activate() ? MenuFollowUp::ClosesForToolOfPage
+                                                                   : MenuFollowUp::StaysOnPage;
     });
     bench.menu.bind(MenuId::ExportTemplate, [&bench] { ToolBar::of<CTemplateSaveToolbar>(bench).Activate(); });
 }
@@ -167,9 +167,9 @@ bool CTemplateOpenToolbar::readTemplate()
         return false;
     }
     QStringList numbers;
-    for (const int line : unread.mid(0, mostLinesTold))
+    for (const int line : unread.mid(0, maxReportedLines))
         numbers << QString::number(line);
-    if (unread.size() > mostLinesTold)
+    if (unread.size() > maxReportedLines)
         numbers << QStringLiteral("…");
     if (!numbers.isEmpty())
         m_bench.questions.tell(title,

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int pointlessFigureType = 6; // of older figure files: a line whose vertices are no points
+constexpr int figureTypeWithoutPoints = 6; // of older figure files: a line whose vertices are no points
 
 } // namespace
 
@@ -130,7 +130,7 @@ QString CSelectLineToolbar::chooseFromMap()
         line.path = Path::of(*figure);
     if (line.path.hasSpline())
         return CLoadStr(text::LineChoiceHasSpline);
-    if (isSegment && figure && figure->type == pointlessFigureType)
+    if (isSegment && figure && figure->type == figureTypeWithoutPoints)
         return CLoadStr(text::LineChoiceNoSegments);
     if (isSegment)
         line.path = line.path.segment(line.segment);

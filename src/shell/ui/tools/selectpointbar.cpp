@@ -70,7 +70,7 @@ void CSelectPointToolbar::askMap()
     m_bench.frame.pick(PickMode::Points, m_title, [this](const MapPick &pick) {
         if (m_severalDone) {
             // A drawing gives its corners a place alone.
-            takeOrLeave(pick.origin == MapPick::Drawing ? Pnt(PntXYZ(pick.point)) : pick.point);
+            toggleChoice(pick.origin == MapPick::Drawing ? Pnt(PntXYZ(pick.point)) : pick.point);
             return true;
         }
         take(projectPointOf(m_bench, pick, m_title).value_or(QString()));
@@ -93,7 +93,7 @@ ToolBar::Outcome CSelectPointToolbar::recompute(scene::Key sketch)
         if (const qsizetype corners = qsizetype(m_taken.size()) - names.size(); corners > 0)
             taken << CLoadStr(text::TakenCorners).arg(corners);
         if (!names.isEmpty())
-            taken << someNames(names);
+            taken << joinFirstNames(names);
         return {.text = taken.join(QStringLiteral(", ")), .canStore = !m_taken.empty()};
     }
     const auto point = m_name->point();
@@ -109,7 +109,7 @@ void CSelectPointToolbar::take(const std::optional<QString> &name)
         return;
     if (m_severalDone) {
         if (const auto point = m_bench.points.pointRecord(*name))
-            takeOrLeave(*point);
+            toggleChoice(*point);
         return;
     }
     m_name->setText(*name);
@@ -117,7 +117,7 @@ void CSelectPointToolbar::take(const std::optional<QString> &name)
         store();
 }
 
-void CSelectPointToolbar::takeOrLeave(const Pnt &point)
+void CSelectPointToolbar::toggleChoice(const Pnt &point)
 {
     const auto isSame = [&point](const Pnt &taken) {
         return taken.id == point.id && taken.name == point.name && taken.IsNear(point, samePlace);

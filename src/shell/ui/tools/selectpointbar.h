@@ -36,7 +36,7 @@ private:
     enum Command { FromList = FirstOwnCommand, NewPoint };
     void begin(const QString &title);
     void take(const std::optional<QString> &name);
-    void takeOrLeave(const Pnt &point);
+    void toggleChoice(const Pnt &point);
     [[nodiscard]] std::optional<Failure> storeTaken();
 
     QString m_title;

@@ -38,7 +38,7 @@ void ToolBar::followFrame()
         if (!wasOpen)
             m_picking = nullptr;
         for (TypedField *field : findChildren<TypedField *>())
-            field->showAgain();
+            field->refreshUnits();
         refresh();
         askMap();
         if (!isAncestorOf(window()->focusWidget()))
@@ -99,7 +99,7 @@ void ToolBar::adoptField(const QString &label, CEditEx *field)
     m_fields.append(field);
     field->installEventFilter(this);
     if (auto *point = qobject_cast<PointField *>(field))
-        point->setTellsOnEnter();
+        point->setReportsUnknownPoint();
     connect(field, &QLineEdit::textEdited, this, [this] { m_isEntering = true; });
     connect(field, &QLineEdit::textChanged, this, &ToolBar::refresh);
 }
@@ -181,7 +181,7 @@ void ToolBar::takePoint(const MapPick &pick)
     field->setText(*name);
     emit field->textEdited(*name);
     if (isInFront())
-        goOn();
+        focusNextTapField();
 }
 
 void ToolBar::takeDirection(const MapPick &pick)
@@ -191,11 +191,11 @@ void ToolBar::takeDirection(const MapPick &pick)
         return;
     const bool isOfProject = pick.origin == MapPick::Project;
     m_picking->ModeReturn(isOfProject ? station->name + ".." + pick.point.name : QString(), azm(*station, pick.point));
-    goOn();
+    focusNextTapField();
 }
 
 /// Taps fill the points first. Whoever went to a direction fills what is still empty after it.
-void ToolBar::goOn()
+void ToolBar::focusNextTapField()
 {
     const auto fields = tappableFields();
     const bool wasDirection = m_stations.contains(m_picking);

@@ -90,7 +90,7 @@ protected:
     /// The field that the next tap fills.
     void pickInto(CEditEx *field);
     /// A tap fills this one, too: with the direction that leads to the tapped point. Another station has another one.
-    void aimFrom(PointField *station, CEditEx *direction) { m_stations.insert(direction, station); }
+    void pairDirectionField(PointField *station, CEditEx *direction) { m_stations.insert(direction, station); }
 
     enum BarCommand { Store = 100, FirstOwnCommand };
     Workbench &m_bench;
@@ -105,7 +105,7 @@ private:
     void carryOut(int command);
     void takePoint(const MapPick &pick);
     void takeDirection(const MapPick &pick);
-    void goOn();
+    void focusNextTapField();
     QList<CEditEx *> tappableFields() const;
     QString sketchName() const { return QStringLiteral("tool%1").arg(int(m_mode)); }
 

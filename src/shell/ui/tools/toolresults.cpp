@@ -29,7 +29,7 @@ QString endOf(const QString &whole)
 }
 
 /// A line too long for the screen goes on below, but no coordinate there without its letter.
-QString withLettersHeld(QString results)
+QString withNonBreakingLabels(QString results)
 {
     static const QRegularExpression letterAndNumber(QStringLiteral("\\b(\\p{Lu}) (?=-?\\d)"));
     return results.replace(letterAndNumber, QStringLiteral("\\1\u00A0"));
@@ -39,7 +39,7 @@ std::optional<QString> storeNew(
     Workbench &bench, const PntXYZ &place, const PointOrigin &origin, const QString &subtitle = {})
 {
     Pnt point(place);
-    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    CDlgEditPnts dialog(bench.pointContext, &bench.frame);
     dialog.SetSubtitle(subtitle);
     if (dialog.DoModal(point, origin) != CXGDialog::Ok)
         return std::nullopt;
@@ -52,7 +52,7 @@ std::optional<QString> storeNew(
 class CDlgResults : public TextPage {
 public:
     CDlgResults(const QString &title, const QString &text, QWidget *parent)
-        : TextPage(title, withLettersHeld(endOf(text)), parent)
+        : TextPage(title, withNonBreakingLabels(endOf(text)), parent)
     {
         wrapLines();
         auto *view = static_cast<QPlainTextEdit *>(content());
@@ -75,7 +75,7 @@ std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place,
         giver == computedFrom.end() ? QString() : CLoadStr(text::ComputedElevationOf).arg(*giver));
 }
 
-void sayStored(const QStringList &points)
+void showStoredNotice(const QStringList &points)
 {
     PassingNotice::say(
         points.isEmpty() ? CLoadStr(text::NoPointsStored) : CLoadStr(text::PointsStored).arg(namedPoints(points)));
@@ -86,12 +86,12 @@ std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, c
     const auto found = dynamic_cast<const CgPointQM *>(
         bench.project.isOpen() ? bench.project.design().FindDesignPoint(name) : nullptr);
     if (!found || bench.points.PointExists(name)
-        || !bench.questions.askToDo(
+        || !bench.questions.confirmAction(
             title, CLoadStr(text::StoreDesignPointQuestion), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
     Pnt point = found->NewPnt();
     point.id = 0; // not stored yet
-    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    CDlgEditPnts dialog(bench.pointContext, &bench.frame);
     const bool isStored = dialog.DoModal(point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint),
                               PointEntry::KeepsNameAndCode)
         == CXGDialog::Ok;
@@ -109,7 +109,7 @@ std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, con
         return storeDesignPoint(bench, name, title);
     const int question
         = pick.origin == MapPick::Design ? text::StoreDesignPointQuestion : text::StoreDrawingPointQuestion;
-    if (!bench.questions.askToDo(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
+    if (!bench.questions.confirmAction(title, CLoadStr(question), {text::AnswerStore, text::AnswerCancel}))
         return std::nullopt;
     return storeNew(bench, pick.point, PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint));
 }

@@ -14,7 +14,7 @@ struct Workbench;
 std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom = {});
 
 /// By which names these were stored, of which no page has told.
-void sayStored(const QStringList &points);
+void showStoredNotice(const QStringList &points);
 
 /// The name of a picked point. One of a design or drawing is stored first, if the surveyor wants that.
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title);

@@ -22,7 +22,7 @@ void CMapViewBar::Activate(std::function<void()> back)
     if (m_bench.frame.isOpen(barMode))
         return;
     m_back = std::move(back);
-    m_bench.frame.pages().stepAside();
+    m_bench.frame.pages().hidePages();
     open();
 }
 
@@ -36,7 +36,7 @@ void CMapViewBar::showSketch(scene::Key sketch, std::function<void()> back)
 
 void CMapViewBar::ended()
 {
-    m_bench.frame.pages().comeBack();
+    m_bench.frame.pages().restorePages();
     if (const auto back = std::exchange(m_back, nullptr))
         back();
 }

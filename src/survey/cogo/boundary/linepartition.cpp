@@ -21,7 +21,7 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
     std::vector<PntXYZ> places;
     if (!(step > 0))
         return places;
-    if (side.length() / step > mostPartitionPoints + 1)
+    if (side.length() / step > maxPartitionPoints + 1)
         return std::nullopt;
     for (int i = 1; i * step < side.length() - nearestToEnd; ++i)
         places.push_back(side.pointAt(i * step));
@@ -50,7 +50,7 @@ std::optional<Failure> StorePartition(CQuillmarkDoc &project, ProjectCoding &cod
     QStringList segment;
     for (const PathVertex &vertex : start.figure->segment(start.index).vertices)
         segment << vertex.point.name;
-    const auto origin = PointOrigin::laidOut(segment);
+    const auto origin = PointOrigin::generated(segment);
     for (const PathVertex &vertex : std::span(pieces.vertices).subspan(1, pieces.vertices.size() - 2)) {
         const Pnt point = vertex.point.name.isEmpty() ? points.add(vertex.point, origin) : vertex.point;
         CFigures::NewVertex(*divided, point, vertex.kind);

@@ -7,7 +7,7 @@ class CQuillmarkDoc;
 class ProjectCoding;
 
 enum class PartitionBy { Parts, Spacing, Angle };
-inline constexpr int mostPartitionPoints = 10000;
+inline constexpr int maxPartitionPoints = 10000;
 
 /// The points that divide a side into so many parts, at a spacing on the ground, or at an angle in degrees. None lies
 /// within 0.001 of its end. Empty when the value divides nothing; nothing when they would be too many.

@@ -59,8 +59,8 @@ ParcelBoundary boundaryOf(const ParcelQM &parcel)
     const auto gather = [&](const Pnt &point, int kind) {
         boundary.path.vertices.push_back({Pnt(PntXYZ(point)), kind});
     };
-    boundary.isWhole = !geometry->StoreAsPoints({[](Pnt &) { return std::nullopt; }, gather});
+    boundary.isComplete = !geometry->StoreAsPoints({[](Pnt &) { return std::nullopt; }, gather});
     for (const CoordGeomType *element : geometry->GeomList())
-        boundary.isWhole &= !getSegment(*element).empty();
+        boundary.isComplete &= !getSegment(*element).empty();
     return boundary;
 }

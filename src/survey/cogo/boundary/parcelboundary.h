@@ -13,6 +13,6 @@ const ParcelQM *findParcel(const LXDocQM &design, const QString &name, const Pnt
 
 struct ParcelBoundary {
     Path path; // without names
-    bool isWhole = true; // it has nothing but straights and arcs
+    bool isComplete = true; // it has nothing but straights and arcs
 };
 ParcelBoundary boundaryOf(const ParcelQM &parcel);

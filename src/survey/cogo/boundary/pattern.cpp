@@ -63,7 +63,7 @@ PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth)
 }
 
 std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base, double azimuth,
-    const QStringList &givers, QStringList &stored)
+    const QStringList &sourcePoints, QStringList &stored)
 {
     // All get the elevation of the base point.
     NewPoints points(project);
@@ -71,7 +71,7 @@ std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &patte
         Pnt point(placed(entry, base, azimuth));
         point.code = base.code;
         point.note = CLoadStr(text::PatternPointNote);
-        points.add(point, PointOrigin::laidOut(givers));
+        points.add(point, PointOrigin::generated(sourcePoints));
     }
     stored = points.names();
     return points.store();

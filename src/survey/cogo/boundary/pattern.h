@@ -29,4 +29,4 @@ PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth);
 /// As new points with the base's code: all or nothing. They rest on the givers: the base, and what gave the azimuth.
 /// `stored` gets their names.
 [[nodiscard]] std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base,
-    double azimuth, const QStringList &givers, QStringList &stored);
+    double azimuth, const QStringList &sourcePoints, QStringList &stored);

@@ -18,7 +18,7 @@ Path withoutNames(Path path)
     return path;
 }
 
-std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
+std::optional<Path> withCurrentCoordinates(Path path, const CSvPnts &points)
 {
     for (PathVertex &vertex : path.vertices) {
         if (const QString name = vertex.point.name; !name.isEmpty() && !points.GetPointRecord(vertex.point, name))
@@ -28,11 +28,12 @@ std::optional<Path> withPresentPoints(Path path, const CSvPnts &points)
 }
 
 std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding, const std::vector<Path> &lines,
-    const LineStoring &how, QStringList &stored)
+    const StoreLinesOptions &how, QStringList &stored)
 {
     constexpr double samePlace = 0.0001, sameHeight = 0.0005;
     NewPoints points(project);
-    const PointOrigin origin = how.givers.isEmpty() ? PointOrigin::designed() : PointOrigin::laidOut(how.givers);
+    const PointOrigin origin
+        = how.sourcePoints.isEmpty() ? PointOrigin::designed() : PointOrigin::generated(how.sourcePoints);
     const QString code = how.hasFigures ? coding.topo().code() : QString();
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {

@@ -398,7 +398,7 @@ TEST_F(Stored, AParcelIsClosedOnItsFirstPoint)
     const QByteArray namesake
         = "<Parcel name='1'><CoordGeom><Line><Start>50 0</Start><End>50 10</End></Line></CoordGeom></Parcel>";
     std::ignore = DesignLayer(project, model, surveyor)
-                      .bringIn(given("lots.xml",
+                      .importFile(given("lots.xml",
                           "<LandXML><Units><Metric linearUnit='meter'/></Units><Parcels name='a'>" + namesake
                               + "</Parcels><Parcels name='b'>" + halfCircle + "</Parcels></LandXML>"));
     const ParcelQM *parcel = findParcel(project.design(), "1", {5, 0.2});

@@ -20,50 +20,50 @@ constexpr double markerSize = 3;
 
 EnteredPointField::EnteredPointField(const CSurveyUtility &units, int modes) : PointField(units, modes)
 {
-    connect(this, &PointField::settled, this, &EnteredPointField::tellSoon);
-    connect(this, &QLineEdit::editingFinished, this, &EnteredPointField::tellSoon); // also by the key pad's tick
+    connect(this, &PointField::settled, this, &EnteredPointField::scheduleEntered);
+    connect(this, &QLineEdit::editingFinished, this, &EnteredPointField::scheduleEntered); // also by the key pad's tick
     connect(this, &QLineEdit::textEdited, this, [this] {
         if (!isModified()) // tapped on the map
-            tellSoon();
+            scheduleEntered();
     });
 }
 
 void EnteredPointField::showName(const QString &name)
 {
-    m_told = name;
+    m_reportedName = name;
     setText(name);
 }
 
 void EnteredPointField::ModeReturn(const QString &text, double value)
 {
     PointField::ModeReturn(text, value);
-    tellSoon();
+    scheduleEntered();
 }
 
 void EnteredPointField::focusOutEvent(QFocusEvent *event)
 {
     PointField::focusOutEvent(event);
     if (!isFetching())
-        tellSoon();
+        scheduleEntered();
 }
 
-void EnteredPointField::tellSoon()
+void EnteredPointField::scheduleEntered()
 {
-    m_isDue = true;
-    QTimer::singleShot(0, this, &EnteredPointField::tellIfDue);
+    m_isCallPending = true;
+    QTimer::singleShot(0, this, &EnteredPointField::callEnteredIfPending);
 }
 
-void EnteredPointField::tellIfDue()
+void EnteredPointField::callEnteredIfPending()
 {
-    if (std::exchange(m_isDue, false) && isVisible() && !isAsking() && std::exchange(m_told, name()) != name()
-        && entered)
+    if (std::exchange(m_isCallPending, false) && isVisible() && !isAsking()
+        && std::exchange(m_reportedName, name()) != name() && entered)
         entered();
 }
 
 void CogoBar::finishEntries()
 {
     for (EnteredPointField *field : std::as_const(m_enteredPoints))
-        field->tellIfDue();
+        field->callEnteredIfPending();
 }
 
 double CogoBar::scale() const { return m_bench.job.scale.cogoCalc_getScaleFactor(); }
@@ -116,16 +116,16 @@ void CogoBar::showResult(const QString &title, const QString &report, const QStr
     ResultPage(title, sheet, &m_bench.frame).DoModal();
 }
 
-QStringList CogoBar::givers() const
+QStringList CogoBar::sourcePoints() const
 {
     QStringList names;
     for (const PointField *field : findChildren<PointField *>())
         if (field->isVisibleTo(this))
             names << field->name();
-    return names + giversOfValues();
+    return names + sourcePointsOfValues();
 }
 
-QStringList CogoBar::giversOfValues() const
+QStringList CogoBar::sourcePointsOfValues() const
 {
     QStringList names;
     for (const TypedField *field : findChildren<TypedField *>())
@@ -167,4 +167,7 @@ void CogoBar::drawPath(scene::Key sketch, const Path &path, const SketchLine &lo
     m_bench.coding.figures().DrawFigure(path, m_bench.model.CreateLineStyleSegment(sketch, plain), look.hasArrow);
 }
 
-SketchLine CogoBar::helpLine() { return {.colour = scene::Colour::Soft, .pattern = scene::LinePattern::Dashed}; }
+SketchLine CogoBar::constructionLineStyle()
+{
+    return {.colour = scene::Colour::Soft, .pattern = scene::LinePattern::Dashed};
+}

@@ -12,7 +12,7 @@ public:
     /// Called a moment later, once for each new name.
     std::function<void()> entered;
     /// Calls it now if it is due.
-    void tellIfDue();
+    void callEnteredIfPending();
     /// A name that the surveyor did not enter.
     void showName(const QString &name);
     void ModeReturn(const QString &text, double value) override;
@@ -21,10 +21,10 @@ protected:
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
-    void tellSoon();
+    void scheduleEntered();
 
-    QString m_told;
-    bool m_isDue = false;
+    QString m_reportedName;
+    bool m_isCallPending = false;
 };
 
 /// What the bars of the calculations have in common.
@@ -47,9 +47,9 @@ protected:
     /// The values with these labels are shown large.
     void showResult(const QString &title, const QString &report, const QStringList &figures = {});
     /// The points that the shown fields name: what is computed rests on them.
-    QStringList givers() const;
+    QStringList sourcePoints() const;
     /// Of these, the ones between which a typed value was taken.
-    QStringList giversOfValues() const;
+    QStringList sourcePointsOfValues() const;
     /// What is wrong with the first shown field that holds something unusable; empty when there is none.
     QString entryProblem() const;
 
@@ -57,7 +57,7 @@ protected:
     void markResult(scene::Key sketch, const PntXYZ &place, const QString &label = {});
     void drawPath(scene::Key sketch, const Path &path, const SketchLine &look);
     /// For lines that only show how a point is constructed.
-    static SketchLine helpLine();
+    static SketchLine constructionLineStyle();
     static constexpr double rayLength = 1000; // of a direction without a distance
 
 private:

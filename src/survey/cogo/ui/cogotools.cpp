@@ -1,7 +1,7 @@
 #include "survey/cogo/ui/cogotools.h"
 
 #include "instrument/ui/instrumenttools.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "project/projectsession.h"
 #include "shell/keymap.h"
@@ -75,7 +75,7 @@ void bindMenuAndKeys(Workbench &bench)
     const auto traverse = [&bench] { ToolBar::of<CTravIntersect>(bench).Show(); };
     bench.menu.bind(MenuId::TraverseIntersect, traverse);
     bindCalculationKey(bench, KeyId::TraverseIntersect, traverse);
-    bench.menu.bind(MenuId::Average, [&bench] { bench.pointDesk.chooseFor(text::DatabaseAverage); });
+    bench.menu.bind(MenuId::Average, [&bench] { bench.pointContext.chooseFor(text::DatabaseAverage); });
     bench.menu.bind(MenuId::OffsetByMeasure, [&bench] { ToolBar::of<COffsetX>(bench).open(); });
     bench.menu.bind(MenuId::Draw, [&bench] { ToolBar::of<CDrawToolbar>(bench).Open(); });
 
@@ -97,7 +97,7 @@ void bindMenuAndKeys(Workbench &bench)
 void bindCalculationKey(Workbench &bench, KeyId key, std::function<void()> open)
 {
     bench.keys.bind(key, [&bench, open = std::move(open)](int barMode, int) {
-        if (!isRestingMode(barMode) || IsStoreMode(bench.subjects.get<InstrumentTools>().instruments().mode()))
+        if (!isIdleMode(barMode) || IsStoreMode(bench.subjects.get<InstrumentTools>().instruments().mode()))
             return false;
         open();
         return true;
@@ -108,7 +108,7 @@ void installCogoTools(Workbench &bench, InstrumentTools &instruments)
 {
     bindTaps(bench);
     bindMenuAndKeys(bench);
-    bench.pointDesk.commands.push_back({.caption = text::DatabaseAverage,
+    bench.pointContext.commands.push_back({.caption = text::DatabaseAverage,
         .icon = "align-center",
         .run = [&bench](const QStringList &names) { CCoordAveragerDlg(bench, names).DoModal(); }});
     bench.frame.fieldSources.map = [&bench](CEditEx &field, int mode) {

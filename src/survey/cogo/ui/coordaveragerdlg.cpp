@@ -2,7 +2,7 @@
 
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "shell/report.h"
 #include "survey/cogo/ui/storerecorded.h"
 #include "text_cogo.h"

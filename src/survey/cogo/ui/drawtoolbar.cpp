@@ -74,9 +74,9 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
     askForNextPoint();
 }
 
-void CDrawToolbar::arrive(const QString &at, const QString &from, double direction, const QStringList &givers)
+void CDrawToolbar::arrive(const QString &at, const QString &from, double direction, const QStringList &sourcePoints)
 {
-    m_arrival = {at, from, direction, givers};
+    m_arrival = {at, from, direction, sourcePoints};
     m_direction->setValue(direction);
 }
 
@@ -86,7 +86,7 @@ bool CDrawToolbar::keepsDirection() const
     return std::abs(std::remainder(now - m_arrival.direction, 360)) < sameDirection;
 }
 
-QString CDrawToolbar::turnedFrom() const
+QString CDrawToolbar::previousPoint() const
 {
     return keepsDirection() && m_start->point().value_or(Pnt()).name == m_arrival.at ? m_arrival.from : QString();
 }
@@ -161,8 +161,8 @@ ToolBar::Outcome CDrawToolbar::previewArc(scene::Key sketch, const Pnt &start)
     m_nextDirection = arc->endDirection;
     NDCModel &model = m_bench.model;
     model.InsertCurveArrow(sketch, start, arc->end, arc->centre, !input.isClockwise, {.weight = 2, .hasArrow = true});
-    model.InsertSketchLine(sketch, arc->centre, start, helpLine());
-    model.InsertSketchLine(sketch, arc->centre, arc->end, helpLine());
+    model.InsertSketchLine(sketch, arc->centre, start, constructionLineStyle());
+    model.InsertSketchLine(sketch, arc->centre, arc->end, constructionLineStyle());
     return {coordinatesText(m_bench.units, arc->end), true};
 }
 
@@ -176,8 +176,8 @@ void CDrawToolbar::run(int command)
         storeStep(true);
     } else if (const auto direction = m_direction->value(); direction && isDefined(turnAngle())) {
         const double turned = normang(*direction + (command == TurnLeft ? -turnAngle() : turnAngle()));
-        arrive(m_arrival.at, turnedFrom(), turned,
-            m_direction->points() + (keepsDirection() ? m_arrival.givers : QStringList()));
+        arrive(m_arrival.at, previousPoint(), turned,
+            m_direction->points() + (keepsDirection() ? m_arrival.sourcePoints : QStringList()));
     }
 }
 
@@ -205,11 +205,11 @@ void CDrawToolbar::storeStep(bool throughDialog)
     if (!m_next)
         return;
     DrawStep step = *m_next;
-    step.turnedFrom = turnedFrom();
-    step.givers = giversOfValues() + (keepsDirection() ? m_arrival.givers : QStringList());
+    step.previousPoint = previousPoint();
+    step.sourcePoints = sourcePointsOfValues() + (keepsDirection() ? m_arrival.sourcePoints : QStringList());
     const double nextDirection = m_nextDirection;
     const bool hasCentre = step.kind != PointLineKind::Straight;
-    if ((hasCentre && !settlePoint(step, true, throughDialog)) || !settlePoint(step, false, throughDialog))
+    if ((hasCentre && !resolvePoint(step, true, throughDialog)) || !resolvePoint(step, false, throughDialog))
         return;
     if (commit(step)) {
         arrive(step.end.name, hasCentre ? step.middle.name : step.start.name, nextDirection);
@@ -222,13 +222,13 @@ void CDrawToolbar::storeStep(bool throughDialog)
 }
 
 // The point becomes the stored one that lies there, or gets its name and code. False: the surveyor cancelled.
-bool CDrawToolbar::settlePoint(DrawStep &step, bool isCentre, bool throughDialog)
+bool CDrawToolbar::resolvePoint(DrawStep &step, bool isCentre, bool throughDialog)
 {
     Pnt &point = isCentre ? step.middle : step.end;
     const QString title = CLoadStr(isCentre ? text::DrawCentreTitle : text::DrawEndTitle);
     if (const auto near = pointNear(m_bench, point); near && near->name != step.start.name) {
         const QString question = CLoadStr(isCentre ? text::DrawUseCentre : text::DrawUseEnd).arg(near->name);
-        if (m_bench.questions.askToDo(title, question, {text::AnswerUseIt, text::AnswerStoreNew})) {
+        if (m_bench.questions.confirmAction(title, question, {text::AnswerUseIt, text::AnswerStoreNew})) {
             point = *near;
             return true;
         }
@@ -239,7 +239,7 @@ bool CDrawToolbar::settlePoint(DrawStep &step, bool isCentre, bool throughDialog
         return true;
     // The dialog checks name and code; the point is stored with the rest of the step.
     using enum PointEntry::Flag;
-    CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
+    CDlgEditPnts dialog(m_bench.pointContext, &m_bench.frame);
     if (dialog.DoModal(
             point, PointOrigin::computed({}), KeepsNameAndCode | IsBrief | NeedsNoPlace, nullptr, nullptr, title)
         != CXGDialog::Ok)
@@ -272,7 +272,7 @@ void CDrawToolbar::undo()
         return;
     }
     m_start->showName(undone.startName);
-    arrive(undone.startName, undone.turnedFrom, undone.direction);
+    arrive(undone.startName, undone.previousPoint, undone.direction);
     askForNextPoint();
 }
 

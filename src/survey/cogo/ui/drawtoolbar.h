@@ -42,10 +42,10 @@ private:
     bool needsThirdPoint() const;
     double turnAngle() const;
     /// The line arrives there from another point.
-    void arrive(const QString &at, const QString &from, double direction, const QStringList &givers = {});
+    void arrive(const QString &at, const QString &from, double direction, const QStringList &sourcePoints = {});
     bool keepsDirection() const;
     /// Empty when the surveyor has typed another direction, or another start.
-    QString turnedFrom() const;
+    QString previousPoint() const;
     ArcInput arcInput() const;
     Outcome UpdatePreview(scene::Key sketch);
     Outcome previewLine(scene::Key sketch, const Pnt &start);
@@ -53,7 +53,7 @@ private:
     void askForNextPoint();
     void join();
     void storeStep(bool throughDialog);
-    bool settlePoint(DrawStep &step, bool isCentre, bool throughDialog);
+    bool resolvePoint(DrawStep &step, bool isCentre, bool throughDialog);
     bool commit(const DrawStep &step);
     void undo();
     /// A distance meter has sent a reading by itself. A distance stores the step at once.
@@ -65,7 +65,7 @@ private:
     struct {
         QString at, from;
         double direction = undefined;
-        QStringList givers; // points between which it was taken before it was turned
+        QStringList sourcePoints; // points between which it was taken before it was turned
     } m_arrival;
 
     CComboEx *m_mode, *m_turn, *m_definition, *m_rotation, *m_joinKind;

@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr double usualTurns[] = {90, 45, 30};
-constexpr int otherTurn = std::size(usualTurns); // the item after them
+constexpr double defaultTurns[] = {90, 45, 30};
+constexpr int otherTurn = std::size(defaultTurns); // the item after them
 
 QStringList wordsOf(std::initializer_list<int> texts)
 {
@@ -33,7 +33,7 @@ CDrawToolbar::CDrawToolbar(Workbench &bench)
         wordsOf({text::CogoLine, text::DrawModeArc, text::DrawModeLinePoints, text::DrawModeArcPoints,
             text::DrawModeJoin}));
     m_start = addEnteredPoint(text::CogoStart, [this] {
-        m_steps.startElsewhere();
+        m_steps.beginNewFigure();
         if (mode() == Join)
             askForNextPoint();
     });
@@ -116,7 +116,7 @@ bool CDrawToolbar::needsThirdPoint() const
 double CDrawToolbar::turnAngle() const
 {
     const int item = m_turn->GetSelectedData();
-    return item < otherTurn ? usualTurns[item] : m_otherTurn->value().value_or(undefined);
+    return item < otherTurn ? defaultTurns[item] : m_otherTurn->value().value_or(undefined);
 }
 
 ArcInput CDrawToolbar::arcInput() const

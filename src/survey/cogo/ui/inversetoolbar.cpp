@@ -1,7 +1,7 @@
 #include "survey/cogo/ui/inversetoolbar.h"
 
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoordsys.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolresults.h"
@@ -58,7 +58,7 @@ void CInverseToolbar::Activate(const std::optional<Pnt> &start)
 void CInverseToolbar::fetchFor(CEditEx &field, int mode)
 {
     Activate();
-    m_asker = &field;
+    m_requestingField = &field;
     m_asksDirection = mode & (CEditEx::DirectionFromMap | CEditEx::SecondDirectionFromMap);
 }
 
@@ -177,7 +177,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
     DrawSketch(sketch, legs);
     // The leg before is no answer to what was entered after it.
     m_report->setEnabled(makesNextLeg().value_or(m_refusal.isEmpty() && !m_last.report.isEmpty()));
-    showWayOut();
+    updateDoneButton();
     for (const EnteredPointField *field : {m_from, m_third, m_to}) {
         if (!field->name().isEmpty() && !pointNamed(field->name()))
             return {CLoadStr(text::CogoNoSuchPoint).arg(field->name())};
@@ -202,10 +202,10 @@ double CInverseToolbar::askedValue() const
 }
 
 /// Whoever was sent here for a value takes it along.
-void CInverseToolbar::showWayOut()
+void CInverseToolbar::updateDoneButton()
 {
     const auto next = kind() == PointLineKind::Straight ? makesNextLeg() : std::nullopt;
-    const bool hasAnswer = m_asker && next.value_or(isDefined(askedValue()));
+    const bool hasAnswer = m_requestingField && next.value_or(isDefined(askedValue()));
     m_done->setText(hasAnswer ? CLoadStr(text::AnswerUse) : QString());
     m_done->setAccessibleName(CLoadStr(hasAnswer ? text::AnswerUse : text::CogoDone));
     m_done->SetIcon(hasAnswer ? "check-lg" : "arrow-left");
@@ -234,7 +234,7 @@ void CInverseToolbar::run(int)
 
 void CInverseToolbar::ended()
 {
-    const QPointer<CEditEx> field = std::exchange(m_asker, nullptr);
+    const QPointer<CEditEx> field = std::exchange(m_requestingField, nullptr);
     if (!field)
         return;
     const double value = askedValue();

@@ -41,7 +41,7 @@ private:
     void askForNextPoint();
     std::vector<Path> segments() const;
     double askedValue() const;
-    void showWayOut();
+    void updateDoneButton();
     void DrawSketch(scene::Key sketch, const std::vector<Path> &legs);
     void addRemark();
 
@@ -53,6 +53,6 @@ private:
     QString m_refusal; // why the last point made no leg
     InverseRun::Leg m_last, m_lastStraight;
     QString m_straightEnds; // 12..15
-    QPointer<CEditEx> m_asker;
+    QPointer<CEditEx> m_requestingField;
     bool m_asksDirection = false;
 };

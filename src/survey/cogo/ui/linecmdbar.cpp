@@ -226,7 +226,7 @@ void CLineCmdBar::runOnFigure(int command, FigureVertex start)
 
 bool CLineCmdBar::ask(int title, int question, int action)
 {
-    return m_bench.questions.askToDo(CLoadStr(title), CLoadStr(question), {action, text::AnswerCancel});
+    return m_bench.questions.confirmAction(CLoadStr(title), CLoadStr(question), {action, text::AnswerCancel});
 }
 
 void CLineCmdBar::stopLengthening(const figure_rec &figure)

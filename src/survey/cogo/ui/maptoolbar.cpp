@@ -61,7 +61,7 @@ QString CMapToolbar::measureText() const
 void CMapToolbar::store()
 {
     Pnt point(static_cast<const PntXYZ &>(m_location));
-    if (CDlgEditPnts(m_bench.pointDesk, &m_bench.frame).DoModal(point, PointOrigin::typed()) == CXGDialog::Ok)
+    if (CDlgEditPnts(m_bench.pointContext, &m_bench.frame).DoModal(point, PointOrigin::typed()) == CXGDialog::Ok)
         m_location = m_bench.points.pointRecord(point.name).value_or(point);
     refresh();
 }

@@ -30,7 +30,7 @@ COffsetX::Fields COffsetX::addLine(int number)
     const Fields fields{addField<PointField>(CLoadStr(text::OffsetXPoint).arg(number)),
         addField<DirectionField>(CLoadStr(text::OffsetXDirection).arg(number)),
         addField<DistanceField>(CLoadStr(text::OffsetXOffset).arg(number))};
-    aimFrom(fields.point, fields.direction);
+    pairDirectionField(fields.point, fields.direction);
     return fields;
 }
 
@@ -59,7 +59,7 @@ void COffsetX::DrawOffsetLine(scene::Key sketch, const OffsetLine &line)
         return;
     const PntXYZ beside = traversed(line.point, line.direction + 90, line.offset, scale());
     m_bench.model.InsertSketchLine(sketch, beside, traversed(beside, line.direction, rayLength), {});
-    m_bench.model.InsertSketchLine(sketch, beside, line.point, helpLine());
+    m_bench.model.InsertSketchLine(sketch, beside, line.point, constructionLineStyle());
 }
 
-void COffsetX::store() { storeComputedPoint(m_bench, PntXYZ(*m_result), givers()); }
+void COffsetX::store() { storeComputedPoint(m_bench, PntXYZ(*m_result), sourcePoints()); }

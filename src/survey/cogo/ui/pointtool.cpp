@@ -34,7 +34,7 @@ std::optional<GnssPosition> positionOf(const CSvPnts &points, const QString &nam
 std::optional<GnssPosition> choosePosition(Workbench &bench, const QString &proposed)
 {
     const auto chosen
-        = PickPointFromList(bench.pointDesk, proposed, true, CLoadStr(text::SeedChooseTitle), &bench.frame);
+        = PickPointFromList(bench.pointContext, proposed, true, CLoadStr(text::SeedChooseTitle), &bench.frame);
     return chosen ? positionOf(bench.points, chosen->name) : std::nullopt;
 }
 
@@ -215,7 +215,7 @@ void CPointTool::storeForeign(const MapPick &pick)
     point.note = pick.point.note;
     if (pick.origin == MapPick::Drawing)
         m_bench.points.MakeUniqueName(point.name);
-    CDlgEditPnts dialog(m_bench.pointDesk, &m_bench.frame);
+    CDlgEditPnts dialog(m_bench.pointContext, &m_bench.frame);
     if (dialog.DoModal(point, origin, PointEntry::KeepsNameAndCode) == CXGDialog::Ok)
         showName(point.name);
 }
@@ -228,7 +228,7 @@ void CPointTool::deletePoint(const Pnt &point)
                                         : CLoadStr(text::PointToolDeleteCoded).arg(point.name, point.code);
     if (const QString loss = m_bench.coding.warningOfDeletion({point.name}); !loss.isEmpty())
         question += "\n\n" + loss;
-    if (!m_bench.questions.askToDo(
+    if (!m_bench.questions.confirmAction(
             CLoadStr(text::PointToolDeleteTitle), question, {text::AnswerDelete, text::AnswerKeep, true}))
         return;
     QString neighbour;

@@ -9,7 +9,7 @@
 inline bool storeRecordedPoint(Workbench &bench, const PntXYZ &place, const PointOrigin &origin,
     PointEntry::Records records, const QString &title = {})
 {
-    CDlgEditPnts dialog(bench.pointDesk, &bench.frame);
+    CDlgEditPnts dialog(bench.pointContext, &bench.frame);
     dialog.writeRecords = std::move(records);
     Pnt point(place);
     return dialog.DoModal(point, origin, 0, nullptr, nullptr, title) == CXGDialog::Ok;

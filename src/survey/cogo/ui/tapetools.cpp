@@ -20,7 +20,7 @@ CBaselineToolbar::CBaselineToolbar(Workbench &bench) : CogoBar(bench, barMode)
     m_side = addChoice(CLoadStr(text::BaselineToolSide), {CLoadStr(text::CogoLeft), CLoadStr(text::CogoRight)});
     setDefaultControl(addStoreButton(CLoadStr(text::BaselineToolStore)), Store);
     addDoneButton(CLoadStr(text::BaselineToolClose));
-    m_offset->giveMinusTo([this] { m_side->setCurrentIndex(Left); });
+    m_offset->onNegativeEntry([this] { m_side->setCurrentIndex(Left); });
     m_station->setValue(0);
     m_offset->setValue(0);
 }
@@ -47,7 +47,7 @@ ToolBar::Outcome CBaselineToolbar::recompute(scene::Key sketch)
     m_result = *place;
     markResult(sketch, m_result);
     if (const auto foot = pointOnBaseline(*start, *end, *station, 0, scale()))
-        m_bench.model.InsertSketchLine(sketch, m_result, *foot, helpLine());
+        m_bench.model.InsertSketchLine(sketch, m_result, *foot, constructionLineStyle());
     return {coordinatesText(m_bench.units, m_result), true};
 }
 
@@ -61,7 +61,8 @@ void CBaselineToolbar::StorePoint()
         records.WriteLine(line);
         records.WriteStorePoint(point);
     };
-    if (storeRecordedPoint(m_bench, m_result, PointOrigin::taped(givers()), write, CLoadStr(text::BaselineToolPoint)))
+    if (storeRecordedPoint(
+            m_bench, m_result, PointOrigin::computedDetail(sourcePoints()), write, CLoadStr(text::BaselineToolPoint)))
         focus(m_station);
 }
 
@@ -91,8 +92,9 @@ ToolBar::Outcome CInvertTool::recompute(scene::Key sketch)
 void CInvertTool::StoreInvert()
 {
     const QString above = m_point->point()->name;
-    storeRecordedPoint(m_bench, m_result, PointOrigin::taped({above}), [&](RawWriter &records, const Pnt &point) {
-        records.WriteLine(DepthNote{above, point.name, *m_depth->value()}.comment());
-        records.WriteStorePoint(point);
-    });
+    storeRecordedPoint(
+        m_bench, m_result, PointOrigin::computedDetail({above}), [&](RawWriter &records, const Pnt &point) {
+            records.WriteLine(DepthNote{above, point.name, *m_depth->value()}.comment());
+            records.WriteStorePoint(point);
+        });
 }

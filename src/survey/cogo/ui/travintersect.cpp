@@ -33,8 +33,8 @@ CTravIntersect::CTravIntersect(Workbench &bench) : CogoBar(bench, barMode)
     m_b = addField<PointField>(CLoadStr(text::TravPointB));
     m_directionB = addField<DirectionField>(CLoadStr(text::TravDirectionB));
     m_distanceB = addField<DistanceField>(CLoadStr(text::CogoDistance));
-    aimFrom(m_a, m_directionA);
-    aimFrom(m_b, m_directionB);
+    pairDirectionField(m_a, m_directionA);
+    pairDirectionField(m_b, m_directionB);
     m_method = addChoice(CLoadStr(text::TravMethod), names);
     CBtn *store = addStoreButton();
     m_report = addCommand(text::CogoReport, "journal-text", FirstOwnCommand);
@@ -126,7 +126,7 @@ void CTravIntersect::drawInput(scene::Key sketch)
     } else if (method == AngleDistance) {
         DrawConstruction(sketch, a, azm(a, b) + first, second);
         if (crds_xyDefined(a) && crds_xyDefined(b))
-            m_bench.model.InsertSketchLine(sketch, a, b, helpLine());
+            m_bench.model.InsertSketchLine(sketch, a, b, constructionLineStyle());
     } else {
         const bool hasDirectionA = method != DistanceDistanceIntersection;
         const bool hasDirectionB = method == DirectionDirectionIntersection;
@@ -177,7 +177,7 @@ void CTravIntersect::OnStore()
 {
     const TravIntersectInput input = m_input;
     const auto place = chooseSolution();
-    const auto name = place ? storeComputedPoint(m_bench, *place, givers()) : std::nullopt;
+    const auto name = place ? storeComputedPoint(m_bench, *place, sourcePoints()) : std::nullopt;
     if (const auto stored = name ? m_bench.points.pointRecord(*name) : std::nullopt) {
         AppendCogoHistory(m_bench, travIntersectReport(input, {*stored}, m_bench.units, scale()));
         // A traverse goes on from the new point, with the last one as its backsight.

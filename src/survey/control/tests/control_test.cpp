@@ -200,7 +200,7 @@ TEST(Traverse, CompassRuleAndElevations)
     points.back().name = "END"; // the known point of that name gave way to the shot
     const Traverse overKnown(points, {.kind = TraverseClosing::OnForesight, .backsight = points.back()});
     EXPECT_FALSE(overKnown.hasClosingPoint());
-    EXPECT_EQ(overKnown.ownEnd(), "END");
+    EXPECT_EQ(overKnown.sharedEndName(), "END");
 }
 
 TEST(Traverse, ProposesTheNearestPoint)
@@ -217,7 +217,7 @@ TEST(Traverse, ProposesTheNearestPoint)
     EXPECT_EQ(nearest(), "");
     add("control", 2.9, PointOrigin::typed());
     EXPECT_EQ(nearest(), "control");
-    add("side shot", 0.1, PointOrigin::measured(PointOrigin::OfGround));
+    add("side shot", 0.1, PointOrigin::measured(PointOrigin::OnGround));
     EXPECT_EQ(nearest(), "side shot");
 }
 

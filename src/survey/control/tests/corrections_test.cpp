@@ -71,13 +71,13 @@ QStringList with(QStringList lines, const char *beginning, const char *before, c
 
 TEST(Corrections, ATargetHeightHoldsForTheChosenPoints)
 {
-    const MeasuredRun one = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
+    const HeightGroup one = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
     EXPECT_EQ(one.of, MeasuredHeight::Target);
     EXPECT_EQ(one.height, 1.8);
-    MeasuredRun two = one;
+    HeightGroup two = one;
     two.lines.push_back(lineOf(day, "SS,OPA,FP4"));
     const auto expected = placesBy(day);
-    for (const MeasuredRun &each : {one, two}) {
+    for (const HeightGroup &each : {one, two}) {
         const auto places = placesBy(withHeight(day, each, 1.3).appliedTo(day));
         for (const auto &[name, place] : expected) {
             const bool isCorrected = name == "1" || (each.lines.size() > 1 && (name == "4" || name == "5"));
@@ -88,7 +88,7 @@ TEST(Corrections, ATargetHeightHoldsForTheChosenPoints)
 
 TEST(Corrections, AnInstrumentHeightIsThatOfItsSetup)
 {
-    const MeasuredRun instrument = instrumentOf(day, lineOf(day, "SS,OPA,FP3"));
+    const HeightGroup instrument = instrumentOf(day, lineOf(day, "SS,OPA,FP3"));
     EXPECT_EQ(instrument.height, 1.5);
     QStringList right = day;
     right.replaceInStrings("HI1.500", "HI1.620");
@@ -98,7 +98,7 @@ TEST(Corrections, AnInstrumentHeightIsThatOfItsSetup)
 
 TEST(Corrections, APrismConstantLengthensItsShots)
 {
-    MeasuredRun run = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
+    HeightGroup run = measuredIn(day, lineOf(day, "SS,OPA,FP1"));
     run.lines.push_back(lineOf(day, "SS,OPA,FP2"));
     const QStringList right
         = with(with(day, "SS,OPA,FP1", "SD50.0000", "SD50.0300"), "SS,OPA,FP2", "SD60.0000", "SD60.0300");
@@ -210,7 +210,7 @@ TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
     const QStringList rover{"AH,DC2,MA2.000,ME1,RA2.100",
         "EP,TM10:00:00,LA51.08900000,LN-115.35900000,HT1300.0000,RH0.000,--", "--GS,PNG,--",
         "GS,PNG,N 5660000.0000,E 614000.0000,EL1300.0000,--", "SP,PNX,N 1.0000,E 2.0000,EL3.0000,--"};
-    const MeasuredRun run = measuredIn(rover, 3);
+    const HeightGroup run = measuredIn(rover, 3);
     EXPECT_EQ(run.of, MeasuredHeight::Antenna);
     EXPECT_EQ(pointMeasuredIn(rover, run.last()), "G");
     const QStringList corrected = withHeight(rover, run, 1.8).appliedTo(rover);

@@ -46,7 +46,7 @@ void ControlMode::endMode()
         m_manager.instruments().RestoreMeasureMode();
 }
 
-void tellElevation(CSetupManager &manager, const Shot &toMark, const Pnt &mark)
+void recordStationElevation(CSetupManager &manager, const Shot &toMark, const Pnt &mark)
 {
     Workbench &bench = manager.bench();
     const Benchmark benchmark{onFaceOne(toMark), bench.job.orientation.instrumentHeight, mark.z, mark.name};

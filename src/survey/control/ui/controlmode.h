@@ -10,7 +10,7 @@ public:
     ControlMode(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
 
     Want want() const override { return {.quantity = Want::AnglesAndDistance}; }
-    void goOn() override { showDialog(); }
+    void resumeWork() override { showDialog(); }
     void leave() override { setTitle({}); }
 
 protected:
@@ -32,7 +32,7 @@ private:
 
 /// The station that was just set up has its elevation from this sight to a mark, which may have no name. So a corrected
 /// height of instrument or prism raises the station, and leaves what is measured from it.
-void tellElevation(CSetupManager &manager, const Shot &toMark, const Pnt &mark);
+void recordStationElevation(CSetupManager &manager, const Shot &toMark, const Pnt &mark);
 
 // Each returns the tool of one mode.
 std::unique_ptr<MeasureTool> makeResectionTool(CSetupManager &manager);

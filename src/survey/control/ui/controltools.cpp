@@ -2,7 +2,7 @@
 
 #include "instrument/instruments.h"
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/perproject.h"
 #include "project/ui/recomputednotice.h"
 #include "shell/keymap.h"
@@ -20,10 +20,10 @@
 
 namespace {
 
-class ControlTools : public SubjectModes {
+class ControlTools : public MeasureModeGroup {
 public:
     explicit ControlTools(CSetupManager &manager)
-        : SubjectModes(manager),
+        : MeasureModeGroup(manager),
           m_manager(manager),
           m_closing(manager.bench().project, [] { return std::make_unique<TraverseClosing>(); })
     {
@@ -40,15 +40,15 @@ public:
         const auto showRawFile = [this] { CRawToolbar(m_manager).DoModal(); };
         const auto addComment = [&bench] { CRawToolbar::AddComment(bench); };
         bench.menu.bind(MenuId::RawFile, showRawFile);
-        bench.keys.bindAtRest(KeyId::RawFileView, showRawFile);
+        bench.keys.bindWhenIdle(KeyId::RawFileView, showRawFile);
         bench.menu.bind(MenuId::AddComment, addComment);
-        bench.keys.bindAtRest(KeyId::AddComment, addComment);
-        bench.pointDesk.commands.push_back({.caption = text::DatabaseHeight,
+        bench.keys.bindWhenIdle(KeyId::AddComment, addComment);
+        bench.pointContext.commands.push_back({.caption = text::DatabaseHeight,
             .icon = "arrow-down-up",
             .run = [this](const QStringList &names) { correctHeights(m_manager, names); },
             .page = 0});
         QObject::connect(&bench.points, &CSvPnts::pointsChanged, &m_listener,
-            std::bind_front(&tellWhatStays, std::ref(bench.points)));
+            std::bind_front(&showUnmovedPoints, std::ref(bench.points)));
         bench.menu.bind(MenuId::Traverse, [this, &bench] { CTravDefineDlg(bench, *m_closing).DoModal(); });
     }
 

@@ -36,7 +36,7 @@ int labelOf(MeasuredHeight::Of of)
 } // namespace
 
 MeasuredHeightDlg::MeasuredHeightDlg(
-    CSetupManager &manager, const QStringList &lines, const MeasuredRun &measured, const QStringList &points)
+    CSetupManager &manager, const QStringList &lines, const HeightGroup &measured, const QStringList &points)
     : m_manager(manager),
       m_lines(lines),
       m_measured(measured)
@@ -62,7 +62,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(
         form()->addNote(CLoadStr(text::HeightOfSetup));
 }
 
-MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const BaseWord &base)
+MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const RecordedBase &base)
     : MeasuredHeightDlg(manager, {},
         {MeasuredHeight::Base, manager.bench().units.ConvertDistance(base.measuredHeight, unit::Metre, unit::Display)},
         {base.point})
@@ -73,7 +73,7 @@ MeasuredHeightDlg::MeasuredHeightDlg(CSetupManager &manager, const BaseWord &bas
 
 void MeasuredHeightDlg::offerInstrument()
 {
-    const MeasuredRun instrument = instrumentOf(m_lines, m_measured.last());
+    const HeightGroup instrument = instrumentOf(m_lines, m_measured.last());
     if (!isDefined(instrument.height))
         return;
     const QString height = withSpacedUnits(m_manager.bench().units.FormatDistance(instrument.height)),
@@ -86,7 +86,7 @@ void MeasuredHeightDlg::offerInstrument()
     });
 }
 
-void MeasuredHeightDlg::tellLeftOut(const QStringList &points)
+void MeasuredHeightDlg::noteUnchangedPoints(const QStringList &points)
 {
     if (!points.isEmpty())
         form()->addNote(CLoadStr(text::HeightOfOthers).arg(namedPoints(points)));
@@ -96,7 +96,7 @@ std::optional<Failure> MeasuredHeightDlg::correctBase(double height)
 {
     Workbench &bench = m_manager.bench();
     const double metres = bench.units.ConvertDistance(height, unit::Display, unit::Metre);
-    BaseWord corrected = *m_base;
+    RecordedBase corrected = *m_base;
     corrected.correctHeight(metres, m_base->antennaHeight + metres - m_base->measuredHeight);
     return BaseRecords(bench.project).record(corrected);
 }
@@ -121,7 +121,7 @@ void MeasuredHeightDlg::OnOK()
         edits.changed.merge(withPrismConstant(
             m_lines, m_measured, project.job().units.ConvertDistance(*millimetres / 1000, unit::Metre, unit::Display))
                                 .changed);
-    if (!tellRecomputed(project, title(), m_base ? correctBase(height) : project.correct(edits)))
+    if (!showRecomputed(project, title(), m_base ? correctBase(height) : project.correct(edits)))
         return;
     emit m_manager.instruments().changed();
     CXGDialog::OnOK();
@@ -131,7 +131,7 @@ void MeasuredHeightDlg::OnOK()
 static void correctBaseHeight(CSetupManager &manager, const QString &point)
 {
     Workbench &bench = manager.bench();
-    std::optional<BaseWord> base;
+    std::optional<RecordedBase> base;
     if (const auto failure = BaseRecords(bench.project).findOn(point, base); failure || !base)
         return bench.questions.tell(
             CLoadStr(text::FieldAntennaHeight), failure ? failure->text : CLoadStr(text::HeightNotMeasured));
@@ -149,10 +149,10 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     QStringList lines, measured, others;
     if (const auto failure = readRawLines(raw, lines))
         return bench.questions.tell(CLoadStr(text::DatabaseHeight), failure->text);
-    MeasuredRun chosen;
+    HeightGroup chosen;
     for (const QString &point : points) {
         const MeasuredHeight height = found.value(point);
-        const MeasuredRun run = height.line > 0 ? measuredIn(lines, height.line - 1, height) : MeasuredRun();
+        const HeightGroup run = height.line > 0 ? measuredIn(lines, height.line - 1, height) : HeightGroup();
         const bool isMeasured = !run.lines.empty() && (isOne || run.of != MeasuredHeight::Instrument)
             && (measured.isEmpty() || run.of == chosen.of);
         (isMeasured ? measured : others) << point;
@@ -170,7 +170,7 @@ void correctHeights(CSetupManager &manager, const QStringList &points)
     const auto [first, last] = std::ranges::unique(chosen.lines);
     chosen.lines.erase(first, last);
     MeasuredHeightDlg dialog(manager, lines, chosen, measured);
-    dialog.tellLeftOut(others);
+    dialog.noteUnchangedPoints(others);
     if (isOne && chosen.of == MeasuredHeight::Target)
         dialog.offerInstrument();
     dialog.DoModal();

@@ -14,14 +14,14 @@ class MeasuredHeightDlg : public CXGDialog {
 public:
     /// In these records. Where they had different heights, that of the run is undefined.
     MeasuredHeightDlg(
-        CSetupManager &manager, const QStringList &lines, const MeasuredRun &measured, const QStringList &points);
+        CSetupManager &manager, const QStringList &lines, const HeightGroup &measured, const QStringList &points);
     /// Of a base's antenna.
-    MeasuredHeightDlg(CSetupManager &manager, const BaseWord &base);
+    MeasuredHeightDlg(CSetupManager &manager, const RecordedBase &base);
 
     /// The way to the height of the instrument that measured them.
     void offerInstrument();
     /// Of some points, those that have no such height.
-    void tellLeftOut(const QStringList &points);
+    void noteUnchangedPoints(const QStringList &points);
 
 protected:
     void OnOK() override;
@@ -31,8 +31,8 @@ private:
 
     CSetupManager &m_manager;
     const QStringList m_lines;
-    const MeasuredRun m_measured;
-    std::optional<BaseWord> m_base;
+    const HeightGroup m_measured;
+    std::optional<RecordedBase> m_base;
     DistanceField *m_height;
     CEditEx *m_tooShort = nullptr; // the distances
 };

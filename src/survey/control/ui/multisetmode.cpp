@@ -1,6 +1,6 @@
-#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
-#include "job/points/pointnews.h"
+#include "instrument/unsavedwork.h"
+#include "job/points/pointevent.h"
 #include "job/points/pointstore.h"
 #include "job/renamedpoint.h"
 #include "shell/ui/workbench.h"
@@ -12,14 +12,14 @@
 #include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-static void exchange(HeldWork &work, structMultiSetObsRec &observation)
+static void exchange(UnsavedWork &work, structMultiSetObsRec &observation)
 {
     work.field("shot", observation.shot);
     work.field("isFaceTwo", observation.isFaceTwo);
     work.field("isActive", observation.isActive);
 }
 
-static void exchange(HeldWork &work, structMultiSetListRec &target)
+static void exchange(UnsavedWork &work, structMultiSetListRec &target)
 {
     work.field("name", target.name);
     work.field("isBacksight", target.isBacksight);
@@ -33,11 +33,11 @@ class MultiSetTool : public ControlMode {
 public:
     explicit MultiSetTool(CSetupManager &manager) : ControlMode(manager, MeasureMode::MultiSet, text::SetsTitle)
     {
-        QObject::connect(
-            &manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime, [this](const std::vector<PointNews> &news) {
+        QObject::connect(&manager.bench().points, &CSvPnts::pointsChanged, &m_lifetime,
+            [this](const std::vector<PointEvent> &events) {
                 eachRenamed(
-                    news, [this](const QString &from, const QString &to) { m_work.sets.pointRenamed(from, to); });
-                m_work.sets.followPoints(news);
+                    events, [this](const QString &from, const QString &to) { m_work.sets.pointRenamed(from, to); });
+                m_work.sets.followPoints(events);
                 m_work.sets.isInForce
                     &= !m_isNewSetup || std::ranges::any_of(m_work.sets.targets, &structMultiSetListRec::isStored);
             });
@@ -72,7 +72,7 @@ public:
         return true;
     }
     QString unstored() const override { return m_work.sets.unstoredTargets().join(QStringLiteral(", ")); }
-    void exchange(HeldWork &work) override
+    void exchange(UnsavedWork &work) override
     {
         if (work.isReading())
             m_work.sets.NewList(COrientate(&m_manager.bench().points));
@@ -91,7 +91,7 @@ private:
     {
         const bool keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
             && CPrompt(CLoadStr(text::SetsTitle))
-                   .askToDo(CLoadStr(text::SetsUseSetup), text::SetsKeepSetup, text::SetsNewSetup)
+                   .confirmAction(CLoadStr(text::SetsUseSetup), text::SetsKeepSetup, text::SetsNewSetup)
             && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
         const auto setup = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation}
                                       : m_manager.AskSetup(CLoadStr(text::SetsTitle));

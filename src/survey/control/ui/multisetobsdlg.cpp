@@ -142,10 +142,10 @@ void CMultiSetObsDlg::StoreMultiSetBacksight()
 {
     SetupRecord check = backsightCheck();
     check.storesTraversePoint = true;
-    if (const auto failure = putSetupInForce(check, {}, m_bench.points, m_bench.job))
+    if (const auto failure = activateSetup(check, {}, m_bench.points, m_bench.job))
         return m_bench.questions.tell(title(), failure->text);
     m_target.isStored = m_sets.isInForce = true;
-    m_manager.noteSetUp();
+    m_manager.rememberSetupInstrument();
 }
 
 QString CMultiSetObsDlg::deviationNote(const Shot &deviation) const
@@ -172,7 +172,7 @@ void CMultiSetObsDlg::storeForesight()
     if (!place)
         return m_bench.questions.tell(title(), CLoadStr(text::SetupPointGone));
     const QString excess = excessOf(set.deviation, m_manager.station().station().GetProfile(), job.units);
-    if (!excess.isEmpty() && !CPrompt(title()).askToLose(excess, text::AnswerUseAnyway, text::AnswerCancel))
+    if (!excess.isEmpty() && !CPrompt(title()).confirmDestructive(excess, text::AnswerUseAnyway, text::AnswerCancel))
         return;
 
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
@@ -187,13 +187,13 @@ void CMultiSetObsDlg::storeForesight()
     const COrientate before = std::exchange(job.orientation, orientation);
     m_manager.station().instrument().prepareFor(m_work.sight());
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},
-        {.origin = PointOrigin::measuredAside(), .name = m_target.name, .writeRecords = writeRecords});
+        {.origin = PointOrigin::measuredAuxiliary(), .name = m_target.name, .writeRecords = writeRecords});
     if (!stored) {
         job.orientation = before;
         return;
     }
     m_bench.points.rememberSetup(before);
-    hasEnded ? m_manager.ClearOrientation() : m_manager.noteSetUp();
+    hasEnded ? m_manager.ClearOrientation() : m_manager.rememberSetupInstrument();
     m_target.name = stored->point.name;
     m_target.isStored = m_sets.isInForce = true;
     EndDialog(Cancel);

@@ -1,5 +1,5 @@
 #include "foundation/geometry/cogocalc.h"
-#include "instrument/heldwork.h"
+#include "instrument/unsavedwork.h"
 #include "points/ui/editpoints.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/subjects/coordsystools.h"
@@ -87,8 +87,8 @@ private:
         if (!place)
             return bench.questions.tell(title(), CLoadStr(text::RoomSamePlace));
         Pnt station(*place);
-        if (CDlgEditPnts(bench.pointDesk)
-                .DoModal(station, PointOrigin::measuredAside(), 0, nullptr, nullptr, CLoadStr(text::RoomStation))
+        if (CDlgEditPnts(bench.pointContext)
+                .DoModal(station, PointOrigin::measuredAuxiliary(), 0, nullptr, nullptr, CLoadStr(text::RoomStation))
             != Ok)
             return;
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};
@@ -98,7 +98,7 @@ private:
         setup.orientation.instrumentHeight = m_room.instrumentHeight;
         if (!m_manager.CommitSetup(setup, {.writeRecords = [this](RawWriter &records) { writeRoom(records, m_room); }}))
             return m_manager.ClearOrientation();
-        tellElevation(m_manager, m_room.toOrigin, Pnt(m_room.origin));
+        recordStationElevation(m_manager, m_room.toOrigin, Pnt(m_room.origin));
         EndDialog(Cancel);
     }
 
@@ -122,9 +122,9 @@ public:
     }
     QString unstored() const override
     {
-        return shotsInWords(isDefined(m_room.toOrigin.slope) + isDefined(m_room.toBaseline.slope));
+        return shotsText(isDefined(m_room.toOrigin.slope) + isDefined(m_room.toBaseline.slope));
     }
-    void exchange(HeldWork &work) override
+    void exchange(UnsavedWork &work) override
     {
         work.field("origin", m_room.origin);
         work.field("baseline", m_room.baselineAzimuth);
@@ -139,7 +139,7 @@ private:
     {
         if (m_manager.IsInstrumentOriented()
             && !CPrompt(CLoadStr(text::RoomTitle))
-                    .askToDo(CLoadStr(text::RoomReplaceSetup), text::AnswerSetUp, text::AnswerCancel))
+                    .confirmAction(CLoadStr(text::RoomReplaceSetup), text::AnswerSetUp, text::AnswerCancel))
             return;
         m_room = {};
         begin();

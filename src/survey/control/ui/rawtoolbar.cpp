@@ -38,7 +38,7 @@ const QString recordSketch = QStringLiteral("rawdata");
 bool isRecordOfHeights(const QString &record) { return isRecord(record, {"LS", "AH"}); }
 
 /// What its numbers are, for who does not know the records.
-QString tellHeights(const QString &record, const CSurveyUtility &units)
+QString describeHeights(const QString &record, const CSurveyUtility &units)
 {
     const auto height = [&](int label, int field) {
         bool isNumber = false;
@@ -69,7 +69,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     SetHeaderStyle(OkExtraCancel);
     SetExtraButton(CLoadStr(text::RawRecompute), QStringLiteral("arrow-repeat"));
     SetCancelButton(CLoadStr(text::ControlDone));
-    setNext(cancelButton());
+    setPrimaryButton(cancelButton());
     makeButtons();
     m_record->setMinimumHeight(Theme::smallestTarget); // the list stays in place from record to record
     m_text->Init(CEditEx::FromKeyPad);
@@ -89,7 +89,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     setFirstField(m_grid);
     connect(m_text, &QLineEdit::textChanged, this, [this](const QString &record) {
         if (m_edit && isRecordOfHeights(record))
-            m_record->setText(tellHeights(record, m_bench.units));
+            m_record->setText(describeHeights(record, m_bench.units));
     });
     connect(m_grid, &GridView::rowSelected, this, &CRawToolbar::showSelected);
     connect(m_preview, &CNDCControl::mapRequested, this, [this] { ToolBar::of<CMapViewBar>(m_bench).Activate(); });
@@ -262,7 +262,7 @@ void CRawToolbar::applyEdit()
         return m_bench.questions.tell(title(), CLoadStr(text::RawUnreadable));
     if (isRecord(edit.record(), "MO") && !isDefined(scaleFactorFrom(fieldOf(edit.record(), 3))))
         return m_bench.questions.tell(title(), CLoadStr(text::ScaleFactorWrong));
-    if (CPrompt(title()).askToDo(
+    if (CPrompt(title()).confirmAction(
             CLoadStr(text::RawAskChange).arg(edit.line + 1), text::AnswerChange, text::AnswerCancel)) {
         if (const auto failure = write(edit))
             return m_bench.questions.tell(title(), failure->text);
@@ -276,12 +276,12 @@ std::optional<Failure> CRawToolbar::write(const RawEdit &edit)
 {
     CQuillmarkDoc &project = m_bench.project;
     BaseRecords bases(project);
-    std::optional<BaseWord> word;
+    std::optional<RecordedBase> word;
     if (edit.kind == RawEdit::Replace)
         if (auto failure = bases.readCorrection(edit.line + 1, edit.record(), word))
             return failure;
     if (word) {
-        tellRecomputed(project, title(), bases.record(*word));
+        showRecomputed(project, title(), bases.record(*word));
         return std::nullopt;
     }
     QStringList lines; // more may have been stored since the page has opened
@@ -315,7 +315,7 @@ void CRawToolbar::recompute()
     const QString nextName = m_bench.project.nextPointId().GetNextPointIdString();
     const auto failure = m_bench.project.recompute();
     m_bench.project.nextPointId().SetNextPointIdText(nextName);
-    tellRecomputed(m_bench.project, title(), failure);
+    showRecomputed(m_bench.project, title(), failure);
     emit m_manager.instruments().changed();
     updateButtons();
     showSelected();

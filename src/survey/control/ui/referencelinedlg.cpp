@@ -1,6 +1,6 @@
 #include "datamodel/xml/enumerations.h"
 #include "foundation/pointnames.h"
-#include "instrument/heldwork.h"
+#include "instrument/unsavedwork.h"
 #include "mapview/ndcview.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
@@ -93,7 +93,7 @@ protected:
         if (!m_manager.CommitSetup(setup, {coming.points, writePoints}))
             return;
         m_bench.project.nextPointId().SetNextPointIdText(coming.points.back().record.name);
-        tellElevation(m_manager, m_line.firstShot, coming.points[1].record);
+        recordStationElevation(m_manager, m_line.firstShot, coming.points[1].record);
         CXGDialog::OnOK();
     }
 
@@ -124,7 +124,7 @@ private:
         m_error->setText(isSolved ? withSpacedUnits(CLoadStr(text::RefLineError).arg(error)) : QString());
         okButton()->setEnabled(isSolved);
         CBtn *next = isSolved ? okButton() : m_marks[isDefined(m_line.firstShot.slope)];
-        setNext(next);
+        setPrimaryButton(next);
         setFirstField(next);
         extraButton()->setEnabled(m_layout.has_value());
     }
@@ -190,9 +190,9 @@ public:
     }
     QString unstored() const override
     {
-        return shotsInWords(isDefined(m_line.firstShot.slope) + isDefined(m_line.secondShot.slope));
+        return shotsText(isDefined(m_line.firstShot.slope) + isDefined(m_line.secondShot.slope));
     }
-    void exchange(HeldWork &work) override
+    void exchange(UnsavedWork &work) override
     {
         work.field("direction", m_line.lineDirection);
         work.field("toA", m_line.lengthToA);

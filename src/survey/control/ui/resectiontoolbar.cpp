@@ -1,9 +1,9 @@
 #include "drawing/ndcmodel.h"
-#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
+#include "instrument/unsavedwork.h"
 #include "job/renamedpoint.h"
 #include "points/ui/editpoints.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "shell/report.h"
 #include "shell/ui/tools/toolbar.h"
 #include "shell/ui/tools/toolresults.h"
@@ -15,7 +15,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
 
-static void exchange(HeldWork &work, ResectionObs &sight)
+static void exchange(UnsavedWork &work, ResectionObs &sight)
 {
     work.field("point", sight.point);
     work.field("shot", sight.shot);
@@ -67,8 +67,8 @@ public:
         addStoreButton(CLoadStr(text::ResectionAccept));
         m_list = addButton(CLoadStr(text::ResectionSights), "table", Observations);
         addDoneButton();
-        connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-            eachRenamed(news, [this](const QString &from, const QString &to) {
+        connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointEvent> &events) {
+            eachRenamed(events, [this](const QString &from, const QString &to) {
                 for (ResectionObs &sight : m_resection.observations) {
                     if (sight.point.name == from)
                         sight.point.name = to;
@@ -88,7 +88,7 @@ public:
     bool HasPoint() const { return m_point->point().has_value(); }
     QString pointName() const { return m_point->name(); }
     int sightCount() const { return m_resection.GetCount(); }
-    void exchange(HeldWork &work)
+    void exchange(UnsavedWork &work)
     {
         work.field("sights", m_resection.observations);
         work.field("isReferenceChosen", m_resection.isReferenceChosen);
@@ -132,7 +132,7 @@ protected:
     void store() override { OnAccept(); }
     void run(int) override { CResectionDlg(m_resection, reductionRules(m_bench.job)).ShowObservations(); }
 
-    bool mayEnd() override { return m_manager.instruments().mayLeaveMode(); }
+    bool mayEnd() override { return m_manager.instruments().confirmLeaveMode(); }
     void ended() override
     {
         if (m_manager.instruments().mode() == MeasureMode::Resection)
@@ -175,14 +175,14 @@ private:
     void OnAccept()
     {
         const CResection accepted = m_resection; // storing the station refreshes the bar
-        CDlgEditPnts dialog(m_bench.pointDesk);
+        CDlgEditPnts dialog(m_bench.pointContext);
         dialog.SetSubtitle(CLoadStr(text::ResectionStation));
         dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
             accepted.writeRecords(records, m_bench.units);
             records.WriteStorePoint(point);
         };
         Pnt station = accepted.GetStationPoint();
-        if (dialog.DoModal(station, PointOrigin::measuredAside()) != CXGDialog::Ok)
+        if (dialog.DoModal(station, PointOrigin::measuredAuxiliary()) != CXGDialog::Ok)
             return;
         AppendCogoHistory(m_bench, resectionReport(accepted, station, m_bench.units));
         m_height->clear(); // the next free station has its own
@@ -233,13 +233,13 @@ public:
             bar().end();
     }
     bool isReady() const override { return isOpen() && bar().HasPoint(); }
-    QString unstored() const override { return isOpen() ? shotsInWords(bar().sightCount()) : QString(); }
+    QString unstored() const override { return isOpen() ? shotsText(bar().sightCount()) : QString(); }
     bool take(const Reading &reading) override
     {
         bar().AddObservation(*reading.shot);
         return true;
     }
-    void exchange(HeldWork &work) override
+    void exchange(UnsavedWork &work) override
     {
         bar().exchange(work);
         if (work.isReading())

@@ -43,8 +43,8 @@ CTravCloseDlg::CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, c
     for (CBtn *button : buttons)
         button->setEnabled(traverse().hasClosingPoint());
     buttons[0]->setEnabled(isDefined(traverse().angularMisclosure()));
-    auto *takeBack = form()->addButtons({{CLoadStr(text::TravTakeBack), "arrow-counterclockwise"}}).first();
-    connect(takeBack, &CBtn::clicked, this, &CTravCloseDlg::takeAdjustmentBack);
+    auto *undo = form()->addButtons({{CLoadStr(text::TravTakeBack), "arrow-counterclockwise"}}).first();
+    connect(undo, &CBtn::clicked, this, &CTravCloseDlg::undoAdjustment);
     ComputeReport();
 }
 
@@ -82,7 +82,7 @@ QString CTravCloseDlg::history() const
     return lines.join(u'\n');
 }
 
-QString CTravCloseDlg::reportSeen() const
+QString CTravCloseDlg::reportForHistory() const
 {
     return isAdjusted() || !traverse().hasClosingPoint() ? QString() : history();
 }
@@ -103,7 +103,7 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     adjustment.write(records, adjusted);
     CPrompt box(CLoadStr(text::TravAdjustCaption));
     box.SetHelpPage(QStringLiteral("traverse_adjustment.htm"));
-    if (!box.askToDo(question + u' ' + CLoadStr(text::TravMovesOthers), text::AnswerAdjust, text::AnswerCancel))
+    if (!box.confirmAction(question + u' ' + CLoadStr(text::TravMovesOthers), text::AnswerAdjust, text::AnswerCancel))
         return;
     QStringList report{history(), CLoadStr(adjustment.text())};
     for (const Pnt &point : adjusted)
@@ -116,7 +116,7 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
 }
 
 /// The points lie where their sights have them, as after a correction that could not reach the adjusted ones.
-void CTravCloseDlg::takeAdjustmentBack()
+void CTravCloseDlg::undoAdjustment()
 {
     QStringList lines;
     auto failure = readRawLines(m_bench.project.rawFile(), lines);
@@ -124,7 +124,7 @@ void CTravCloseDlg::takeAdjustmentBack()
     if (!failure && edits.isEmpty())
         return PassingNotice::say(CLoadStr(text::NoPointHasMoved));
     failure = failure ? failure : m_bench.project.correct(edits);
-    tellRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), failure);
+    showRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), failure);
     ComputeReport();
 }
 

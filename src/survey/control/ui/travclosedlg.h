@@ -13,7 +13,7 @@ class CTravCloseDlg : public CXGDialog {
 public:
     CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations);
     /// For the history. Empty for a traverse that is not closed, or was adjusted: then the history has it already.
-    QString reportSeen() const;
+    QString reportForHistory() const;
 
 protected:
     void OnCancel() override;
@@ -27,7 +27,7 @@ private:
     QString history() const;
     bool isAdjusted() const;
     void adjust(TraverseAdjustment::Kind kind, const QString &question);
-    void takeAdjustmentBack();
+    void undoAdjustment();
 
     Workbench &m_bench;
     const TraverseClosing m_closing; // as it was known before any adjustment

@@ -27,7 +27,7 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     SetOkButton(CLoadStr(text::TravReport), QStringLiteral("journal-text"));
     SetCancelButton(CLoadStr(text::ControlDone));
 
-    followTraverse(bench.points, bench.job);
+    reloadTraverse(bench.points, bench.job);
     m_traverse = traverseOf(bench.job);
     form()->addNote(stationsText());
     okButton()->setEnabled(!m_traverse.isEmpty());
@@ -116,12 +116,12 @@ void CTravDefineDlg::DrawTraverse()
 void CTravDefineDlg::pickInto(PointField *field, int prompt)
 {
     DrawTraverse();
-    m_bench.frame.pages().stepAside();
+    m_bench.frame.pages().hidePages();
     ToolBar::of<CSelectPointToolbar>(m_bench).start(
         CLoadStr(prompt), {}, [&bench = m_bench, field = QPointer(field)](const std::optional<QString> &name) {
             bench.model.DeleteSketch(traverseSketch);
             bench.map.UpdateSafe();
-            bench.frame.pages().comeBack();
+            bench.frame.pages().restorePages();
             if (name && field)
                 field->setText(*name);
         });
@@ -143,13 +143,13 @@ void CTravDefineDlg::OnOK()
     }
     CTravCloseDlg report(m_bench, m_closing, m_traverse);
     report.DoModal();
-    m_seen = report.reportSeen();
+    m_lastReport = report.reportForHistory();
 }
 
 /// Attempts with other points have shown other figures before; the last one counts.
 void CTravDefineDlg::OnCancel()
 {
-    if (!m_seen.isEmpty())
-        AppendCogoHistory(m_bench, m_seen);
+    if (!m_lastReport.isEmpty())
+        AppendCogoHistory(m_bench, m_lastReport);
     CXGDialog::OnCancel();
 }

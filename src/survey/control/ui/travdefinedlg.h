@@ -28,7 +28,7 @@ private:
     Workbench &m_bench;
     TraverseClosing &m_closing;
     QStringList m_traverse; // from the start station to the end of the last shot
-    QString m_seen; // the last report, unless the traverse was adjusted: then the history has it
+    QString m_lastReport; // the last report, unless the traverse was adjusted: then the history has it
     CComboEx *m_kind;
     PointField *m_station;
     PointField *m_backsight;

@@ -34,8 +34,9 @@ struct Site : testing::Test {
     }
     void type(const QString &name, double east, double north, double elevation = undefined)
     {
-        ASSERT_FALSE(points.AddOrReplacePoint(
-            {.record = namedPoint(name, east, north, elevation), .origin = PointOrigin::asBefore(), .replace = true}));
+        ASSERT_FALSE(points.AddOrReplacePoint({.record = namedPoint(name, east, north, elevation),
+            .origin = PointOrigin::correction(),
+            .replace = true}));
     }
     /// At 536387.8082 E, 5455367.9809 N, by cs2cs.
     void measure(const QString &name, double latitude = 49.25,
@@ -51,7 +52,7 @@ struct Site : testing::Test {
         RawRecords records = project.rawFile().records();
         records.WriteGnssStatistics(point, 2, epoch);
         ASSERT_FALSE(points.AddOrReplacePoint({.record = point,
-                                                  .origin = PointOrigin::measured(PointOrigin::OfGround),
+                                                  .origin = PointOrigin::measured(PointOrigin::OnGround),
                                                   .replace = true,
                                                   .position = GnssPosition{latitude, -116.5, 500}},
             records));
@@ -79,7 +80,7 @@ struct Site : testing::Test {
         RawRecords records = project.rawFile().records();
         records.WriteSideshot(from, point, {90, 90, 100, 0});
         ASSERT_FALSE(points.AddOrReplacePoint(
-            {.record = point, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+            {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround)}, records));
     }
     void expectAt(const QString &name, const PntXYZ &expected)
     {
@@ -168,12 +169,12 @@ TEST_F(Site, TheMoveAtTheSiteIsMillimetresWhereTheShiftIsThousandsOfKilometres)
         .shiftEast = 597850.001,
         .shiftNorth = 6643850.002,
         .heightShift = -0.01});
-    EXPECT_FALSE(fit.moveAtSite());
+    EXPECT_FALSE(fit.shiftAtSite());
     for (const auto &[name, place] : {std::pair("A", PntXYZ{597800, 6643800}), {"B", {597900, 6643900, 80}}}) {
         type(name, place.x, place.y, 80);
         ASSERT_FALSE(fit.storePair(name, place, PairHorizontal));
     }
-    const PntXYZ move = fit.moveAtSite().value();
+    const PntXYZ move = fit.shiftAtSite().value();
     EXPECT_NEAR(move.x, 0.001, 1e-6);
     EXPECT_NEAR(move.y, 0.002, 1e-6);
     EXPECT_NEAR(move.z, -0.01, 1e-6);
@@ -279,10 +280,10 @@ TEST_F(Site, ACorrectedBaseLeavesATypedFit)
     ASSERT_FALSE(fit.storePair("C", there, PairNotUsed));
     fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
     ASSERT_FALSE(fit.recordParameters());
-    std::vector<BaseWord> all;
+    std::vector<RecordedBase> all;
     ASSERT_FALSE(bases.bases(all));
     ASSERT_EQ(all.size(), 1u);
-    BaseWord higher = all[0];
+    RecordedBase higher = all[0];
     higher.mark.height += 1;
     ASSERT_FALSE(bases.record(higher));
     EXPECT_NEAR(project.job().localizationPoints.at(0).sourceElevation, there.z + 1, 1e-3);
@@ -313,7 +314,7 @@ TEST_F(Site, ACorrectedBaseTakesAlongOnlyWhatWasMeasuredFromIt)
     ASSERT_FALSE(fit.recordParameters()); // and not applied
     measure("fitted", 49.25, base);
     measure("fitted of others", 49.25, network);
-    std::vector<BaseWord> all;
+    std::vector<RecordedBase> all;
     for (const double lower : {0.4, 0.7}) {
         all.clear();
         ASSERT_FALSE(bases.bases(all));
@@ -346,9 +347,9 @@ TEST_F(Site, ACorrectedPairNamesTheFitThatStays)
     type("C", 700, 300, 5);
     fitByShift("C");
     ASSERT_FALSE(project.recompute());
-    EXPECT_FALSE(project.recomputed().ofFit);
+    EXPECT_FALSE(project.recomputed().isTransformationOutdated);
     correctLast("RP,PNC", 4, 1);
-    EXPECT_TRUE(project.recomputed().ofFit);
+    EXPECT_TRUE(project.recomputed().isTransformationOutdated);
 }
 
 TEST_F(Site, EachStepOfAMove)
@@ -465,7 +466,7 @@ TEST_F(Site, AnUndoneMoveBringsNoRoundings)
     RawRecords records = project.rawFile().records();
     records.WriteSideshot(*points.pointRecord("control"), measured, {90, 90, 100, 0});
     ASSERT_FALSE(points.AddOrReplacePoint(
-        {.record = measured, .origin = PointOrigin::measured(PointOrigin::OfGround)}, records));
+        {.record = measured, .origin = PointOrigin::measured(PointOrigin::OnGround)}, records));
     PointMover mover(project);
     ASSERT_FALSE(mover.ApplyToPoints({.offset = {0, 0, 7}}, {"exact"}).failure);
     EXPECT_EQ(mover.undo().count, 1);

@@ -3,7 +3,7 @@
 #include "foundation/text.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/perproject.h"
 #include "project/projectcoordsys.h"
 #include "project/projectsession.h"
@@ -47,7 +47,7 @@ void convertPlaces(Workbench &bench)
         hasMeasured |= static_cast<const CgPointQM *>(point)->hasGeodetic();
     if (!hasMeasured)
         return;
-    if (tellRecomputed(bench.project, CLoadStr(text::PlacesTitle), SiteFit(bench.project).apply(bench.positions)))
+    if (showRecomputed(bench.project, CLoadStr(text::PlacesTitle), SiteFit(bench.project).apply(bench.positions)))
         bench.view.ZoomExtents();
 }
 
@@ -62,7 +62,7 @@ void installPointMoves(Workbench &bench)
         page.DoModal();
     };
     bench.menu.bind(MenuId::RotateTranslateScale, [show] { show({}); });
-    bench.pointDesk.commands.push_back(
+    bench.pointContext.commands.push_back(
         {.caption = text::DatabaseRotate, .icon = "arrows-move", .run = show, .page = 1});
 }
 

@@ -2,7 +2,7 @@
 
 #include "foundation/text.h"
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 #include "survey/localization/sitefit.h"
@@ -64,7 +64,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     for (const SwitchBtn *option : {m_fixesScale, m_shiftsHeightsOnly})
         connect(option, &SwitchBtn::toggled, this, [this] {
             m_fit.setOptions(chosenOptions());
-            setNext(m_fit.pairs().empty() ? m_new : okButton());
+            setPrimaryButton(m_fit.pairs().empty() ? m_new : okButton());
         });
     // Queued, since the list is filled anew.
     connect(
@@ -104,7 +104,7 @@ void CLTPairsDlg::FillPairGrid(int selected)
     m_rows.setRows(rows);
     m_list->fitColumns();
     m_list->selectRow(std::min(selected, int(rows.size()) - 1));
-    setNext(rows.isEmpty() ? m_new : m_isChanged && m_isComputed ? cancelButton() : okButton());
+    setPrimaryButton(rows.isEmpty() ? m_new : m_isChanged && m_isComputed ? cancelButton() : okButton());
 }
 
 void CLTPairsDlg::OnCommand(int command)

@@ -33,7 +33,7 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
     const auto buttons
         = form()->addButtons({{CLoadStr(text::FitPairs), "list-ul"}, {CLoadStr(text::FitScaleFromGnss), "rover"}});
     m_scaleFromGnss = buttons[1];
-    m_moveAtSite = form()->addNote({});
+    m_shiftAtSite = form()->addNote({});
     setFirstField(buttons[0]);
     connect(buttons[0], &QPushButton::clicked, this, &CLTParamDlg::OnEditPairs);
     connect(m_scaleFromGnss, &QPushButton::clicked, this, &CLTParamDlg::OnScaleFromGnss);
@@ -55,7 +55,7 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
         {factor(text::FitNorthSlope, FactorField::Slope), &Parameters::northSlope},
         {factor(text::FitEastSlope, FactorField::Slope), &Parameters::eastSlope}};
     for (const Row &row : m_rows) // what is typed counts later
-        connect(row.field, &QLineEdit::textEdited, this, [this] { form()->setShown(m_moveAtSite, false); });
+        connect(row.field, &QLineEdit::textEdited, this, [this] { form()->setShown(m_shiftAtSite, false); });
 }
 
 int CLTParamDlg::DoModal()
@@ -82,14 +82,14 @@ void CLTParamDlg::FillParameterGrid()
 {
     for (const Row &row : m_rows)
         row.field->setValue(m_fit.transformation().parameters().*row.parameter);
-    const auto move = m_fit.moveAtSite();
-    form()->setShown(m_moveAtSite, move.has_value());
+    const auto move = m_fit.shiftAtSite();
+    form()->setShown(m_shiftAtSite, move.has_value());
     if (!move)
         return;
     QString text = CLoadStr(text::FitMoveAtSite);
     for (const double length : {move->y, move->x, move->z})
         text = text.arg(m_bench.units.FormatDistance(length));
-    m_moveAtSite->setText(withSpacedUnits(text));
+    m_shiftAtSite->setText(withSpacedUnits(text));
 }
 
 bool CLTParamDlg::takeFields()
@@ -135,9 +135,10 @@ void CLTParamDlg::OnScaleFromGnss()
 
 void CLTParamDlg::OnApply()
 {
-    if (!takeFields() || !CPrompt(title()).askToLose(CLoadStr(text::FitApplyQuestion), text::FitApply, text::FitNotNow))
+    if (!takeFields()
+        || !CPrompt(title()).confirmDestructive(CLoadStr(text::FitApplyQuestion), text::FitApply, text::FitNotNow))
         return;
-    if (tellRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions), text::FitInForce))
+    if (showRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions), text::FitInForce))
         m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
     if (m_instruments.mode() == MeasureMode::LocalizationPair)
         m_instruments.RestoreMeasureMode(); // the site is fitted

@@ -45,5 +45,5 @@ private:
     SiteFit &m_fit;
     std::vector<Row> m_rows;
     CBtn *m_scaleFromGnss;
-    QLabel *m_moveAtSite;
+    QLabel *m_shiftAtSite;
 };

@@ -91,7 +91,7 @@ void CPageRotTrans::SetPoints(const QStringList &selection)
     if (!selection.isEmpty())
         SetSubtitle(CLoadStr(text::MoveSelected).arg(selection.size()));
     if (m_move.hasRotation() || m_move.hasTranslation() || m_move.hasScaling()) {
-        if (CPrompt(title()).askToDo(CLoadStr(text::MoveClearQuestion), text::MoveClear, text::MoveKeep))
+        if (CPrompt(title()).confirmAction(CLoadStr(text::MoveClearQuestion), text::MoveClear, text::MoveKeep))
             m_move = PointMove();
     }
     fillFields();
@@ -121,7 +121,7 @@ void CPageRotTrans::showPanel(Panel panel)
         form()->setShown(row.field, row.panel == panel && isUsed(row));
     form()->setShown(m_byAzimuths, panel == Rotate);
     // A panel that is out of sight acts all the same, so its button tells that it holds something.
-    keepFields();
+    readValidFields();
     const bool isFilled[] = {m_move.hasRotation(), m_move.hasTranslation(), m_move.hasScaling()};
     for (const Panel each : {Rotate, Translate, Scale}) {
         m_panelButtons[each]->setChecked(each == panel);
@@ -129,7 +129,7 @@ void CPageRotTrans::showPanel(Panel panel)
     }
 }
 
-void CPageRotTrans::keepFields()
+void CPageRotTrans::readValidFields()
 {
     for (const PointRow &row : m_points)
         *row.name = row.field->point().value_or(Pnt()).name;
@@ -140,7 +140,7 @@ void CPageRotTrans::keepFields()
 
 bool CPageRotTrans::takeFields()
 {
-    keepFields();
+    readValidFields();
     for (const PointRow &row : m_points) {
         if (row.field->name().isEmpty() || row.field->point())
             continue;
@@ -206,21 +206,21 @@ void CPageRotTrans::OnOK()
         return;
     m_bench.subjects.get<MemoryCheck>().warnWhenLow(); // each point is copied for Undo
     const PointMover::Outcome outcome = m_memory.mover.ApplyToPoints(m_move, names);
-    tellOutcome(outcome, text::MoveDone);
+    showOutcome(outcome, text::MoveDone);
     if (outcome.failure)
         return;
-    tellOfTornRoads(names);
+    warnOfPartlyMovedRoads(names);
     m_bench.coding.topo().SelectFigure(nullptr);
     m_bench.coding.topo().SetSelectionMode(NoLineCommand);
     CXGDialog::OnOK();
 }
 
 /// What was typed of a road stays where it is.
-void CPageRotTrans::tellOfTornRoads(const QStringList &moved)
+void CPageRotTrans::warnOfPartlyMovedRoads(const QStringList &moved)
 {
     QStringList torn;
     for (const AlignmentQM *road : allRoads(m_bench.project.design())) {
-        if (isTiedInPartTo(*road, moved))
+        if (isPartlyTiedTo(*road, moved))
             torn << road->getName();
     }
     if (!torn.isEmpty())
@@ -229,7 +229,7 @@ void CPageRotTrans::tellOfTornRoads(const QStringList &moved)
 
 void CPageRotTrans::OnCancel()
 {
-    keepFields();
+    readValidFields();
     CXGDialog::OnCancel();
 }
 
@@ -245,11 +245,11 @@ void CPageRotTrans::OnUndo()
 {
     if (!m_memory.mover.canUndo())
         PassingNotice::say(CLoadStr(text::MoveNothingToUndo), PassingNotice::Caution);
-    else if (CPrompt(title()).askToDo(CLoadStr(text::MoveUndoQuestion), text::MoveUndo, text::MoveKeep))
-        tellOutcome(m_memory.mover.undo(), text::MoveUndone);
+    else if (CPrompt(title()).confirmAction(CLoadStr(text::MoveUndoQuestion), text::MoveUndo, text::MoveKeep))
+        showOutcome(m_memory.mover.undo(), text::MoveUndone);
 }
 
-void CPageRotTrans::tellOutcome(const PointMover::Outcome &outcome, int words)
+void CPageRotTrans::showOutcome(const PointMover::Outcome &outcome, int words)
 {
     if (outcome.failure)
         return CPrompt(title()).ShowMessage(outcome.failure->text);

@@ -50,14 +50,14 @@ private:
     void showPanel(Panel panel);
     bool isUsed(const NumberRow &row) const;
     /// Takes what can be read, without a word.
-    void keepFields();
+    void readValidFields();
     /// False: an entry was refused.
     bool takeFields();
     bool isComplete();
     QStringList askForPoints();
     void OnUndo();
-    void tellOfTornRoads(const QStringList &moved);
-    void tellOutcome(const PointMover::Outcome &outcome, int words);
+    void warnOfPartlyMovedRoads(const QStringList &moved);
+    void showOutcome(const PointMover::Outcome &outcome, int words);
 
     Workbench &m_bench;
     Memory &m_memory;

@@ -67,7 +67,7 @@ void PairDlg::suggestPoint()
 
 void PairDlg::OnPickFromMap()
 {
-    m_bench.frame.pages().stepAside();
+    m_bench.frame.pages().hidePages();
     ToolBar::of<CSelectPointToolbar>(m_bench).start(
         CLoadStr(text::PairPickPrompt), {}, [self = QPointer(this)](const std::optional<QString> &name) {
             if (self)
@@ -84,7 +84,7 @@ PntXYZ PairDlg::gridPlaceOf(const CgPointQM &point) const
 
 void PairDlg::OnMapPicked(const std::optional<QString> &name)
 {
-    m_bench.frame.pages().comeBack();
+    m_bench.frame.pages().restorePages();
     if (const CgPointQM *point = name ? m_bench.points.FindPoint(*name) : nullptr)
         UpdateSourceFields(gridPlaceOf(*point));
 }
@@ -120,7 +120,7 @@ void PairDlg::OnCommand(int command)
 {
     if (command != Extra)
         return CXGDialog::OnCommand(command);
-    if (!CPrompt(title()).askToLose(
+    if (!CPrompt(title()).confirmDestructive(
             CLoadStr(text::PairsDeleteQuestion).arg(m_name->name()), text::PairsDelete, text::MoveKeep))
         return;
     if (const auto failure = m_fit.deletePair(m_name->name()))

@@ -13,7 +13,7 @@
 #include "text_uikit.h"
 #include "uikit/ui/dialogs/prompt.h"
 
-PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured measured)
+PairTool::PairTool(Workbench &bench, InstrumentTools &instruments, MeasuredHandler measured)
     : m_bench(bench),
       m_instruments(instruments),
       m_measured(std::move(measured))
@@ -59,10 +59,10 @@ bool PairTool::take(const Reading &reading)
                          .point;
     const bool isPlain = IsIdentity(m_bench.job.station.localization);
     const bool isStored = CPrompt(CLoadStr(text::PairTitle))
-                              .askToDo(CLoadStr(isPlain ? text::StorePairToo : text::StorePairUnfitted),
+                              .confirmAction(CLoadStr(isPlain ? text::StorePairToo : text::StorePairUnfitted),
                                   text::AnswerStore, text::AnswerSkip);
     const auto stored
-        = isStored ? m_instruments.store(measured, {.origin = PointOrigin::measuredAside()}) : std::nullopt;
+        = isStored ? m_instruments.store(measured, {.origin = PointOrigin::measuredAuxiliary()}) : std::nullopt;
     if (stored)
         measured = stored->reading; // with the antenna height as it was corrected there
     else

@@ -8,9 +8,9 @@ struct Workbench;
 /// The rover's mode for control points: it measures grid coordinates as they are before the local transformation.
 class PairTool : public MeasureTool {
 public:
-    using WhenMeasured = std::function<void(const PntXYZ &grid)>;
+    using MeasuredHandler = std::function<void(const PntXYZ &grid)>;
     /// Offers the mode for as long as it lives. `measured` is called when the occupation's windows have gone.
-    PairTool(Workbench &bench, InstrumentTools &instruments, WhenMeasured measured);
+    PairTool(Workbench &bench, InstrumentTools &instruments, MeasuredHandler measured);
     ~PairTool() override;
 
     QString caption() const override;
@@ -25,7 +25,7 @@ private:
 
     Workbench &m_bench;
     InstrumentTools &m_instruments;
-    WhenMeasured m_measured;
+    MeasuredHandler m_measured;
     std::optional<PntXYZ> m_grid; // measured, and not yet handed on
     QObject m_receiver;
 };

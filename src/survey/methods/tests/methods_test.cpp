@@ -120,15 +120,15 @@ TEST(LineShots, StandWhereASideShotWould)
 TEST(LineMethods, TakeTheElevationOfTheLineAbreast)
 {
     for (const auto &[east, elevation] : {std::pair{4.0, 100.4}, {5, 100.5}, {-10, 99}, {25, 102.5}})
-        expectAt(footOnLine(wall, {east, 3, 7}), {east, 10, elevation});
+        expectAt(perpendicularFootOnLine(wall, {east, 3, 7}), {east, 10, elevation});
     expectAt(cornerOf(wall, {{20, 0, 104}, {20, 5, 104}}), {20, 10, 103});
     EXPECT_FALSE(cornerOf(wall, {{0, 0, 0}, {-5, 0, 0}}));
-    EXPECT_FALSE(footOnLine({wall.first, wall.first}, {1, 1, 1}));
+    EXPECT_FALSE(perpendicularFootOnLine({wall.first, wall.first}, {1, 1, 1}));
     const MeasuredLine edge{{10, 10, 100}, {10.004, 10, 103}}; // upright, as measured
-    EXPECT_FALSE(footOnLine(edge, {1, 1, 1}));
+    EXPECT_FALSE(perpendicularFootOnLine(edge, {1, 1, 1}));
     EXPECT_FALSE(offsetFromLine(edge, {5, 0, 0}, {.right = 1}, 1));
     EXPECT_FALSE(cornerOf(wall, edge));
-    EXPECT_FALSE(isDefined(footOnLine({wall.first, {10, 10, undefined}}, {4, 0, 5})->z));
+    EXPECT_FALSE(isDefined(perpendicularFootOnLine({wall.first, {10, 10, undefined}}, {4, 0, 5})->z));
 }
 
 TEST(LineMethods, OffsetsAreSeenFromTheStationWhicheverWayTheLineWasMeasured)

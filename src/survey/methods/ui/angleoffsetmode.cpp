@@ -1,7 +1,7 @@
 // A sight to the point and a shot to a prism beside or below it.
 #include "foundation/text.h"
-#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
+#include "instrument/unsavedwork.h"
 #include "job/jobstate.h"
 #include "shell/ui/workbench.h"
 #include "survey/methods/offsetshots.h"
@@ -111,7 +111,7 @@ private:
         m_grid->fitColumns();
         m_status->setText(status());
         CBtn *next = combined() ? okButton() : m_shots.angleShot && !m_shots.distanceShot ? m_prism : m_sight;
-        setNext(next);
+        setPrimaryButton(next);
         setFirstField(next);
         okButton()->setEnabled(next == okButton());
         emit m_manager.instruments().changed(); // what is held is another
@@ -139,10 +139,10 @@ public:
 
     QString unstored() const override
     {
-        return shotsInWords(m_shots.angleShot.has_value() + m_shots.distanceShot.has_value());
+        return shotsText(m_shots.angleShot.has_value() + m_shots.distanceShot.has_value());
     }
 
-    void exchange(HeldWork &work) override
+    void exchange(UnsavedWork &work) override
     {
         work.field("sight", m_shots.angleShot);
         work.field("prism", m_shots.distanceShot);

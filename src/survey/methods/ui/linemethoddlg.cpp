@@ -76,14 +76,14 @@ void LineMethodDlg::RefreshGrid()
     m_grid->fitColumns();
     m_grid->selectRow(current);
     showNote();
-    setNext(isComplete() ? extraButton() : okButton());
+    setPrimaryButton(isComplete() ? extraButton() : okButton());
     extraButton()->setEnabled(isComplete());
     emit m_manager.instruments().changed(); // what is held is another
 }
 
 void LineMethodDlg::showNote()
 {
-    const QString lines = isComplete() ? withSpacedUnits(tellLines()) : QString();
+    const QString lines = isComplete() ? withSpacedUnits(describeLines()) : QString();
     m_note->setText(lines);
     form()->setShown(m_note, !lines.isEmpty());
 }
@@ -125,7 +125,7 @@ void LineMethodDlg::OnStore()
         records.WriteStorePoint(point);
     };
     const StoreOptions options{
-        .origin = PointOrigin::taped({station, m_shots.thirdPoint}), .writeRecords = writeRecords};
+        .origin = PointOrigin::computedDetail({station, m_shots.thirdPoint}), .writeRecords = writeRecords};
     if (!m_manager.StoreMeasuredPoint({.place = *place}, options))
         return;
     m_shots = {};

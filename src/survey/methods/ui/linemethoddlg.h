@@ -36,7 +36,7 @@ protected:
     virtual bool isComplete() const;
     virtual std::optional<PntXYZ> solve() const = 0;
     /// Of the measured lines, for who judges the result.
-    virtual QString tellLines() const { return {}; }
+    virtual QString describeLines() const { return {}; }
     virtual QString labelInRecords(int slot) const;
     /// After the lines of the shots.
     virtual void writeOwnComments(RawWriter &) const { }

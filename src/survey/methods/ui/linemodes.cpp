@@ -1,7 +1,7 @@
 // The four methods that construct a point from shots on lines.
 #include "foundation/text.h"
-#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
+#include "instrument/unsavedwork.h"
 #include "job/jobstate.h"
 #include "job/raw/rawwriter.h"
 #include "shell/ui/workbench.h"
@@ -13,7 +13,7 @@
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 
-static void exchange(HeldWork &work, LineShots::Slot &slot)
+static void exchange(UnsavedWork &work, LineShots::Slot &slot)
 {
     work.field("shot", slot.shot);
     work.field("instrumentHeight", slot.instrumentHeight);
@@ -86,7 +86,7 @@ protected:
     }
 
     /// Who lays a tape along a steep line reads another length.
-    QString tellLines() const override
+    QString describeLines() const override
     {
         const CSurveyUtility &units = m_manager.bench().units;
         const double along = std::abs(m_shots.offsets[0]);
@@ -112,7 +112,7 @@ protected:
     int lineCount() const override { return 2; }
     std::optional<PntXYZ> solve() const override { return cornerOf(line(0), line(1)); }
     /// Walls are often sighted at different heights, which say nothing of the corner's own.
-    QString tellLines() const override
+    QString describeLines() const override
     {
         const auto corner = solve();
         const double apart = corner ? heightBetween(line(0), line(1), *corner) : 0;
@@ -148,7 +148,7 @@ protected:
     std::optional<PntXYZ> solve() const override
     {
         const LineShots::Slot &third = m_shots.all[thirdSlot];
-        return footOnLine(line(), third.shot ? placeOf(thirdSlot) : m_name->point().value_or(Pnt()));
+        return perpendicularFootOnLine(line(), third.shot ? placeOf(thirdSlot) : m_name->point().value_or(Pnt()));
     }
     QString labelInRecords(int slot) const override
     {
@@ -189,10 +189,10 @@ public:
 
     QString unstored() const override
     {
-        return shotsInWords(std::ranges::count_if(m_shots.all, [](const auto &slot) { return slot.shot.has_value(); }));
+        return shotsText(std::ranges::count_if(m_shots.all, [](const auto &slot) { return slot.shot.has_value(); }));
     }
 
-    void exchange(HeldWork &work) override
+    void exchange(UnsavedWork &work) override
     {
         work.field("shots", m_shots.all);
         work.field("current", m_shots.current);

@@ -34,7 +34,7 @@ bool CManualDistanceDlg::isSlope() const { return m_isHorizontal && !m_isHorizon
 
 void CManualDistanceDlg::OnCancel()
 {
-    if (mayDropMeasured(*this))
+    if (confirmDiscardMeasured(*this))
         CXGDialog::OnCancel();
 }
 

@@ -11,13 +11,13 @@ namespace {
 /// Two tapes reach wherever the surveyor goes, with a rover as well.
 bool isInTheField(Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; }
 
-class MethodModes : public SubjectModes {
+class MethodModes : public MeasureModeGroup {
 public:
-    explicit MethodModes(CSetupManager &manager) : SubjectModes(manager)
+    explicit MethodModes(CSetupManager &manager) : MeasureModeGroup(manager)
     {
         using enum MeasureMode;
         const auto add = [this](MeasureMode mode, std::unique_ptr<MeasureTool> tool, int title, const char *icon) {
-            SubjectModes::add(mode, std::move(tool), {CLoadStr(title), icon, isOrientedStation});
+            MeasureModeGroup::add(mode, std::move(tool), {CLoadStr(title), icon, isOrientedStation});
         };
         add(AngleOffset, makeAngleOffsetTool(manager, AngleOffset), text::AngleOffsetTitle, "tree");
         add(RemoteHeight, makeAngleOffsetTool(manager, RemoteHeight), text::RemoteHeightTitle, "arrow-up");
@@ -28,7 +28,7 @@ public:
         add(LineDistanceOffset, makeLineTool(manager, LineDistanceOffset), text::LineDistTitle, "arrow-left-right");
         add(LinePerpendicular, makeLineTool(manager, LinePerpendicular), text::LinePerpTitle, "foot");
         add(PlanarProjection, makePlanarTool(manager), text::PlaneTitle, "bricks");
-        SubjectModes::add(Trilateration, makeTrilaterationTool(manager),
+        MeasureModeGroup::add(Trilateration, makeTrilaterationTool(manager),
             {.title = CLoadStr(text::TrilatTitle), .icon = "triangle", .isOffered = isInTheField, .isCommand = true});
         bindKey(KeyId::DistanceOffset, DistanceOffset);
         bindKey(KeyId::AngleOffset, AngleOffset);

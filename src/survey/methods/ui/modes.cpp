@@ -73,7 +73,7 @@ bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &ho
     const Reading reading{
         .place = reduceObservation(shot, job.orientation, reductionRules(job)).value_or(PntXYZ()), .shot = shot};
     const bool isAloft = how.method == TscStat::VerticalAngleOffset || how.method == TscStat::VerticalPlane;
-    StoreOptions options{.origin = PointOrigin::measured(isAloft ? PointOrigin::Aloft : PointOrigin::OfGround)};
+    StoreOptions options{.origin = PointOrigin::measured(isAloft ? PointOrigin::AboveGround : PointOrigin::OnGround)};
     if (isAloft)
         options.flags |= PointEntry::HasFixedHeight;
     options.writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &typed, bool isTraverse) {
@@ -98,12 +98,12 @@ void clearMethodSketch(Workbench &bench)
 
 void pickPointFor(Workbench &bench, PointField &field, const QString &prompt)
 {
-    bench.frame.pages().stepAside();
+    bench.frame.pages().hidePages();
     ToolBar::of<CSelectPointToolbar>(bench).start(
         prompt, {}, [&bench, field = QPointer(&field)](const std::optional<QString> &name) {
             if (!field)
                 return;
-            bench.frame.pages().comeBack();
+            bench.frame.pages().restorePages();
             if (name)
                 field->setText(*name);
         });

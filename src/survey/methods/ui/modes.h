@@ -14,7 +14,7 @@ public:
     PagedMethod(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
 
     bool enter() override;
-    void goOn() override { showPage(); }
+    void resumeWork() override { showPage(); }
     void leave() override;
     bool take(const Reading &reading) override;
     std::vector<Choice> choices() override;

@@ -75,7 +75,7 @@ protected:
     }
     void OnCancel() override
     {
-        if (mayDropMeasured(*this))
+        if (confirmDiscardMeasured(*this))
             CXGDialog::OnCancel();
     }
 

@@ -40,7 +40,7 @@ SignedField::SignedField(CForm &form, const CSurveyUtility &units, const Texts &
     auto *rowEnd = new QWidget;
     rowEnd->setFixedHeight(0);
     form.addWidget(rowEnd);
-    m_length->giveMinusTo([button = m_direction] { button->show(false); });
+    m_length->onNegativeEntry([button = m_direction] { button->show(false); });
 }
 
 void SignedField::show(double value)

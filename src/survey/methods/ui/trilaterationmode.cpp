@@ -4,14 +4,14 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/pointnames.h"
 #include "foundation/text.h"
-#include "instrument/heldwork.h"
 #include "instrument/instruments.h"
 #include "instrument/ui/instrumenttools.h"
+#include "instrument/unsavedwork.h"
 #include "job/jobstate.h"
-#include "job/points/pointroom.h"
+#include "job/points/pointfieldsize.h"
 #include "job/points/pointstore.h"
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/perproject.h"
 #include "project/projectcoding.h"
 #include "shell/ui/tools/viewbars.h"
@@ -49,7 +49,7 @@ struct Trilaterations {
     bool nextIsOnTheRight = true;
 };
 
-void exchange(HeldWork &work, structObsRec &record)
+void exchange(UnsavedWork &work, structObsRec &record)
 {
     work.field("point", record.pnt);
     work.field("fromA", record.distanceFromA);
@@ -62,21 +62,21 @@ QString sideText(bool isOnTheRight) { return CLoadStr(isOnTheRight ? text::DistR
 
 class CTrilaterationAddDlg : public CXGDialog {
 public:
-    CTrilaterationAddDlg(PointDesk &desk, structObsRec &record) : m_record(record)
+    CTrilaterationAddDlg(PointContext &context, structObsRec &record) : m_record(record)
     {
         SetTitle(CLoadStr(text::TrilatAddTitle));
         SetOkButton(CLoadStr(text::AnswerUse));
         SetHelpPage(QStringLiteral("Trilateration.htm"));
         m_name = form()->addText(CLoadStr(text::TrilatName), record.pnt.name);
-        m_name->setMaxLength(pointroom::name);
+        m_name->setMaxLength(pointfieldsize::name);
         m_side = form()->addCombo(
             CLoadStr(text::TrilatSideOfLine), {sideText(false), sideText(true)}, record.isOnTheRight);
         const auto caption = [&code = record.pnt.code] {
             return code.isEmpty() || CCgPointDBQM::isNoDescription(code) ? CLoadStr(text::TrilatNoCode) : code;
         };
         CBtn *code = form()->addButtons({{caption(), "tag"}}).first();
-        connect(code, &CBtn::clicked, this, [this, &desk, &record, code, caption] {
-            record.pnt.code = desk.ShowAutomapListDlg(record.pnt.code, this).value_or(record.pnt.code);
+        connect(code, &CBtn::clicked, this, [this, &context, &record, code, caption] {
+            record.pnt.code = context.ShowAutomapListDlg(record.pnt.code, this).value_or(record.pnt.code);
             code->setText(caption());
         });
         setFirstField(m_name);
@@ -215,7 +215,7 @@ void CTrilaterationDlg::add()
     structObsRec record{.isOnTheRight = m_work.nextIsOnTheRight};
     record.pnt.name = NextPointName();
     record.pnt.code = m_bench.coding.topo().GetDescription();
-    if (CTrilaterationAddDlg(m_bench.pointDesk, record).DoModal() != Ok)
+    if (CTrilaterationAddDlg(m_bench.pointContext, record).DoModal() != Ok)
         return;
     m_work.nextIsOnTheRight = record.isOnTheRight;
     m_bench.coding.topo().SetDescription(record.pnt.code);
@@ -264,7 +264,7 @@ void CTrilaterationDlg::store()
         records.WriteStorePoint(point);
     };
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place},
-        {.origin = PointOrigin::taped({m_a->name(), m_b->name()}),
+        {.origin = PointOrigin::computedDetail({m_a->name(), m_b->name()}),
             .name = record->pnt.name,
             .code = record->pnt.code,
             .subtitle = isDefined(place->z) ? CLoadStr(text::ComputedElevationOf).arg(m_a->name()) : QString(),
@@ -309,7 +309,8 @@ scene::Key CTrilaterationDlg::DrawSketch()
 void CTrilaterationDlg::OnCancel()
 {
     if (std::ranges::all_of(m_work.records, &structObsRec::stored)
-        || CPrompt(title()).askToLose(CLoadStr(text::TrilatLeaveQuestion), text::AnswerLeave, text::AnswerStay))
+        || CPrompt(title()).confirmDestructive(
+            CLoadStr(text::TrilatLeaveQuestion), text::AnswerLeave, text::AnswerStay))
         CXGDialog::OnCancel();
 }
 
@@ -325,14 +326,15 @@ public:
     {
         Trilaterations &work = *m_work;
         if (!work.records.empty()
-            && CPrompt(caption()).askToLose(CLoadStr(text::TrilatAnewQuestion), text::AnswerAnew, text::AnswerKeep))
+            && CPrompt(caption()).confirmDestructive(
+                CLoadStr(text::TrilatAnewQuestion), text::AnswerAnew, text::AnswerKeep))
             work = {.nextIsOnTheRight = work.nextIsOnTheRight};
         showWork();
         return false;
     }
-    void goOn() override { showWork(); }
+    void resumeWork() override { showWork(); }
     void leave() override { m_work->records.clear(); }
-    void exchange(HeldWork &work) override
+    void exchange(UnsavedWork &work) override
     {
         work.field("a", m_work->a);
         work.field("b", m_work->b);

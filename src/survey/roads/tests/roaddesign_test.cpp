@@ -92,8 +92,8 @@ TEST_F(RoadDesign, ARoadKeepsItsShapeWhenItsStartPointIsCorrected)
     CgPoint *start = design.cgPoints().list().list().front()->points().find(QString("a"));
     const PntXYZ before = planPlaceOf(start), end = draft.jointBefore(4).place;
     setPlanPlace(*start, {before.x + 0.3, before.y - 0.1});
-    carryWithStart(moving, before, planPlaceOf(start));
-    measureAnew(moving);
+    moveWithStart(moving, before, planPlaceOf(start));
+    recomputeGeometry(moving);
     EXPECT_NEAR(first->getLength(), length, 1e-9);
     EXPECT_EQ(first->getStart()->getPntRef(), "a");
     EXPECT_LT(dist(draft.jointBefore(4).place, {end.x + 0.3, end.y - 0.1}), 1e-9);

@@ -170,8 +170,7 @@ void CAlignEditor::openSelected()
 void CAlignEditor::deleteSelected()
 {
     const int index = selectedRow();
-    if (confirmDeleting(
-            CLoadStr(text::RoadDeleteElementTitle), CLoadStr(text::RoadDeleteElementQuestion).arg(index + 1)))
+    if (confirmDelete(CLoadStr(text::RoadDeleteElementTitle), CLoadStr(text::RoadDeleteElementQuestion).arg(index + 1)))
         ShowElement(-1, m_draft.remove(index, rules()));
 }
 

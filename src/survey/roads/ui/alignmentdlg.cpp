@@ -21,7 +21,7 @@ CAlignmentDlg::CAlignmentDlg(Workbench &bench, ProjectRoads &roads, bool offersS
     SetOkButton(CLoadStr(text::RoadOpenButton), QStringLiteral("folder2-open"));
     SetCancelButton(CLoadStr(text::RoadDoneButton));
     setEmptyText(text::RoadNoneYet);
-    showProjectBehind();
+    showProjectAsBackground();
     addAction(text::RoadNewButton, [this] { createRoad(); });
     m_delete = addAction(text::RoadDeleteButton, [this] { deleteRoad(); });
     addAction(text::RoadMapButton, [this] { lookAtMap(); });
@@ -118,7 +118,7 @@ void CAlignmentDlg::openSelected()
 void CAlignmentDlg::deleteRoad()
 {
     AlignmentQM *road = selectedItem().road;
-    if (!confirmDeleting(CLoadStr(text::RoadDeleteTitle), CLoadStr(text::RoadDeleteQuestion).arg(road->getName())))
+    if (!confirmDelete(CLoadStr(text::RoadDeleteTitle), CLoadStr(text::RoadDeleteQuestion).arg(road->getName())))
         return;
     const auto failure = m_roads.remove(*road);
     fill(nullptr);

@@ -164,7 +164,7 @@ double CAlignSettings::length() const
 bool CAlignSettings::hasElevations() const
 {
     return m_choices.source == ElevationSource::Surface ? surfaceNames().contains(m_choices.surface)
-                                                        : m_roads.lostChoiceOf(m_road, m_choices).isEmpty();
+                                                        : m_roads.missingChoiceOf(m_road, m_choices).isEmpty();
 }
 
 bool CAlignSettings::canStake() const { return m_road.geometry().length() > 0 && hasElevations(); }
@@ -176,7 +176,7 @@ void CAlignSettings::draw()
     CBtn *next = !m_road.ElementAt(0)              ? m_actions.first()
         : canStake() && !extraButton()->isHidden() ? extraButton()
                                                    : okButton();
-    setNext(next);
+    setPrimaryButton(next);
     if (m_actions.contains(qobject_cast<CBtn *>(focusWidget()))) // back from an editor
         next->setFocus();
     const scene::Key segment = newDrawing();

@@ -3,7 +3,7 @@
 #include "datamodel/roads/alignment.h"
 #include "document/roads/coordgeomqm.h"
 #include "foundation/text.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/tools/selectlinebar.h"
@@ -22,12 +22,12 @@ CChainEditor::CChainEditor(Workbench &bench, RoadDraft &draft, int index, const 
       m_index(index),
       m_profiles(profiles)
 {
-    showProjectBehind();
+    showProjectAsBackground();
     addAction(text::ChainPickButton, [this] { pickPoint(); });
     addAction(text::ChainLineButton, [this] { pickLine(); });
     m_remove = addAction(text::ChainRemoveButton, [this] {
         const QString name = m_chain->pointRefs()[std::size_t(selectedRow())];
-        if (confirmDeleting(title(), CLoadStr(text::ChainRemoveQuestion).arg(name)))
+        if (confirmDelete(title(), CLoadStr(text::ChainRemoveQuestion).arg(name)))
             RemovePointName(name);
     });
     addAction(text::ChainClearButton, [this] { clear(); });
@@ -75,10 +75,10 @@ void CChainEditor::showSelection()
 
 void CChainEditor::pickPoint()
 {
-    m_bench.frame.pages().stepAside();
+    m_bench.frame.pages().hidePages();
     ToolBar::of<CSelectPointToolbar>(m_bench).start(
         CLoadStr(text::ChainPickPrompt), {}, [&bench = m_bench, self = QPointer(this)](const auto &name) {
-            bench.frame.pages().comeBack();
+            bench.frame.pages().restorePages();
             if (!self || !name)
                 return;
             self->AddPointName(*name);
@@ -88,9 +88,9 @@ void CChainEditor::pickPoint()
 
 void CChainEditor::pickLine()
 {
-    m_bench.frame.pages().stepAside();
+    m_bench.frame.pages().hidePages();
     ToolBar::of<CSelectLineToolbar>(m_bench).start([&bench = m_bench, self = QPointer(this)](const auto &line) {
-        bench.frame.pages().comeBack();
+        bench.frame.pages().restorePages();
         if (self && line)
             self->LoadChain(line->path);
     });
@@ -136,7 +136,7 @@ void CChainEditor::setNames(std::vector<QString> names)
 
 void CChainEditor::clear()
 {
-    if (!confirmDeleting(title(), CLoadStr(text::ChainClearQuestion)))
+    if (!confirmDelete(title(), CLoadStr(text::ChainClearQuestion)))
         return;
     setNames({});
     FillGrid();
@@ -145,7 +145,7 @@ void CChainEditor::clear()
 void CChainEditor::offerProfile()
 {
     if (!CPrompt(CLoadStr(text::RoadNewProfile))
-             .askToDo(CLoadStr(text::ChainProfileQuestion), text::ChainProfileButton, text::ChainNoProfileButton))
+             .confirmAction(CLoadStr(text::ChainProfileQuestion), text::ChainProfileButton, text::ChainNoProfileButton))
         return;
     const auto isTaken = [this](const QString &name) { return m_profiles.contains(name); };
     const auto name = askForName(CLoadStr(text::RoadNewProfile), CLoadStr(text::RoadAskProfileName),

@@ -85,13 +85,14 @@ void CCurveEditor::addGivenValues()
 void CCurveEditor::addValue(int caption, PropertyGrid::Kind kind, int given, const std::function<double()> &get,
     const std::function<void(double)> &set)
 {
-    const auto isOpen = [this, given] { return isGiven(given); };
-    grid().add({caption, kind, [this, isOpen, get] { return isOpen() ? get() : whenSolved(get)(); }, set, isOpen});
+    const auto isEditable = [this, given] { return isGiven(given); };
+    grid().add(
+        {caption, kind, [this, isEditable, get] { return isEditable() ? get() : whenSolved(get)(); }, set, isEditable});
 }
 
 void CCurveEditor::addPoint(PointType &point, const PointCaptions &captions, int given)
 {
-    const auto isOpen = [this, given] { return given == Curve::fromStart ? !m_draft : isGiven(given); };
+    const auto isEditable = [this, given] { return given == Curve::fromStart ? !m_draft : isGiven(given); };
     const auto setPoint = [this, &point, given](const QString &name) {
         const auto found = m_bench.points.pointRecord(name);
         if (!found && !name.isEmpty())
@@ -103,14 +104,14 @@ void CCurveEditor::addPoint(PointType &point, const PointCaptions &captions, int
     };
     const auto place = [&point] { return planPlaceOf(&point); };
     grid().addPoint(
-        captions.name, [this, given] { return m_pointNames.value(given); }, setPoint, isOpen);
+        captions.name, [this, given] { return m_pointNames.value(given); }, setPoint, isEditable);
     grid().add(PropertyGrid::Place{captions.northing, captions.easting,
         [this, given, place] { return isGiven(given) ? place() : whenSolved(place)(); },
         [this, &point, given](const PntXYZ &typed) {
             setPlanPlace(point, typed);
             m_pointNames.remove(given);
         },
-        isOpen});
+        isEditable});
 }
 
 void CCurveEditor::solve()

@@ -51,7 +51,7 @@ void ListPage::showRows(std::initializer_list<int> columns, const QList<RowModel
     showSelection();
     CBtn *add = m_actions.first();
     const bool isToFill = rows.isEmpty() && add->isEnabled();
-    setNext(isToFill ? add : okButton());
+    setPrimaryButton(isToFill ? add : okButton());
     setFirstField(isToFill ? add : nullptr);
 }
 

@@ -64,7 +64,7 @@ CProfileEditor::CProfileEditor(Workbench &bench, ProjectRoads &roads, AlignmentQ
 bool CProfileEditor::SetProfile(ProfAlignQM *profile, const QString &name)
 {
     m_stored = profile;
-    profile ? copyWhole(m_profile, *profile) : m_profile.setName(name);
+    profile ? deepCopy(m_profile, *profile) : m_profile.setName(name);
     SetTitle(CLoadStr(text::ProfileTitle).arg(name));
     RefillGrid();
     return DoModal() == Ok && isToStore();
@@ -185,7 +185,7 @@ bool CProfileEditor::edit(ProfileElement &element)
     if (!editor.edit(element))
         return false;
     if (editor.isEdited())
-        refitArcsAround(m_profile, index);
+        updateArcLengthsAround(m_profile, index);
     m_isEdited |= editor.isEdited();
     RefillGrid(index);
     return true;
@@ -200,12 +200,12 @@ void CProfileEditor::openSelected()
 void CProfileEditor::deleteSelected()
 {
     const ProfileElement *element = selectedElement();
-    if (!confirmDeleting(CLoadStr(text::RoadDeleteElementTitle),
+    if (!confirmDelete(CLoadStr(text::RoadDeleteElementTitle),
             CLoadStr(text::ProfileDeleteQuestion)
                 .arg(stationAt(m_distance), lengthText(m_road, element->getElevation()))))
         return;
     m_profile.takeChild(element);
-    refitArcsAround(m_profile, selectedRow());
+    updateArcLengthsAround(m_profile, selectedRow());
     m_isEdited = true;
     RefillGrid();
 }

@@ -17,7 +17,7 @@
 struct PropertyGrid::Row {
     QString caption;
     std::size_t group = 0;
-    Condition isOpen;
+    Condition isEditable;
     QWidget *editor = nullptr;
     CEditEx *edit = nullptr; // the editor, unless it is a choice
     std::function<void()> show;
@@ -179,12 +179,12 @@ PropertyGrid::~PropertyGrid()
 
 // Rows
 
-PropertyGrid::Row &PropertyGrid::addRow(int caption, Condition isOpen)
+PropertyGrid::Row &PropertyGrid::addRow(int caption, Condition isEditable)
 {
     Row &row = *m_rows.emplace_back(std::make_unique<Row>());
     row.caption = CLoadStr(caption);
     row.group = m_group;
-    row.isOpen = isOpen ? std::move(isOpen) : [] { return true; };
+    row.isEditable = isEditable ? std::move(isEditable) : [] { return true; };
     return row;
 }
 
@@ -204,7 +204,7 @@ void PropertyGrid::place(Row &row, CEditEx *edit)
 void PropertyGrid::add(const Number &number)
 {
     Row &row = addRow(
-        number.caption, number.set ? number.isOpen : [] { return false; });
+        number.caption, number.set ? number.isEditable : [] { return false; });
     if (number.isRise)
         row.caption = CLoadStr(text::RoadFallsBelowZero).arg(row.caption);
     TypedField *field = newField(number.kind, m_units);
@@ -225,7 +225,7 @@ void PropertyGrid::add(const Place &place)
             place.set(moved);
         };
         return Number{caption, Coordinate, [get = place.get, axis] { return get().*axis; },
-            place.set ? std::function<void(double)>(set) : nullptr, place.isOpen};
+            place.set ? std::function<void(double)>(set) : nullptr, place.isEditable};
     };
     const Number northing = coordinate(place.northingCaption, &PntXYZ::y),
                  easting = coordinate(place.eastingCaption, &PntXYZ::x);
@@ -250,9 +250,9 @@ void PropertyGrid::addStation(const StationNumbers &stations, Number internal)
 }
 
 void PropertyGrid::addPoint(
-    int caption, std::function<QString()> get, std::function<bool(const QString &)> set, Condition isOpen)
+    int caption, std::function<QString()> get, std::function<bool(const QString &)> set, Condition isEditable)
 {
-    Row &row = addRow(caption, std::move(isOpen));
+    Row &row = addRow(caption, std::move(isEditable));
     PointField *field = new Finishing<PointField>(m_units);
     row.show = [field, get] { showText(*field, get()); };
     row.take = [field, set] {
@@ -274,9 +274,9 @@ void PropertyGrid::addName(int caption, std::function<QString()> get, std::funct
 }
 
 void PropertyGrid::addChoice(int caption, std::function<QStringList()> items, std::function<QString()> get,
-    std::function<void(const QString &)> set, Condition isOpen)
+    std::function<void(const QString &)> set, Condition isEditable)
 {
-    Row &row = addRow(caption, std::move(isOpen));
+    Row &row = addRow(caption, std::move(isEditable));
     CComboEx *combo = addCombo(row.caption);
     row.editor = combo;
     row.show = [combo, items, get, shown = QStringList()]() mutable {
@@ -328,14 +328,14 @@ void PropertyGrid::refresh()
     if (m_cards.size() == m_group)
         m_cards.push_back(addValues({}));
     for (const auto &row : m_rows) {
-        const bool isOpen = row->isOpen();
-        if (!isOpen) {
+        const bool isEditable = row->isEditable();
+        if (!isEditable) {
             row->isPending = false;
             row->refusal.clear();
         }
         if (!row->isPending)
             row->show();
-        setShown(row->editor, isOpen);
+        setShown(row->editor, isEditable);
     }
     showCards();
 }
@@ -345,7 +345,7 @@ void PropertyGrid::showCards()
     const bool isCurrent = std::ranges::all_of(m_rows, [](const auto &row) { return !row->isPending; });
     std::vector<QVector<ValueCard::Row>> closed(m_cards.size());
     for (const auto &row : m_rows)
-        if (!row->isOpen() && row->edit && !row->edit->text().isEmpty())
+        if (!row->isEditable() && row->edit && !row->edit->text().isEmpty())
             closed[row->group].append({row->caption, isCurrent ? row->edit->text() : QString(), row->edit->unit()});
     for (std::size_t group = 0; group < closed.size(); ++group) {
         m_cards[group]->setRows(closed[group]);

@@ -31,7 +31,7 @@ public:
         Kind kind;
         std::function<double()> get;
         std::function<void(double)> set = {}; // none: it is only shown
-        Condition isOpen = {}; // none: always
+        Condition isEditable = {}; // none: always
         std::function<QString(double)> refusal = {}; // empty for a value that is taken
         bool isRise = false; // the caption says that what is below zero falls
     };
@@ -39,7 +39,7 @@ public:
         int northingCaption, eastingCaption;
         std::function<PntXYZ()> get;
         std::function<void(const PntXYZ &)> set = {};
-        Condition isOpen = {};
+        Condition isEditable = {};
     };
 
     /// The units are borrowed.
@@ -53,11 +53,11 @@ public:
     void addStation(const StationNumbers &stations, Number internal);
     /// `set` returns false when there is no such point; it gets an empty name for none.
     void addPoint(
-        int caption, std::function<QString()> get, std::function<bool(const QString &)> set, Condition isOpen = {});
+        int caption, std::function<QString()> get, std::function<bool(const QString &)> set, Condition isEditable = {});
     void addName(int caption, std::function<QString()> get, std::function<void(const QString &)> set);
     /// The items are asked for at each refresh; the choice is hidden while it is not open.
     void addChoice(int caption, std::function<QStringList()> items, std::function<QString()> get,
-        std::function<void(const QString &)> set, Condition isOpen = {});
+        std::function<void(const QString &)> set, Condition isEditable = {});
     /// Between texts that stand for numbers.
     void addChoice(int caption, const QList<std::pair<int, int>> &textsAndValues, std::function<int()> get,
         std::function<void(int)> set);
@@ -82,7 +82,7 @@ protected:
 
 private:
     struct Row;
-    Row &addRow(int caption, Condition isOpen);
+    Row &addRow(int caption, Condition isEditable);
     void place(Row &row, CEditEx *edit);
     void type(Row &row);
     void take(Row &row);

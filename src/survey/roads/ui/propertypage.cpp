@@ -47,7 +47,7 @@ void PropertyPage::OnOK()
 
 bool RowEditor::edit(Object &object)
 {
-    const std::unique_ptr<Object> before = object.newOfKind();
+    const std::unique_ptr<Object> before = object.newOfSameClass();
     before->Copy(object);
     if (DoModal() == Ok)
         return true;

@@ -148,7 +148,7 @@ scene::Key RoadPage::newDrawing()
     return m_sketch;
 }
 
-void RoadPage::showProjectBehind()
+void RoadPage::showProjectAsBackground()
 {
     scene::Scene &scene = m_bench.model.scene();
     scene.include(scene.segment(m_drawing->SegmentKey(), QStringLiteral("project")), m_bench.model.ModelKey());
@@ -198,9 +198,9 @@ int RoadPage::chooseEntry(const QStringList &entries)
     return menu.Track(-1, -1, this);
 }
 
-bool RoadPage::confirmDeleting(const QString &title, const QString &question)
+bool RoadPage::confirmDelete(const QString &title, const QString &question)
 {
-    return CPrompt(title).askToLose(question, text::RoadDeleteButton, text::RoadKeepButton);
+    return CPrompt(title).confirmDestructive(question, text::RoadDeleteButton, text::RoadKeepButton);
 }
 
 std::optional<QString> RoadPage::askForName(const QString &title, const QString &question, QString name,

@@ -30,7 +30,7 @@ protected:
     /// Empties the drawing and returns where the next one goes.
     scene::Key newDrawing();
     /// The project's map lies behind the drawing from now on.
-    void showProjectBehind();
+    void showProjectAsBackground();
     void fitPlan(const scene::Box &box);
     /// Each axis fills the drawing.
     void fitDiagram(const scene::Box &box);
@@ -41,7 +41,7 @@ protected:
 
     /// From a small menu; -1 when none was chosen.
     int chooseEntry(const QStringList &entries);
-    bool confirmDeleting(const QString &title, const QString &question);
+    bool confirmDelete(const QString &title, const QString &question);
     /// `check` returns why a name is refused, and it is asked for again.
     std::optional<QString> askForName(const QString &title, const QString &question, QString name,
         const std::function<std::optional<Failure>(const QString &)> &check);

@@ -45,7 +45,7 @@ struct RoadWatch : QTimer {
 
 bool CheckAlignmentUsable(const ProjectRoads &roads, const AlignmentQM &road)
 {
-    const QString lost = lostPointOf(road), lostChoice = roads.lostChoiceOf(road);
+    const QString lost = missingPointOf(road), lostChoice = roads.missingChoiceOf(road);
     const bool hasLength = road.geometry().length() > 0;
     if (lost.isEmpty() && lostChoice.isEmpty() && hasLength)
         return true;
@@ -100,7 +100,7 @@ std::optional<StakeTarget> presentTarget(Workbench &bench, const RoadStake &stak
 {
     constexpr double sameStation = 0.0001;
     const AlignmentQM *road = roadsOf(bench) ? roadsOf(bench)->find(stake.road) : nullptr;
-    if (!road || !lostPointOf(*road).isEmpty() || !roadsOf(bench)->lostChoiceOf(*road).isEmpty()
+    if (!road || !missingPointOf(*road).isEmpty() || !roadsOf(bench)->missingChoiceOf(*road).isEmpty()
         || !(road->geometry().length() > 0))
         return std::nullopt;
     const RoadStaking staking(*road, sourceOf(bench, *road, roadsOf(bench)->choicesOf(*road)), stake.choice);
@@ -146,7 +146,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
         CAlignStakeDlg dialog(bench, *road, choices, staking);
         dialog.stakesSlopes = last->isSlope;
-        dialog.setNext(last->isSlope ? dialog.extraButton() : dialog.okButton());
+        dialog.setPrimaryButton(last->isSlope ? dialog.extraButton() : dialog.okButton());
         wish = dialog.DoModal();
         last->choice = staking.choice();
         if (wish == CAlignStakeDlg::StakePoint || wish == CAlignStakeDlg::StakeSlope)
@@ -167,7 +167,7 @@ void installRoadStakingTools(Workbench &bench)
 {
     bench.subjects.make<PerProject<RoadStake>>(bench.project, [] { return std::make_unique<RoadStake>(); });
     bench.subjects.make<PerProject<RoadWatch>>(bench.project, [&bench] { return std::make_unique<RoadWatch>(bench); });
-    offerRoadStaking(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
+    setRoadStakingHandler(bench, [&bench](const QString &road) { StakeAlignment(bench, road, StakeFrom::Start); });
     bench.menu.bind(MenuId::StakeRoad, [&bench] { StakeAlignment(bench); });
     for (const MenuId entry : {MenuId::CutSheet, MenuId::ExportCutSheet})
         bench.menu.bind(entry, [&bench] { RunCutSheetReport(bench); });

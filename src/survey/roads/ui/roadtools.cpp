@@ -40,7 +40,7 @@ struct RoadSubject {
 RoadSubject *readySubject(Workbench &bench)
 {
     ProjectRoads *roads = roadsOf(bench);
-    if (const auto failure = roads ? roads->takeUntoldFailure() : std::nullopt)
+    if (const auto failure = roads ? roads->takePendingFailure() : std::nullopt)
         CPrompt(CLoadStr(text::RoadsTitle)).ShowMessage(failure->text);
     return roads ? bench.subjects.find<RoadSubject>() : nullptr;
 }
@@ -74,7 +74,7 @@ void OpenRoadSettings(Workbench &bench, const QString &road, bool offersStaking)
         subject->stake(road);
 }
 
-void offerRoadStaking(Workbench &bench, std::function<void(const QString &)> stake)
+void setRoadStakingHandler(Workbench &bench, std::function<void(const QString &)> stake)
 {
     bench.subjects.get<RoadSubject>().stake = std::move(stake);
 }

@@ -18,4 +18,4 @@ void OpenRoadSettings(Workbench &bench, const QString &road, bool offersStaking 
 
 /// Puts Stake on the page of a road. `stake` gets the road's name when the pages have closed and its choices are
 /// stored.
-void offerRoadStaking(Workbench &bench, std::function<void(const QString &road)> stake);
+void setRoadStakingHandler(Workbench &bench, std::function<void(const QString &road)> stake);

@@ -72,7 +72,7 @@ CTemplateTool::CTemplateTool(Workbench &bench, ProjectRoads &roads, AlignmentQM 
 bool CTemplateTool::Open(GradeSurfaceQM *roadTemplate, const QString &name)
 {
     m_stored = roadTemplate;
-    roadTemplate ? copyWhole(m_template, *roadTemplate) : copyWhole(m_template, *newTemplate(name, m_road.getName()));
+    roadTemplate ? deepCopy(m_template, *roadTemplate) : deepCopy(m_template, *newTemplate(name, m_road.getName()));
     SetTitle(CLoadStr(text::TemplateTitle).arg(name));
     setDistance(0);
     return DoModal() == Ok && isToStore();
@@ -173,7 +173,7 @@ void CTemplateTool::fill(const Zone *selected)
     m_listed = zones ? zones->zonesByPriority() : std::vector<Zone *>();
     const double internal = m_line.stations().distanceToInternal(m_distance);
     const auto elsewhere
-        = std::erase_if(m_listed, [internal](const Zone *zone) { return !zoneReaches(*zone, internal); });
+        = std::erase_if(m_listed, [internal](const Zone *zone) { return !zoneContainsStation(*zone, internal); });
     showZones(int(std::ranges::find(m_listed, selected) - m_listed.begin()));
     QStringList notes;
     if (zones && zones->sides().size() > 1)
@@ -254,7 +254,7 @@ void CTemplateTool::changed(const Zone *selected)
 
 void CTemplateTool::addZone()
 {
-    ZonesQM &zones = haveZonesOfSide(m_template, m_side);
+    ZonesQM &zones = ensureZonesOfSide(m_template, m_side);
     const StationNumbers &stations = m_line.stations();
     Zone *zone = appendZone(zones, CLoadStr(text::TemplateProposedZone).arg(zones.zone().size() + 1),
         stations.distanceToInternal(0), stations.distanceToInternal(m_line.length()));
@@ -280,7 +280,7 @@ bool CTemplateTool::edit(Zone &zone)
                 [=](double value) {
                     setVertical({value, wanted});
                 },
-            .isOpen = [=] { return type() == wanted; },
+            .isEditable = [=] { return type() == wanted; },
             .isRise = true});
     };
     grid.add({text::ZoneWidthValue, Width, [&] { return zone.getStartWidth(); },
@@ -346,11 +346,11 @@ void CTemplateTool::moveZone(int rows)
 
 void CTemplateTool::copySide(int from)
 {
-    const ZonesQM &source = haveZonesOfSide(m_template, from);
-    ZonesQM &target = haveZonesOfSide(m_template, -from);
+    const ZonesQM &source = ensureZonesOfSide(m_template, from);
+    ZonesQM &target = ensureZonesOfSide(m_template, -from);
     if (!target.zone().isEmpty()
         && !CPrompt(CLoadStr(text::TemplateCopyTitle))
-                .askToDo(CLoadStr(from < 0 ? text::TemplateReplaceRight : text::TemplateReplaceLeft),
+                .confirmAction(CLoadStr(from < 0 ? text::TemplateReplaceRight : text::TemplateReplaceLeft),
                     text::TemplateReplaceButton, text::RoadKeepButton))
         return;
     copyZones(source, target);
@@ -360,7 +360,7 @@ void CTemplateTool::copySide(int from)
 void CTemplateTool::deleteZone()
 {
     Zone *zone = currentZone();
-    if (!confirmDeleting(CLoadStr(text::TemplateDeleteZone),
+    if (!confirmDelete(CLoadStr(text::TemplateDeleteZone),
             CLoadStr(text::TemplateDeleteQuestion).arg(sideName(), zoneLabel(*zone))))
         return;
     zonesOfSide(m_template, m_side)->zone().remove(zone);
@@ -369,9 +369,9 @@ void CTemplateTool::deleteZone()
 
 void CTemplateTool::deleteAll()
 {
-    if (!confirmDeleting(CLoadStr(text::TemplateDeleteAll), CLoadStr(text::TemplateDeleteAllQuestion).arg(sideName())))
+    if (!confirmDelete(CLoadStr(text::TemplateDeleteAll), CLoadStr(text::TemplateDeleteAllQuestion).arg(sideName())))
         return;
-    haveZonesOfSide(m_template, m_side).zone().clear();
+    ensureZonesOfSide(m_template, m_side).zone().clear();
     changed();
 }
 

@@ -232,7 +232,7 @@ void CZoneEditorDlg::addVerticals(PropertyGrid &grid, ZoneSlope &slope)
             .kind = given == EnumZoneVertType::slope ? Slope : Coordinate,
             .get = [=] { return valueAt(isEnd, given).value; },
             .set = set,
-            .isOpen = [=] { return type() == given; },
+            .isEditable = [=] { return type() == given; },
             .isRise = true});
     };
     add(text::ZoneStartSlope, false, EnumZoneVertType::slope);
@@ -277,7 +277,7 @@ void CZoneEditorDlg::openSelected()
 
 void CZoneEditorDlg::deleteElements(const std::vector<Element *> &elements, const QString &question)
 {
-    if (!confirmDeleting(CLoadStr(text::RoadDeleteElementTitle), question))
+    if (!confirmDelete(CLoadStr(text::RoadDeleteElementTitle), question))
         return;
     for (const Element *element : elements)
         m_zone->takeChild(element);

@@ -6,7 +6,7 @@
 #include "job/raw/rawlines.h"
 #include "job/raw/recordedits.h"
 #include "job/replay/rawreplay.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/toolresults.h"
@@ -60,16 +60,16 @@ CDlgCheckBs::CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &p
         LimitsList::stateOf(m_check.zenithDifference * 3600, profile.ToleranceVertAngle)});
     const double tolerance = units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display);
     const double heightTolerance = elevationTolerance(m_check.measuredDistance, profile.ToleranceVertAngle);
-    const auto addLength = [&](WordedDifference::Of what, double length) {
-        const WordedDifference words = worded(what, length, units);
+    const auto addLength = [&](DifferenceText::Of what, double length) {
+        const DifferenceText words = describeDifference(what, length, units);
         differences->addRow({words.name, {}, words.length,
-            LimitsList::stateOf(length, what == WordedDifference::Distance ? tolerance : heightTolerance)});
+            LimitsList::stateOf(length, what == DifferenceText::Distance ? tolerance : heightTolerance)});
     };
     const bool hasElevation = isDefined(m_check.elevationDifference());
-    addLength(WordedDifference::Distance, -m_check.distanceDifference());
+    addLength(DifferenceText::Distance, -m_check.distanceDifference());
     if (hasElevation)
-        addLength(WordedDifference::Elevation, -m_check.elevationDifference());
-    addLength(WordedDifference::HeightSinceSetup, m_check.heightDifference);
+        addLength(DifferenceText::Elevation, -m_check.elevationDifference());
+    addLength(DifferenceText::HeightSinceSetup, m_check.heightDifference);
     form()->addWidget(differences, true);
     QVector<ValueCard::Row> values{{CLoadStr(text::CheckBsSetupCircle), units.FormatAngle(m_check.setup.horizontal)},
         {CLoadStr(text::CheckBsNowCircle), units.FormatAngle(m_check.check.horizontal)},
@@ -114,8 +114,8 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench
     SetHelpPage(QStringLiteral("check_shot.htm"));
     SetOkButton(CLoadStr(text::CheckShotStore)); // on the next page
     SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
-    setNext(cancelButton());
-    const WordedDifference inHeight = worded(WordedDifference::Elevation, -check.difference().z, units);
+    setPrimaryButton(cancelButton());
+    const DifferenceText inHeight = describeDifference(DifferenceText::Elevation, -check.difference().z, units);
     form()->addValues({{CLoadStr(text::CheckShotDistance), units.FormatDistance(check.distance())},
         {inHeight.name, inHeight.length}});
     QVector<ValueCard::Row> differences, measured;
@@ -212,7 +212,7 @@ void CDlgShootBm::OnOK()
     const double elevation = stationElevation(benchmark, m_bench.job);
     if (!station || !isDefined(elevation)
         || !CPrompt(CLoadStr(text::BenchmarkQuestionTitle))
-                .askToLose(
+                .confirmDestructive(
                     CLoadStr(text::BenchmarkQuestion).arg(station->name, m_bench.units.FormatDistance(elevation)),
                     text::BenchmarkLift, text::SetupKeep))
         return;

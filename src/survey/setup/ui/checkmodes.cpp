@@ -3,7 +3,7 @@
 #include "instrument/instruments.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/ui/tools/selectpointbar.h"
 #include "survey/setup/ui/checkdialogs.h"
@@ -64,8 +64,8 @@ private:
         const bool searches
             = station.model().CanSearch() && !station.model().IsReflectorlessEDMMode(station.GetEDMModeIndex());
         if (!CPrompt(CLoadStr(text::CheckBsTitle))
-                 .askToDo(CLoadStr(searches ? text::CheckBsTurnAndSearch : text::CheckBsTurn), text::CheckBsTurnButton,
-                     text::CheckBsByHand))
+                 .confirmAction(CLoadStr(searches ? text::CheckBsTurnAndSearch : text::CheckBsTurn),
+                     text::CheckBsTurnButton, text::CheckBsByHand))
             return;
         const Shot to = m_manager.bench().job.orientation.backsightShot;
         if (!tools.run(CLoadStr(text::T2Turning),
@@ -111,7 +111,7 @@ public:
         Workbench &bench = m_manager.bench();
         const ShotCheck check{known.value_or(Pnt()), reading.place, reading.shot, reading.gnss};
         if (known && CDlgCheckShot(bench, check).Run() == CXGDialog::Ok)
-            m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAside()});
+            m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measuredAuxiliary()});
         if (reading.shot)
             PickPointFromMap();
         else

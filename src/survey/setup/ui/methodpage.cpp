@@ -5,6 +5,6 @@
 
 void MethodPage::OnCancel()
 {
-    if (m_manager.instruments().mayLeaveMode())
+    if (m_manager.instruments().confirmLeaveMode())
         CXGDialog::OnCancel();
 }

@@ -15,15 +15,15 @@
 std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState &job, const CProfileT2 &profile)
 {
     const CSurveyUtility &units = job.units;
-    const auto row = [&units](WordedDifference::Of what, double difference, double limit) {
-        const auto [name, length] = worded(what, difference, units);
+    const auto row = [&units](DifferenceText::Of what, double difference, double limit) {
+        const auto [name, length] = describeDifference(what, difference, units);
         const QString most = CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit));
         return LimitsList::Row{
             name, isDefined(difference) ? most : QString(), length, LimitsList::stateOf(difference, limit)};
     };
-    return {row(WordedDifference::Distance, setup.distanceDifference,
+    return {row(DifferenceText::Distance, setup.distanceDifference,
                 units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display)),
-        row(WordedDifference::Elevation, setup.elevationDifference,
+        row(DifferenceText::Elevation, setup.elevationDifference,
             elevationTolerance(setup.distanceInPlan, profile.ToleranceVertAngle))};
 }
 
@@ -44,7 +44,7 @@ COrientateResultDlg::COrientateResultDlg(
         next = row.state == LimitsList::Bad ? extraButton() : next;
     }
     form()->addWidget(checks, true);
-    setNext(next);
+    setPrimaryButton(next);
     setFirstField(next);
     addCircleChoice(offers.canSetCircle);
     if (setup.isTraverseStation && offers.offersReciprocal)

@@ -107,7 +107,7 @@ std::optional<Pnt> COrientateSetupDlg::pointOf(PointField *field, int missing, i
         refuse(field, CLoadStr(missing));
         return std::nullopt;
     }
-    const auto found = field->pointOrTell(CLoadStr(unknown).arg(field->name()));
+    const auto found = field->pointOrShowError(CLoadStr(unknown).arg(field->name()));
     if (!found)
         form()->refuse(field);
     return found;

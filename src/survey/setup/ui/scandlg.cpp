@@ -29,7 +29,7 @@ constexpr int longestPollMs = 2000;
 const Want scanned{.isForScan = true};
 
 /// Lets the windows work until what `begin` has begun is over, or the surveyor cancels.
-std::optional<Failure> await(CProgressWnd &progress, const std::function<void(WhenEnded)> &begin)
+std::optional<Failure> await(CProgressWnd &progress, const std::function<void(CompletionHandler)> &begin)
 {
     struct Outcome {
         QEventLoop loop;
@@ -183,14 +183,14 @@ bool CT2ScanDlg::confirm()
     const QString height = m_manager.bench().units.FormatDistance(m_tools.instrument().targetHeight(Want::Foresight));
     const QString question
         = CLoadStr(text::ScanQuestion).arg(m_grid.count()).arg(m_manager.bench().coding.topo().pointId(), height);
-    return CPrompt(title()).askToDo(question, text::ScanStart, text::AnswerCancel);
+    return CPrompt(title()).confirmAction(question, text::ScanStart, text::AnswerCancel);
 }
 
 std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd &progress)
 {
     T2 &station = m_tools.station();
     int turning = 0;
-    const auto turn = [&](WhenEnded ended) {
+    const auto turn = [&](CompletionHandler ended) {
         turning = station.TurnToAngles(direction.horizontal, direction.zenith, false, [ended](const T2Result &result) {
             ended(result.isGood() ? std::nullopt : std::optional(Failure{result.message}));
         });
@@ -201,10 +201,11 @@ std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd
     }
     const auto isStored = std::make_shared<bool>(false);
     const auto store = [&manager = m_manager, isStored](const Reading &reading) {
-        const StoreOptions options{.origin = PointOrigin::measuredAside(), .isQuick = true, .isInSeries = true};
+        const StoreOptions options{.origin = PointOrigin::measuredAuxiliary(), .isQuick = true, .isInSeries = true};
         return *isStored = manager.StoreMeasuredPoint(reading, options).has_value();
     };
-    const auto failure = await(progress, [&](WhenEnded ended) { m_tools.instrument().measure(scanned, store, ended); });
+    const auto failure
+        = await(progress, [&](CompletionHandler ended) { m_tools.instrument().measure(scanned, store, ended); });
     m_tools.instrument().cancel();
     return *isStored ? std::nullopt : std::optional(failure.value_or(Failure()));
 }
@@ -215,7 +216,7 @@ bool CT2ScanDlg::wantsToStop(CProgressWnd &progress)
         return false;
     progress.Hide();
     progress.Clear();
-    return CPrompt(title()).askToDo(CLoadStr(text::ScanStopQuestion), text::ScanStop, text::ScanGoOn);
+    return CPrompt(title()).confirmAction(CLoadStr(text::ScanStopQuestion), text::ScanStop, text::ScanGoOn);
 }
 
 /// After a point that failed. One command may go astray; an instrument that is still there answers the next poll.
@@ -261,7 +262,7 @@ void CT2ScanDlg::scan()
         if (failure && !passesFailures) {
             progress.Hide();
             const QString question = (failure->text + u' ' + CLoadStr(text::ScanFailureQuestion)).trimmed();
-            passesFailures = CPrompt(title()).askToDo(question, text::ScanGoOn, text::ScanKeepTelling);
+            passesFailures = CPrompt(title()).confirmAction(question, text::ScanGoOn, text::ScanKeepTelling);
         }
     }
     progress.Hide();

@@ -37,7 +37,7 @@ const QString circleKey = QStringLiteral("Circle");
 
 bool isStation(Instrument &instrument) { return isTotalStationKind(instrument.kind()); }
 
-bool isOrientedStation(Instrument &instrument) { return isStation(instrument) && !instrument.whyNot({}); }
+bool isOrientedStation(Instrument &instrument) { return isStation(instrument) && !instrument.whyNotReady({}); }
 
 CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_bench(bench), m_station(station)
 {
@@ -53,23 +53,23 @@ CSetupManager::CSetupManager(Workbench &bench, TotalStationTools &station) : m_b
     connect(&station, &TotalStationTools::connectionChanged, this, redraw);
     connect(&bench.project, &CQuillmarkDoc::opened, this, redraw);
     connect(&bench.points, &CSvPnts::pointsChanged, this, [this, redraw] { QTimer::singleShot(0, this, redraw); });
-    connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-        eachRenamed(news, [this](const QString &from, const QString &to) {
+    connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointEvent> &events) {
+        eachRenamed(events, [this](const QString &from, const QString &to) {
             if (m_working)
                 m_working->orientation.pointRenamed(from, to);
         });
     });
-    connect(&bench.points, &CSvPnts::pointsChanged, this, [&bench](const std::vector<PointNews> &news) {
-        const bool hasLostLeg = std::ranges::any_of(news, [&](const PointNews &point) {
-            return (point.isUndo || point.kind == PointNews::Deleted)
+    connect(&bench.points, &CSvPnts::pointsChanged, this, [&bench](const std::vector<PointEvent> &events) {
+        const bool hasLostLeg = std::ranges::any_of(events, [&](const PointEvent &point) {
+            return (point.isUndo || point.kind == PointEvent::Deleted)
                 && point.name == bench.job.station.traverse.travForesight.name;
         });
         if (hasLostLeg)
-            followTraverse(bench.points, bench.job);
+            reloadTraverse(bench.points, bench.job);
     });
     connect(&bench.points, &CSvPnts::orientationLost, &instruments(), &Instruments::changed);
     connect(&instruments(), &Instruments::changed, this, [this, redraw] {
-        if (std::exchange(m_wasBetweenSetups, instruments().isBetweenSetups()) != instruments().isBetweenSetups())
+        if (std::exchange(m_wasMeasuringSetup, instruments().isMeasuringSetup()) != instruments().isMeasuringSetup())
             redraw();
     });
     connect(&station.instruments(), &InstrumentTools::instrumentChosen, this, [this] {
@@ -97,7 +97,7 @@ bool CSetupManager::CheckSetupComplete(bool informOnly)
     CPrompt box(CLoadStr(text::SetupMissingCaption));
     if (informOnly)
         box.ShowMessage(CLoadStr(text::SetupMissing));
-    else if (box.askToDo(CLoadStr(text::SetupMissingQuestion), text::SetupMode, text::SetupLater))
+    else if (box.confirmAction(CLoadStr(text::SetupMissingQuestion), text::SetupMode, text::SetupLater))
         StartSetup();
     return false;
 }
@@ -228,8 +228,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     setup.orientation.ComputeBacksightAzimuth(m_bench.units);
     const bool setsCircle = canSetCircle() && setup.circle != CircleChoice::KeepReading;
     bool isCommitted = !setsCircle || setCircle(setup);
-    if (const auto failure
-        = isCommitted ? putSetupInForce(setup, sources, m_bench.points, m_bench.job) : std::nullopt) {
+    if (const auto failure = isCommitted ? activateSetup(setup, sources, m_bench.points, m_bench.job) : std::nullopt) {
         isCommitted = false;
         if (setsCircle) // the set-up before counted on the old circle
             ClearOrientation();
@@ -237,7 +236,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     }
     if (!isCommitted)
         return false;
-    noteSetUp();
+    rememberSetupInstrument();
     const bool isBacksightNew = !sources.writeRecords && offerToStoreBacksight(); // else its method tells of it
     writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
     T2 &station = m_station.station();
@@ -254,7 +253,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 
 // ---- Whether the set-up in force still holds
 
-void CSetupManager::noteSetUp()
+void CSetupManager::rememberSetupInstrument()
 {
     m_instrument = m_station.instruments().instrumentInUse();
     m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
@@ -294,7 +293,7 @@ bool CSetupManager::offerToStoreBacksight()
     COrientate &orientation = job.orientation;
     if (orientation.GetBacksightPoint() || !(orientation.backsightShot.slope > 0)
         || !CPrompt(CLoadStr(text::SetupCaption))
-                .askToDo(CLoadStr(text::SetupStoreBacksight), text::SetupStore, text::SetupSkip))
+                .confirmAction(CLoadStr(text::SetupStoreBacksight), text::SetupStore, text::SetupSkip))
         return false;
     const Reading reading{.place = *reduceObservation(orientation.backsightShot, orientation, reductionRules(job)),
         .shot = orientation.backsightShot};
@@ -307,7 +306,7 @@ bool CSetupManager::offerToStoreBacksight()
     };
     m_station.station().SetSight(T2::Backsight); // a corrected height is that target's
     const auto stored = m_station.instruments().store(
-        reading, {.origin = PointOrigin::measuredAside(), .writeRecords = writeRecords});
+        reading, {.origin = PointOrigin::measuredAuxiliary(), .writeRecords = writeRecords});
     if (stored) {
         orientation.SetBacksightPoint(stored->point.name);
         orientation.backsightShot = *stored->reading.shot;
@@ -331,7 +330,7 @@ void CSetupManager::DrawSetupGraphics(const COrientate *given)
     NDCModel &model = m_bench.model;
     const scene::Key sketch = model.OpenSketch(QStringLiteral("setup"));
     const COrientate &orientation = given ? *given : m_bench.job.orientation;
-    const bool isKnown = m_station.instrument().isConnected() && (given || !instruments().isBetweenSetups());
+    const bool isKnown = m_station.instrument().isConnected() && (given || !instruments().isMeasuringSetup());
     const auto occupied = isKnown ? orientation.GetOccupiedPoint() : std::nullopt;
     QStringList &named = m_bench.mapHost.setupPoints;
     named.clear();
@@ -363,13 +362,13 @@ PntXYZ CSetupManager::directionEnd(const COrientate &orientation) const
 std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &reading, StoreOptions options)
 {
     if (reading.shot)
-        options.flags &= ~PointEntry::HasOneWay;
+        options.flags &= ~PointEntry::HidesTraverseButton;
     const auto stored = m_station.instruments().store(reading, options);
     if (!stored || !stored->reading.shot)
         return stored;
     m_bench.job.station.lastShot = *stored->reading.shot;
     if (stored->isTraverse) {
-        followLeg(m_bench.points, m_bench.job, stored->point.name);
+        updateTraverseAfterLeg(m_bench.points, m_bench.job, stored->point.name);
         PassingNotice::say(CLoadStr(text::SetupOnNextStation));
     }
     return stored;
@@ -377,7 +376,7 @@ std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &re
 
 bool CSetupManager::StoreCheckObservation(const Reading &reading)
 {
-    return StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround), .isQuick = true})
+    return StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OnGround), .isQuick = true})
         .has_value();
 }
 

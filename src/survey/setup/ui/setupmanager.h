@@ -40,7 +40,7 @@ public:
     /// and the mode goes on.
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
     /// A set-up has come into force, measured with the instrument in use.
-    void noteSetUp();
+    void rememberSetupInstrument();
     /// A set-up from before the project was opened, or made with another instrument than that in use: only the surveyor
     /// knows whether it still stands there, and is asked once.
     void confirmSetup();
@@ -82,5 +82,5 @@ private:
     CircleChoice m_circleChoice = CircleChoice::Zero;
     bool m_wasLocked = false;
     bool m_isDrawn = false;
-    bool m_wasBetweenSetups = false;
+    bool m_wasMeasuringSetup = false;
 };

@@ -26,9 +26,9 @@ bool measuresPoints(Instrument &instrument)
         || (isGnssKind(instrument.kind()) && instrument.kind() != InstrumentKind::GnssReference);
 }
 
-class SetupModes : public SubjectModes {
+class SetupModes : public MeasureModeGroup {
 public:
-    explicit SetupModes(CSetupManager &manager) : SubjectModes(manager)
+    explicit SetupModes(CSetupManager &manager) : MeasureModeGroup(manager)
     {
         using enum MeasureMode;
         add(ShowOnly, makeShowOnlyTool(manager, Want::AnglesAndDistance),
@@ -61,7 +61,7 @@ void offerOccupiedPoint(CSetupManager &manager)
 {
     Workbench &bench = manager.bench();
     const auto ask = [](int question, int yes) {
-        return CPrompt(CLoadStr(text::SetupNewProject)).askToDo(CLoadStr(question), yes, text::SetupLater);
+        return CPrompt(CLoadStr(text::SetupNewProject)).confirmAction(CLoadStr(question), yes, text::SetupLater);
     };
     if (!ask(text::SetupEnterOccupied, text::SetupEnter))
         return;
@@ -74,7 +74,7 @@ void offerOccupiedPoint(CSetupManager &manager)
     Pnt point(place.occupiedEast, place.occupiedNorth, place.occupiedElevation);
     point.name = defaults.occupiedName;
     point.code = defaults.occupiedDescription;
-    if (CDlgEditPnts(bench.pointDesk).DoModal(point, PointOrigin::typed(), PointEntry::KeepsNameAndCode)
+    if (CDlgEditPnts(bench.pointContext).DoModal(point, PointOrigin::typed(), PointEntry::KeepsNameAndCode)
         != CXGDialog::Ok)
         return;
     std::tie(defaults.occupiedName, defaults.occupiedDescription) = std::tie(point.name, point.code);
@@ -103,7 +103,7 @@ CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
     CSetupManager &manager = bench.subjects.make<CSetupManager>(bench, station);
     bench.subjects.make<SetupModes>(manager);
     installScanTool(manager);
-    QObject::connect(&bench.frame, &CMainFrame::workBegins, &manager, [&manager](bool isNewProject) {
+    QObject::connect(&bench.frame, &CMainFrame::projectOpened, &manager, [&manager](bool isNewProject) {
         OfferLastSetup(manager); // a new project may have one from the raw data file that it begins with
         if (isNewProject && !manager.IsInstrumentOriented()
             && isTotalStationKind(manager.station().instruments().kind()))

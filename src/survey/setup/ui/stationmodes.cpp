@@ -19,7 +19,7 @@ MeasureTool::Choice SetupTool::endChoice(int caption) const
     return {CLoadStr(caption), [this] { m_manager.instruments().LeaveMode(); }};
 }
 
-QString SetupTool::shotsInWords(qsizetype count)
+QString SetupTool::shotsText(qsizetype count)
 {
     return count == 0 ? QString() : count == 1 ? CLoadStr(text::OneShot) : CLoadStr(text::SeveralShots).arg(count);
 }
@@ -32,22 +32,22 @@ std::vector<MeasureTool::Choice> SetupTool::quantityChoices(Want::Quantity &quan
 
 void SetupTool::setTitle(const QString &title) const { m_manager.bench().map.SetTitle(title); }
 
-SubjectModes::~SubjectModes()
+MeasureModeGroup::~MeasureModeGroup()
 {
     m_manager.instruments().SetMeasureMode(MeasureMode::Idle);
     for (const auto &tool : m_tools)
         m_manager.instruments().removeTool(*tool);
 }
 
-void SubjectModes::add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing)
+void MeasureModeGroup::add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing)
 {
     m_manager.instruments().addTool(mode, *m_tools.emplace_back(std::move(tool)), std::move(listing));
 }
 
-void SubjectModes::bindKey(KeyId key, MeasureMode mode, bool (*suits)(Instrument &instrument))
+void MeasureModeGroup::bindKey(KeyId key, MeasureMode mode, bool (*suits)(Instrument &instrument))
 {
     m_manager.bench().keys.bind(key, [&instruments = m_manager.instruments(), mode, suits](int barMode, int) {
-        if (!suits(instruments.current()) || !isRestingMode(barMode) || IsStoreMode(instruments.mode()))
+        if (!suits(instruments.current()) || !isIdleMode(barMode) || IsStoreMode(instruments.mode()))
             return false;
         instruments.OnModeCommand(mode);
         return true;
@@ -81,7 +81,7 @@ public:
     {
         return m_isQuick
             ? m_manager.StoreCheckObservation(reading)
-            : m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OfGround)})
+            : m_manager.StoreMeasuredPoint(reading, {.origin = PointOrigin::measured(PointOrigin::OnGround)})
                   .has_value();
     }
 
@@ -149,7 +149,7 @@ public:
     bool take(const Reading &reading) override
     {
         const auto stored = m_manager.StoreMeasuredPoint(
-            reading, {.origin = PointOrigin::measuredAside(), .flags = PointEntry::IsNextStation});
+            reading, {.origin = PointOrigin::measuredAuxiliary(), .flags = PointEntry::IsNextStation});
         m_manager.instruments().RestoreMeasureMode();
         if (stored) // once the measurement has ended, as the instrument is disconnected on the way
             QTimer::singleShot(0, &m_manager, [this, name = stored->point.name] { MoveInstrument(name); });

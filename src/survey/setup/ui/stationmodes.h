@@ -16,7 +16,7 @@ protected:
     /// Goes back to the last plain mode, when the surveyor agrees to lose what this one holds.
     Choice endChoice(int caption) const;
     /// For unstored().
-    static QString shotsInWords(qsizetype count);
+    static QString shotsText(qsizetype count);
     /// With or without the distance, and the way out.
     static std::vector<Choice> quantityChoices(Want::Quantity &quantity, const Choice &wayOut);
     void setTitle(const QString &title) const;
@@ -28,10 +28,10 @@ private:
 };
 
 /// Owns the measuring modes of a subject, and takes them off the bar when the program ends.
-class SubjectModes {
+class MeasureModeGroup {
 public:
-    explicit SubjectModes(CSetupManager &manager) : m_manager(manager) { }
-    ~SubjectModes();
+    explicit MeasureModeGroup(CSetupManager &manager) : m_manager(manager) { }
+    ~MeasureModeGroup();
 
     void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing = {});
     /// The key chooses the mode while nothing else is under way, and the instrument is such a one.

@@ -33,12 +33,12 @@ StakeLine bend(double start = 0, double scale = 1)
 
 /// "South 4.000m!" is red, "South 0.010m=" green.
 std::string read(const PntXYZ &pole, const StakeTarget &target, const NavigationRules &rules = {},
-    StakeDisplay display = StakeDisplay::Move, bool countsSouthwards = false)
+    StakeDisplay display = StakeDisplay::Move, bool isSouthOriented = false)
 {
     const CSurveyUtility units;
     QStringList words;
     for (const ReadoutRow &row : FormatReadout(ComputeNavigation(pole, target, rules), target,
-             {units, display, rules.reference.mode, 0.03, countsSouthwards}))
+             {units, display, rules.reference.mode, 0.03, isSouthOriented}))
         words << (row.label + ' ' + row.value + row.unit + " !="[row.verdict]).trimmed();
     return words.join(" | ").toStdString();
 }
@@ -48,8 +48,8 @@ TEST(StakeResults, SayNorthWhereItIs)
     struct Project : SurveyContext {
         std::optional<Pnt> FindPoint(const QString &) const override { return {}; }
         void ShowNotice(const SurveyNotice &) override { }
-        bool AxesPointSouth() const override { return countsSouthwards; }
-        bool countsSouthwards = false;
+        bool AxesPointSouth() const override { return isSouthOriented; }
+        bool isSouthOriented = false;
     } project;
     const CSurveyUtility units(&project);
     StakeResult result;
@@ -57,7 +57,7 @@ TEST(StakeResults, SayNorthWhereItIs)
     result.stake.staked = Pnt(1050, 1990);
     const auto shown = [&] { return resultSheet(result, {}, 0.03, units).text().simplified().toStdString(); };
     EXPECT_THAT(shown(), testing::HasSubstr("North -4.000m East 2.000m"));
-    project.countsSouthwards = true;
+    project.isSouthOriented = true;
     EXPECT_THAT(shown(), testing::HasSubstr("North 4.000m East -2.000m"));
 }
 
@@ -79,7 +79,7 @@ TEST(Navigation, LeadsToAPointInEveryReference)
     };
     for (const auto &row : rows) {
         EXPECT_EQ(read(pole, target, {row.reference}), row.words);
-        EXPECT_EQ(nameOfDisplay(StakeDisplay::Move, {.units = units, .reference = row.reference.mode}), row.name);
+        EXPECT_EQ(displayCaption(StakeDisplay::Move, {.units = units, .reference = row.reference.mode}), row.name);
     }
     EXPECT_EQ(read(pole, target, {}, StakeDisplay::Polar), "Direction 153°26'06\" | Distance 4.472m! | Cut 0.300m!");
     EXPECT_EQ(read(pole, target, {}, StakeDisplay::Move, true), "North 4.000m! | West 2.000m! | Cut 0.300m!");

@@ -117,12 +117,12 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     EXPECT_TRUE(rowsOf(StakeReportType::Stations).ends_with("\n-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n"));
 }
 
-TEST(StakedPlace, ANameWithCommasIsNoFurtherField)
+TEST(LineStakePosition, ANameWithCommasIsNoFurtherField)
 {
-    const QByteArray record = "--" + StakedPlace{{1, 2}, 90, 0, 0.9996, "Mill Lane,SC2"}.comment().toUtf8(),
+    const QByteArray record = "--" + LineStakePosition{{1, 2}, 90, 0, 0.9996, "Mill Lane,SC2"}.comment().toUtf8(),
                      older = "--LP,N 2.0000,E 1.0000,AZ90.0,CV0.0,SC0.9996,HN0.0,HE0.0,RE0.0,GL1,--Mill Lane,SC2";
     for (const QByteArray &written : {record, older}) {
-        const auto place = StakedPlace::read(RawFields(written));
+        const auto place = LineStakePosition::read(RawFields(written));
         ASSERT_TRUE(place) << written.constData();
         EXPECT_EQ(place->line, "Mill Lane,SC2");
         EXPECT_EQ(place->scale, 0.9996);
@@ -156,7 +156,7 @@ TEST(RecordedStake, KeepsItsFiguresTogetherWhenItMoves)
     slope.kind = RecordedStake::SlopeStake;
     slope.side = 2;
     slope.staked = Pnt(40, 9, 102);
-    slope.besideLine = StakedPlace{{40, 9, 102}, 90};
+    slope.positionOnLine = LineStakePosition{{40, 9, 102}, 90};
     std::tie(slope.hingeDistance, slope.hingeHeight, slope.stakedOffset, slope.gradeDifference, slope.stationDifference)
         = std::tuple(4, 2, 9, 1.5, 0);
     slope.follow({40.5, 10, 102.5});
@@ -171,7 +171,7 @@ TEST(RecordedStake, KeepsItsFiguresTogetherWhenItMoves)
     centre.kind = RecordedStake::StationStake;
     std::tie(centre.side, centre.offset) = std::pair(1, 0.02);
     centre.staked = Pnt(40, 9, 102);
-    centre.besideLine = StakedPlace{{40, 9, 102}, 90};
+    centre.positionOnLine = LineStakePosition{{40, 9, 102}, 90};
     centre.follow({40, 9.05, 102});
     EXPECT_EQ(centre.side, 2) << "it has crossed the line";
     EXPECT_NEAR(centre.offset, 0.03, 1e-9);
@@ -280,7 +280,7 @@ TEST_F(Staking, TheSetUpFollowsTheCircleOnlyWhenThatWasSet)
 {
     struct Station : FakeInstrument {
         using FakeInstrument::FakeInstrument;
-        void setCircle(double horizontal, WhenEnded ended) override
+        void setCircle(double horizontal, CompletionHandler ended) override
         {
             afterwards(horizontal);
             FakeInstrument::setCircle(horizontal, std::move(ended));
@@ -342,7 +342,7 @@ TEST_F(Staking, WithoutTheListRolesAndRecordsTellWhatIsToBeStaked)
     using Role = EnumSurveyRoleType;
     const std::tuple<const char *, PointOrigin, double> stored[]
         = {{"A1", PointOrigin::typed(), 1004}, {"CP", PointOrigin::imported(Role::controlPoint), 1002},
-            {"G1", PointOrigin::measured(PointOrigin::OfGround), 1001},
+            {"G1", PointOrigin::measured(PointOrigin::OnGround), 1001},
             {"P-13", PointOrigin::imported(Role::toStakeOut), 1010},
             {"P-2", PointOrigin::imported(Role::toStakeOut), 1008}};
     StakingListQM list(points, job, *this);
@@ -355,7 +355,7 @@ TEST_F(Staking, WithoutTheListRolesAndRecordsTellWhatIsToBeStaked)
         ASSERT_FALSE(points.AddOrReplacePoint({.record = pointOf(name, east), .origin = origin}));
     ASSERT_TRUE(points.DeletePoint("1", false));
     const auto next = [&](const char *last, bool nearest = false) {
-        const DesignPoints design(points, list, job, InstrumentKind::GnssRover, marksOnGround(points.raw()));
+        const DesignPoints design(points, list, job, InstrumentKind::GnssRover, markedPointNames(points.raw()));
         return design.PickPointToStake({1000, 2000}, last, nearest, false).value_or(Pnt()).name.toStdString();
     };
     EXPECT_EQ(next(""), "A1");

@@ -40,7 +40,7 @@
 
 namespace {
 
-constexpr int sketchEveryMs = 100; // the figures follow at once; drawing the map takes longer
+constexpr int sketchIntervalMs = 100; // the figures follow at once; drawing the map takes longer
 constexpr double smallestMapTurn = 5;
 enum Sound { Reached = 5, Left = 6 };
 const QString lineSketch = QStringLiteral("stakeline");
@@ -76,19 +76,19 @@ CStakeBar::CStakeBar(Workbench &bench)
     : ToolBar(bench, barMode),
       m_tools(bench.subjects.get<InstrumentTools>()),
       m_station(bench.subjects.get<CSetupManager>().station()),
-      m_course({m_tools.instruments(), bench.project, bench.coding, bench.settings, *this,
+      m_controller({m_tools.instruments(), bench.project, bench.coding, bench.settings, *this,
           [&bench] { return surfacesOf(bench); }}),
       m_caption(new StakeCaption),
       m_displays(new CComboEx)
 {
     addButtons();
-    followCourse();
+    connectController();
     m_sketchDelay.setSingleShot(true);
-    m_sketchDelay.setInterval(sketchEveryMs);
+    m_sketchDelay.setInterval(sketchIntervalMs);
     connect(&m_sketchDelay, &QTimer::timeout, this, &CStakeBar::refresh);
     connect(m_displays, &QComboBox::currentIndexChanged, this, [this] {
         m_display = StakeDisplay(m_displays->GetSelectedData());
-        showCourse();
+        showStakeout();
     });
 }
 
@@ -109,26 +109,26 @@ void CStakeBar::addButtons()
     setEscapeCommand(Stop);
 }
 
-void CStakeBar::followCourse()
+void CStakeBar::connectController()
 {
-    connect(&m_course, &StakeCourse::begins, this, &CStakeBar::begin);
-    connect(&m_course, &StakeCourse::changed, this, &CStakeBar::showCourse);
+    connect(&m_controller, &StakeoutController::begins, this, &CStakeBar::begin);
+    connect(&m_controller, &StakeoutController::changed, this, &CStakeBar::showStakeout);
     connect(&m_station.station(), &T2::changed, this, [this] { // whether it searches is no news to the course
-        if (m_course.isUnderWay() && !m_course.way().hasPosition())
+        if (m_controller.isUnderWay() && !m_controller.way().hasPosition())
             UpdateReadout();
     });
-    connect(&m_course, &StakeCourse::targetRenewed, this, &CStakeBar::markTarget);
-    connect(&m_course, &StakeCourse::ended, this, [this] {
+    connect(&m_controller, &StakeoutController::targetRenewed, this, &CStakeBar::markTarget);
+    connect(&m_controller, &StakeoutController::ended, this, [this] {
         m_bench.map.SetViewRotation(0, facingWords(Reference::North)); // before the bars change the map's size
         if (m_bench.frame.isOpen(StakeMode))
             end();
     });
-    connect(&m_course, &StakeCourse::reachedChanged, this,
+    connect(&m_controller, &StakeoutController::reachedChanged, this,
         [](bool isReached) { KitServices::current().PlaySoundEvent(isReached ? Reached : Left); });
-    connect(&m_course, &StakeCourse::referenceLost, this,
+    connect(&m_controller, &StakeoutController::referenceLost, this,
         [] { PassingNotice::say(CLoadStr(text::StkBackToNorth), PassingNotice::Caution); });
     connect(&m_bench.settings, &LiveSettings::changed, this, [this] {
-        if (m_course.isUnderWay())
+        if (m_controller.isUnderWay())
             offerControls();
     });
 }
@@ -149,41 +149,41 @@ void CStakeBar::begin(bool wasUnderWay)
     const PntXYZ pole = m_bench.map.GetPosition();
     if (!crds_xyDefined(pole)) // else the map widens only as far as it must
         endMagnifying();
-    m_bench.map.BringAllIntoView({m_course.target().design, pole});
+    m_bench.map.BringAllIntoView({m_controller.target().design, pole});
 }
 
 void CStakeBar::markTarget()
 {
-    const StakeTarget &target = m_course.target();
+    const StakeTarget &target = m_controller.target();
     m_bench.mapHost.markedPoints = {target.design.name};
     m_bench.map.UpdateSafe();
     const scene::Key sketch = m_bench.model.OpenSketch(lineSketch);
-    if (target.line && !m_course.isGone())
+    if (target.line && !m_controller.isGone())
         DrawStakeLine(m_bench.model, sketch, *target.line);
 }
 
 void CStakeBar::offerControls()
 {
-    const std::vector<StakeDisplay> displays = displaysFor(m_course.target(), !m_course.isFollowingPole());
+    const std::vector<StakeDisplay> displays = displaysFor(m_controller.target(), !m_controller.isFollowingPole());
     const QSignalBlocker quiet(m_displays);
     m_displays->clear();
     for (const StakeDisplay display : displays)
         m_displays->AddItem({}, int(display));
     m_displays->SelectByData(int(m_display));
     nameDisplays(readoutRules());
-    const StakeMethod method = m_course.method();
+    const StakeMethod method = m_controller.method();
     m_displays->setVisible(displays.size() > 1 && method == StakeMethod::Points);
     m_storeButton->setVisible(m_tools.instruments().current().telescope() != nullptr);
     m_storeButton->setText(CLoadStr(method == StakeMethod::Points ? text::StkStore : text::StkMark));
-    m_info->setVisible(m_course.target().hasPlace() && method != StakeMethod::FreeCeiling);
-    m_skip->setVisible(!m_course.others().empty());
-    m_section->setVisible(!m_course.target().section.empty());
+    m_info->setVisible(m_controller.target().hasPlace() && method != StakeMethod::FreeCeiling);
+    m_skip->setVisible(!m_controller.others().empty());
+    m_section->setVisible(!m_controller.target().section.empty());
     m_section->setChecked(m_bench.frame.isOpen(SectionViewMode));
 }
 
 void CStakeBar::ended()
 {
-    m_course.breakOff();
+    m_controller.abort();
     m_sketchDelay.stop();
     fillNext(false);
     m_tools.readout().SetLive(false);
@@ -223,17 +223,18 @@ std::optional<StakeResult> CStakeBar::storeStake(
 
 bool CStakeBar::wantsHub()
 {
-    return CPrompt(CLoadStr(text::StkHub)).askToDo(CLoadStr(text::StkHubQuestion), text::StkStakeHub, text::StkSkipHub);
+    return CPrompt(CLoadStr(text::StkHub))
+        .confirmAction(CLoadStr(text::StkHubQuestion), text::StkStakeHub, text::StkSkipHub);
 }
 
 // ---- What is shown
 
-void CStakeBar::showCourse()
+void CStakeBar::showStakeout()
 {
-    if (!m_course.isUnderWay())
+    if (!m_controller.isUnderWay())
         return;
     UpdateReadout();
-    if (m_course.isLeading() && !isFreeMethod(m_course.method()))
+    if (m_controller.isNavigating() && !isFreeMethod(m_controller.method()))
         turnMap();
     if (!m_sketchDelay.isActive())
         m_sketchDelay.start();
@@ -244,11 +245,11 @@ ReadoutRules CStakeBar::readoutRules() const
     const Telescope *telescope = m_tools.instruments().current().telescope();
     return {.units = m_bench.units,
         .display = StakeDisplay(m_displays->GetSelectedData()),
-        .reference = m_course.rules().reference.mode,
-        .tolerance = m_course.toleranceNow(),
-        .countsSouthwards = m_bench.coordSys.countsSouthwards(),
-        .designAngle = m_course.GetTurnTarget().value_or(Shot()).horizontal,
-        .measuredAngle = m_course.circle(),
+        .reference = m_controller.rules().reference.mode,
+        .tolerance = m_controller.effectiveTolerance(),
+        .isSouthOriented = m_bench.coordSys.isSouthOriented(),
+        .designAngle = m_controller.GetTurnTarget().value_or(Shot()).horizontal,
+        .measuredAngle = m_controller.circle(),
         .angleTolerance = telescope ? telescope->angleTolerance() : 0};
 }
 
@@ -256,7 +257,7 @@ ReadoutRules CStakeBar::readoutRules() const
 void CStakeBar::nameDisplays(const ReadoutRules &rules)
 {
     for (int i = 0; i < m_displays->count(); ++i) {
-        const QString name = nameOfDisplay(StakeDisplay(m_displays->itemData(i).toInt()), rules);
+        const QString name = displayCaption(StakeDisplay(m_displays->itemData(i).toInt()), rules);
         if (m_displays->itemText(i) != name)
             m_displays->setItemText(i, name);
     }
@@ -265,35 +266,36 @@ void CStakeBar::nameDisplays(const ReadoutRules &rules)
 /// The caption of the one that brings a position; 0 where none is needed.
 int CStakeBar::buttonToTap() const
 {
-    if (m_course.way().hasPosition())
+    if (m_controller.way().hasPosition())
         return 0;
-    return !m_course.isFollowingPole() ? text::BarMeasure : waitsForSearch(m_station) ? text::StationBarSearch : 0;
+    return !m_controller.isFollowingPole() ? text::BarMeasure : waitsForSearch(m_station) ? text::StationBarSearch : 0;
 }
 
 void CStakeBar::UpdateReadout()
 {
-    const StakeTarget &target = m_course.target();
-    const Navigation &way = m_course.way();
+    const StakeTarget &target = m_controller.target();
+    const Navigation &way = m_controller.way();
     const ReadoutRules rules = readoutRules();
     nameDisplays(rules);
     const auto rows = FormatReadout(way, target, rules);
-    const bool isPast = m_course.isAtLastShot();
+    const bool isPast = m_controller.isPositionStale();
     m_tools.readout().SetExtraPage({cellOf(rows[0], isPast), cellOf(rows[1], isPast), cellOf(rows[2], isPast)});
 
     const int button = buttonToTap();
     QString progress = button ? CLoadStr(text::StkTapButton).arg(CLoadStr(button))
                               : stakeProgress(way, target, rules.tolerance, m_bench.units);
     // The large button has only measured, though it stores everywhere else.
-    const bool isStoreNext = !m_storeButton->isHidden() && m_course.canStore() && m_course.isReached() && !isPast;
+    const bool isStoreNext
+        = !m_storeButton->isHidden() && m_controller.canStore() && m_controller.isReached() && !isPast;
     if (isStoreNext)
         progress = CLoadStr(text::StkThenTap).arg(progress, m_storeButton->text());
     m_caption->setTexts(stakeTitle(target, m_bench.units),
-        m_course.isGone()                 ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
-            : m_course.isTooCoarse()      ? CLoadStr(text::StkCoarse)
+        m_controller.isGone()             ? CLoadStr(target.isRoad ? text::StkRoadGone : text::StkGone)
+            : m_controller.isTooCoarse()  ? CLoadStr(text::StkCoarse)
             : isPast && way.hasPosition() ? CLoadStr(text::StkLastShot).arg(progress)
                                           : progress,
-        m_course.isReached());
-    m_storeButton->setEnabled(m_course.canStore());
+        m_controller.isReached());
+    m_storeButton->setEnabled(m_controller.canStore());
     fillNext(isStoreNext);
     m_zoom->setEnabled(way.hasPosition() && crds_xyDefined(way.aim));
 }
@@ -313,11 +315,11 @@ void CStakeBar::fillNext(bool isStoreNext)
 // What the surveyor faces is on top, as the readout has it, however the map lies at rest.
 void CStakeBar::turnMap()
 {
-    const Reference::Mode mode = m_course.rules().reference.mode;
+    const Reference::Mode mode = m_controller.rules().reference.mode;
     if (std::exchange(m_facedMode, mode) != mode)
         m_mapFacing = undefined;
-    const Navigation &way = m_course.way();
-    const double top = mode == Reference::North && m_bench.coordSys.countsSouthwards() ? 180 : way.facing;
+    const Navigation &way = m_controller.way();
+    const double top = mode == Reference::North && m_bench.coordSys.isSouthOriented() ? 180 : way.facing;
     if (!way.hasPosition() || !isDefined(top) || std::abs(difazm(m_mapFacing, top)) <= smallestMapTurn)
         return;
     m_mapFacing = top;
@@ -326,10 +328,11 @@ void CStakeBar::turnMap()
 
 ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
 {
-    if (!m_course.isUnderWay() || m_course.isGone() || isFreeMethod(m_course.method()))
+    if (!m_controller.isUnderWay() || m_controller.isGone() || isFreeMethod(m_controller.method()))
         return {};
-    const StakeScene now{m_course.guide(), m_course.way(), m_course.rules().reference, m_course.GetTolerance(),
-        StakeDisplay(m_displays->GetSelectedData()) == StakeDisplay::Move, !isDefined(m_course.toleranceNow())};
+    const StakeScene now{m_controller.guide(), m_controller.way(), m_controller.rules().reference,
+        m_controller.GetTolerance(), StakeDisplay(m_displays->GetSelectedData()) == StakeDisplay::Move,
+        !isDefined(m_controller.effectiveTolerance())};
     DrawStakingSketch(m_bench.map, sketch, now);
     if (m_bench.frame.isOpen(SectionViewMode))
         DrawSectionSketch(m_bench.model, CNDCSectionViewbar::of(m_bench).control(), now);
@@ -343,17 +346,17 @@ void CStakeBar::run(int command)
     setFocus(); // after a key, too, the next Enter measures
     switch (command) {
     case StoreStake:
-        return m_course.measureAndStore();
+        return m_controller.measureAndStore();
     case Zoom:
         return zoom();
     case Stop:
-        return m_course.StopStaking();
+        return m_controller.StopStaking();
     case Skip:
-        return MeasureTool::Choice(m_course.others().front()).run(); // it begins with others
+        return MeasureTool::Choice(m_controller.others().front()).run(); // it begins with others
     case Info: {
         ResultPage page(CLoadStr(text::StkInfo),
-            stakeInformation(m_course.way(), m_course.target(), m_course.GetTurnTarget(), m_bench.units));
-        page.SetSubtitle(stakeTitle(m_course.target(), m_bench.units));
+            stakeInformation(m_controller.way(), m_controller.target(), m_controller.GetTurnTarget(), m_bench.units));
+        page.SetSubtitle(stakeTitle(m_controller.target(), m_bench.units));
         page.SetCancelButton(CLoadStr(text::StkDone));
         page.DoModal();
         break;
@@ -373,8 +376,8 @@ void CStakeBar::run(int command)
 void CStakeBar::askMap()
 {
     m_bench.frame.pick(
-        m_course.others().empty() ? PickMode::Nothing : PickMode::Points, {}, [this](const MapPick &pick) {
-            if (m_course.isLeading() && !m_course.others().empty())
+        m_controller.others().empty() ? PickMode::Nothing : PickMode::Points, {}, [this](const MapPick &pick) {
+            if (m_controller.isNavigating() && !m_controller.others().empty())
                 m_bench.commands.run(MapCommand::StakePoint, pick);
             return true;
         });
@@ -384,8 +387,8 @@ void CStakeBar::zoom()
 {
     if (!isDefined(m_usualWidth))
         m_usualWidth = m_bench.map.GetCamera().width;
-    const Navigation &way = m_course.way();
-    const double tolerance = m_course.GetTolerance();
+    const Navigation &way = m_controller.way();
+    const double tolerance = m_controller.GetTolerance();
     m_bench.view.PushCameraHistory(1);
     m_bench.viewBar.setFollowing(false); // else the next position moves the target out of the picture
     if (way.missDistance > tolerance)

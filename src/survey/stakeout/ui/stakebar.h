@@ -1,7 +1,7 @@
 #pragma once
 
 #include "shell/ui/tools/toolbar.h"
-#include "survey/stakeout/stakecourse.h"
+#include "survey/stakeout/stakeoutcontroller.h"
 #include "survey/stakeout/stakereadout.h"
 
 class InstrumentTools;
@@ -17,9 +17,12 @@ public:
     static constexpr BarMode barMode = StakeMode;
     explicit CStakeBar(Workbench &bench);
 
-    StakeCourse &course() { return m_course; }
+    StakeoutController &course() { return m_controller; }
     /// It stakes to a surface.
-    bool IsElevationStaking() const { return m_course.isUnderWay() && m_course.target().kind == StakeTarget::Surface; }
+    bool IsElevationStaking() const
+    {
+        return m_controller.isUnderWay() && m_controller.target().kind == StakeTarget::Surface;
+    }
 
 protected:
     Outcome recompute(scene::Key sketch) override;
@@ -37,11 +40,11 @@ private:
     bool wantsHub() override;
 
     void addButtons();
-    void followCourse();
+    void connectController();
     void begin(bool wasUnderWay);
     void markTarget();
     void offerControls();
-    void showCourse();
+    void showStakeout();
     ReadoutRules readoutRules() const;
     void nameDisplays(const ReadoutRules &rules);
     int buttonToTap() const;
@@ -53,7 +56,7 @@ private:
 
     InstrumentTools &m_tools;
     TotalStationTools &m_station;
-    StakeCourse m_course;
+    StakeoutController m_controller;
     StakeDisplay m_display = StakeDisplay::Move; // as the surveyor chose it last
     bool m_hadReadout = false;
     double m_mapFacing = undefined;

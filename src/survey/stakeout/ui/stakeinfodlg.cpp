@@ -69,7 +69,8 @@ void CStakeInfoDlg::OnOK()
 void CStakeInfoDlg::OnCommand(int)
 {
     const auto shot = sight();
-    if (!shot || !CPrompt(title()).askToLose(CLoadStr(text::StkSetZeroQuestion), text::StkSetZero, text::StkCancel))
+    if (!shot
+        || !CPrompt(title()).confirmDestructive(CLoadStr(text::StkSetZeroQuestion), text::StkSetZero, text::StkCancel))
         return;
     setBusy(true);
     setCircleToZeroAt(
@@ -96,7 +97,7 @@ CStakeHgtDlg::CStakeHgtDlg(Workbench &bench, double &elevation) : m_elevation(el
     m_field->setValue(elevation);
     const CBtn *fromPoint = form()->addButtons({{CLoadStr(text::StkFromPoint), QStringLiteral("list-ul")}}).first();
     connect(fromPoint, &CBtn::clicked, this, [this, &bench] {
-        CCgPointDBFDlg list(bench.pointDesk);
+        CCgPointDBFDlg list(bench.pointContext);
         if (list.DoModalInMode(CCgPointDBFDlg::Pick) == Ok)
             m_field->setValue(bench.points.pointRecord(list.pickedPoint()).value_or(Pnt()).z);
     });

@@ -4,7 +4,7 @@
 #include "job/jobstate.h"
 #include "job/points/pointwords.h"
 #include "points/ui/finddlg.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
@@ -152,7 +152,7 @@ void CStakeListDlg::enableButtons()
     m_buttons[ByPath]->setChecked(m_bench.settings->staking.sortStakeListByPath);
     okButton()->setEnabled(row >= 0 && !m_bench.job.orientation.IsOccupiedPoint(name, m_instrument));
     const bool isEmpty = m_rows.rowCount() == 0;
-    setNext(isEmpty ? m_buttons[Find] : okButton());
+    setPrimaryButton(isEmpty ? m_buttons[Find] : okButton());
     setFirstField(isEmpty ? m_buttons[Find] : nullptr);
 }
 
@@ -210,13 +210,13 @@ void CStakeListDlg::orderByPath(const QString &start)
 void CStakeListDlg::find()
 {
     if (!m_find) {
-        m_find = std::make_unique<CFindDlg>(m_bench.pointDesk, [&bench = m_bench](const PointCriteria &criteria) {
+        m_find = std::make_unique<CFindDlg>(m_bench.pointContext, [&bench = m_bench](const PointCriteria &criteria) {
             return addToStakingList(bench, findUnlisted(bench.points, criteria));
         });
         m_find->SetTitle(CLoadStr(text::StkAddPoints));
         m_find->SetOkButton(CLoadStr(text::StkAdd), QStringLiteral("plus-lg"));
         m_find->form()->addNote(CLoadStr(text::StkAddAll));
-        m_find->tellFound(text::StkAddedOne, text::StkAdded);
+        m_find->setResultTexts(text::StkAddedOne, text::StkAdded);
     }
     m_find->DoModal();
     order();
@@ -224,13 +224,13 @@ void CStakeListDlg::find()
 
 void CStakeListDlg::remove()
 {
-    if (CPrompt(title()).askToDo(CLoadStr(text::StkRemoveQuestion), text::StkRemove, text::StkCancel))
+    if (CPrompt(title()).confirmAction(CLoadStr(text::StkRemoveQuestion), text::StkRemove, text::StkCancel))
         m_list.RemovePoints(selectedNames());
 }
 
 void CStakeListDlg::clear()
 {
     if (CPrompt(CLoadStr(text::StkClearTitle))
-            .askToLose(CLoadStr(text::StkClearQuestion), text::StkClear, text::StkCancel))
+            .confirmDestructive(CLoadStr(text::StkClearQuestion), text::StkClear, text::StkCancel))
         m_list.ClearList();
 }

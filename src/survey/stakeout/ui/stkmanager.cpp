@@ -41,10 +41,10 @@
 struct StkManager::Memory : QObject {
     explicit Memory(const CSvPnts &points)
     {
-        connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointNews> &news) {
-            if (std::ranges::any_of(news, [](const PointNews &point) { return point.isUndo; })) // perhaps of a stake
+        connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointEvent> &events) {
+            if (std::ranges::any_of(events, [](const PointEvent &point) { return point.isUndo; })) // perhaps of a stake
                 marks.reset();
-            eachRenamed(news, [this](const QString &from, const QString &to) {
+            eachRenamed(events, [this](const QString &from, const QString &to) {
                 last = last == from ? to : last;
                 if (marks && marks->remove(from))
                     marks->insert(to);
@@ -68,7 +68,7 @@ StkManager::StkManager(Workbench &bench, InstrumentTools &tools)
       m_tools(tools),
       m_memory(bench.project, [&bench] { return std::make_unique<Memory>(bench.points); })
 {
-    bindDoors();
+    bindCommands();
     bindSettings(bench, [this](SettingsSheet &sheet) {
         sheet.row(text::SettingShowStakePoint).isEnabled
             = [this] { return !m_memory || !m_memory->offset.HasOffset(); };
@@ -89,23 +89,23 @@ StkManager::~StkManager() { m_bench.frame.hideTool(StakeMode); }
 
 CSetupManager &StkManager::setup() const { return m_bench.subjects.get<CSetupManager>(); }
 
-void StkManager::bindDoors()
+void StkManager::bindCommands()
 {
     const auto stakePoints = [this] {
         ChooseStakeMethod();
         StakePoint();
     };
     const auto showList = [this] { ShowStakeListDlg(); };
-    const auto closesIf = [](bool hasBegun) { return hasBegun ? MenuThen::Closes : MenuThen::Stays; };
+    const auto closesIf = [](bool hasBegun) { return hasBegun ? MenuFollowUp::Closes : MenuFollowUp::Stays; };
     m_bench.menu.bind(MenuId::StakePoints, stakePoints);
     m_bench.menu.bind(MenuId::StakeLine, [this] { StakeLine(); });
     m_bench.menu.bind(MenuId::StakingList, showList);
-    m_bench.menu.bindDeciding(MenuId::StakeSurface, [=, this] { return closesIf(StakeSurface()); });
-    m_bench.menu.bindDeciding(MenuId::StakeElevation, [=, this] { return closesIf(StakeElevation()); });
+    m_bench.menu.bindWithFollowUp(MenuId::StakeSurface, [=, this] { return closesIf(StakeSurface()); });
+    m_bench.menu.bindWithFollowUp(MenuId::StakeElevation, [=, this] { return closesIf(StakeElevation()); });
 
     const auto whenFree = [this](auto action) {
         return [this, action](int barMode, int) {
-            if (!m_memory || !isRestingMode(barMode) || IsStoreMode(m_tools.instruments().mode()))
+            if (!m_memory || !isIdleMode(barMode) || IsStoreMode(m_tools.instruments().mode()))
                 return false;
             action();
             return true;
@@ -120,7 +120,7 @@ void StkManager::bindDoors()
         ChooseStakeMethod();
         StakePoint(m_bench.points.pointRecord(names.first()));
     };
-    m_bench.pointDesk.commands.push_back(
+    m_bench.pointContext.commands.push_back(
         {.caption = text::DatabaseStake, .icon = "stake", .run = stakeOut, .chosen = PointCommand::One});
 }
 
@@ -131,9 +131,9 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     if (!surfaces)
         return;
     QStringList names = surfaces->names();
-    if (const QString present = surfaces->forPoints(); !present.isEmpty() && !names.contains(present))
+    if (const QString present = surfaces->stakingSurface(); !present.isEmpty() && !names.contains(present))
         names << present; // the map does not show it
-    const auto chosen = std::make_shared<int>(int(names.indexOf(surfaces->forPoints())) + 1);
+    const auto chosen = std::make_shared<int>(int(names.indexOf(surfaces->stakingSurface())) + 1);
     SettingRow &row = sheet.row(text::SettingStakeSurface);
     row.value = [chosen] { return *chosen; };
     row.take = [chosen](const QVariant &value) {
@@ -146,7 +146,7 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
             entries.append({names[i], i + 1});
         return entries;
     };
-    sheet.whenAccepted.push_back([=] { surfaces->useForPoints(names.value(*chosen - 1)); });
+    sheet.whenAccepted.push_back([=] { surfaces->setStakingSurface(names.value(*chosen - 1)); });
 }
 
 // ---- Instrument and set-up
@@ -164,7 +164,7 @@ bool StkManager::EnsureInstrument()
 bool StkManager::isSetUp() const
 {
     Instrument &instrument = m_tools.instruments().current();
-    return !instrument.telescope() || !instrument.whyNot({});
+    return !instrument.telescope() || !instrument.whyNotReady({});
 }
 
 void StkManager::whenReady(std::function<void()> work)
@@ -192,7 +192,7 @@ void StkManager::resume()
         work();
 }
 
-void StkManager::stake(StakeTarget target, WhenStakeEnds ended)
+void StkManager::stake(StakeTarget target, StakeEndHandler ended)
 {
     ToolBar::of<CStakeBar>(m_bench).course().start(std::move(target), std::move(ended));
 }
@@ -201,7 +201,7 @@ void StkManager::stake(StakeTarget target, WhenStakeEnds ended)
 
 void StkManager::ChooseStakeMethod()
 {
-    if (!m_bench.pointDesk.hasTargetProfile()) {
+    if (!m_bench.pointContext.hasTargetProfile()) {
         m_method = StakeMethod::Points;
         return;
     }
@@ -221,7 +221,7 @@ void StkManager::ChooseStakeMethod()
 DesignPoints StkManager::designPoints() const
 {
     if (!m_memory->marks)
-        m_memory->marks = marksOnGround(m_bench.points.raw());
+        m_memory->marks = markedPointNames(m_bench.points.raw());
     return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), *m_memory->marks};
 }
 
@@ -239,7 +239,7 @@ bool StkManager::CheckPointToStake(const Pnt &point, bool asksAgain)
     }
     return !asksAgain || !designPoints().isStaked(point.name)
         || CPrompt(CLoadStr(text::StkTitle))
-               .askToDo(CLoadStr(text::StkStakeAgain).arg(point.name), text::StkAgain, text::StkCancel);
+               .confirmAction(CLoadStr(text::StkStakeAgain).arg(point.name), text::StkAgain, text::StkCancel);
 }
 
 void StkManager::StakePoint(const std::optional<Pnt> &given)
@@ -308,7 +308,7 @@ std::optional<Pnt> StkManager::proposePoint()
         return std::nullopt;
     }
     PassingNotice::say(CLoadStr(text::StkChoosePoint), PassingNotice::Caution);
-    CCgPointDBFDlg list(m_bench.pointDesk);
+    CCgPointDBFDlg list(m_bench.pointContext);
     const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
     return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
 }
@@ -321,7 +321,7 @@ void StkManager::offerPoint(const Pnt &point)
     choosePoint(point);
 }
 
-void StkManager::passOver(const QString &point)
+void StkManager::skipPoint(const QString &point)
 {
     const PntXYZ there = m_bench.points.pointRecord(point).value_or(Pnt());
     const auto next = designPoints().PickPointToStake(there, point, false, m_bench.settings->staking.useStakeList);
@@ -356,14 +356,14 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
     m_memory->last = point.name;
-    StakeCourse &course = ToolBar::of<CStakeBar>(m_bench).course();
-    const auto goOn = [this, &course](StakeEnd end) {
+    StakeoutController &course = ToolBar::of<CStakeBar>(m_bench).course();
+    const auto continueStaking = [this, &course](StakeEnd end) {
         if (end != StakeEnd::Stored)
             return;
         const QString name = m_memory->last = course.target().design.name; // it may have been renamed
         if (m_memory->marks)
             m_memory->marks->insert(name);
-        m_bench.coding.stakingList().noteStake(name, m_bench.settings->staking.useStakeList);
+        m_bench.coding.stakingList().markDesignStaked(name, m_bench.settings->staking.useStakeList);
         m_memory->justStaked = name;
         if (isFreeMethod(m_method))
             StakePoint();
@@ -375,10 +375,10 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     };
     std::vector<MeasureTool::Choice> others;
     if (m_method == StakeMethod::Points)
-        others = {{CLoadStr(text::StkSkip), [this, &course] { passOver(course.target().design.name); }},
+        others = {{CLoadStr(text::StkSkip), [this, &course] { skipPoint(course.target().design.name); }},
             {CLoadStr(text::StkAnotherPoint),
                 [this, point] { choosePoint(m_bench.points.pointRecord(m_memory->last).value_or(point)); }}};
-    course.start(target, goOn, m_method, std::move(others));
+    course.start(target, continueStaking, m_method, std::move(others));
 }
 
 // ---- The staking list
@@ -436,7 +436,7 @@ void StkManager::offerLine(const MapPick &chosen)
 {
     const auto present = [this, chosen] {
         if (chosen.origin == MapPick::Project)
-            return withPresentPoints(chosen.path, m_bench.points);
+            return withCurrentCoordinates(chosen.path, m_bench.points);
         const bool isGone = chosen.origin == MapPick::Drawing && !m_bench.model.scene().exists(chosen.key);
         return isGone ? std::nullopt : std::optional(chosen.path);
     };
@@ -464,7 +464,7 @@ void StkManager::offerLine(const MapPick &chosen)
     stake(target, [this, line](StakeEnd) { StakeLine(line); });
 }
 
-void StkManager::followRoads() { ToolBar::of<CStakeBar>(m_bench).course().followProject(); }
+void StkManager::followRoads() { ToolBar::of<CStakeBar>(m_bench).course().updateTarget(); }
 
 // ---- Surfaces and elevations
 

@@ -9,7 +9,7 @@ class CSetupManager;
 class CStkPntDlg;
 class InstrumentTools;
 class SettingsSheet;
-struct PointNews;
+struct PointEvent;
 struct Workbench;
 
 /// Every way to staking out leads through here: it sees to instrument and set-up, asks what is to be staked, opens the
@@ -23,7 +23,7 @@ public:
     /// Runs `work` now, or as soon as the surveyor has connected an instrument and set it up.
     void whenReady(std::function<void()> work);
     /// Opens the bar. A total station is turned to a point first.
-    void stake(StakeTarget target, WhenStakeEnds ended = {});
+    void stake(StakeTarget target, StakeEndHandler ended = {});
     /// Some road was edited, maybe that which is staked.
     void followRoads();
 
@@ -41,7 +41,7 @@ public:
 private:
     struct Memory;
 
-    void bindDoors();
+    void bindCommands();
     void bindSurfaceSetting(SettingsSheet &sheet);
     CSetupManager &setup() const;
     bool EnsureInstrument();
@@ -56,7 +56,7 @@ private:
     void offerPoint(const Pnt &point);
     void choosePoint(const Pnt &proposed);
     void showPointPage(const std::shared_ptr<CStkPntDlg> &page);
-    void passOver(const QString &point);
+    void skipPoint(const QString &point);
     void stakeDesignPoint(const StakeTarget &target);
     void stakePicked(const MapPick &pick);
     std::optional<Pnt> pickedPoint(const MapPick &pick);

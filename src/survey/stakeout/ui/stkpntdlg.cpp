@@ -5,7 +5,7 @@
 #include "job/jobstate.h"
 #include "job/points/ellipsoidalheight.h"
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
 #include "text_gnss.h"
@@ -37,7 +37,7 @@ CStkPntDlg::CStkPntDlg(
     m_direction = addField<DirectionField>(*form(), CLoadStr(text::StkOffsetDirection), bench.units);
     m_distance = addField<DistanceField>(*form(), CLoadStr(text::StkOffsetDistance), bench.units);
     m_usesList = form()->addSwitch(CLoadStr(text::StkUseList), bench.settings->staking.useStakeList);
-    m_staysAway = form()->addSwitch(CLoadStr(text::StkStraightOn), !bench.settings->staking.showPointLayout);
+    m_skipsPage = form()->addSwitch(CLoadStr(text::StkStraightOn), !bench.settings->staking.showPointLayout);
     m_direction->setValue(offset.direction);
     m_distance->setValue(offset.distance);
     setFirstField(m_name);
@@ -169,9 +169,9 @@ void CStkPntDlg::UpdateDisplay()
     m_newPoint->parentWidget()->setVisible(!isThere);
     m_nearest->setEnabled(crds_xyDefined(m_position()));
     okButton()->setEnabled(isThere);
-    if (const bool isFree = !typedOffset().HasOffset(); isFree != m_staysAway->isEnabled()) {
-        m_staysAway->setEnabled(isFree);
-        m_staysAway->setChecked(isFree && !m_bench.settings->staking.showPointLayout);
+    if (const bool isFree = !typedOffset().HasOffset(); isFree != m_skipsPage->isEnabled()) {
+        m_skipsPage->setEnabled(isFree);
+        m_skipsPage->setChecked(isFree && !m_bench.settings->staking.showPointLayout);
     }
 }
 
@@ -187,7 +187,7 @@ void CStkPntDlg::OnOK()
     auto &settings = m_bench.settings->staking;
     // An offset has to be seen each time, and leaves the choice as it was.
     const std::pair chosen(
-        m_staysAway->isEnabled() ? !m_staysAway->isChecked() : settings.showPointLayout, m_usesList->isChecked());
+        m_skipsPage->isEnabled() ? !m_skipsPage->isChecked() : settings.showPointLayout, m_usesList->isChecked());
     if (chosen != std::pair(settings.showPointLayout, settings.useStakeList)) {
         std::tie(settings.showPointLayout, settings.useStakeList) = chosen;
         m_bench.settings.save();

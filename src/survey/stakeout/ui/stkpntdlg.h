@@ -55,5 +55,5 @@ private:
     DirectionField *m_direction;
     DistanceField *m_distance;
     SwitchBtn *m_usesList;
-    SwitchBtn *m_staysAway;
+    SwitchBtn *m_skipsPage;
 };

@@ -3,7 +3,7 @@
 #include "coding/stakinglist.h"
 #include "instrument/ui/instrumenttools.h"
 #include "job/points/pointstore.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "shell/livesettings.h"
 #include "shell/ui/workbench.h"
@@ -39,7 +39,7 @@ ResultSheet::Group storedAs(const Workbench &bench, const Pnt &point, const Read
         rows.append({CLoadStr(text::FieldAntennaHeight),
             bench.units.FormatDistance(
                 bench.units.ConvertDistance(reading.gnss->record.measuredAntennaHeight, unit::Metre, unit::Display))});
-    else if (reading.shot && !bench.pointDesk.hasTargetProfile())
+    else if (reading.shot && !bench.pointContext.hasTargetProfile())
         rows.append({CLoadStr(text::FieldTargetHeight), bench.units.FormatDistance(reading.shot->targetHeight)});
     return group;
 }
@@ -67,7 +67,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
         page.SetCancelButton(CLoadStr(text::StkMeasureAgain), QStringLiteral("arrow-repeat"));
     // A height is marked on the peg wherever it stands: cut and fill are what was asked for.
     const bool isDone = isGood || !target.hasPlace();
-    page.setNext(isDone ? page.okButton() : page.cancelButton());
+    page.setPrimaryButton(isDone ? page.okButton() : page.cancelButton());
     bool isChanged = false;
     const CBtn *change = page.form()->addButtons({{CLoadStr(text::StkChangeStored), QStringLiteral("pencil")}}).first();
     QObject::connect(change, &CBtn::clicked, &page, [&] {
@@ -92,7 +92,8 @@ QString listedPoint(const Workbench &bench, const StakeTarget &target)
 {
     const bool isPoint = target.kind == StakeTarget::Point && !target.hub && !target.isLinePoint() && !target.isRoad;
     const CgPointQM *design = isPoint ? bench.points.FindPoint(target.design.name) : nullptr;
-    return StakingListQM::isDoneByStake(design, bench.settings->staking.useStakeList) ? design->getName() : QString();
+    return StakingListQM::isCompletedByStake(design, bench.settings->staking.useStakeList) ? design->getName()
+                                                                                           : QString();
 }
 
 bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading &reading)
@@ -121,7 +122,7 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
     StoreOptions options{.origin = PointOrigin::staked(listedPoint(bench, guide.target())),
         .name = MakeStakedPointName(guide.target().design, bench.settings->staking.addToId),
         .subtitle = stakeTitle(guide.target(), bench.units),
-        .flags = PointEntry::HasOneWay | PointEntry::HasPlainButtons,
+        .flags = PointEntry::HidesTraverseButton | PointEntry::HasPlainButtons,
         .writeRecords = writeRecords};
     const Pnt proposed = proposedPoint(reading, options, bench.coding.topo());
     const Keeping keeping

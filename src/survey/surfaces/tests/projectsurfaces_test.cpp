@@ -69,7 +69,7 @@ TEST_F(ProjectSurfacesTest, ReportsCutAndFillInWordsAndKeepsTheReport)
 TEST_F(ProjectSurfacesTest, AReportTellsWhatItsSurfacesWereMadeFrom)
 {
     ASSERT_FALSE(project.points().AddOrReplacePoint(
-        {.record = named("6", 60, 10, 0, "KERB"), .origin = PointOrigin::measured(PointOrigin::OfGround)}));
+        {.record = named("6", 60, 10, 0, "KERB"), .origin = PointOrigin::measured(PointOrigin::OnGround)}));
     ASSERT_FALSE(project.points().EditPoints({"1"}, [](CgPointQM &point) {
         point.setTimeStamp("2026-03-05T08:00:00");
         point.setRole(EnumSurveyRoleType::null); // as that of a line's corner
@@ -197,7 +197,7 @@ TEST_F(ProjectSurfacesTest, NeverAnswersWhileStaleAndEqualsAFreshSurface)
 {
     EXPECT_DOUBLE_EQ(at(5, 10), 3);
     ASSERT_FALSE(project.points().AddOrReplacePoint(
-        {.record = named("5", 10, 10, 8), .origin = PointOrigin::asBefore(), .replace = true}));
+        {.record = named("5", 10, 10, 8), .origin = PointOrigin::correction(), .replace = true}));
     EXPECT_DOUBLE_EQ(at(5, 10), 4);
     AutomapObjectQM *pole = coding.codes().automap().AddCode("POLE");
     store(named("6", 5, 10, 20, "POLE"));
@@ -267,7 +267,7 @@ TEST_F(ProjectSurfacesTest, AnArcAsBreakLineRunsThroughItsMeasuredMiddle)
 TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
 {
     DesignLayer layer(project, model, surveyor);
-    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    ASSERT_TRUE(layer.importFile(given("pad.xml", design), false, {}).isDone());
     ASSERT_EQ(surfaces->sets().back().surfaces.size(), 1u);
     surfaces->toggle("Pad");
     EXPECT_EQ(surfaces->selected(), "Pad");
@@ -284,7 +284,7 @@ TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
     EXPECT_EQ(surfaces->selected(), "");
     // A newer version of the file has to be read so. What is staked to the surface goes on.
-    ASSERT_TRUE(layer.bringIn(given("pad.xml", QByteArray(design).replace(" 3</P>", " 4</P>")), false, {}).isDone());
+    ASSERT_TRUE(layer.importFile(given("pad.xml", QByteArray(design).replace(" 3</P>", " 4</P>")), false, {}).isDone());
     EXPECT_EQ(surfaces->selected(), "Pad");
     EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
 }
@@ -305,14 +305,14 @@ TEST_F(ProjectSurfacesTest, SurfacesOfOneNameAreNotMistakenForEachOtherTheNextMo
         ASSERT_FALSE(surfaces->write(ofPoints, file, "Pad"));
         ASSERT_FALSE(surfaces->AddSurfaceSet(file));
         ASSERT_FALSE(project.points().AddOrReplacePoint(
-            {.record = named("5", 10, 10, 9), .origin = PointOrigin::asBefore(), .replace = true}));
+            {.record = named("5", 10, 10, 9), .origin = PointOrigin::correction(), .replace = true}));
     }
     DesignLayer layer(project, model, surveyor);
-    ASSERT_TRUE(layer.bringIn(given("pad.xml", design), false, {}).isDone());
+    ASSERT_TRUE(layer.importFile(given("pad.xml", design), false, {}).isDone());
     ASSERT_EQ(surfaces->sets()[1].source, SurfaceQM::LandXml);
     const QString planned = surfaces->sets()[1].surfaces.front()->name();
     const auto tops = [&] { return std::array{at(10, 10, "PAD"), at(10, 10, "PAD (june)"), at(10, 10, planned)}; };
-    surfaces->useForPoints("PAD");
+    surfaces->setStakingSurface("PAD");
     EXPECT_EQ(tops(), (std::array{6., 9., 3.}));
     reopen();
     EXPECT_EQ(tops(), (std::array{6., 9., 3.})) << "what is staked to one would be staked to another one";
@@ -331,7 +331,7 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     const QString may = project.place().folder + "may.nvb", june = folder.filePath("june.nvb");
     ASSERT_FALSE(surfaces->write(ofPoints, may, "heap"));
     ASSERT_FALSE(project.points().AddOrReplacePoint(
-        {.record = named("5", 10, 10, 9), .origin = PointOrigin::asBefore(), .replace = true}));
+        {.record = named("5", 10, 10, 9), .origin = PointOrigin::correction(), .replace = true}));
     ASSERT_FALSE(surfaces->write(ofPoints, june, "heap"));
     ASSERT_FALSE(surfaces->AddSurfaceSet(may));
     ASSERT_FALSE(surfaces->AddSurfaceSet(june));
@@ -351,15 +351,15 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     EXPECT_THAT(report({"HEAP (june)", "HEAP"}), HasSubstr("400.0 m³ cut"));
     surfaces->RemoveSurfaceSet(june);
     EXPECT_EQ(surfaces->names(), (QStringList{ofPoints, "HEAP"}));
-    surfaces->useForPoints("HEAP");
+    surfaces->setStakingSurface("HEAP");
     reopen();
-    EXPECT_EQ(surfaces->forPoints(), "HEAP") << "points and lines are staked to it until somebody says otherwise";
+    EXPECT_EQ(surfaces->stakingSurface(), "HEAP") << "points and lines are staked to it until somebody says otherwise";
     surfaces->toggle("HEAP");
-    EXPECT_EQ(surfaces->forPoints(), "HEAP") << "whatever the map shows";
+    EXPECT_EQ(surfaces->stakingSurface(), "HEAP") << "whatever the map shows";
     EXPECT_TRUE(isDefined(at(7, 8, "HEAP")));
     surfaces->RemoveSurfaceSet(may);
     EXPECT_THAT(surveyor.told.takeLast().toStdString(), HasSubstr("staked to their own elevations"));
-    EXPECT_EQ(surfaces->forPoints(), "");
+    EXPECT_EQ(surfaces->stakingSurface(), "");
 }
 
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)

@@ -164,7 +164,7 @@ void CSurfaceMgrDlg::describeSelected()
     if (m_surfaces.names().isEmpty())
         notes << CLoadStr(text::SurfaceNoneIsOn);
     if (surface)
-        notes << surface->madeFrom();
+        notes << surface->originText();
     if (surface == &m_surfaces.ofPoints())
         notes << CLoadStr(text::SurfaceHowToLeaveOut);
     m_ground->setText(notes.join(u'\n'));

@@ -89,7 +89,7 @@ void CSurfaceSelectDlg::updateControls()
     form()->setShown(m_choice, hasSurfaces);
     form()->setShown(m_none, !hasSurfaces);
     okButton()->setEnabled(hasSurfaces);
-    setNext(hasSurfaces ? okButton() : extraButton());
+    setPrimaryButton(hasSurfaces ? okButton() : extraButton());
 }
 
 void CSurfaceSelectDlg::OnOK()

@@ -3,7 +3,7 @@
 #include "foundation/somenames.h"
 #include "foundation/text.h"
 #include "mapview/ndcview.h"
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/perproject.h"
 #include "project/projectcoordsys.h"
 #include "project/ui/dialogquestions.h"
@@ -29,7 +29,7 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
     surfaces->scaleAt = std::bind_front(&ProjectCoordSys::scaleAt, &bench.coordSys);
     surfaces->setProgress([&bench] {
         constexpr int steps = 100;
-        const auto window = std::make_shared<PatientProgress>(CLoadStr(text::SurfacesTitle),
+        const auto window = std::make_shared<DelayedProgress>(CLoadStr(text::SurfacesTitle),
             CLoadStr(text::SurfaceWorking), steps, &bench.frame, bench.points.GetCount());
         return [window](double done) { return (*window)(int(done * steps)); };
     });
@@ -91,7 +91,7 @@ void installSurfaceTools(Workbench &bench)
         else
             ShowSurfaceManager(bench); // where one is switched on first
     });
-    bench.pointDesk.commands.push_back({.caption = text::SurfaceUseCommand,
+    bench.pointContext.commands.push_back({.caption = text::SurfaceUseCommand,
         .icon = "triangle",
         .run = std::bind_front(chooseSurfaceUse, std::ref(bench))});
     bench.viewBar.offer(CViewControlDlg::Surfaces);

@@ -88,7 +88,7 @@ void CSurfaceVolumeDlg::updateControls()
     m_define->setEnabled(isBounded);
     m_boundaryNote->setText(boundaryText(m_question.boundary));
     form()->setShown(m_boundaryNote, isBounded);
-    setNext(isBounded && m_question.boundary.isEmpty() ? m_define : okButton());
+    setPrimaryButton(isBounded && m_question.boundary.isEmpty() ? m_define : okButton());
 }
 
 void CSurfaceVolumeDlg::defineArea()
@@ -148,7 +148,7 @@ void CSurfaceToolbar::start(const Path &boundary, std::function<void(const Path 
         return;
     m_boundary = TappedBoundary(boundary);
     m_done = std::move(done);
-    m_bench.frame.pages().stepAside();
+    m_bench.frame.pages().hidePages();
     open();
 }
 
@@ -188,7 +188,7 @@ ToolBar::Outcome CSurfaceToolbar::recompute(scene::Key sketch)
 
 void CSurfaceToolbar::ended()
 {
-    m_bench.frame.pages().comeBack();
+    m_bench.frame.pages().restorePages();
     if (const auto done = std::exchange(m_done, nullptr))
         done(m_boundary.corners());
 }

@@ -43,12 +43,12 @@ Verdict takeShot(const QByteArray &text, const QByteArray &command, const Answer
     const auto horizontal = onlyItem(text, "HH[DCGM]"), vertical = onlyItem(text, "V[VCH][DCGM]");
     if (!horizontal || !vertical)
         return {};
-    Shot shot{onCircle(Basic::ParseBasicAngle(horizontal->keyword, horizontal->value)),
-        onCircle(Basic::ParseBasicAngle(vertical->keyword, vertical->value))};
+    Shot shot{validCircleAngle(Basic::ParseBasicAngle(horizontal->keyword, horizontal->value)),
+        validCircleAngle(Basic::ParseBasicAngle(vertical->keyword, vertical->value))};
     if (const auto slope = onlyItem(text, "SL[MF]"); slope && command != "e")
         shot.slope = Basic::ParseBasicDistance(slope->keyword, slope->value);
-    const bool isWhole = hasAngles(shot) && (isDefined(shot.slope) || command == "e" || command.isEmpty());
-    return isWhole ? completeWith(state, shot, answer, isDefined(shot.slope)) : Verdict();
+    const bool isComplete = hasAngles(shot) && (isDefined(shot.slope) || command == "e" || command.isEmpty());
+    return isComplete ? completeWith(state, shot, answer, isDefined(shot.slope)) : Verdict();
 }
 
 void takeTilt(const QByteArray &text, DriverState &state)
@@ -118,7 +118,7 @@ double Basic::ParseBasicAngle(const QByteArray &keyword, const QByteArray &value
 
 double Basic::ParseBasicDistance(const QByteArray &keyword, const QByteArray &value)
 {
-    return ifMeasured(numberOf(value)
+    return positiveOrUndefined(numberOf(value)
         * (keyword.endsWith('M')        ? 1
                 : keyword.endsWith('F') ? metresPerFoot
                                         : undefined));

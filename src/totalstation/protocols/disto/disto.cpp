@@ -53,7 +53,7 @@ Verdict Disto::ParseDisto(const Answer &answer, DriverState &state)
     const QByteArray confirmation = answer.settings.isDistoAwaited ? "cfm\r\n" : "";
     if (word.startsWith('?'))
         return state.disto.deviceName = QStringLiteral("Disto"), Verdict{true};
-    if (const double metres = ifMeasured(metresOf(word)); word.startsWith("31") && isDefined(metres)) {
+    if (const double metres = positiveOrUndefined(metresOf(word)); word.startsWith("31") && isDefined(metres)) {
         state.disto.distanceMetres = metres;
         return {.acknowledgement = confirmation, .event = Verdict::DistoDistance};
     }
@@ -74,7 +74,7 @@ Verdict Impulse::ParseImpulse(const Answer &answer, DriverState &state)
         return state.disto.deviceName = QStringLiteral("Impulse"), Verdict{true};
     const QByteArray fields = QByteArray(answer.text).replace('*', ',');
     const QByteArray unit = GetField(fields, ',', 3).value_or("");
-    const double metres = ifMeasured(numberOf(GetField(fields, ',', 2)) * (unit == "F" ? metresPerFoot : 1));
+    const double metres = positiveOrUndefined(numberOf(GetField(fields, ',', 2)) * (unit == "F" ? metresPerFoot : 1));
     if (!isDefined(metres) || unit.isEmpty())
         return {};
     state.disto.distanceMetres = metres;

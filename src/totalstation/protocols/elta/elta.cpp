@@ -21,9 +21,9 @@ Shot readShot(const Answer &answer)
             : tokens.contains("grd")                 ? degreesPerGon
             : tokens.contains("mil")                 ? degreesPerMil
                                                      : undefined;
-        return onCircle(isDefined(factor) ? numberOf(after(name)) * factor : packedAngle(after(name)));
+        return validCircleAngle(isDefined(factor) ? numberOf(after(name)) * factor : packedAngle(after(name)));
     };
-    const double distance = ifMeasured(numberOf(after("SD")));
+    const double distance = positiveOrUndefined(numberOf(after("SD")));
     const double metres = tokens.contains("m") ? distance
         : tokens.contains("ft")                ? distance * metresPerFoot
                                                : fromProjectUnit(distance, answer.settings);
@@ -37,8 +37,8 @@ Verdict Elta::ParseElta(const Answer &answer, DriverState &state)
     const QByteArray &text = answer.text, &waiting = answer.waiting;
     if (startsWithAny(waiting, {"FMS", "FMW"})) {
         const Shot shot = readShot(answer);
-        const bool isWhole = hasAngles(shot) && (waiting.startsWith("FMW") || isDefined(shot.slope));
-        return isWhole ? completeWith(state, shot, answer) : Verdict();
+        const bool isComplete = hasAngles(shot) && (waiting.startsWith("FMW") || isDefined(shot.slope));
+        return isComplete ? completeWith(state, shot, answer) : Verdict();
     }
     const QString value = QString::fromLatin1(GetField(text, '|', 1).value_or("")).trimmed();
     if (waiting.startsWith("?K00a") && text.startsWith("!K00a"))

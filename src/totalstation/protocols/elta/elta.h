@@ -8,7 +8,7 @@ namespace t2 {
 class Elta : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseElta(answer, state); }
-    QByteArray inStepRequest(const ModelRecord &) override { return "?K00a\r\n"; }
+    QByteArray syncRequest(const ModelRecord &) override { return "?K00a\r\n"; }
     Outcome setCircle(Driver &driver, double angle) override;
 
 private:

@@ -9,7 +9,7 @@ namespace t2 {
 
 namespace {
 
-constexpr int inStepIds = 99; // no procedure in use has so small a number
+constexpr int syncIds = 99; // no procedure in use has so small a number
 constexpr int observationSeconds = 30; // the instrument is told to wait so long for a distance
 constexpr int noLicence = 27;
 constexpr double farthestPowerSearch = 400;
@@ -50,11 +50,11 @@ PartRole GeoCom::roleOf(const QByteArray &part, const DriverState &state) const
     return !state.record.lockOff.exists() && part == request(LockMode, "0") ? PartRole::Optional : PartRole::Counts;
 }
 
-QByteArray GeoCom::inStepRequest(const ModelRecord &)
+QByteArray GeoCom::syncRequest(const ModelRecord &)
 {
     // Each gets another id, or the late answer to one would pass for that of the next.
-    m_inStepId = m_inStepId % inStepIds + 1;
-    return compose("%%R1Q,%d,%d:\r\n", Nothing, m_inStepId);
+    m_syncId = m_syncId % syncIds + 1;
+    return compose("%%R1Q,%d,%d:\r\n", Nothing, m_syncId);
 }
 
 int GeoCom::longestAnswerSeconds(const QByteArray &part) const

@@ -62,8 +62,8 @@ public:
 
     Verdict ParseResponse(const Answer &answer, DriverState &state) override;
     PartRole roleOf(const QByteArray &part, const DriverState &state) const override;
-    QByteArray inStepRequest(const ModelRecord &) override;
-    bool numbersAnswers() const override { return true; }
+    QByteArray syncRequest(const ModelRecord &) override;
+    bool answersHaveIds() const override { return true; }
     int longestAnswerSeconds(const QByteArray &part) const override;
     void finishInfo(Driver &driver) override;
 
@@ -85,7 +85,7 @@ private:
     Outcome defineUserPrism(Driver &driver, bool wasChosen);
 
     ReportedPrism m_prism;
-    int m_inStepId = 0;
+    int m_syncId = 0;
 };
 
 } // namespace t2

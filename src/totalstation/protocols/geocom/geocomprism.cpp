@@ -21,7 +21,7 @@ bool isUnknownCommand(const Outcome &outcome)
     return outcome && outcome->detail == unknownProcedure;
 }
 
-bool isBuiltIn(const CTarget &target) { return target.GetKind() != CTarget::OfTheSurveyor; }
+bool isBuiltIn(const CTarget &target) { return target.GetKind() != CTarget::UserTarget; }
 
 bool isStandard(const CTarget &target) { return isBuiltIn(target) && !target.IsLeicaStyle(); }
 
@@ -42,7 +42,7 @@ bool hasConstantOf(const GeoCom::ReportedPrism &prism, const CTarget &target)
 
 QString millimetres(double value) { return QString::number(value, 'f', 1) + QStringLiteral(" mm"); }
 
-Notice whatWasDefined(const CTarget &target, bool wasChosen, const GeoCom::ReportedPrism &found)
+Notice prismDefinitionNotice(const CTarget &target, bool wasChosen, const GeoCom::ReportedPrism &found)
 {
     const bool builtIn = isBuiltIn(target);
     const QString name = target.GetName(), defined = target.GetName(true);
@@ -89,7 +89,7 @@ Outcome GeoCom::defineUserPrism(Driver &driver, bool wasChosen)
 {
     const CTarget &target = driver.settings.target;
     if (nameOnInstrument(target).isEmpty())
-        return errorSaying(text::T2TargetNameForbidden);
+        return errorWithText(text::T2TargetNameForbidden);
     driver.progress(CLoadStr(wasChosen ? text::T2Updating : text::T2Defining)
         + CLoadStr(isBuiltIn(target) ? text::T2ClonedTarget : text::T2UserTarget));
     const QByteArray definition = nameOnInstrument(target)
@@ -97,7 +97,7 @@ Outcome GeoCom::defineUserPrism(Driver &driver, bool wasChosen)
     Outcome error = driver.SendCommand({request(DefineUserPrism, definition)});
     error = error ? error : driver.SendCommand({chooseByName(target), 0, text::T2ChoosingPrism});
     if (!error)
-        driver.notify(whatWasDefined(target, wasChosen, m_prism));
+        driver.notify(prismDefinitionNotice(target, wasChosen, m_prism));
     return error;
 }
 
@@ -126,9 +126,9 @@ Outcome GeoCom::definePrism(Driver &driver)
     const CTarget &target = driver.settings.target;
     // Nothing was sent for such a target, so a prism mode would measure with whatever constant was set last.
     if (target.GetPrismType() == CTarget::NoPrism || target.GetReflectorKind() == CTarget::Reflectorless)
-        return errorSaying(text::T2TargetNeedsReflectorless);
+        return errorWithText(text::T2TargetNeedsReflectorless);
     if (nameOnInstrument(target).isEmpty())
-        return errorSaying(text::T2TargetNameForbidden);
+        return errorWithText(text::T2TargetNameForbidden);
     Outcome error = useNamedPrism(driver);
     if (isUnknownCommand(error)) { // older instruments know no names of prisms, or only their own
         const QByteArray metres = compose("%f", target.GetPrismConstant() / 1000);

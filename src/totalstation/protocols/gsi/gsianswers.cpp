@@ -27,7 +27,7 @@ struct Word {
     {
         if (unit == Dms)
             return dmsAt(value, 0, 3, int(value.size()) - 5);
-        return onCircle(digits() / 100000 * (unit == Gon ? degreesPerGon : unit == Degrees ? 1 : undefined));
+        return validCircleAngle(digits() / 100000 * (unit == Gon ? degreesPerGon : unit == Degrees ? 1 : undefined));
     }
     double reading() const { return signedCircle(sign, angle()); }
     double metres() const
@@ -144,7 +144,7 @@ Verdict Gsi::takeWord(const Answer &answer, int wantedIndex, DriverState &state)
     if (word.index == Horizontal)
         return shot = {.horizontal = value}, Verdict{true};
     if (word.index == Slope)
-        shot.slope = ifMeasured(value);
+        shot.slope = positiveOrUndefined(value);
     else
         shot.zenith = value;
     state.track(shot, answer.nowMs, false);
@@ -187,7 +187,7 @@ Verdict Gsi8::ParseGSI8(const Answer &answer, DriverState &state)
         if (word.index == Slope && !isDefined(word.metres()))
             return {};
         if (word.index == Slope && answer.waiting != "p\r\n")
-            shot.slope = ifMeasured(word.metres());
+            shot.slope = positiveOrUndefined(word.metres());
     }
     const bool isAsked = startsWithAny(answer.waiting, {"p\r", "u\r", "B\r"}) && !answer.text.startsWith('?');
     return isAsked && hasAngles(shot) ? completeWith(state, shot, answer) : Verdict();

@@ -18,7 +18,7 @@ constexpr int beforeCircleMs = 1000;
 constexpr int checksumDigits = 3;
 
 /// A record that goes on beyond its values ends in a checksum.
-bool isSound(const QByteArray &record, int valuesEnd)
+bool isIntact(const QByteArray &record, int valuesEnd)
 {
     return record.size() >= valuesEnd + checksumDigits ? hasXorChecksum(record) : record.size() >= valuesEnd;
 }
@@ -27,7 +27,7 @@ bool isSound(const QByteArray &record, int valuesEnd)
 Shot readAngles(const QByteArray &record, int first, int secondDigits)
 {
     const int width = 5 + secondDigits, end = first + 2 * width + 1;
-    if (!isSound(record, end))
+    if (!isIntact(record, end))
         return {};
     const auto letter = std::find_if(record.begin() + end, record.end(), [](char c) { return c >= 'a' && c <= 'z'; });
     const char unit = letter == record.end() ? 'd' : *letter;
@@ -35,7 +35,7 @@ Shot readAngles(const QByteArray &record, int first, int secondDigits)
         if (unit != 'g' && unit != 'm')
             return dmsAt(record, at, secondDigits);
         const double hundreds = digitsAt(record, at, width) / std::pow(10, width - 3);
-        return onCircle(hundreds * (unit == 'g' ? degreesPerGon : 10 * degreesPerMil));
+        return validCircleAngle(hundreds * (unit == 'g' ? degreesPerGon : 10 * degreesPerMil));
     };
     const Shot shot{signedCircle(record[first + width], angle(first + width + 1)), angle(first)};
     return hasAngles(shot) ? shot : Shot();
@@ -50,7 +50,7 @@ Shot readAngleRecord(const QByteArray &record)
 double readDistanceRecord(const QByteArray &record)
 {
     const int unitAt = record.startsWith('?') ? 10 : 11;
-    if (!startsWithAny(record, {"?", "("}) || !isSound(record, unitAt + 1))
+    if (!startsWithAny(record, {"?", "("}) || !isIntact(record, unitAt + 1))
         return undefined;
     const double factor = record[unitAt] == 'm' ? 1 : record[unitAt] == 'f' ? metresPerFoot : undefined;
     return numberOf(GetSubstring(record, 1, unitAt - 1)) * factor / (record[0] == '?' ? 1000 : 10000);
@@ -63,7 +63,7 @@ Verdict takeRecord(const Answer &answer, DriverState &state, bool needsAngles)
         return completeWith(state, shot, answer);
     const double distance = readDistanceRecord(answer.text);
     Shot shot = needsAngles ? readAngles(answer.text, anglesAfterDistance, 2) : state.single;
-    shot.slope = ifMeasured(distance);
+    shot.slope = positiveOrUndefined(distance);
     return isDefined(distance) && (hasAngles(shot) || !needsAngles) ? completeWith(state, shot, answer, true)
                                                                     : Verdict();
 }

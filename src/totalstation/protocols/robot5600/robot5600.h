@@ -10,7 +10,7 @@ namespace t2 {
 class Robot5600 : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return Parse5600Robot(answer, state); }
-    QByteArray inStepRequest(const ModelRecord &) override { return "RG,13\x04"; }
+    QByteArray syncRequest(const ModelRecord &) override { return "RG,13\x04"; }
     Outcome InitRadioLink(Driver &driver) override;
     Outcome InitRadioModem(Driver &driver) override;
     Outcome finishConnecting(Driver &driver) override;

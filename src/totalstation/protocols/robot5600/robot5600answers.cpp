@@ -29,7 +29,7 @@ enum Label {
     Program = 201,
 };
 
-double fromGons(double gons) { return onCircle(gons * degreesPerGon); }
+double fromGons(double gons) { return validCircleAngle(gons * degreesPerGon); }
 
 /// The whole list is read before it counts, so that both angles are of the same moment.
 Verdict takeStream(const Answer &answer, const QByteArray &command, DriverState &state)
@@ -44,7 +44,7 @@ Verdict takeStream(const Answer &answer, const QByteArray &command, DriverState 
         values[*label] = *value;
     }
     const Shot shot{fromGons(values.value(StreamedHorizontal, undefined)),
-        fromGons(values.value(StreamedVertical, undefined)), ifMeasured(values.value(Slope))};
+        fromGons(values.value(StreamedVertical, undefined)), positiveOrUndefined(values.value(Slope))};
     if (values.contains(CrossTilt) && values.contains(LengthTilt))
         state.level = {Status::Good, values[CrossTilt] * degreesPerGon, values[LengthTilt] * degreesPerGon};
     if (values.contains(Vertical))
@@ -58,7 +58,7 @@ Verdict takeStream(const Answer &answer, const QByteArray &command, DriverState 
 
 Verdict takeDistance(double metres, const Answer &answer, DriverState &state)
 {
-    const Shot shot{state.single.horizontal, state.single.zenith, ifMeasured(metres)};
+    const Shot shot{state.single.horizontal, state.single.zenith, positiveOrUndefined(metres)};
     return isDefined(shot.slope) ? completeWith(state, shot, answer) : Verdict();
 }
 

@@ -71,7 +71,7 @@ Outcome startSearchByUnit(Driver &driver)
         return driver.SendCommand({.text = text, .toSecondPort = true});
     const auto &[line, unitLine] = driver.settings.profile.Ports;
     if (unitLine.Port <= 0 || unitLine.Port != line.Port)
-        return errorSaying(text::T2SecondPortNeeded);
+        return errorWithText(text::T2SecondPortNeeded);
     const auto reopen = [&](int baud) {
         const auto failure = driver.port().OpenPort(baud, line.DataBits, line.StopBits, line.Parity);
         return failure ? Error{.text = failure->text} : Outcome();
@@ -91,9 +91,9 @@ PartRole Robotic::roleOf(const QByteArray &part, const DriverState &) const
     return part == startOutput ? PartRole::Closing : PartRole::Counts;
 }
 
-QByteArray Robotic::inStepRequest(const ModelRecord &record)
+QByteArray Robotic::syncRequest(const ModelRecord &record)
 {
-    return m_isRemote ? QByteArray() : Protocol::inStepRequest(record);
+    return m_isRemote ? QByteArray() : Protocol::syncRequest(record);
 }
 
 QByteArray Robotic::withoutOutput(const QByteArray &command) const

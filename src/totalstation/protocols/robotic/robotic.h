@@ -11,7 +11,7 @@ public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseRobotic(answer, state); }
     PartRole roleOf(const QByteArray &part, const DriverState &state) const override;
     bool isAnswered(const QByteArray &part) const override { return part != "\x03"; }
-    QByteArray inStepRequest(const ModelRecord &record) override;
+    QByteArray syncRequest(const ModelRecord &record) override;
     Outcome InitRadioLink(Driver &driver) override;
 
     Outcome turn(Driver &driver, double horizontal, double zenith, bool isPrecise) override;

@@ -31,7 +31,7 @@ bool isRemote(const Answer &answer) { return answer.settings.profile.Radio.GetCo
 double angleAt(const QByteArray &record, int first, char unit)
 {
     const double factor = unit == 'g' ? degreesPerGon / 100000 : unit == 'm' ? degreesPerMil / 10000 : undefined;
-    return unit == 'd' ? dmsAt(record, first, 3) : onCircle(digitsAt(record, first, 8) * factor);
+    return unit == 'd' ? dmsAt(record, first, 3) : validCircleAngle(digitsAt(record, first, 8) * factor);
 }
 
 /// The zenith angle, a sign and the circle reading.
@@ -51,7 +51,7 @@ double tiltAt(const QByteArray &record, int signAt, char unit)
 /// Undefined also for a record without a distance, which has stars in its place.
 double distanceOf(const QByteArray &record)
 {
-    return ifMeasured(numberOf(GetSubstring(record, 1, 10)) / 10000 * (record[11] == 'f' ? metresPerFoot : 1));
+    return positiveOrUndefined(numberOf(GetSubstring(record, 1, 10)) / 10000 * (record[11] == 'f' ? metresPerFoot : 1));
 }
 
 void takeLock(char digit, DriverState &state)

@@ -25,11 +25,12 @@ Shot readTrackingRecord(const ListAnswer &list)
 {
     constexpr double tenthsPerDegree = 36000;
     if (list.count() == 5) {
-        return {onCircle(list.number(3) / tenthsPerDegree), onCircle(list.number(2) / tenthsPerDegree),
-            ifMeasured(list.number(1) / 10000)};
+        return {validCircleAngle(list.number(3) / tenthsPerDegree), validCircleAngle(list.number(2) / tenthsPerDegree),
+            positiveOrUndefined(list.number(1) / 10000)};
     }
-    return list.count() == 11 ? Shot{onCircle(list.number(6)), onCircle(list.number(5)), ifMeasured(list.number(7))}
-                              : Shot();
+    return list.count() == 11
+        ? Shot{validCircleAngle(list.number(6)), validCircleAngle(list.number(5)), positiveOrUndefined(list.number(7))}
+        : Shot();
 }
 
 void takeEquipment(const ListAnswer &list, ModelRecord &record)

@@ -82,7 +82,7 @@ Verdict Series::ParseSeries(const Answer &answer, DriverState &state)
         return completeWith(state, shot, answer);
     if (answer.waiting == "DISTANCE") {
         const double digits = numberOf(valueOf(text, 4, "SD"));
-        shot.slope = m_metresPerDigit ? ifMeasured(digits * *m_metresPerDigit)
+        shot.slope = m_metresPerDigit ? positiveOrUndefined(digits * *m_metresPerDigit)
                                       : fromProjectUnit(digits / 1000, answer.settings);
         return isDefined(digits) ? completeWith(state, shot, answer) : Verdict();
     }

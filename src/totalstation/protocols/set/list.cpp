@@ -42,7 +42,7 @@ double ListAnswer::packed(int field) const { return packedAngle(GetField(m_text,
 
 Shot ListAnswer::angles(int zenithField) const
 {
-    const Shot shot{.horizontal = normang(packed(zenithField + 1)), .zenith = onCircle(packed(zenithField))};
+    const Shot shot{.horizontal = normang(packed(zenithField + 1)), .zenith = validCircleAngle(packed(zenithField))};
     return hasAngles(shot) ? shot : Shot();
 }
 
@@ -56,12 +56,12 @@ Shot ListAnswer::plainAngles() const
     return text(1).isEmpty() || text(1).size() > 9 ? Shot() : Shot{.horizontal = angle(2), .zenith = angle(1)};
 }
 
-Verdict ListAnswer::takeObservation(DriverState &state, bool namesUnit) const
+Verdict ListAnswer::takeObservation(DriverState &state, bool reportsUnit) const
 {
     Shot shot = angles(6);
-    if (namesUnit && !whole(1))
+    if (reportsUnit && !whole(1))
         return {};
-    shot.slope = ifMeasured(number(5) * (namesUnit && text(1).startsWith(u'1') ? metresPerFoot : 1));
+    shot.slope = positiveOrUndefined(number(5) * (reportsUnit && text(1).startsWith(u'1') ? metresPerFoot : 1));
     completeWith(state, shot, m_answer, true);
     return completeWith(state,
         !hasAngles(shot)            ? Status::NotLevel

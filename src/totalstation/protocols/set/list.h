@@ -27,8 +27,8 @@ public:
     /// The angles of the list without a name, which the bytes NUL and DC1 ask for and which may come unasked.
     Shot plainAngles() const;
 
-    /// "Ea": distance and angles. With namesUnit, its first field tells feet from metres.
-    Verdict takeObservation(DriverState &state, bool namesUnit) const;
+    /// "Ea": distance and angles. With reportsUnit, its first field tells feet from metres.
+    Verdict takeObservation(DriverState &state, bool reportsUnit) const;
     /// "Ee": angles and tilts.
     Verdict takeTilts(DriverState &state, double crossSense) const;
     /// "A": model, serial number and versions.

@@ -8,7 +8,7 @@ namespace t2 {
 class Set : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseSET(answer, state); }
-    QByteArray inStepRequest(const ModelRecord &) override { return "A\r\n"; }
+    QByteArray syncRequest(const ModelRecord &) override { return "A\r\n"; }
     Outcome finishConnecting(Driver &driver) override;
     Outcome setCircle(Driver &driver, double angle) override;
 

@@ -51,7 +51,8 @@ Verdict Srx::takeStatus(const ListAnswer &list, const Answer &answer, DriverStat
 {
     state.lock = list.whole(1) == followingPrism ? Lock::Locked : Lock::None;
     m_battery = CLoadStr(text::T2InfoBatteryStatus).arg(list.whole(2).value_or(0));
-    Shot shot{onCircle(list.packed(3)), onCircle(list.packed(4)), ifMeasured(list.number(5) * m_metresPerUnit)};
+    Shot shot{validCircleAngle(list.packed(3)), validCircleAngle(list.packed(4)),
+        positiveOrUndefined(list.number(5) * m_metresPerUnit)};
     state.level.status = hasAngles(shot) ? Status::Good : Status::NotLevel;
     state.track(hasAngles(shot) ? shot : Shot(), answer.nowMs, true);
     return {!answer.waiting.isEmpty()};

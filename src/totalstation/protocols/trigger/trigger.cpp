@@ -37,17 +37,17 @@ Verdict Trigger::ParseTrigger(const Answer &answer, DriverState &state)
     const auto has = [&](Label wanted) { return items.contains(wanted) && label.value_or(wanted) == wanted; };
     Shot &shot = state.single;
     if (has(Horizontal))
-        shot = {.horizontal = onCircle(packedAngle(items[Horizontal]))};
+        shot = {.horizontal = validCircleAngle(packedAngle(items[Horizontal]))};
     if (has(Vertical))
-        shot.zenith = onCircle(packedAngle(items[Vertical]));
+        shot.zenith = validCircleAngle(packedAngle(items[Vertical]));
     if (has(Slope))
         shot.slope = fromProjectUnit(numberOf(items[Slope]), answer.settings);
     if (label == Horizontal)
         return {has(Horizontal) && isDefined(shot.horizontal)};
     const bool hasDistance = has(Slope) && isDefined(shot.slope);
     const bool wantsDistance = answer.awaited == Awaited::Distance || label == Slope;
-    const bool isWhole = wantsDistance ? hasDistance : has(Vertical) && hasAngles(shot);
-    return isWhole ? completeWith(state, Shot(shot), answer) : Verdict();
+    const bool isComplete = wantsDistance ? hasDistance : has(Vertical) && hasAngles(shot);
+    return isComplete ? completeWith(state, Shot(shot), answer) : Verdict();
 }
 
 Outcome Trigger::turn(Driver &driver, double horizontal, double zenith, bool)

@@ -89,7 +89,7 @@ void CT2LevelBaseDlg::addSwitches()
         &SwitchBtn::toggled, this, [this](bool isOn) { m_station.GetProfile().CheckLevel = isOn; });
 }
 
-void CT2LevelBaseDlg::sayFailure(const T2Result &result)
+void CT2LevelBaseDlg::showFailureNotice(const T2Result &result)
 {
     if (!result.message.isEmpty())
         PassingNotice::say(result.message, PassingNotice::Caution);
@@ -100,8 +100,8 @@ int CT2LevelBaseDlg::DoModal()
     const bool wasTracking = m_station.state().isTracking;
     if (m_station.model().HasLevel()) {
         if (wasTracking)
-            m_station.SetContinuousMeasure(false, sayFailure);
-        m_station.LevelMode(t2::LevelKind::StartPolling, sayFailure);
+            m_station.SetContinuousMeasure(false, showFailureNotice);
+        m_station.LevelMode(t2::LevelKind::StartPolling, showFailureNotice);
     }
     const int result = CXGDialog::DoModal();
     Shutdown(wasTracking);
@@ -134,7 +134,7 @@ void CT2LevelBaseDlg::Shutdown(bool wasTracking)
     if (m_station.model().HasLevel()) {
         m_station.LevelMode(t2::LevelKind::StopPolling);
         if (wasTracking)
-            m_station.SetContinuousMeasure(true, sayFailure);
+            m_station.SetContinuousMeasure(true, showFailureNotice);
     }
     if (m_checksOnClose && m_checksOnClose->isChecked())
         m_tools.run(CLoadStr(text::T2ReadingLevel),
@@ -159,7 +159,7 @@ CT2LevelDlg::CT2LevelDlg(TotalStationTools &tools) : CT2LevelBaseDlg(tools, {})
 void CT2LevelDlg::addPlummet()
 {
     CComboEx *choice = addChoice(
-        text::LevelPlummet, {}, 0, [this](int percent) { m_station.SetPlummetIntensity(percent, sayFailure); });
+        text::LevelPlummet, {}, 0, [this](int percent) { m_station.SetPlummetIntensity(percent, showFailureNotice); });
     if (m_station.model().GetPlummetIntensityMax() < 0)
         return;
     m_station.ReadPlummetIntensity([choice = QPointer(choice), &state = m_station.state()](const T2Result &result) {
@@ -193,7 +193,7 @@ CT2LevelFOIFDlg::CT2LevelFOIFDlg(TotalStationTools &tools)
 void CT2LevelFOIFDlg::send(std::size_t word, int value)
 {
     m_config.words[word] = value;
-    m_station.SetEDMConfig(m_config, sayFailure);
+    m_station.SetEDMConfig(m_config, showFailureNotice);
 }
 
 namespace {

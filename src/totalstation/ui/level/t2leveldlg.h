@@ -20,7 +20,7 @@ protected:
         int label, const QList<std::pair<QString, int>> &items, int selected, std::function<void(int)> take);
     void addSwitches();
     /// A failure of a request that nobody waits for shows in passing.
-    static void sayFailure(const struct T2Result &result);
+    static void showFailureNotice(const struct T2Result &result);
 
     TotalStationTools &m_tools;
     T2 &m_station;

@@ -153,7 +153,7 @@ void CT2CfgMakeDlg::UpdatePage()
     SetSubtitle(CLoadStr(isConnected ? text::MakePageConnected : text::MakePageNotConnected));
     SetOkButton(
         CLoadStr(isConnected ? text::StationDisconnect : text::MakePageConnect), isConnected ? "x-circle" : "plug");
-    setNext(isConnected ? cancelButton() : okButton());
+    setPrimaryButton(isConnected ? cancelButton() : okButton());
     okButton()->setEnabled(m_model->currentIndex() >= 0);
     extraButton()->setEnabled(HasRadioPage());
     UpdateHeaderButtons();

@@ -122,7 +122,7 @@ void CT2JoystickDlg::Move(Direction direction, int speed)
 {
     m_direction = direction;
     m_speed = speed;
-    m_isStopped = m_isTold = false;
+    m_isStopped = m_wasWarned = false;
     m_buttons.at({direction, speed})->setFocus();
     SetSubtitle(CLoadStr(speed > 0 ? text::JoystickTurning : text::JoystickStopping));
     m_tools.station().Joystick(direction, speed, [self = QPointer(this), move = ++m_lastMove](const T2Result &result) {
@@ -152,7 +152,7 @@ void CT2JoystickDlg::OnCancel()
     ++m_lastMove;
     const T2Result result = m_tools.wait(CLoadStr(text::JoystickStopping),
         [this](T2::Done done) { return m_tools.station().Joystick(Direction::None, 0, done); });
-    if (result.isGood() || std::exchange(m_isTold, true))
+    if (result.isGood() || std::exchange(m_wasWarned, true))
         return CXGDialog::OnCancel();
     SetSubtitle(CLoadStr(text::JoystickNotStopped));
     CPrompt(CLoadStr(text::JoystickNotStopped))

@@ -27,7 +27,7 @@ private:
     t2::Direction m_direction = t2::Direction::None;
     int m_speed = 0;
     bool m_isStopped = true; // the instrument has said so
-    bool m_isTold = false; // that it has not, when the surveyor wanted to leave
+    bool m_wasWarned = false; // that it has not, when the surveyor wanted to leave
     int m_lastMove = 0;
 };
 

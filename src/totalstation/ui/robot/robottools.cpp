@@ -42,9 +42,9 @@ void bindKeys(TotalStationTools &tools)
 {
     const auto bind = [&tools](KeyId key, Feature feature, std::function<void()> run, bool needsSetup = false) {
         tools.bench().keys.bind(key, [&tools, feature, run, needsSetup](int barMode, int) {
-            const bool isPossible = (isRestingMode(barMode) || barMode == StakeMode) && tools.isInUse()
+            const bool isPossible = (isIdleMode(barMode) || barMode == StakeMode) && tools.isInUse()
                 && !tools.instrument().isMeasuring() && (tools.station().model().*feature)()
-                && !(needsSetup && tools.instrument().whyNot({.needsSetup = true}));
+                && !(needsSetup && tools.instrument().whyNotReady({.needsSetup = true}));
             if (isPossible)
                 run();
             return isPossible;

@@ -84,7 +84,7 @@ void CTargetListDlg::FillGrid(int selected)
 {
     QList<RowModel::Row> rows;
     for (int index = 0; index < m_targets.GetCount(); ++index) {
-        const CTarget target = m_targets.GetAt(index)->countedFrom(CTarget::zeroOf(m_model));
+        const CTarget target = m_targets.GetAt(index)->withConstantFrom(CTarget::constantReferenceOf(m_model));
         QStringList texts{target.GetName(), constantText(target.GetPrismConstant())};
         if (showsAbsolutes())
             texts += constantText(target.GetLeicaConstant());
@@ -134,7 +134,7 @@ void CTargetListDlg::remove()
 {
     const int index = selectedIndex();
     const QString question = CLoadStr(text::TargetDeleteQuestion).arg(selectedTarget()->GetName());
-    if (!CPrompt(CLoadStr(text::TargetDelete)).askToLose(question, text::TargetDelete, text::TargetKeep)
+    if (!CPrompt(CLoadStr(text::TargetDelete)).confirmDestructive(question, text::TargetDelete, text::TargetKeep)
         || !m_targets.RemoveAt(index))
         return;
     m_removed.push_back(index);
@@ -145,8 +145,8 @@ void CTargetListDlg::remove()
 
 void CTargetListDlg::copy()
 {
-    CTarget own = selectedTarget()->countedFrom(CTarget::zeroOf(m_model));
-    own.SetKind(CTarget::OfTheSurveyor);
+    CTarget own = selectedTarget()->withConstantFrom(CTarget::constantReferenceOf(m_model));
+    own.SetKind(CTarget::UserTarget);
     own.SetCloneName({});
     own.SetLeicaStyle(false);
     add(own, true);
@@ -156,9 +156,9 @@ CNewTargetDlg::CNewTargetDlg(const CTargetCollection &others, t2::ModelId model,
     : m_others(others),
       m_family(t2::GetGeoComFamily(model)),
       m_roundPrism(t2::roundPrismOf(model)),
-      m_target(target.countedFrom(CTarget::zeroOf(model)))
+      m_target(target.withConstantFrom(CTarget::constantReferenceOf(model)))
 {
-    m_target.setConstantZero(CTarget::zeroOf(model)); // as the page's labels say
+    m_target.setConstantReference(CTarget::constantReferenceOf(model)); // as the page's labels say
     SetTitle(CLoadStr(use == Edit ? text::TargetEditTitle : text::TargetNewTitle));
     SetHelpPage(use == New ? byMake<QString>(m_family, "Screen-TM-NewTarget-Leica.htm",
                     "Screen-TM-NewTarget-Geomax.htm", "Screen-TM-NewTarget.htm")
@@ -179,7 +179,7 @@ void CNewTargetDlg::addKinds()
     m_kind = form()->addCombo(CLoadStr(text::TargetReflector));
     for (const int kind : {T::Prism, T::Reflectorless, T::Tape}) {
         const bool isOffered
-            = kind == T::Tape ? isGeoCom || m_target.GetKind() != T::OfTheSurveyor : kind == T::Prism || !isGeoCom;
+            = kind == T::Tape ? isGeoCom || m_target.GetKind() != T::UserTarget : kind == T::Prism || !isGeoCom;
         if (isOffered || kind == m_target.GetReflectorKind())
             m_kind->AddItem(T::GetReflectorKindName(kind), kind);
     }

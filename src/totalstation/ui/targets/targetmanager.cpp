@@ -130,7 +130,7 @@ void CTargetManager::showTargets()
     const t2::GeoComFamily roundPrism = t2::roundPrismOf(m_station.model().id);
     m_constant->setRows({{CLoadStr(byMake(roundPrism, text::TargetConstantRelative, text::TargetConstantRelative,
                               text::TargetConstant)),
-        constantText(current().countedFrom(CTarget::zeroOf(m_station.model().id)).GetPrismConstant()),
+        constantText(current().withConstantFrom(CTarget::constantReferenceOf(m_station.model().id)).GetPrismConstant()),
         QStringLiteral("mm")}});
     showEDMModes();
 }

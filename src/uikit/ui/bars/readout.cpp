@@ -157,12 +157,12 @@ void Readout::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.fillRect(rect(), theme.colour(Tone::Surface));
-    painter.fillRect(0, height() - 1, width(), 1, theme.colour(Tone::Hair));
+    painter.fillRect(0, height() - 1, width(), 1, theme.colour(Tone::Divider));
     for (int i = 0; i < m_cells.size(); ++i) {
         const Cell &cell = m_cells[i];
         const Place at = place(i);
         if (cell.state == Unjudged)
-            paintTile(painter, at.tile, Tone::Hair, Tone::Text, cell.icon);
+            paintTile(painter, at.tile, Tone::Divider, Tone::Text, cell.icon);
         else if (cell.state != NoTile)
             paintTile(painter, at.tile, cell.state == On ? Tone::Good : Tone::Bad, Tone::Surface,
                 cell.state == On ? QStringLiteral("check-lg") : cell.icon);
@@ -274,10 +274,10 @@ void ProgressCard::setProgress(int done, int total)
     update();
 }
 
-void ProgressCard::setReady(bool isReady, bool isLax)
+void ProgressCard::setReady(bool isReady, bool isImprecise)
 {
     m_isReady = isReady;
-    m_isLax = isLax;
+    m_isImprecise = isImprecise;
     update();
 }
 
@@ -328,8 +328,8 @@ void ProgressCard::paintEvent(QPaintEvent *)
     theme.paintCard(painter, rect());
     const QRect tile(16, m_total > 0 ? 16 : 8, 56, 56);
     if (m_isReady)
-        paintTile(painter, tile, m_isLax ? Tone::Amber : Tone::Good, m_isLax ? Tone::OnAmber : Tone::Surface,
-            QStringLiteral("check-lg"));
+        paintTile(painter, tile, m_isImprecise ? Tone::Amber : Tone::Good,
+            m_isImprecise ? Tone::OnAmber : Tone::Surface, QStringLiteral("check-lg"));
     else
         paintTile(painter, tile, Tone::AccentSoft, Tone::Text, m_icon);
 
@@ -351,7 +351,7 @@ void ProgressCard::paintEvent(QPaintEvent *)
     if (height() >= 280)
         paintLargeCount(painter, {16, tile.bottom() + 1, width() - 32, bar.y() - tile.bottom()});
     painter.setPen(Qt::NoPen);
-    painter.setBrush(theme.colour(Tone::Hair));
+    painter.setBrush(theme.colour(Tone::Divider));
     painter.drawRoundedRect(bar, 8, 8);
     painter.setClipRect(
         bar.x(), bar.y(), int(qint64(bar.width()) * qBound(0, m_done, m_total) / m_total), bar.height());

@@ -95,7 +95,7 @@ public:
     /// A total of 0 shows no bar.
     void setProgress(int done, int total);
     /// The tile turns to a tick on green; on amber where what is ready is not good enough to build on.
-    void setReady(bool isReady, bool isLax = false);
+    void setReady(bool isReady, bool isImprecise = false);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return {224, sizeHint().height()}; }
@@ -115,5 +115,5 @@ private:
     int m_done = 0;
     int m_total = 0;
     bool m_isReady = false;
-    bool m_isLax = false;
+    bool m_isImprecise = false;
 };

@@ -233,7 +233,7 @@ void CXGToolbar::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
-    painter.fillRect(0, 0, width(), 1, Theme::current().colour(Tone::Hair));
+    painter.fillRect(0, 0, width(), 1, Theme::current().colour(Tone::Divider));
 }
 
 bool CXGToolbar::event(QEvent *event)

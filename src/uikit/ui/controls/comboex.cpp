@@ -26,7 +26,7 @@ public:
         const Theme &theme = Theme::current();
         const bool isSelected = option.state & (QStyle::State_Selected | QStyle::State_MouseOver);
         painter->fillRect(option.rect, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
-        painter->fillRect(option.rect.x(), option.rect.bottom(), option.rect.width(), 1, theme.colour(Tone::Hair));
+        painter->fillRect(option.rect.x(), option.rect.bottom(), option.rect.width(), 1, theme.colour(Tone::Divider));
         painter->setPen(theme.colour(Tone::Text));
         painter->setFont(theme.font(18, isSelected ? 700 : 500));
         const QRect text = option.rect.adjusted(16, 0, -16, 0);

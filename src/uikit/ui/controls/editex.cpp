@@ -68,7 +68,7 @@ void enter(QLineEdit *edit, const QString &text)
 }
 } // namespace
 
-CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) { tellWhenFull(*this); }
+CEditEx::CEditEx(QWidget *parent) : QLineEdit(parent) { notifyWhenFull(*this); }
 
 CEditEx::~CEditEx()
 {
@@ -138,7 +138,7 @@ void CEditEx::takeTap()
         QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
     } else if (tapMode == choicesByTwoTaps) {
         // The pad would take the second tap.
-        QTimer::singleShot(tapguard::usualDelayMs, this, [this, typed = text()] {
+        QTimer::singleShot(tapguard::defaultDelayMs, this, [this, typed = text()] {
             if (!m_isSecondTap && hasFocus() && hasSelectedText() != typed.isEmpty() && text() == typed)
                 KeyPadSheet::openFor(this);
         });
@@ -208,7 +208,7 @@ int CEditEx::askForMode()
     return chosen ? chosen->data().toInt() : -1;
 }
 
-int CEditEx::modes() const { return m_modes & KitServices::current().GetFetchWays(); }
+int CEditEx::modes() const { return m_modes & KitServices::current().GetInputSources(); }
 
 void CEditEx::chooseSource()
 {
@@ -241,14 +241,14 @@ void CEditEx::RunMode(int mode)
             fetched = result;
     } else if (mode & (picksOnMap | FromPointList)) {
         // The answer comes with ModeReturn; until then the dialogs leave the map free.
-        PageStack *stack = stackToStepAside();
+        PageStack *stack = stackToHide();
         if (stack)
-            stack->stepAside();
+            stack->hidePages();
         CQMBaseMainFrame &frame = services.GetMainFrame();
         const bool started = mode == FromPointList ? frame.ShowPointList(CLoadStr(text::ChoosePoint), text(), this)
                                                    : frame.PickFromMap(this, mode);
         if (!started && stack)
-            stack->comeBack();
+            stack->restorePages();
     } else if (mode == FromDatabase) {
         fetched = services.GetMainFrame().ChoosePointFromDatabase();
         if (fetched && self)
@@ -279,7 +279,7 @@ void CEditEx::RunMode(int mode)
         take(*fetched);
 }
 
-PageStack *CEditEx::stackToStepAside() const
+PageStack *CEditEx::stackToHide() const
 {
     const QWidget *place = m_parent ? m_parent.data() : this;
     for (; place; place = place->parentWidget())
@@ -309,8 +309,8 @@ void CEditEx::moveOn()
 void CEditEx::ModeReturn(const QString &text, double value)
 {
     m_returnedValue = value;
-    if (PageStack *stack = stackToStepAside())
-        stack->comeBack();
+    if (PageStack *stack = stackToHide())
+        stack->restorePages();
     if (m_lastMode == FromPointList)
         m_chosenPoint = text;
     setFocus();

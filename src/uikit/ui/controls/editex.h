@@ -82,7 +82,7 @@ private:
     void cancelReading();
     void pointDecimals();
     void moveOn();
-    PageStack *stackToStepAside() const;
+    PageStack *stackToHide() const;
 
     int m_modes = NoMode;
     int m_lastMode = NoMode;

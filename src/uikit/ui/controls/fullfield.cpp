@@ -23,16 +23,19 @@ private:
 
 } // namespace
 
-void tellWhenFull(QLineEdit &field)
+void notifyWhenFull(QLineEdit &field)
 {
     QObject::connect(&field, &QLineEdit::inputRejected, &field, [&field] {
         if (field.text().size() >= field.maxLength())
-            tellFull(field.maxLength());
+            showFieldFullNotice(field.maxLength());
         else if (field.validator())
             PassingNotice::say(CLoadStr(text::FieldHasNoRoom), PassingNotice::Caution);
     });
 }
 
-void tellFull(int longest) { PassingNotice::say(CLoadStr(text::FieldIsFull).arg(longest), PassingNotice::Caution); }
+void showFieldFullNotice(int longest)
+{
+    PassingNotice::say(CLoadStr(text::FieldIsFull).arg(longest), PassingNotice::Caution);
+}
 
-void setRoom(QLineEdit &field, int bytes) { field.setValidator(new Room(bytes, &field)); }
+void setMaxBytes(QLineEdit &field, int bytes) { field.setValidator(new Room(bytes, &field)); }

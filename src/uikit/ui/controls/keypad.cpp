@@ -123,7 +123,7 @@ bool canCalculateFor(const QWidget *widget)
 {
     const auto *field = qobject_cast<const QLineEdit *>(widget);
     return field && field->echoMode() == QLineEdit::Normal
-        && (KitServices::current().GetFetchWays() & CEditEx::FromCalculator);
+        && (KitServices::current().GetInputSources() & CEditEx::FromCalculator);
 }
 
 } // namespace
@@ -275,14 +275,14 @@ CBtn *KeyPadPanel::makeNextKey(QWidget *parent)
     CBtn *key = makeKey(CLoadStr(text::KeyNext), {}, parent);
     key->setRole(CBtn::Tonal);
     key->setEnabled(m_place == BesideForm || fieldAfter(m_target));
-    connect(key, &CBtn::clicked, this, &KeyPadPanel::goOn);
+    connect(key, &CBtn::clicked, this, &KeyPadPanel::focusNextField);
     m_nextKeys.append(key);
     return key;
 }
 
 /// Over the form it goes only where something can be typed: a pad that went with its last Next would leave the finger
 /// above the page's way out.
-void KeyPadPanel::goOn()
+void KeyPadPanel::focusNextField()
 {
     if (m_place == BesideForm)
         return type(Qt::Key_Return, {});
@@ -377,7 +377,7 @@ CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new Characte
     for (CBtn *button : {accept, m_calculator, leave, backspace, shift}) // these work by keys alone too
         button->setFocusPolicy(Qt::TabFocus);
 
-    tellWhenFull(*m_line);
+    notifyWhenFull(*m_line);
     m_keys->setPlace(CharacterKeys::Line, m_line);
     m_keys->setPlace(CharacterKeys::Accept, accept);
     m_keys->setPlace(CharacterKeys::Calculator, m_calculator);

@@ -62,7 +62,7 @@ private:
     void showPage(bool letters);
     void type(int key, const QString &text);
     void calculate();
-    void goOn();
+    void focusNextField();
     CBtn *makeNextKey(QWidget *parent);
     QWidget *makeNumbers();
     QWidget *makeLetters();

@@ -189,7 +189,7 @@ void KeyPadSheet::openFor(QWidget *field)
         || !KitServices::current().IsKeyPadEnabled())
         return;
     QWidget *window = field->window();
-    PageStack::leaveFocusAlone(window);
+    PageStack::preventFocusOnTap(window);
     KeyPadSheet *sheet = sheetIn(window);
     if (!sheet)
         sheet = new KeyPadSheet(window);
@@ -210,7 +210,7 @@ QString KeyPadSheet::readingOf(const QLineEdit &field)
     return known.value(0) == field.text() ? known.value(1) : QString();
 }
 
-QRect KeyPadSheet::besidePad(const QWidget &widget, const QRect &room)
+QRect KeyPadSheet::areaBesideKeyPad(const QWidget &widget, const QRect &room)
 {
     const KeyPadSheet *pad = shownIn(widget.window());
     const QRect covered = pad ? QRect(widget.mapFrom(pad->window(), pad->pos()), pad->size()) : QRect();

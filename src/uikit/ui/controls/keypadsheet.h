@@ -21,7 +21,7 @@ public:
     static KeyPadSheet *shownIn(const QWidget *window);
 
     /// What an open pad leaves of a room in that widget.
-    static QRect besidePad(const QWidget &widget, const QRect &room);
+    static QRect areaBesideKeyPad(const QWidget &widget, const QRect &room);
 
     /// How the field reads what stands in it now. The pad says it, since it may hide the field that will.
     static void setReading(QLineEdit &field, const QString &reading);

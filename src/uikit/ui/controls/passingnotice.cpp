@@ -101,7 +101,7 @@ void PassingNotice::place()
     const QRect content = page ? contentOf(*page) : QRect();
     const bool isOverQuestion = page && content.isEmpty();
     const QRect ground = !page && stack && stack->ground ? stack->ground() : parentWidget()->rect();
-    const QRect room = KeyPadSheet::besidePad(
+    const QRect room = KeyPadSheet::areaBesideKeyPad(
         *parentWidget(), content.isEmpty() ? ground.adjusted(Theme::gap, 0, -Theme::gap, -Theme::gap) : content);
     const QRect lines(0, 0, room.width() - margin - textLeft, parentWidget()->height());
     const QSize text = QFontMetrics(noticeFont()).boundingRect(lines, Qt::TextWordWrap, m_text).size();

@@ -5,7 +5,7 @@
 /// deletes or moves. The program switches the guard on at its start.
 namespace tapguard {
 
-constexpr int usualDelayMs = 300;
+constexpr int defaultDelayMs = 300;
 
 /// For how long taps and keys are ignored after start(); 0 switches the guard off.
 void setDelay(int milliseconds);

@@ -75,7 +75,7 @@ protected:
         switch (event->type()) {
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
-            return !m_isHandingOn && hold(static_cast<QMouseEvent &>(*event));
+            return !m_isForwarding && hold(static_cast<QMouseEvent &>(*event));
         case QEvent::MouseMove:
             return m_press && move(static_cast<QMouseEvent &>(*event));
         case QEvent::MouseButtonRelease:
@@ -115,11 +115,11 @@ private:
         if (m_isDragging)
             return true;
         const QPointer self = this;
-        m_isHandingOn = true;
+        m_isForwarding = true;
         QApplication::sendEvent(m_area.viewport(), press.get());
         if (!self) // what it opened has closed the page
             return true;
-        m_isHandingOn = false;
+        m_isForwarding = false;
         return false;
     }
 
@@ -127,7 +127,7 @@ private:
     std::unique_ptr<QMouseEvent> m_press; // as long as it may be a tap or a drag
     QPoint m_scrolled; // when it began
     bool m_isDragging = false;
-    bool m_isHandingOn = false;
+    bool m_isForwarding = false;
 };
 
 /// The fields and buttons of a page take the pointer's events for themselves, so a drag that begins on one of them is
@@ -144,7 +144,7 @@ protected:
                 follow(event->type() == QEvent::Show ? m_area.window()->windowHandle() : nullptr);
             return false;
         }
-        if (m_isHandingOn)
+        if (m_isForwarding)
             return false;
         switch (event->type()) {
         case QEvent::MouseButtonPress:
@@ -202,7 +202,7 @@ private:
         if (!m_isDragging && way.manhattanLength() > tapReach) {
             m_isDragging = true;
             if (m_held.empty())
-                letGoOfButton(event);
+                releaseButton(event);
         }
         if (m_isDragging && event.source() != Qt::MouseEventSynthesizedByQt)
             m_area.verticalScrollBar()->setValue(m_scrolled - way.y());
@@ -216,30 +216,30 @@ private:
         const QPointer self = this;
         for (const auto &event : std::exchange(m_held, {})) {
             if (self)
-                handOn(*event);
+                forwardEvent(*event);
         }
         return !self;
     }
 
-    void letGoOfButton(const QMouseEvent &event)
+    void releaseButton(const QMouseEvent &event)
     {
         constexpr QPointF outside(-10'000, -10'000);
         QMouseEvent release(
             QEvent::MouseButtonRelease, outside, outside, Qt::LeftButton, Qt::NoButton, event.modifiers());
-        handOn(release);
+        forwardEvent(release);
         if (m_focusBefore)
             m_focusBefore->setFocus(Qt::OtherFocusReason);
         if (auto *edit = qobject_cast<QLineEdit *>(m_focusBefore); edit && m_selectedBefore)
             edit->selectAll(); // else typing would add to the value instead of replacing it
     }
 
-    void handOn(QMouseEvent &event)
+    void forwardEvent(QMouseEvent &event)
     {
         const QPointer self = this;
-        m_isHandingOn = true;
+        m_isForwarding = true;
         QApplication::sendEvent(m_window, &event);
         if (self)
-            m_isHandingOn = false;
+            m_isForwarding = false;
     }
 
     QScrollArea &m_area;
@@ -251,7 +251,7 @@ private:
     int m_scrolled = 0; // when it began
     bool m_isPressed = false;
     bool m_isDragging = false;
-    bool m_isHandingOn = false;
+    bool m_isForwarding = false;
 };
 
 } // namespace

@@ -90,7 +90,7 @@ void TypedField::echo()
         mark(this);
 }
 
-void TypedField::giveMinusTo(const std::function<void()> &chooseNegative)
+void TypedField::onNegativeEntry(const std::function<void()> &chooseNegative)
 {
     connect(this, &QLineEdit::textChanged, this, [this, chooseNegative] {
         if (value().value_or(0) < 0)
@@ -126,7 +126,7 @@ bool TypedField::readOptionalInto(double &target)
     return true;
 }
 
-void TypedField::showAgain()
+void TypedField::refreshUnits()
 {
     if (FormField *field = FormField::of(this))
         field->setUnit(unitText());
@@ -209,8 +209,8 @@ void PointField::settle(bool isTyped)
 {
     if (!isVisible() || m_isAsking)
         return;
-    if (!pointOrDesign() && isTyped && m_tellsOnEnter)
-        pointOrTell(CLoadStr(text::FieldNoSuchPoint).arg(name()));
+    if (!pointOrDesign() && isTyped && m_reportsUnknownPoint)
+        pointOrShowError(CLoadStr(text::FieldNoSuchPoint).arg(name()));
     emit settled();
 }
 
@@ -232,7 +232,7 @@ std::optional<Pnt> PointField::pointOrDesign()
     return point();
 }
 
-std::optional<Pnt> PointField::pointOrTell(const QString &why)
+std::optional<Pnt> PointField::pointOrShowError(const QString &why)
 {
     const auto found = pointOrDesign();
     if (!found && !name().isEmpty()) {
@@ -252,7 +252,7 @@ std::optional<Pnt> PointField::require()
 {
     if (name().isEmpty())
         CPrompt(accessibleName()).ShowMessage(CLoadStr(text::FieldNeedsValue));
-    const auto found = pointOrTell(CLoadStr(text::FieldNoSuchPoint).arg(name()));
+    const auto found = pointOrShowError(CLoadStr(text::FieldNoSuchPoint).arg(name()));
     if (!found)
         refuse(this);
     return found;

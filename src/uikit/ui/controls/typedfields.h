@@ -34,10 +34,10 @@ public:
     [[nodiscard]] bool readOptionalInto(double &target);
 
     /// After the project's units have changed.
-    void showAgain();
+    void refreshUnits();
     /// A side or direction is chosen beside it: a minus that is typed chooses the negative one, and goes. Until then
     /// the value has it, too, so only its size counts.
-    void giveMinusTo(const std::function<void()> &chooseNegative);
+    void onNegativeEntry(const std::function<void()> &chooseNegative);
     /// A value fetched from the map is kept exact. The text may name the points that it lies between.
     void ModeReturn(const QString &text, double value) override;
 
@@ -118,13 +118,13 @@ public:
     /// Also a point that only the design knows, if the surveyor has it stored. To be asked when the entry is used.
     std::optional<Pnt> pointOrDesign();
     /// Tells the surveyor when there is no such point. He can enter it by the field's own button.
-    std::optional<Pnt> pointOrTell(const QString &why);
+    std::optional<Pnt> pointOrShowError(const QString &why);
     /// Without the point the surveyor is told, and the field is marked.
     std::optional<Pnt> require();
     /// The point that it holds may have a new name.
     void pointRenamed(const QString &oldName, const QString &newName);
     /// For a bar, which has no button that would tell: Enter does it.
-    void setTellsOnEnter() { m_tellsOnEnter = true; }
+    void setReportsUnknownPoint() { m_reportsUnknownPoint = true; }
     /// What there is to say or to ask of the name is open.
     bool isAsking() const { return m_isAsking; }
 
@@ -136,7 +136,7 @@ private:
     void settle(bool isTyped);
 
     const CSurveyUtility &m_units;
-    bool m_tellsOnEnter = false;
+    bool m_reportsUnknownPoint = false;
     bool m_isAsking = false;
     QString m_declined; // a name of the design that is not to be stored
 };

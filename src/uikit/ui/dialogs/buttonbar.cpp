@@ -72,5 +72,5 @@ void ButtonBar::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), Theme::current().colour(Tone::Surface));
-    painter.fillRect(0, 0, width(), 1, Theme::current().colour(Tone::Hair));
+    painter.fillRect(0, 0, width(), 1, Theme::current().colour(Tone::Divider));
 }

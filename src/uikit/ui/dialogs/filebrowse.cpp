@@ -61,7 +61,7 @@ private:
 };
 
 /// The first that is no stick or card.
-QString usualFolder()
+QString defaultFolder()
 {
     const auto places = filechoice::places(KitServices::current().GetProjectsFolder());
     const auto usual = std::ranges::find(places, nullptr, &filechoice::Place::icon);
@@ -87,7 +87,7 @@ bool isOfProject(const QString &folder)
 
 CFileBrowseQM::CFileBrowseQM(QWidget *parent)
     : CXGDialog(parent),
-      m_folder(usualFolder()),
+      m_folder(defaultFolder()),
       m_tree(new FolderTree),
       m_files(new FileModel(this)),
       m_list(new GridView(m_files)),
@@ -235,7 +235,7 @@ bool CFileBrowseQM::acceptTypedName()
         return false;
     }
     return !exists
-        || CPrompt(title()).askToLose(
+        || CPrompt(title()).confirmDestructive(
             CLoadStr(text::ReplaceFileQuestion).arg(m_name), text::ReplaceFile, text::KeepFile);
 }
 

@@ -32,13 +32,13 @@ public:
         connect(&m_stack, &PageStack::coveredChanged, this, [this](bool isCovered) {
             if (isCovered)
                 show();
-            else if (!m_stack.isAside())
+            else if (!m_stack.hasHiddenPages())
                 close();
         });
     }
 
 protected:
-    void closeEvent(QCloseEvent *event) override { event->setAccepted(!m_stack.top() || m_stack.mayClose()); }
+    void closeEvent(QCloseEvent *event) override { event->setAccepted(!m_stack.top() || m_stack.confirmClose()); }
 
 private:
     PageStack m_stack;
@@ -97,10 +97,10 @@ PageStack &PageStack::of(QWidget *widget)
 
 void PageStack::open(CXGDialog *page)
 {
-    leaveFocusAlone(m_window);
+    preventFocusOnTap(m_window);
     if (m_pages.isEmpty())
         m_focusBefore = m_window->focusWidget();
-    for (Aside &aside : m_aside)
+    for (HiddenPage &aside : m_hiddenPages)
         aside.pages.removeOne(page);
     m_pages.removeOne(page);
     m_pages.append(page);
@@ -116,12 +116,12 @@ void PageStack::open(CXGDialog *page)
 bool PageStack::contains(CXGDialog *page) const
 {
     return m_pages.contains(page)
-        || std::ranges::any_of(m_aside, [page](const Aside &aside) { return aside.pages.contains(page); });
+        || std::ranges::any_of(m_hiddenPages, [page](const HiddenPage &aside) { return aside.pages.contains(page); });
 }
 
 void PageStack::close(CXGDialog *page)
 {
-    for (Aside &aside : m_aside)
+    for (HiddenPage &aside : m_hiddenPages)
         aside.pages.removeOne(page);
     if (!m_pages.removeOne(page))
         return;
@@ -139,19 +139,19 @@ void PageStack::close(CXGDialog *page)
     pagesChanged();
 }
 
-void PageStack::stepAside()
+void PageStack::hidePages()
 {
-    m_aside.append({std::exchange(m_pages, {}), m_window->focusWidget()});
-    for (CXGDialog *page : std::as_const(m_aside.last().pages))
+    m_hiddenPages.append({std::exchange(m_pages, {}), m_window->focusWidget()});
+    for (CXGDialog *page : std::as_const(m_hiddenPages.last().pages))
         page->hide();
     pagesChanged();
 }
 
-void PageStack::comeBack()
+void PageStack::restorePages()
 {
-    if (m_aside.isEmpty())
+    if (m_hiddenPages.isEmpty())
         return;
-    const Aside aside = m_aside.takeLast();
+    const HiddenPage aside = m_hiddenPages.takeLast();
     m_pages = aside.pages + m_pages;
     fitPages();
     for (CXGDialog *page : std::as_const(m_pages)) {
@@ -165,8 +165,8 @@ void PageStack::comeBack()
 
 void PageStack::cancelAll()
 {
-    while (isAside())
-        comeBack();
+    while (hasHiddenPages())
+        restorePages();
     while (CXGDialog *page = top()) {
         page->EndDialog(CXGDialog::Cancel);
         close(page); // whatever the page made of it
@@ -176,7 +176,7 @@ void PageStack::cancelAll()
 QList<CXGDialog *> PageStack::allPages() const
 {
     QList<CXGDialog *> pages = m_pages;
-    for (const Aside &aside : m_aside)
+    for (const HiddenPage &aside : m_hiddenPages)
         pages << aside.pages;
     return pages;
 }
@@ -189,7 +189,7 @@ bool PageStack::hasOpenQuestion() const
     });
 }
 
-bool PageStack::staysForQuestion()
+bool PageStack::blockClosingForQuestion()
 {
     if (!hasOpenQuestion())
         return false;
@@ -201,14 +201,14 @@ bool PageStack::staysForQuestion()
     return true;
 }
 
-bool PageStack::mayClose(const std::function<bool()> &mayEnd)
+bool PageStack::confirmClose(const std::function<bool()> &mayEnd)
 {
     const bool isAgreed = std::exchange(m_isClosing, false);
-    if (staysForQuestion())
+    if (blockClosingForQuestion())
         return false;
     if (QWidget *popup = QApplication::activePopupWidget())
         popup->close(); // its entries would open pages over the question
-    if (!isAgreed && !(confirmDroppingEdits() && mayEnd()))
+    if (!isAgreed && !(confirmDiscardEdits() && mayEnd()))
         return false;
     m_isClosing = true;
     cancelAll();
@@ -218,7 +218,7 @@ bool PageStack::mayClose(const std::function<bool()> &mayEnd)
     return false;
 }
 
-bool PageStack::confirmDroppingEdits()
+bool PageStack::confirmDiscardEdits()
 {
     const QList<CXGDialog *> pages = allPages();
     const auto edited = std::ranges::find_if(pages, &CXGDialog::hasOpenEdit);
@@ -226,10 +226,10 @@ bool PageStack::confirmDroppingEdits()
         return true;
     const QString question = CLoadStr(text::DropEditQuestion).arg((*edited)->title());
     return CPrompt(CLoadStr(text::ProgramName), 4, m_window)
-        .askToLose(question, text::DropEditAndEnd, text::KeepEditing);
+        .confirmDestructive(question, text::DropEditAndEnd, text::KeepEditing);
 }
 
-void PageStack::leaveFocusAlone(QWidget *window)
+void PageStack::preventFocusOnTap(QWidget *window)
 {
     window->setFocusPolicy(window->focusPolicy() & Qt::TabFocus ? Qt::TabFocus : Qt::NoFocus);
 }
@@ -271,7 +271,7 @@ bool PageStack::eventFilter(QObject *watched, QEvent *event)
 {
     // The question may be one that closing has raised: Qt would take a second closing meanwhile for agreed.
     const bool isEnd = event->type() == QEvent::Quit || event->type() == QEvent::Close;
-    if (isEnd && (watched == qApp || watched == m_window->windowHandle()) && staysForQuestion()) {
+    if (isEnd && (watched == qApp || watched == m_window->windowHandle()) && blockClosingForQuestion()) {
         event->ignore();
         return true;
     }

@@ -33,16 +33,16 @@ public:
     /// What notices may cover of the window's own contents; left out, that is all of it.
     std::function<QRect()> ground;
 
-    void stepAside();
-    void comeBack();
-    bool isAside() const { return !m_aside.isEmpty(); }
+    void hidePages();
+    void restorePages();
+    bool hasHiddenPages() const { return !m_hiddenPages.isEmpty(); }
 
     /// Ends every dialog as if cancelled, the top one first.
     void cancelAll();
     /// The window is to close. False: not now. Closing answers no question, so an open one comes to the front. Other
     /// dialogs are cancelled, once the surveyor gives up what they and `mayEnd` hold; when the work behind them has
     /// ended without a question, the window closes by itself.
-    bool mayClose(const std::function<bool()> &mayEnd = [] { return true; });
+    bool confirmClose(const std::function<bool()> &mayEnd = [] { return true; });
     /// The surveyor has agreed to that, so no page comes back by itself.
     bool isClosing() const { return m_isClosing; }
     void stayOpen() { m_isClosing = false; }
@@ -57,7 +57,7 @@ public:
 
     /// Qt gives the focus to the nearest widget around a tapped one that takes it. That must not be the window, or a
     /// tap on the key pad would take the focus and the selection from the field.
-    static void leaveFocusAlone(QWidget *window);
+    static void preventFocusOnTap(QWidget *window);
 
 signals:
     /// True while dialogs hide the window's own contents, which need not be drawn then.
@@ -69,8 +69,8 @@ protected:
 private:
     QList<CXGDialog *> allPages() const;
     bool hasOpenQuestion() const;
-    bool staysForQuestion();
-    bool confirmDroppingEdits();
+    bool blockClosingForQuestion();
+    bool confirmDiscardEdits();
     void fitPages();
     void pagesChanged();
     bool routeKey(QWidget *receiver, QKeyEvent *key);
@@ -78,11 +78,11 @@ private:
     QWidget *m_window;
     QList<CXGDialog *> m_pages;
     QPointer<QWidget> m_focusBefore;
-    struct Aside {
+    struct HiddenPage {
         QList<CXGDialog *> pages;
         QPointer<QWidget> focus;
     };
-    QList<Aside> m_aside; // a dialog that opens meanwhile may step aside in its turn
+    QList<HiddenPage> m_hiddenPages; // a dialog that opens meanwhile may step aside in its turn
     bool m_isClosing = false;
     bool m_isCovered = false;
 };

@@ -180,9 +180,9 @@ void CProgressWnd::paintEvent(QPaintEvent *)
     sheet::paint(*this, m_place, QStringLiteral("hourglass-split"), Tone::AccentSoft);
 }
 
-constexpr int momentMs = 100;
+constexpr int progressDelayMs = 100;
 
-PatientProgress::PatientProgress(const QString &title, const QString &text, int end, QWidget *parent, qsizetype items)
+DelayedProgress::DelayedProgress(const QString &title, const QString &text, int end, QWidget *parent, qsizetype items)
     : m_title(title),
       m_text(text),
       m_end(end),
@@ -195,9 +195,9 @@ PatientProgress::PatientProgress(const QString &title, const QString &text, int 
     }
 }
 
-PatientProgress::~PatientProgress() = default;
+DelayedProgress::~DelayedProgress() = default;
 
-void PatientProgress::show(int position)
+void DelayedProgress::show(int position)
 {
     if (!m_window) {
         m_window = std::make_unique<CProgressWnd>(m_parent, m_title);
@@ -207,12 +207,12 @@ void PatientProgress::show(int position)
     m_window->SetPos(position);
 }
 
-bool PatientProgress::operator()(int position)
+bool DelayedProgress::operator()(int position)
 {
-    if (!m_window && m_time.elapsed() < momentMs)
+    if (!m_window && m_time.elapsed() < progressDelayMs)
         return true;
     show(position);
     return !m_window->PeekAndPump();
 }
 
-void PatientProgress::hide() { m_window.reset(); }
+void DelayedProgress::hide() { m_window.reset(); }

@@ -76,12 +76,12 @@ private:
 
 /// Progress with Cancel for work that is mostly over before anybody looks: the window comes after a moment, or at once
 /// where there are many items to work on.
-class PatientProgress {
+class DelayedProgress {
 public:
-    PatientProgress(const QString &title, const QString &text, int end, QWidget *parent, qsizetype items = 0);
-    ~PatientProgress();
-    PatientProgress(const PatientProgress &) = delete;
-    PatientProgress &operator=(const PatientProgress &) = delete;
+    DelayedProgress(const QString &title, const QString &text, int end, QWidget *parent, qsizetype items = 0);
+    ~DelayedProgress();
+    DelayedProgress(const DelayedProgress &) = delete;
+    DelayedProgress &operator=(const DelayedProgress &) = delete;
 
     /// False once the surveyor cancelled.
     bool operator()(int position);

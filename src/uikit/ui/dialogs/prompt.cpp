@@ -70,12 +70,12 @@ int CPrompt::AskYesNo(
     return DoPrompt(message, yesIsDefault, checkBox);
 }
 
-bool CPrompt::askToDo(const QString &question, int yes, int no)
+bool CPrompt::confirmAction(const QString &question, int yes, int no)
 {
     return AskYesNo(question, 1, {}, CLoadStr(yes), CLoadStr(no)) == 1;
 }
 
-bool CPrompt::askToLose(const QString &question, int yes, int no)
+bool CPrompt::confirmDestructive(const QString &question, int yes, int no)
 {
     return AskYesNo(question, 0, {}, CLoadStr(yes), CLoadStr(no)) == 1;
 }
@@ -142,7 +142,7 @@ void CPrompt::OnInitDialog()
     const bool hasFirst = headerStyle() != CancelOnly && headerStyle() != BackOnly;
     setFirstField(m_isEntry ? static_cast<QWidget *>(m_input) : hasFirst ? m_default : cancelButton());
     if (hasFirst && !m_isEntry)
-        setNext(m_default);
+        setPrimaryButton(m_default);
     arrange();
     KitServices::current().PlaySoundEvent(m_soundEvent);
 }
@@ -197,10 +197,10 @@ void CDlgPromptInput::OnOK()
     CPrompt::OnOK();
 }
 
-bool mayDropMeasured(const CXGDialog &page)
+bool confirmDiscardMeasured(const CXGDialog &page)
 {
     // A page below, such as that of the receiver or of a method, still has what was measured.
     const auto pages = page.parentWidget()->findChildren<CXGDialog *>(Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(pages, [&](const CXGDialog *other) { return other != &page && other->isVisible(); })
-        || CPrompt(page.title()).askToLose(CLoadStr(text::DropMeasured), text::AnswerDrop, text::KeepEditing);
+        || CPrompt(page.title()).confirmDestructive(CLoadStr(text::DropMeasured), text::AnswerDrop, text::KeepEditing);
 }

@@ -13,7 +13,7 @@ class TouchScroll;
 
 /// A question, notice or one-line entry: a sheet at the bottom edge over the dimmed screen.
 ///     CPrompt(title).ShowNotice(message);
-///     if (CPrompt(title).askToLose(question, text::Replace, text::Keep))
+///     if (CPrompt(title).confirmDestructive(question, text::Replace, text::Keep))
 ///     CPrompt box(title);  if (box.PromptInput(message, "1042", 32)) use(box.input());
 /// The title says what happened, the message what follows from it. The program's name as title shows the message alone.
 class CPrompt : public CXGDialog {
@@ -35,9 +35,9 @@ public:
     int AskYesNo(const QString &message, int yesIsDefault = 1, const QString &checkBox = {}, const QString &yes = {},
         const QString &no = {});
     /// True for yes. The numbers are those of the texts that say what each answer does.
-    bool askToDo(const QString &question, int yes, int no);
+    bool confirmAction(const QString &question, int yes, int no);
     /// The same where yes loses something, or may go wrong unseen: Enter answers no.
-    bool askToLose(const QString &question, int yes, int no);
+    bool confirmDestructive(const QString &question, int yes, int no);
     int AskOkCancel(const QString &message, const QString &checkBox = {});
     /// Tells of something that went wrong or needs attention.
     void ShowMessage(const QString &message, const QString &checkBox = {}, const QString &button = {});
@@ -100,4 +100,4 @@ protected:
 
 /// Before a page is left by Cancel: whether the surveyor lets go of what was measured for it, which nobody can type
 /// again.
-bool mayDropMeasured(const CXGDialog &page);
+bool confirmDiscardMeasured(const CXGDialog &page);

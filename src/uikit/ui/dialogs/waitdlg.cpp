@@ -31,7 +31,7 @@ CWaitDlg::CWaitDlg(const QString &title, const QString &text, QWidget *parent)
     connect(&m_stepTimer, &QTimer::timeout, this, &CWaitDlg::step);
     if (!text.isEmpty())
         m_queue->setText(text);
-    connect(m_queue.get(), &WaitQueue::news, this, &CWaitDlg::showNews, Qt::QueuedConnection);
+    connect(m_queue.get(), &WaitQueue::latest, this, &CWaitDlg::showUpdate, Qt::QueuedConnection);
 }
 
 int CWaitDlg::DoModal()
@@ -39,15 +39,15 @@ int CWaitDlg::DoModal()
     m_isEnding = false;
     m_stepTimer.start();
     // The worker may have finished before anybody looked.
-    QMetaObject::invokeMethod(this, &CWaitDlg::showNews, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, &CWaitDlg::showUpdate, Qt::QueuedConnection);
     const int result = CXGDialog::DoModal();
     m_stepTimer.stop();
     m_queue->cancel(); // however it ended, nobody waits any more
-    const WaitQueue::News news = m_queue->take();
-    const QString last = news.errorText.isEmpty() ? news.doneText : news.errorText;
-    if (!last.isEmpty() && news.isFinished) {
+    const WaitQueue::Update latest = m_queue->take();
+    const QString last = latest.errorText.isEmpty() ? latest.doneText : latest.errorText;
+    if (!last.isEmpty() && latest.isFinished) {
         CPrompt box(title());
-        news.errorText.isEmpty() ? box.ShowNotice(last) : box.ShowMessage(last);
+        latest.errorText.isEmpty() ? box.ShowNotice(last) : box.ShowMessage(last);
     }
     return result;
 }
@@ -66,25 +66,25 @@ void CWaitDlg::step()
     m_bar->setValue((m_bar->value() + 1) % (steps + 1));
 }
 
-void CWaitDlg::showNews()
+void CWaitDlg::showUpdate()
 {
-    const WaitQueue::News news = m_queue->take();
-    QString text = news.text;
-    const bool isCounted = news.total > 0;
+    const WaitQueue::Update latest = m_queue->take();
+    QString text = latest.text;
+    const bool isCounted = latest.total > 0;
     m_bar->setProperty("isCounted", isCounted);
-    m_bar->setRange(0, isCounted ? news.total : steps);
+    m_bar->setRange(0, isCounted ? latest.total : steps);
     if (isCounted) {
-        m_bar->setValue(news.done);
-        const QString count = CLoadStr(text::ProgressOf).arg(news.done).arg(news.total);
+        m_bar->setValue(latest.done);
+        const QString count = CLoadStr(text::ProgressOf).arg(latest.done).arg(latest.total);
         text = text.isEmpty() ? count : text + QLatin1Char('\n') + count;
     }
     if (text != m_text->text()) {
         m_text->setText(text);
         arrange();
     }
-    if (!news.isFinished || !isModalRun() || std::exchange(m_isEnding, true))
+    if (!latest.isFinished || !isModalRun() || std::exchange(m_isEnding, true))
         return;
-    EndDialog(news.errorText.isEmpty() && !m_queue->isCancelled() ? Ok : Cancel);
+    EndDialog(latest.errorText.isEmpty() && !m_queue->isCancelled() ? Ok : Cancel);
 }
 
 void CWaitDlg::arrange()

@@ -26,14 +26,14 @@ public:
     int DoModal() override;
 
 protected:
-    void OnInitDialog() override { showNews(); }
+    void OnInitDialog() override { showUpdate(); }
     void OnOK() override { }
     void OnCancel() override;
     void arrange() override;
     void paintEvent(QPaintEvent *) override;
 
 private:
-    void showNews();
+    void showUpdate();
     void step();
 
     std::shared_ptr<WaitQueue> m_queue;

@@ -35,7 +35,7 @@ constexpr int batteryPeriodMs = 10'000;
 
 // The words that leave a page have the same sign everywhere: an arrow where nothing is lost, a cross where something
 // is dropped. Done alone is the page's main button, and a tick.
-void giveUsualIcon(CBtn &button)
+void setDefaultIcon(CBtn &button)
 {
     if (button.iconName().isEmpty())
         return;
@@ -151,7 +151,7 @@ void CXGDialog::setLook(CBtn *button, const QString &caption, const QString &ico
     button->setText(caption);
     if (!icon.isNull())
         button->SetIcon(icon);
-    giveUsualIcon(*button);
+    setDefaultIcon(*button);
 }
 
 void CXGDialog::SetOkButton(const QString &caption, const QString &icon)
@@ -203,7 +203,7 @@ void CXGDialog::applyStyle()
     m_extra->setVisible(hasExtra);
     m_second->setVisible(hasSecond);
     // The only button of a dialog is its main action, even if all it does is leave.
-    setNext(hasFirst ? m_first : m_second);
+    setPrimaryButton(hasFirst ? m_first : m_second);
     m_bar->setShares(m_style == OkNarrowCancel && m_others.isEmpty() ? QList<int>{2, 1, 2} : QList<int>());
     QList<CBtn *> buttons{m_first, m_extra};
     m_bar->setButtons(buttons + m_others + QList<CBtn *>{m_second});
@@ -211,7 +211,7 @@ void CXGDialog::applyStyle()
     arrange();
 }
 
-void CXGDialog::setNext(CBtn *next)
+void CXGDialog::setPrimaryButton(CBtn *next)
 {
     const auto *ringed = qobject_cast<CBtn *>(m_lastFocus);
     const bool goesAlong = ringed && ringed->role() == CBtn::Primary && next->isEnabled();
@@ -219,7 +219,7 @@ void CXGDialog::setNext(CBtn *next)
         for (CBtn *button : part ? part->findChildren<CBtn *>() : QList<CBtn *>())
             if (button == next || button->role() == CBtn::Primary) {
                 button->setRole(button == next ? CBtn::Primary : CBtn::Plain);
-                giveUsualIcon(*button);
+                setDefaultIcon(*button);
             }
     if (goesAlong && ringed->hasFocus())
         next->setFocus();
@@ -236,7 +236,7 @@ void CXGDialog::setZone(CXGHeader::Zone zone, bool isOn)
 void CXGDialog::applyZones()
 {
     int zones = m_helpPage.isEmpty() ? m_zones & ~CXGHeader::Help : m_zones;
-    if (!(KitServices::current().GetFetchWays() & CEditEx::FromCalculator))
+    if (!(KitServices::current().GetInputSources() & CEditEx::FromCalculator))
         zones &= ~CXGHeader::Calculator;
     m_header->setZones(zones);
 }

@@ -67,7 +67,7 @@ public:
     CBtn *extraButton() const { return m_extra; }
     /// The button that is pressed next, in the content or at the bottom: the only filled one. A ring on the one that
     /// was filled goes along: Enter presses what is filled.
-    void setNext(CBtn *next);
+    void setPrimaryButton(CBtn *next);
     void setZone(CXGHeader::Zone zone, bool isOn);
 
     // What it contains.

@@ -179,7 +179,7 @@ void CXGHeader::paintEvent(QPaintEvent *)
     const Theme &theme = Theme::current();
     QPainter painter(this);
     painter.fillRect(rect(), theme.colour(Tone::Surface));
-    painter.fillRect(0, height() - 1, width(), 1, theme.colour(Tone::Hair));
+    painter.fillRect(0, height() - 1, width(), 1, theme.colour(Tone::Divider));
 
     const Titles place = titles();
     painter.setPen(theme.colour(Tone::Text));

@@ -12,7 +12,7 @@
 namespace {
 
 /// A way or a part of a page was chosen: what is typed next belongs into the first field below.
-void goOnBelow(const QWidget &form, const CBtn &chosen)
+void focusFieldBelow(const QWidget &form, const CBtn &chosen)
 {
     const auto heightOf = [&form](const QWidget &piece) { return piece.mapTo(&form, QPoint()).y(); };
     for (QWidget *next = chosen.nextInFocusChain(); next != &chosen; next = next->nextInFocusChain()) {
@@ -100,7 +100,7 @@ QList<CBtn *> CForm::addButtons(const QList<std::pair<QString, QString>> &button
             button, &CBtn::clicked, this,
             [this, button] {
                 if (button->isCheckable() && button->hasFocus())
-                    goOnBelow(*this, *button);
+                    focusFieldBelow(*this, *button);
             },
             Qt::QueuedConnection);
     }

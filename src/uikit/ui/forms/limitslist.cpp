@@ -164,6 +164,6 @@ void LimitsList::paintEvent(QPaintEvent *)
         painter.setFont(theme.font(16));
         painter.drawText(at.limit, Qt::AlignLeft | Qt::AlignVCenter, row.limit);
         if (i + 1 < m_rows.size())
-            painter.fillRect(0, at.value.bottom(), width(), 1, theme.colour(Tone::Hair));
+            painter.fillRect(0, at.value.bottom(), width(), 1, theme.colour(Tone::Divider));
     }
 }

@@ -163,7 +163,7 @@ void ValueCard::paintEvent(QPaintEvent *)
     theme.paintCard(painter, rect());
     const int columns = columnsIn(width());
     if (columns > 1)
-        painter.fillRect(width() / 2, 8, 1, height() - 16, theme.colour(Tone::Hair));
+        painter.fillRect(width() / 2, 8, 1, height() - 16, theme.colour(Tone::Divider));
     for (int i = 0; i < m_rows.size(); ++i) {
         const Place at = place(i, cell(i, columns));
         const Row row = asShown(m_rows[i]);

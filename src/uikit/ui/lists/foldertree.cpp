@@ -46,7 +46,7 @@ public:
         const QColor ink = theme.colour(Tone::Text);
         const qreal ratio = painter->device()->devicePixelRatio();
         painter->fillRect(row, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
-        painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Hair));
+        painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Divider));
         if (isSelected)
             painter->fillRect(row.x(), row.y(), 6, row.height() - 1, theme.colour(Tone::Accent));
         // Deep folders keep room for their names.

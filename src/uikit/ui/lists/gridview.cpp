@@ -95,7 +95,7 @@ public:
         QRect cell = option.rect;
         const Tone ground = option.features & QStyleOptionViewItem::Alternate ? Tone::Ground : Tone::Surface;
         painter->fillRect(cell, theme.colour(isSelected ? Tone::AccentSoft : ground));
-        painter->fillRect(cell.x(), cell.bottom(), cell.width(), 1, theme.colour(Tone::Hair));
+        painter->fillRect(cell.x(), cell.bottom(), cell.width(), 1, theme.colour(Tone::Divider));
         if (isSelected && index.column() == 0)
             painter->fillRect(cell.x(), cell.y(), barWidth, cell.height() - 1, theme.colour(Tone::Accent));
         cell = m_grid.insideOf(cell, index.column());
@@ -156,7 +156,7 @@ protected:
     // While a value is fetched in another dialog, the editor waits for it.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        return !isLeftToFetch(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
+        return !isFetchingElsewhere(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
     }
 
 private:
@@ -233,7 +233,7 @@ protected:
     {
         const Theme &theme = Theme::current();
         painter->fillRect(rect, theme.colour(Tone::Surface));
-        painter->fillRect(rect.x(), rect.bottom(), rect.width(), 1, theme.colour(Tone::Hair));
+        painter->fillRect(rect.x(), rect.bottom(), rect.width(), 1, theme.colour(Tone::Divider));
         const TwoLines &lines = m_grid.twoLines();
         if (!lines.carries(section))
             return paintCaption(*painter, m_grid.insideOf(rect, section), section);
@@ -345,7 +345,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
 
 void GridView::applyTheme()
 {
-    layLines();
+    applyTwoLines();
     fitColumns();
     viewport()->update();
 }
@@ -444,12 +444,12 @@ void GridView::fitColumns()
     m_cellMargin = margin;
     const QList<Width> widths = widthsOfColumns();
     if (!fitLines(widths) && !fitSideBySide(widths))
-        standCloser();
+        narrowMargins();
     if (m_isCrowded != wasCrowded)
         updateGeometries(); // the headings have become higher or lower
 }
 
-void GridView::standCloser()
+void GridView::narrowMargins()
 {
     m_isCrowded = true;
     const QList<Width> widths = widthsOfColumns();
@@ -483,7 +483,7 @@ bool GridView::fitLines(const QList<Width> &widths)
     for (const int column : m_besideLines)
         room -= widths[column].cell;
     m_lines.fit(texts, widths.first().lead, 2 * margin, room);
-    layLines();
+    applyTwoLines();
     if (!m_lines.isUsed())
         return false;
     for (int column = 0; column < widths.size(); ++column)
@@ -516,7 +516,7 @@ QString GridView::captionOf(int column) const
     return m_isCrowded ? inTwoLines(caption, QFontMetrics(Theme::current().font(18, 700))) : caption;
 }
 
-void GridView::layLines()
+void GridView::applyTwoLines()
 {
     const bool areUsed = m_lines.isUsed();
     for (const int column : m_lines.columns()) {

@@ -66,10 +66,10 @@ private:
     QList<Width> widthsOfColumns() const;
     int spareRoom(const QList<Width> &widths) const;
     bool fitLines(const QList<Width> &widths);
-    void standCloser();
+    void narrowMargins();
     bool fitSideBySide(const QList<Width> &widths);
     void applyTheme();
-    void layLines();
+    void applyTwoLines();
     QTimer *m_fitTimer;
     QString m_emptyText;
     int m_wideColumn = 0;

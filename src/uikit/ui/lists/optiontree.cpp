@@ -53,7 +53,7 @@ public:
         const bool isSelected = option.state & QStyle::State_Selected;
         const qreal ratio = painter->device()->devicePixelRatio();
         painter->fillRect(row, theme.colour(isSelected ? Tone::AccentSoft : Tone::Surface));
-        painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Hair));
+        painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Divider));
         if (isSelected)
             painter->fillRect(row.x(), row.y(), 6, row.height() - 1, theme.colour(Tone::Accent));
 
@@ -149,7 +149,7 @@ protected:
     // While a value is fetched in another dialog, the editor waits for it.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
-        return !isLeftToFetch(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
+        return !isFetchingElsewhere(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
     }
 
 private:

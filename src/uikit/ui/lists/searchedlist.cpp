@@ -12,7 +12,7 @@
 
 #include <QSortFilterProxyModel>
 
-static constexpr int mostRowsWithoutSearch = 9;
+static constexpr int maxRowsWithoutSearch = 9;
 
 SearchedList::SearchedList(QAbstractItemModel *model, QWidget *parent)
     : QWidget(parent),
@@ -70,7 +70,7 @@ void SearchedList::search(const QString &words)
 
 void SearchedList::arrange()
 {
-    const bool hasSearch = m_found->sourceModel()->rowCount() > mostRowsWithoutSearch || !m_search->text().isEmpty();
+    const bool hasSearch = m_found->sourceModel()->rowCount() > maxRowsWithoutSearch || !m_search->text().isEmpty();
     const int tall = Theme::current().rowHeight();
     const int top = hasSearch ? tall + Theme::gap : 0;
     m_field->setVisible(hasSearch);

@@ -30,7 +30,7 @@ TEST_F(Dialog, EndsWithTheButtonThatWasPressed)
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         CXGDialog dialog;
-        whileShown({[&] { row.act(dialog); }});
+        runWhileShown({[&] { row.act(dialog); }});
         EXPECT_EQ(dialog.DoModal(), row.result);
         EXPECT_EQ(stack.top(), nullptr);
     }
@@ -49,7 +49,7 @@ TEST_F(Dialog, EnterGoesFromEntryToEntryAndPressesTheButtonWithTheRing)
     SwitchBtn *choice = dialog.form()->addSwitch("Switch");
     dialog.form()->addButtons({{"Other", {}}});
     CEditEx *second = dialog.form()->addText("Second", "b");
-    whileShown({[&] {
+    runWhileShown({[&] {
         EXPECT_TRUE(first->hasFocus());
         EXPECT_EQ(first->selectedText(), "a");
         press(Qt::Key_Escape);
@@ -85,11 +85,11 @@ TEST_F(Dialog, EnterPressesTheFilledButtonAlsoWhereAnotherOneComesNext)
         {
             ++computed;
             CPrompt({}).ShowNotice("Computed");
-            setNext(cancelButton());
+            setPrimaryButton(cancelButton());
         }
     } page;
     page.setFirstField(page.okButton());
-    whileShown({[&] { press(Qt::Key_Return); }, [&] { press(Qt::Key_Return); }, // the notice
+    runWhileShown({[&] { press(Qt::Key_Return); }, [&] { press(Qt::Key_Return); }, // the notice
         [&] {
             EXPECT_TRUE(page.cancelButton()->hasFocus());
             press(Qt::Key_Return);
@@ -109,7 +109,7 @@ TEST_F(Dialog, TabWalksInReadingOrderAndStaysInside)
     form->addWidget(late);
     late->setMinimumHeight(64);
     expected << late << dialog.okButton() << dialog.cancelButton();
-    whileShown({[&] {
+    runWhileShown({[&] {
         QList<QWidget *> visited;
         for (int i = 0; i < 30 && !visited.contains(QApplication::focusWidget()); ++i) {
             visited << QApplication::focusWidget();
@@ -128,7 +128,7 @@ TEST_F(Dialog, TabGoesFromFieldToFieldAndReachesTheirButtonsLater)
     CXGDialog dialog;
     dialog.form()->addNumber("Zenith angle", "90", {}, CEditEx::DistanceFromMap);
     CEditEx *distance = dialog.form()->addNumber("Slope distance", "100", "m", CEditEx::DistanceFromMap);
-    whileShown({[&] {
+    runWhileShown({[&] {
         press(Qt::Key_Tab);
         press(Qt::Key_5);
         EXPECT_EQ(distance->text(), "5");
@@ -144,7 +144,7 @@ TEST_F(Dialog, AnOpenListLeavesItsFieldInSight)
 {
     CXGDialog dialog;
     QComboBox *system = dialog.form()->addCombo("System", {"The only one"}, -1);
-    whileShown({[&] {
+    runWhileShown({[&] {
         system->showPopup();
         const QPoint middle = system->mapToGlobal(system->rect().center());
         EXPECT_FALSE(system->view()->window()->geometry().contains(middle)); // or it looks chosen already
@@ -166,7 +166,7 @@ TEST_F(Dialog, KeysOfTheSurveyorAcceptAndCancelWhateverHasTheFocus)
     for (const auto &[key, result] : {std::pair{Qt::Key_F5, 1}, {Qt::Key_F6, 2}}) {
         CXGDialog dialog;
         dialog.form()->addText("Name");
-        whileShown({[key = key, &dialog] {
+        runWhileShown({[key = key, &dialog] {
             press(Qt::Key_Escape);
             EXPECT_TRUE(dialog.isVisible());
             CBtn *button = key == Qt::Key_F5 ? dialog.okButton() : dialog.cancelButton();
@@ -246,7 +246,7 @@ TEST_F(Dialog, PromptsAnswerYesOnlyWhenYesWasPressed)
 {
     CPrompt *shown = nullptr;
     const auto answer = [&](std::function<void()> act) {
-        whileShown({[&shown, this] { shown = qobject_cast<CPrompt *>(stack.top()); }, act});
+        runWhileShown({[&shown, this] { shown = qobject_cast<CPrompt *>(stack.top()); }, act});
     };
     answer([&] { press(Qt::Key_Return); });
     EXPECT_EQ(CPrompt("Title").AskYesNo("Sure?", 1), 1);
@@ -287,7 +287,7 @@ TEST_F(Dialog, QuestionsAreAskedInsideARunningDialog)
         }
     } dialog;
     CEditEx *name = dialog.form()->addText("Name");
-    whileShown({[&] { tap(dialog.okButton()); }, [&] { tap(stack.top()->cancelButton()); },
+    runWhileShown({[&] { tap(dialog.okButton()); }, [&] { tap(stack.top()->cancelButton()); },
         [&] {
             EXPECT_EQ(stack.top(), &dialog);
             name->setFocus();
@@ -308,7 +308,7 @@ TEST_F(Dialog, MenuEntriesAnswerToTheirKeys)
         int result;
     } rows[] = {{Qt::Key_1, 100}, {Qt::Key_2, 102}, {Qt::Key_A, 110}, {Qt::Key_Return, 100}};
     for (const auto &row : rows) {
-        whileShown({[&] { press(row.key); }});
+        runWhileShown({[&] { press(row.key); }});
         EXPECT_EQ(menu.DoModal(), row.result);
     }
     struct : KitServices {
@@ -316,7 +316,7 @@ TEST_F(Dialog, MenuEntriesAnswerToTheirKeys)
     } withoutKeys;
     CMenuPage plain("Menu");
     plain.addEntry("Entry", "gear", 100);
-    whileShown({[&] {
+    runWhileShown({[&] {
         press(Qt::Key_1);
         tap(plain.cancelButton());
     }});
@@ -356,7 +356,7 @@ TEST_F(Dialog, TheKeyPadTypesIntoTheFieldItCameFrom)
     CEditEx *name = dialog.form()->addText("Name", "old");
     CEditEx *next = dialog.form()->addText("Code");
     const auto key = [&](QChar character) { return stack.top()->findChild<CharacterKeys *>()->key(character); };
-    whileShown({[&] { name->RunMode(CEditEx::FromKeyPad); },
+    runWhileShown({[&] { name->RunMode(CEditEx::FromKeyPad); },
         [&] {
             tap(key('T'));
             tap(key('P'));
@@ -375,7 +375,7 @@ TEST_F(Dialog, TheKeyPadTypesIntoTheFieldItCameFrom)
 TEST_F(Dialog, DigitsOnlyTakesNothingElse)
 {
     CKeyPadDlg pad;
-    whileShown({[&] {
+    runWhileShown({[&] {
         auto *keys = pad.findChild<CharacterKeys *>();
         tap(keys->key('A'));
         tap(keys->key('.'));
@@ -392,7 +392,7 @@ TEST_F(Dialog, ARefusedEntryKeepsItsTextAndTakesTheFocus)
     CXGDialog dialog;
     dialog.form()->addText("Name");
     CEditEx *radius = dialog.form()->addNumber("Radius", "-4", "m");
-    whileShown({[&] {
+    runWhileShown({[&] {
         dialog.form()->refuse(radius);
         EXPECT_TRUE(radius->hasFocus());
         EXPECT_TRUE(FormField::of(radius)->hasError());

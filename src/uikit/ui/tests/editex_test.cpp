@@ -53,7 +53,7 @@ TEST_F(Fetching, APickOnTheMapLetsTheDialogStepAsideAndComeBackWithTheAnswer)
     CEditEx *next = dialog.form()->addText("Name");
     QList<bool> covered;
     QObject::connect(&stack, &PageStack::coveredChanged, [&](bool isCovered) { covered << isCovered; });
-    whileShown({[&] { distance->RunMode(CEditEx::DistanceFromMap); },
+    runWhileShown({[&] { distance->RunMode(CEditEx::DistanceFromMap); },
         [&] {
             EXPECT_FALSE(dialog.isVisible());
             EXPECT_TRUE(dialog.isModalRun());
@@ -75,7 +75,7 @@ TEST_F(Fetching, ThePointListHandsItsPointOverOnce)
     CXGDialog dialog;
     CEditEx *point = dialog.form()->addText("Point", "10");
     point->Init(CEditEx::PointName);
-    whileShown({[&] {
+    runWhileShown({[&] {
         point->RunMode(CEditEx::FromPointList);
         EXPECT_EQ(program.listText, "10");
         point->ModeReturn("1042", 0);
@@ -144,7 +144,7 @@ TEST_F(Fetching, SeveralWaysAreOfferedInAMenu)
     EXPECT_EQ(edit.modes(), CEditEx::FromKeyPad);
     edit.Init(CEditEx::FromDatabase);
     edit.show();
-    whileShown({[&] {
+    runWhileShown({[&] {
         auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
         ASSERT_TRUE(menu);
         ASSERT_EQ(menu->actions().size(), 3); // the way, a line, empty the field
@@ -164,14 +164,14 @@ TEST_F(Fetching, AFullFieldSaysThatItTakesNoMore)
         const auto *shown = window.findChild<PassingNotice *>();
         return shown && shown->isVisible() ? shown->accessibleName() : QString();
     };
-    whileShown({[&] {
+    runWhileShown({[&] {
         note->setFocus();
         QTest::keyClicks(note, "fence 1");
         EXPECT_EQ(notice(), "");
         QTest::keyClicks(note, ".2 m");
         EXPECT_EQ(note->text(), "fence 1");
         EXPECT_EQ(notice(), "Only 7 characters fit here");
-        setRoom(*note, 7);
+        setMaxBytes(*note, 7);
         note->clear();
         for (const QChar letter : u"Тор 2"_qs)
             note->insert(letter);

@@ -21,14 +21,14 @@ protected:
     }
 
     /// The actions run one after the other, each once the window has come to rest.
-    void whileShown(QList<std::function<void()>> actions)
+    void runWhileShown(QList<std::function<void()>> actions)
     {
         if (actions.isEmpty())
             return;
         QTimer::singleShot(0, &window, [this, actions]() mutable {
             QApplication::processEvents();
             const auto action = actions.takeFirst();
-            whileShown(actions);
+            runWhileShown(actions);
             action();
         });
     }

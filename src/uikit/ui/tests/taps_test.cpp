@@ -131,7 +131,7 @@ TEST_F(Taps, WhatHasJustAppearedIgnoresTheSecondTap)
 {
     tapguard::setDelay(60'000);
     CPrompt question("Points");
-    whileShown({[&] {
+    runWhileShown({[&] {
         touch(question.okButton());
         tapguard::setDelay(0);
         touch(question.cancelButton());
@@ -139,7 +139,7 @@ TEST_F(Taps, WhatHasJustAppearedIgnoresTheSecondTap)
     EXPECT_EQ(question.AskYesNo("Delete 5 points?"), 0);
 
     tapguard::setDelay(1);
-    whileShown({[&] {
+    runWhileShown({[&] {
         EXPECT_TRUE(QTest::qWaitFor([] { return !tapguard::isGuarding(); }));
         touch(question.okButton());
     }});
@@ -156,7 +156,7 @@ TEST_F(Taps, APageThatEndsTakesNoSecondTap)
             CXGDialog::OnOK();
         }
     } page;
-    whileShown({[&] {
+    runWhileShown({[&] {
         tapguard::setDelay(60'000); // the page has been there for a while
         touch(page.okButton());
         touch(page.okButton()); // came while the first one stored, and is handled before the page is gone
@@ -235,7 +235,7 @@ TEST_F(Taps, TheKeyForAcceptGivesTheFilledAnswer)
         bool FindShortcut(KeyId action, int key) const override { return action == KeyId::Accept && key == Qt::Key_F6; }
     } map;
     for (const int yesIsDefault : {0, 1}) {
-        whileShown({[&] { press(Qt::Key_F6); }});
+        runWhileShown({[&] { press(Qt::Key_F6); }});
         EXPECT_EQ(CPrompt("Points").AskYesNo("Replace 1042?", yesIsDefault), yesIsDefault);
     }
 }
@@ -274,11 +274,11 @@ TEST_F(Taps, ClosingAsksOnlyWhenSomethingWasTyped)
     dialog.form()->addText("Name", "1");
     dialog.ShowModeless();
     press(Qt::Key_7);
-    whileShown({[&] { touchKeys({"Go back"}); }});
-    EXPECT_FALSE(stack.mayClose());
+    runWhileShown({[&] { touchKeys({"Go back"}); }});
+    EXPECT_FALSE(stack.confirmClose());
     EXPECT_EQ(stack.top(), &dialog);
     dialog.findChild<QLineEdit *>()->setModified(false);
-    EXPECT_TRUE(stack.mayClose());
+    EXPECT_TRUE(stack.confirmClose());
 }
 
 TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
@@ -288,7 +288,7 @@ TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
         choice.rows.append({{QStringLiteral("C%1").arg(number)}, number});
     choice.makeNew = [](const QString &searched) { return QVariant("new " + searched); };
     const auto choose = [&](const QString &words, const QString &button) {
-        whileShown({[&] {
+        runWhileShown({[&] {
             stack.top()->findChild<SearchedList *>()->searchField()->setText(words);
             touchKeys({button});
             stack.top()->okButton()->isEnabled() || button == "New" ? void() : stack.cancelAll();
@@ -455,7 +455,7 @@ TEST_F(Taps, AnInputThatIsTooLongIsRefusedNotCut)
     CDlgPromptInput box;
     box.lines = {"Name of the line"};
     box.value = QString(81, u'x');
-    whileShown({[&] { press(Qt::Key_Return); },
+    runWhileShown({[&] { press(Qt::Key_Return); },
         [&] {
             EXPECT_NE(stack.top(), &box);
             press(Qt::Key_Return);

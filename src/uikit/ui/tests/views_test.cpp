@@ -47,7 +47,7 @@ TEST_F(Views, AGridSelectsRowsTurnsBoxesAndIsTypedInto)
     dialog.setContent(grid);
     int chosen = -1;
     QObject::connect(grid, &GridView::chosen, [&](int row) { chosen = row; });
-    whileShown({[&] {
+    runWhileShown({[&] {
         tapAt(*grid, rows.index(2, 0));
         EXPECT_EQ(grid->selectedRow(), 2);
         tapAt(*grid, rows.index(3, 1));
@@ -176,7 +176,7 @@ TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
     QStringList told;
     QObject::connect(tree, &COptionTree::committed, [&](COptionTreeItem *item) { told << item->GetLabelText(); });
     const auto at = [&](COptionTreeItem *item) { return tree->model().indexOf(item); };
-    whileShown({[&] {
+    runWhileShown({[&] {
         tapAt(*tree->list(), at(check), 0.2); // the label selects, the value changes
         EXPECT_EQ(tree->GetSelectedItem(), check);
         EXPECT_FALSE(check->GetCheck());
@@ -225,7 +225,7 @@ TEST_F(Views, AGroupOpenedAtTheLowerEdgeShowsWhatItHolds)
         tree->addCheck(groups[i], "Hidden", false)->SetHidden(true);
     }
     dialog.setContent(tree);
-    whileShown({[&] {
+    runWhileShown({[&] {
         const OptionTreeList &list = *tree->list();
         const QPoint lowest(20, list.viewport()->height() - 4);
         const int group = list.indexAt(lowest).row();
@@ -336,7 +336,7 @@ TEST_F(Views, FilesAreOpenedSavedAndProtected)
         CFileBrowseQM browser;
         browser.SetPattern("*.csv");
         browser.SetStartFolder(folder.path());
-        whileShown({[&] {
+        runWhileShown({[&] {
             EXPECT_EQ(browser.folder(), folder.path() + '/');
             EXPECT_EQ(browser.files()->model()->rowCount(), 10'000);
             EXPECT_FALSE(browser.okButton()->isEnabled());
@@ -358,7 +358,7 @@ TEST_F(Views, FilesAreOpenedSavedAndProtected)
                 QTest::keyClicks(QApplication::focusWidget(), typed);
             tap(stack.top()->okButton());
         }};
-        whileShown(actions + answers);
+        runWhileShown(actions + answers);
         return browser.DoModal() == CXGDialog::Ok ? browser.GetChosenName() + ' ' + browser.GetFileExt()
                                                   : QString("cancelled");
     };
@@ -386,7 +386,7 @@ TEST_F(Views, AFileIsSavedInANewFolder)
             tap(stack.top()->okButton());
         };
     };
-    whileShown({[&] { tap(stack.top()->extraButton()); }, answer("Back/Mill"),
+    runWhileShown({[&] { tap(stack.top()->extraButton()); }, answer("Back/Mill"),
         [&] { tap(stack.top()->cancelButton()); }, // the notice
         answer("Back"), [&] { tap(stack.top()->okButton()); }});
     ASSERT_EQ(browser.DoModal(), CXGDialog::Ok);
@@ -399,7 +399,7 @@ TEST_F(Views, AFolderOpensByATapOnItsName)
     QDir(stick.path()).mkpath("Survey/March");
     CFileBrowseQM browser;
     browser.SetStartFolder(stick.path());
-    whileShown({[&] {
+    runWhileShown({[&] {
         FolderTree &folders = *browser.folders();
         const QModelIndex survey = folders.model()->index(0, 0, folders.currentIndex());
         ASSERT_TRUE(folders.viewport()->rect().intersects(folders.visualRect(survey)));
@@ -423,10 +423,10 @@ TEST_F(Views, AFileOfAnOlderDeviceIsReadBeforeItIsOpened)
     CFileBrowseQM browser;
     browser.SetOptions(CFileBrowse::Open | CFileBrowse::CanView);
     browser.SetStartFolder(folder.path());
-    whileShown({[&] {
-                    tapAt(*browser.files(), browser.files()->model()->index(0, 0));
-                    tap(browser.extraButton());
-                },
+    runWhileShown({[&] {
+                       tapAt(*browser.files(), browser.files()->model()->index(0, 0));
+                       tap(browser.extraButton());
+                   },
         [&] {
             const auto *lines = stack.top()->findChild<QPlainTextEdit *>();
             EXPECT_TRUE(lines && lines->toPlainText().startsWith(QStringLiteral("1,Mühle")));

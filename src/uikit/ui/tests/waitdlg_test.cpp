@@ -60,7 +60,7 @@ TEST_F(Waiting, CancelWaitsUntilTheWorkerHasStopped)
         hasStopped = true;
         queue->finish();
     });
-    whileShown({[&] { tap(wait.cancelButton()); }});
+    runWhileShown({[&] { tap(wait.cancelButton()); }});
     EXPECT_EQ(wait.DoModal(), CXGDialog::Cancel);
     EXPECT_TRUE(hasStopped);
 }

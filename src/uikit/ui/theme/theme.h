@@ -15,7 +15,7 @@ enum class Tone {
     Text, ///< text, digits, icons
     Soft, ///< labels, units, limits
     Line, ///< border of what can be pressed
-    Hair, ///< dividers only
+    Divider, ///< dividers only
     Accent, ///< main button, focus, selection
     OnAccent, ///< on Accent
     AccentSoft, ///< selected row, pressed toggle

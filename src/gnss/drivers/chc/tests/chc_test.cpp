@@ -7,7 +7,7 @@ constexpr G2Verdict accepted = G2Verdict::Accepted;
 constexpr quint32 withStxBoard = 0x80080001, withOemBoard = 0x80080002;
 
 /// The output is renewed by the clock, which must not race.
-void calm(ReceiverRig &rig) { rig.setup.Clock.hurryPauses(100); }
+void calm(ReceiverRig &rig) { rig.setup.Clock.speedUpPauses(100); }
 
 } // namespace
 
@@ -46,10 +46,10 @@ TEST(Chc, ShowsTheSkyWithoutGlonassToo)
     const auto read = [&](const char *sentence) { return sentences.read(MessageFields(sentence), data.Satellites); };
     for (const int set : {1, 2, 3}) {
         EXPECT_EQ(read("$GPGSV,1,1,02,02,62,040,45,05,35,110,41"),
-            set == 1 ? SatelliteSentences::Nothing : SatelliteSentences::ListIsWhole);
+            set == 1 ? SatelliteSentences::Nothing : SatelliteSentences::ListIsComplete);
         EXPECT_EQ(data.Satellites.List.size(), set == 1 ? 0 : 2);
     }
-    EXPECT_EQ(read("$GLGSV,1,1,01,66,55,150,44"), SatelliteSentences::ListIsWhole);
+    EXPECT_EQ(read("$GLGSV,1,1,01,66,55,150,44"), SatelliteSentences::ListIsComplete);
     EXPECT_EQ(data.Satellites.List.size(), 3);
     EXPECT_EQ(read("$GPGSV,1,1,01,02,62,040,45"), SatelliteSentences::Nothing); // GLONASS follows
 }
@@ -57,7 +57,7 @@ TEST(Chc, ShowsTheSkyWithoutGlonassToo)
 TEST(Chc, RenewsTheStreamBeforeItRunsOut)
 {
     ReceiverRig rig(withStxBoard);
-    rig.setup.Clock.hurryPauses(0.001); // so that only the count of frames renews it
+    rig.setup.Clock.speedUpPauses(0.001); // so that only the count of frames renews it
     ASSERT_EQ(rig.connect(), accepted);
     EXPECT_EQ(rig.data.Hardware.PowerTexts[0] + rig.data.Hardware.IdentTexts[0], "50%912345");
     while (rig.positions.size() <= 80)
@@ -101,7 +101,7 @@ TEST(Chc, ReadsAndWritesBothRadios)
 TEST(Chc, TheSecondStreamIsCountedAndUsesUpTheRequest)
 {
     ReceiverRig rig(withStxBoard);
-    rig.setup.Clock.hurryPauses(0.001);
+    rig.setup.Clock.speedUpPauses(0.001);
     ASSERT_EQ(rig.connect(), accepted);
     ASSERT_TRUE(rig.nextPosition());
     const int requests = rig.timesSent("$$RG");
@@ -111,7 +111,7 @@ TEST(Chc, TheSecondStreamIsCountedAndUsesUpTheRequest)
             EXPECT_EQ(rig.driver().ParseMessage(
                           chc::controllerPacket("RH", chc::Controller, chc::BySerialPort, MarkedBytes(piece)).bytes),
                 Reply::None);
-    rig.driver().Attend(0);
+    rig.driver().ProcessMessages(0);
     EXPECT_EQ(rig.timesSent("$$RG"), requests + 1);
     EXPECT_TRUE(rig.measuresMark());
 }

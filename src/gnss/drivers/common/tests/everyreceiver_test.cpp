@@ -137,7 +137,7 @@ TEST_P(EveryReceiver, AsABaseBroadcastsItsTrueAntennaPosition)
 
 TEST_P(EveryReceiver, SucceedsAfterARefusalOnlyWhenAllIsWell) { failEveryStep(GetParam(), Fault::Refuse); }
 
-TEST_P(EveryReceiver, SucceedsAfterSilenceOnlyWhenAllIsWell) { failEveryStep(GetParam(), Fault::Swallow); }
+TEST_P(EveryReceiver, SucceedsAfterSilenceOnlyWhenAllIsWell) { failEveryStep(GetParam(), Fault::Ignore); }
 
 TEST_P(EveryReceiver, SendsPositionsAgainAfterEveryCancel)
 {
@@ -162,7 +162,7 @@ TEST_P(EveryReceiver, NeverTakesALateAnswerForTheNext)
     ASSERT_EQ(GetParam().setting(rig.driver()), accepted);
     const auto swallow = [&](int count) {
         while (count-- > 0)
-            rig.receiver.failNextSetting(Fault::Swallow);
+            rig.receiver.failNextSetting(Fault::Ignore);
     };
     swallow(GetParam().attempts - 1);
     if (GetParam().attempts > 1)
@@ -180,12 +180,12 @@ TEST_P(EveryReceiver, TakesNoPositionFromADamagedFrame)
     Rig rig(GetParam());
     ASSERT_EQ(rig.connect(), accepted);
     ASSERT_TRUE(rig.measures());
-    rig.receiver.setDamaging(true);
+    rig.receiver.setCorruptsOutput(true);
     rig.moveTo(marks[0]);
-    ASSERT_TRUE(rig.attendUntil([&] { return rig.driver().State().DamagedMessages >= 10; }));
+    ASSERT_TRUE(rig.processUntil([&] { return rig.driver().State().DamagedMessages >= 10; }));
     for (const G2Data &data : rig.positions)
         ASSERT_GT(data.Position.Geodetic.Latitude, 0);
-    rig.receiver.setDamaging(false);
+    rig.receiver.setCorruptsOutput(false);
     EXPECT_TRUE(rig.measures());
 }
 
@@ -286,8 +286,8 @@ TEST_P(EveryReceiver, GetsCorrectionsByTheHandheldsInternet)
 
         // Commands pass between the corrections, which then go on.
         EXPECT_EQ(both(rig.driver().QueryReceiverInfo(), rig.driver().SendAntenna()), accepted);
-        rig.receiver.with([](ReceiverWorld &world) { world.heardBase.reset(); });
-        EXPECT_TRUE(rig.attendUntil([&] { return rig.receiver.world().heardBase.has_value(); }));
+        rig.receiver.with([](ReceiverWorld &world) { world.receivedBasePosition.reset(); });
+        EXPECT_TRUE(rig.processUntil([&] { return rig.receiver.world().receivedBasePosition.has_value(); }));
         EXPECT_TRUE(rig.measures(SOLUTION_FIXED));
         EXPECT_EQ(rig.driver().CloseCorrectionLink(), accepted);
         EXPECT_EQ(rig.driver().State().Internet, InternetState::Idle);

@@ -54,7 +54,7 @@ TEST(Geomax, TellsOnceThatConnectingHasEndedABase)
         EXPECT_EQ(countNotices(), 0);
         ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
         for (int connections = 0; connections < 2; ++connections) {
-            rig.leaveDriver();
+            rig.destroyDriver();
             ASSERT_EQ(rig.connect(), accepted);
             EXPECT_FALSE(rig.receiver.world().broadcast);
             EXPECT_EQ(countNotices(), 1);
@@ -101,13 +101,13 @@ TEST(Geomax, AsksForItsBaseAndTellsTheVectorFromIt)
     rig.receiver.with([&](ReceiverWorld &world) {
         world.knowsAntenna = true;
         world.onAir = WorldFormat::Rtcm3;
-        world.heardBase = {WorldFormat::Rtcm3, base, 17};
+        world.receivedBasePosition = {WorldFormat::Rtcm3, base, 17};
     });
     ASSERT_EQ(rig.connect(), accepted);
     ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
-    ASSERT_TRUE(rig.attendUntil([&] { return rig.data.Correction.ReceivedCount > 4; }));
+    ASSERT_TRUE(rig.processUntil([&] { return rig.data.Correction.ReceivedCount > 4; }));
     rig.setup.Clock.skip(5000);
-    ASSERT_TRUE(rig.attendUntil([&] { return rig.data.Position.Vector[2] != 0; }));
+    ASSERT_TRUE(rig.processUntil([&] { return rig.data.Position.Vector[2] != 0; }));
     EXPECT_NEAR(rig.data.Position.Vector[2], mark.earthCentred()[2] - base.earthCentred()[2], 0.001);
     EXPECT_EQ(rig.data.Correction.StatusText, "Health: 50%");
 }
@@ -122,7 +122,7 @@ TEST(Geomax, LogsOrTellsWhyNot)
     EXPECT_EQ(rig.driver().StartLogging("P1", 4, 0), accepted);
     EXPECT_EQ(rig.receiver.world().loggingFile, "P1");
     EXPECT_EQ(rig.timesSent("INTERVAL,15S") + rig.timesSent("INTERVAL,5HZ"), 2);
-    rig.receiver.failNext("FORMAT", SimulatedReceiver::Swallow);
+    rig.receiver.failNext("FORMAT", SimulatedReceiver::Ignore);
     EXPECT_EQ(rig.driver().FormatStorage(), G2Verdict::NoAnswer);
 }
 

@@ -63,7 +63,7 @@ TEST(Hemisphere, TunesItsLBandAndTellsItsSubscription)
         ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
         EXPECT_EQ(rig.timesSent("$JDIFF,RTK"), 0);
         ASSERT_EQ(rig.driver().QueryLBandStatus(), accepted);
-        ASSERT_TRUE(rig.attendUntil([&] { return !rig.data.LBand.LockText.isEmpty(); }));
+        ASSERT_TRUE(rig.processUntil([&] { return !rig.data.LBand.LockText.isEmpty(); }));
         EXPECT_EQ(rig.data.LBand.LockText, "Excellent Data");
         EXPECT_EQ(rig.data.LBand.SubscriberSerial, "810133");
         EXPECT_EQ(rig.data.LBand.Subscription1End.date(), QDate(2027, 12, 31));
@@ -106,11 +106,11 @@ TEST(Hemisphere, PollsItsBaseAndTellsItsSkyAndLink)
     ReceiverRig rig(withFlash);
     rig.receiver.with([](ReceiverWorld &world) {
         world.onAir = WorldFormat::Cmr;
-        world.heardBase = {WorldFormat::Cmr, world.mark.raised(30), 17};
+        world.receivedBasePosition = {WorldFormat::Cmr, world.mark.raised(30), 17};
     });
     ASSERT_EQ(rig.connect(), accepted);
     rig.setup.Clock.skip(5000);
-    ASSERT_TRUE(rig.attendUntil([&] { return rig.data.Position.Vector[2] != 0; }));
+    ASSERT_TRUE(rig.processUntil([&] { return rig.data.Position.Vector[2] != 0; }));
     const WorldPlace mark = rig.receiver.world().mark;
     for (size_t i = 0; i < 3; ++i) // from the base
         EXPECT_NEAR(rig.data.Position.Vector[i], mark.earthCentred()[i] - mark.raised(30).earthCentred()[i], 0.001);
@@ -134,7 +134,7 @@ TEST(Hemisphere, LogsToItsCardOrItsFlash)
         ASSERT_EQ(rig.driver().StopLogging(), accepted);
         EXPECT_FALSE(rig.driver().IsLoggingActive());
 
-        rig.receiver.failNext("$JBIN,76", SimulatedReceiver::Swallow);
+        rig.receiver.failNext("$JBIN,76", SimulatedReceiver::Ignore);
         EXPECT_NE(rig.driver().StartLogging("job2", 16, 0), accepted);
         EXPECT_TRUE(rig.receiver.world().loggingFile.isEmpty());
     }
@@ -182,6 +182,6 @@ TEST(Hemisphere, TakesTheHandheldsCorrectionsAtEitherPort)
         if (dataPort)
             EXPECT_TRUE(rig.measuresMark(SOLUTION_FIXED));
         else
-            EXPECT_TRUE(rig.attendUntil([&] { return rig.timesSent("CORRECTIONS") > 0; }));
+            EXPECT_TRUE(rig.processUntil([&] { return rig.timesSent("CORRECTIONS") > 0; }));
     }
 }

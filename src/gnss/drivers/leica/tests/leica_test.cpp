@@ -277,7 +277,7 @@ TEST(Leica, CorrectionsArriveEqualOnTheDataSocket)
         if (caller.readUntil().startsWith("GET / "))
             return void(caller.send(ReceiverWorld().sourceTable()));
         caller.send("ICY 200 OK\r\n" + corrections);
-        caller.stayToTheEnd();
+        caller.waitForDisconnect();
     });
     ReceiverRig rig(gs15);
     rig.setup.Profile.CorrectionMode = LinkInternet;
@@ -291,5 +291,5 @@ TEST(Leica, CorrectionsArriveEqualOnTheDataSocket)
     rig.driver().SetSetup(rig.setup);
     ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
     ASSERT_EQ(rig.driver().ConnectMountpoint("HILL", FormatRtcm3, false), accepted);
-    EXPECT_TRUE(rig.attendUntil([&] { return hasArrived.load(); }));
+    EXPECT_TRUE(rig.processUntil([&] { return hasArrived.load(); }));
 }

@@ -33,7 +33,7 @@ public:
     bool isBackOnAir()
     {
         for (int tries = 0; tries < 500 && radio().isInCommandMode; ++tries)
-            Attend(20);
+            ProcessMessages(20);
         return !radio().isInCommandMode;
     }
 
@@ -43,7 +43,7 @@ private:
     static G2Setup hurried()
     {
         G2Setup setup;
-        setup.Clock.hurryPauses(500);
+        setup.Clock.speedUpPauses(500);
         return setup;
     }
     QByteArray answers()

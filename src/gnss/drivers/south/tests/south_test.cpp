@@ -69,10 +69,12 @@ TEST(South, SaysWhyItsModemFails)
 TEST(South, TellsOfItselfItsBaseAndItsBeiDouSatellites)
 {
     ReceiverRig rig(s82);
-    rig.receiver.with([](ReceiverWorld &world) { world.heardBase = {WorldFormat::Rtcm3, {-33.5, -70.25, -12.5}, 1}; });
+    rig.receiver.with([](ReceiverWorld &world) {
+        world.receivedBasePosition = {WorldFormat::Rtcm3, {-33.5, -70.25, -12.5}, 1};
+    });
     ASSERT_EQ(rig.connect(), accepted);
     rig.driver().ParseMessage(nmeaSentence("GBDGSV,1,1,01,07,40,100,44").trimmed());
-    ASSERT_TRUE(rig.attendUntil([&] { return rig.data.Correction.ReferencePosition.Height != 0; }));
+    ASSERT_TRUE(rig.processUntil([&] { return rig.data.Correction.ReferencePosition.Height != 0; }));
     EXPECT_EQ(rig.data.Correction.ReferencePosition, (G2DataPosGeod{-33.5, -70.25, -12.5}));
     EXPECT_EQ(std::ranges::count(rig.data.Satellites.List, SYSTEM_BDS, &G2DataSatellite::System), 1);
     EXPECT_EQ(rig.data.Hardware.IdentTexts[2], "1.06");

@@ -131,7 +131,7 @@ TEST(Stx, TheControlBoardKeepsItsRadioSettings)
     G2LinkRequest write{G2LinkTask::WriteRadio, rig.driver().State().RadioConfig};
     EXPECT_EQ(write.Radio->GetCurrentChannel(), 3);
     write.Radio->SelectChannel(9);
-    rig.receiver.failNext("$$VC", SimulatedReceiver::Swallow);
+    rig.receiver.failNext("$$VC", SimulatedReceiver::Ignore);
     EXPECT_NE(rig.driver().SetupCorrectionLink(write), accepted);
     ASSERT_EQ(rig.driver().SetupCorrectionLink(write), accepted);
     ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
@@ -195,7 +195,8 @@ TEST(Stx, TheControlBoardsAnswersFitTheirQuestions)
         using G2TBD900::G2TBD900, G2TBD900::LastCommand, G2TBD900::ParseBoardMessage;
     } board{G2Setup()};
     const auto packet = [](const char *name, const QByteArray &data = {}) {
-        return checkedPacket(QByteArray("$$") + name + bytesOf({int(data.size()), 0}), MarkedBytes(data), 2, "\r\n")
+        return packetWithChecksum(
+            QByteArray("$$") + name + bytesOf({int(data.size()), 0}), MarkedBytes(data), 2, "\r\n")
             .bytes;
     };
     const QByteArray zero = bytesOf({0}), signal = packet("GQ", "\3");

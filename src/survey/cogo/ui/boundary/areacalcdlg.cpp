@@ -144,7 +144,7 @@ void CAreaCalcDlg::ComputeArea()
     m_hinge->setItemText(int(Hinge::FirstPoint), CLoadStr(text::AreaFirstPoint).arg(first).trimmed());
     m_hinge->setItemText(int(Hinge::LastPoint), CLoadStr(text::AreaLastPoint).arg(last).trimmed());
     m_hinge->setCurrentIndex(int(Hinge::FirstPoint));
-    m_direction->showAgain();
+    m_direction->refreshUnits();
     forgetCut();
     if (!m_hasArea)
         return;
@@ -179,7 +179,7 @@ void CAreaCalcDlg::RefreshControls()
     showArea();
     showCut();
     CBtn *next = !m_hasArea ? okButton() : m_showsPartition ? m_actions[m_cut ? StoreFirst : Compute] : cancelButton();
-    setNext(next);
+    setPrimaryButton(next);
     setFirstField(next);
     arrange(); // the key pad stands beside the fields
 }

@@ -48,14 +48,17 @@ void CAreaToolbar::openForOutline()
 {
     if (m_figure.HasEntries()
         && CPrompt(CLoadStr(text::AreaTitle))
-               .askToLose(CLoadStr(text::AreaNewQuestion), text::AreaNewFigure, text::AreaKeepFigure))
+               .confirmDestructive(CLoadStr(text::AreaNewQuestion), text::AreaNewFigure, text::AreaKeepFigure))
         m_figure.clear();
     open();
 }
 
 bool CAreaToolbar::isLineMode() const { return m_mode->currentIndex() == 1; }
 
-std::optional<Path> CAreaToolbar::presentFigure() const { return withPresentPoints(m_figure.path(), m_bench.points); }
+std::optional<Path> CAreaToolbar::presentFigure() const
+{
+    return withCurrentCoordinates(m_figure.path(), m_bench.points);
+}
 
 void CAreaToolbar::mark(scene::Key sketch, const PntXYZ &place, int label)
 {

@@ -1,6 +1,6 @@
 #include "survey/cogo/ui/boundary/boundarytools.h"
 
-#include "points/ui/pointdesk.h"
+#include "points/ui/pointcontext.h"
 #include "project/perproject.h"
 #include "shell/mappick.h"
 #include "shell/ui/menuapp.h"
@@ -20,7 +20,7 @@ void installBoundaryTools(Workbench &bench)
 
     const auto offset = [&bench] { ToolBar::of<COffsetToolbar>(bench).chooseLine(); };
     bench.menu.bind(MenuId::Offset, [&bench, offset] {
-        ToolBar::of<COffsetToolbar>(bench).findParallel();
+        ToolBar::of<COffsetToolbar>(bench).selectParallelLines();
         offset();
     });
     bindCalculationKey(bench, KeyId::StationOffset, offset);
@@ -30,7 +30,7 @@ void installBoundaryTools(Workbench &bench)
         if (const auto point = bench.points.pointRecord(names.first()))
             bench.commands.run(MapCommand::OffsetFromPoint, {.point = *point});
     };
-    bench.pointDesk.commands.push_back(
+    bench.pointContext.commands.push_back(
         {.caption = text::DatabaseOffset, .icon = "arrow-up-right", .run = offsetFrom, .chosen = PointCommand::One});
     bench.commands.bind(
         MapCommand::OffsetLine, [&bench](const MapPick &line) { ToolBar::of<COffsetToolbar>(bench).Activate(line); });

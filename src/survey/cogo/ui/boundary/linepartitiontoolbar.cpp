@@ -91,7 +91,7 @@ ToolBar::Outcome CLinePartitionToolbar::recompute(scene::Key sketch)
     const double value = m_values[std::size_t(method())]->value().value_or(undefined);
     const auto places = partitionPoints(*side, method(), value, scale());
     if (!places)
-        return {CLoadStr(text::DivideTooMany).arg(mostPartitionPoints)};
+        return {CLoadStr(text::DivideTooMany).arg(maxPartitionPoints)};
     m_places = *places;
     for (const PntXYZ &place : m_places)
         markResult(sketch, place);
@@ -105,7 +105,7 @@ void CLinePartitionToolbar::store()
     QStringList stored;
     if (const auto failure = StorePartition(m_bench.project, m_bench.coding, vertex(), places, stored))
         return m_bench.questions.tell(CLoadStr(text::LinePartition), failure->text);
-    sayStored(stored);
+    showStoredNotice(stored);
     end();
 }
 

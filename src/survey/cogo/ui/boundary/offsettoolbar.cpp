@@ -52,7 +52,7 @@ COffsetToolbar::COffsetToolbar(Workbench &bench) : CogoBar(bench, barMode)
     addSmallDoneButton();
     for (TypedField *field : std::initializer_list<TypedField *>{m_start, m_station, m_offset})
         field->setValue(0);
-    m_offset->giveMinusTo([this] {
+    m_offset->onNegativeEntry([this] {
         if (m_side->currentIndex() != Both)
             m_side->setCurrentIndex(Left);
     });
@@ -87,7 +87,7 @@ void COffsetToolbar::Activate(const MapPick &line, const QString &point)
     refresh();
 }
 
-void COffsetToolbar::findParallel() { m_kind->setCurrentIndex(OffsetFigures); }
+void COffsetToolbar::selectParallelLines() { m_kind->setCurrentIndex(OffsetFigures); }
 
 COffsetToolbar::Kind COffsetToolbar::kind() const { return Kind(m_kind->currentIndex()); }
 
@@ -127,7 +127,7 @@ std::optional<Path> COffsetToolbar::presentLine() const
 {
     if (m_figure && !m_bench.coding.figures().FindFigureById(m_figure))
         return std::nullopt;
-    return m_isWhole ? Path::of(*wholeFigure()) : withPresentPoints(m_line, m_bench.points);
+    return m_isWhole ? Path::of(*wholeFigure()) : withCurrentCoordinates(m_line, m_bench.points);
 }
 
 ToolBar::Outcome COffsetToolbar::recompute(scene::Key sketch)
@@ -236,18 +236,18 @@ void COffsetToolbar::store()
 {
     if (kind() == OffsetFigures)
         return StoreOffsetFigures();
-    storeComputedPoint(m_bench, PntXYZ(m_result), namesOf(presentLine().value_or(Path())) + givers());
+    storeComputedPoint(m_bench, PntXYZ(m_result), namesOf(presentLine().value_or(Path())) + sourcePoints());
 }
 
 void COffsetToolbar::StoreOffsetFigures()
 {
     QStringList stored;
     const std::vector<Path> copies = m_copies; // storing computes them anew
-    const LineStoring how{.givers = namesOf(presentLine().value_or(Path())) + giversOfValues()};
+    const StoreLinesOptions how{.sourcePoints = namesOf(presentLine().value_or(Path())) + sourcePointsOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
     else
-        sayStored(stored);
+        showStoredNotice(stored);
 }
 
 void COffsetToolbar::run(int command)

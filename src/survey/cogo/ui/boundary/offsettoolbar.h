@@ -17,7 +17,7 @@ public:
     /// The surveyor chooses the line first. With a point the bar tells its station and offset.
     void chooseLine(const std::optional<MapPick> &point = std::nullopt);
     /// It opens with that, whatever it found last.
-    void findParallel();
+    void selectParallelLines();
 
 protected:
     Outcome recompute(scene::Key sketch) override;

@@ -23,16 +23,16 @@ void storeParcel(Workbench &bench, const ParcelQM &parcel)
     box.SetOkButton(CLoadStr(text::ParcelPointsOnly));
     box.SetExtraButton(CLoadStr(text::ParcelWithLine));
     box.SetCancelButton(CLoadStr(text::CogoCancel));
-    const QString caution = boundary.isWhole ? QString() : u'\n' + CLoadStr(text::ParcelNotWhole);
+    const QString caution = boundary.isComplete ? QString() : u'\n' + CLoadStr(text::ParcelNotWhole);
     const int answer = box.PromptWithExtraButton(CLoadStr(text::ParcelStoreQuestion).arg(parcel.getName()) + caution);
     if (answer != CXGDialog::Ok && answer != CXGDialog::Extra)
         return;
     QStringList stored;
-    const LineStoring how{.hasFigures = answer == CXGDialog::Extra, .isFinished = true, .reusesPoints = true};
+    const StoreLinesOptions how{.hasFigures = answer == CXGDialog::Extra, .isFinished = true, .reusesPoints = true};
     if (const auto failure = storeLines(bench.project, bench.coding, {boundary.path}, how, stored))
         CPrompt(title).ShowMessage(failure->text);
     else
-        sayStored(stored);
+        showStoredNotice(stored);
 }
 
 CParcelTool::CParcelTool(Workbench &bench) : CogoBar(bench, barMode)

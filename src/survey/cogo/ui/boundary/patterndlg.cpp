@@ -152,21 +152,22 @@ void CPatternDlg::drawPreview()
     m_preview->Redraw();
 }
 
-bool CPatternDlg::mayDropEdits()
+bool CPatternDlg::confirmDiscardEdits()
 {
     return !m_isModified
-        || CPrompt(title()).askToLose(CLoadStr(text::PatternDropQuestion), text::PatternDrop, text::PatternKeep);
+        || CPrompt(title()).confirmDestructive(
+            CLoadStr(text::PatternDropQuestion), text::PatternDrop, text::PatternKeep);
 }
 
 void CPatternDlg::OnOK()
 {
-    if (const QString path = mayDropEdits() ? choosePatternFile(m_bench, false) : QString(); !path.isEmpty())
+    if (const QString path = confirmDiscardEdits() ? choosePatternFile(m_bench, false) : QString(); !path.isEmpty())
         open(path);
 }
 
 void CPatternDlg::OnCancel()
 {
-    if (mayDropEdits())
+    if (confirmDiscardEdits())
         CXGDialog::OnCancel();
 }
 

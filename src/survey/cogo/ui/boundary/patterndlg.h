@@ -35,7 +35,7 @@ private:
 
     void open(const QString &path);
     void save();
-    bool mayDropEdits();
+    bool confirmDiscardEdits();
     void fillGrid();
     void takeCell(const QModelIndex &cell);
     void drawPreview();

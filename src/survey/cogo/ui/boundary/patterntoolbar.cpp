@@ -14,7 +14,7 @@ CPatternToolbar::CPatternToolbar(Workbench &bench) : CogoBar(bench, barMode)
     m_base = addField<PointField>(CLoadStr(text::PatternBase));
     m_direction = addField<DirectionField>(CLoadStr(text::CogoDirection));
     m_direction->setValue(0);
-    aimFrom(m_base, m_direction);
+    pairDirectionField(m_base, m_direction);
     breakRow();
     addStoreButton();
     addCommand(text::PatternOpen, "folder2-open", Open);
@@ -48,10 +48,10 @@ void CPatternToolbar::store()
 {
     QStringList stored;
     if (const auto failure
-        = storePattern(m_bench.project, m_pattern, *m_base->point(), *m_direction->value(), givers(), stored))
+        = storePattern(m_bench.project, m_pattern, *m_base->point(), *m_direction->value(), sourcePoints(), stored))
         m_bench.questions.tell(CLoadStr(text::PatternTitle), failure->text);
     else
-        sayStored(stored);
+        showStoredNotice(stored);
 }
 
 void CPatternToolbar::run(int command)

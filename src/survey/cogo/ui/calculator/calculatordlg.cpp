@@ -50,7 +50,7 @@ void installCalculator(Workbench &bench)
     };
     const auto show = [&bench] { bench.frame.fieldSources.calculator({}, false); };
     bench.menu.bind(MenuId::Calculator, show);
-    bench.keys.bindAtRest(KeyId::Calculator, show);
+    bench.keys.bindWhenIdle(KeyId::Calculator, show);
 }
 
 CCalculatorDlg::CCalculatorDlg(

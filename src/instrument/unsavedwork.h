@@ -1,0 +1,92 @@
+#pragma once
+
+#include "foundation/geometry/cogorecords.h"
+
+#include <QJsonArray>
+#include <QJsonObject>
+
+#include <optional>
+
+/// What a measuring mode holds, on its way into a file or back. One function serves both:
+///     void exchange(UnsavedWork &work, Room &room)
+///     {
+///         work.field("height", room.instrumentHeight);
+///         work.field("origin", room.toOrigin);
+///     }
+/// A type within another needs such a function of its own. What a file lacks keeps its value, but for
+/// numbers: a missing one is undefined.
+class UnsavedWork {
+public:
+    UnsavedWork() = default;
+    /// To be read.
+    explicit UnsavedWork(const QJsonObject &kept) : m_object(kept), m_isReading(true) { }
+
+    bool isReading() const { return m_isReading; }
+    const QJsonObject &object() const { return m_object; }
+
+    void field(const char *name, double &value); // a missing number stays missing
+    void field(const char *name, int &value);
+    void field(const char *name, bool &value);
+    void field(const char *name, QString &value);
+
+    template <class T> void field(const char *name, std::optional<T> &value)
+    {
+        if (m_isReading)
+            value = m_object.contains(key(name)) ? std::optional(T()) : std::nullopt;
+        if (value)
+            field(name, *value);
+    }
+
+    /// A list, or a record with an exchange() of its own.
+    template <class T> void field(const char *name, T &value)
+    {
+        if constexpr (requires { value.begin(); })
+            list(name, value);
+        else if (m_isReading)
+            read(m_object[key(name)], value);
+        else
+            m_object[key(name)] = written(value);
+    }
+
+private:
+    template <class T> static void read(const QJsonValue &kept, T &value)
+    {
+        UnsavedWork part(kept.toObject());
+        exchange(part, value);
+    }
+    template <class T> static QJsonObject written(T &value)
+    {
+        UnsavedWork part;
+        exchange(part, value);
+        return part.object();
+    }
+    template <class List> void list(const char *name, List &items)
+    {
+        QJsonArray kept = m_object[key(name)].toArray();
+        if constexpr (requires { items.resize(0); }) {
+            if (m_isReading)
+                items.resize(std::size_t(kept.size()));
+        }
+        for (auto item = items.begin(); item != items.end(); ++item) {
+            if (m_isReading)
+                read(kept.at(item - items.begin()), *item);
+            else
+                kept.append(written(*item));
+        }
+        if (!m_isReading)
+            m_object[key(name)] = kept;
+    }
+
+    static QLatin1StringView key(const char *name) { return QLatin1StringView(name); }
+
+    QJsonObject m_object;
+    bool m_isReading = false;
+};
+
+void exchange(UnsavedWork &work, PntXYZ &place);
+void exchange(UnsavedWork &work, Pnt &point);
+void exchange(UnsavedWork &work, Shot &shot);
+
+class COrientate;
+/// Its points must be known by then.
+void exchange(UnsavedWork &work, COrientate &orientation);

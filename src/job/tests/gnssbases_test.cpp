@@ -1,0 +1,140 @@
+#include "coordsys/earthcentred.h"
+#include "jobfixture.h"
+#include "units/unitcodes.h"
+
+namespace {
+
+GeodeticPosition raised(GeodeticPosition place, double metres)
+{
+    place.height += metres;
+    return place;
+}
+
+constexpr PntXYZ errorOfAverage{4, -3, 5}, errorOfSecond{-2, 6, 1};
+const GeodeticPosition mark{PositionConverted, 51.089, -115.359, 1310, {}},
+    nextMark{PositionConverted, 51.0893, -115.359, 1312, {}}, target{PositionConverted, 51.092, -115.352, 1325, {}};
+
+/// A base on a tripod, and a rover that hears it; both as they truly stand, and as the records have them.
+struct Crew : Job {
+    enum Receiver { TellsBase, TellsMark, TellsVector };
+    Crew(int unit, Receiver receiver) : receiver(receiver) { state.units.SetDistanceUnits(unit); }
+
+    double shown(double metres) const { return state.units.ConvertDistance(metres, unit::Metre, unit::Display); }
+    /// The antenna truly stands 1.5 m above that mark.
+    void setUp(const GeodeticPosition &on) { antenna = raised(on, 1.5); }
+    void say(const GeodeticPosition &place, double height, const BaseNote &note, bool isStartedAgain = true)
+    {
+        writeBaseNote(raw, note);
+        raw.WriteAntenna(shown(height), shown(height), false, {});
+        raw.WriteBasePosition(std::nullopt, place.latitude, place.longitude, shown(place.height));
+        if (isStartedAgain)
+            sent = raised(place, height);
+    }
+    void measure(const QString &name, const std::optional<GnssPointRecord::Offset> &offset = std::nullopt)
+    {
+        const GeodeticPosition found = shifted(target, difference(earthCentred(sent), earthCentred(antenna)));
+        GnssPointRecord record;
+        record.latitude = found.latitude;
+        record.longitude = found.longitude;
+        record.height = found.height;
+        record.realTime = GnssPointRecord::RealTime{.epochs = 5, .solution = "RTK fixed"};
+        record.offset = offset;
+        if (receiver == TellsVector) {
+            const PntXYZ vector = difference(earthCentred(raised(found, 2)), earthCentred(sent));
+            record.baseline = {vector.x, vector.y, vector.z};
+        } else {
+            record.reference = GnssPointRecord::Reference{
+                "1", sent.latitude, sent.longitude, sent.height - (receiver == TellsMark ? 1.5 : 0), "RTCM3"};
+        }
+        raw.WriteGnssStatistics(makePoint(name, 0, 0, 0), shown(2), record);
+    }
+    /// By how much the position of the point misses its target, or another place, metres.
+    double miss(const QString &name, const GeodeticPosition &truth = target)
+    {
+        const auto position = replay(ReplayMode::RestoreState).positions.value(name);
+        return metresBetween(truth,
+            {PositionConverted, position.latitude, position.longitude,
+                state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}});
+    }
+
+    Receiver receiver;
+    GeodeticPosition antenna, sent;
+};
+
+} // namespace
+
+TEST(GnssBases, WhatWasMeasuredGoesAlongWithItsBase)
+{
+    constexpr double exact = 0.0015; // the records round heights, and show the base's in the project's unit
+    for (const int unit : {int(unit::Metre), int(unit::UsFoot), int(unit::FootInches)}) {
+        for (const Crew::Receiver receiver : {Crew::TellsBase, Crew::TellsMark, Crew::TellsVector}) {
+            SCOPED_TRACE(QString("unit %1, receiver %2").arg(unit).arg(receiver).toStdString());
+            Crew crew(unit, receiver);
+            crew.setUp(mark);
+            const GeodeticPosition average = shifted(mark, errorOfAverage);
+            crew.say(average, 1.5, {BaseNote::Anew, true});
+            crew.raw.WriteGnssPoint(makePoint("BM", 0, 0, 0));
+            crew.measure("day1");
+            EXPECT_NEAR(crew.miss("day1"), std::hypot(4, 3, 5), exact);
+
+            // Another base, whose error is its own.
+            crew.setUp(nextMark);
+            crew.say(shifted(nextMark, errorOfSecond), 1.5, {BaseNote::Anew, true});
+            crew.measure("next");
+
+            // The first mark gets its known place, with a wrong height of the antenna; then that is corrected.
+            crew.setUp(mark);
+            const BaseReference first{0, average.latitude, average.longitude};
+            crew.say(mark, 1.8, {BaseNote::SameMark, false, first});
+            crew.measure("day2");
+            EXPECT_LT(crew.miss("day1"), exact);
+            EXPECT_LT(crew.miss("BM", mark), exact);
+            EXPECT_NEAR(crew.miss("day2"), 0.3, exact);
+            crew.say(mark, 1.5, {BaseNote::SameBase, false, {2, mark.latitude, mark.longitude}}, false);
+            EXPECT_LT(crew.miss("day2"), exact);
+            EXPECT_LT(crew.miss("day1"), exact) << "its antenna stood as it was measured";
+            crew.measure("late"); // the base was left running, and goes on with the old height
+            EXPECT_LT(crew.miss("late"), exact);
+            EXPECT_NEAR(crew.miss("next"), std::hypot(2, 6, 1), exact) << "nobody knows better";
+
+            EXPECT_EQ(crew.replay(ReplayMode::RestoreState).bases.setups(), (std::vector{0, 1, 3}));
+        }
+    }
+}
+
+TEST(GnssBases, APointBesideThePoleKnowsItsBase)
+{
+    Crew crew(unit::Metre, Crew::TellsBase);
+    crew.setUp(mark);
+    crew.say(mark, 1.5, {});
+    crew.measure("TREE", GnssPointRecord::Offset{90, 90, 1.5});
+    const ReplayResult replayed = crew.replay(ReplayMode::RestoreState);
+    EXPECT_FALSE(replayed.positions.contains("TREE")) << "only a coordinate system would tell where it is";
+    EXPECT_EQ(replayed.basesOfOffsets.value("TREE").said, 0);
+}
+
+TEST(GnssBases, AWrongHeightUnderAnAverageMovesItsMark)
+{
+    Crew crew(unit::Metre, Crew::TellsBase);
+    crew.setUp(mark);
+    const GeodeticPosition found = shifted(raised(mark, 1.5), errorOfAverage); // of the antenna
+    crew.say(raised(found, -1.9), 1.9, {BaseNote::Anew, true});
+    crew.raw.WriteGnssPoint(makePoint("BM", 0, 0, 0));
+    crew.measure("T1");
+    const double before = crew.miss("T1");
+    crew.say(raised(found, -1.5), 1.5, {BaseNote::SameBase, true, {0, found.latitude, found.longitude}});
+    EXPECT_NEAR(crew.miss("T1"), before, 0.001);
+    EXPECT_LT(crew.miss("BM", raised(found, -1.5)), 0.001);
+}
+
+TEST(GnssBases, OfOthersStayWhereTheyAre)
+{
+    Crew crew(unit::Metre, Crew::TellsBase);
+    crew.setUp(mark);
+    crew.say(mark, 1.5, {});
+    crew.antenna = crew.sent = raised(nextMark, 20); // a network's
+    crew.measure("T1");
+    const BaseReference first{0, mark.latitude, mark.longitude};
+    crew.say(shifted(mark, errorOfAverage), 1.5, {BaseNote::SameBase, false, first}, false);
+    EXPECT_LT(crew.miss("T1"), 0.001);
+}
