@@ -26,7 +26,7 @@ template <class Driver> std::unique_ptr<G2Base> make(G2Setup setup)
     return std::make_unique<Driver>(std::move(setup));
 }
 
-/// A driver with its models, and the makers whose other models it takes, too.
+/// A driver class, the models it serves, and the manufacturers of which it serves all models without another driver.
 const struct {
     const char *driverClass;
     std::unique_ptr<G2Base> (*make)(G2Setup setup);

@@ -3,10 +3,10 @@
 #include "gnss/drivers/g2base.h"
 #include <map>
 
-/// Names the driver class of a receiver model; empty when no driver knows the code.
+/// Returns the name of the driver class for a receiver model; empty if no driver supports it.
 QByteArray driverClassOf(quint32 modelCode);
 
-/// Makes drivers by model code. It knows every family; a test may add its own.
+/// Creates the driver for a receiver model. All families are registered; a test may add its own.
 class G2DriverFactory {
 public:
     using Creator = std::function<std::unique_ptr<G2Base>(G2Setup)>;
@@ -14,7 +14,7 @@ public:
     G2DriverFactory();
     void add(const QByteArray &driverClass, Creator maker) { m_creators[driverClass] = std::move(maker); }
     bool canMake(quint32 modelCode) const { return m_creators.count(driverClassOf(modelCode)); }
-    /// Null: there is no driver for the setup's model.
+    /// Returns nullptr if no driver supports the setup's model.
     std::unique_ptr<G2Base> CreateDriver(G2Setup setup) const;
 
 private:

@@ -71,7 +71,7 @@ bool G2::Connect()
     if (!m_factory.canMake(modelCode))
         return refuse(CLoadStr(text::ModelNotDriven).arg(Config.Model.Maker, Config.Model.Name));
     if (!m_host.ApplyProjectSystem())
-        return false; // the surveyor was told
+        return false; // the surveyor has been told why
     BeginProject();
     m_isLossReported = false;
     m_dopKind = 0;
@@ -108,7 +108,7 @@ void G2::Disconnect()
     m_isConnected = m_isConnecting = m_isMeasuring = m_isRecording = false;
     m_task.reset();
     m_linkQueryCounter = 0;
-    if (std::exchange(m_taskRequest, 0)) // somebody waits for it
+    if (std::exchange(m_taskRequest, 0)) // its caller waits for the signal
         emit taskFinished(false, {});
     emit driverChanged(DriverState());
     emit refreshed();
@@ -140,7 +140,7 @@ void G2::ProfileChanged()
 {
     Request([setup = makeSetup()](G2Base &driver) mutable {
         const bool isAntennaChanged = setup.Profile.Antenna != driver.Setup().Profile.Antenna;
-        if (!isAntennaChanged) // the receiver may have told its dimensions since this request was made
+        if (!isAntennaChanged) // keep what the receiver may have reported since this request was made
             setup.Antenna = driver.Setup().Antenna;
         driver.SetSetup(setup);
         const G2Verdict verdict = isAntennaChanged && driver.IsConnected() ? driver.SendAntenna() : G2Verdict::Accepted;
@@ -166,7 +166,7 @@ void G2::SetModemNtripTarget(const QString &mountpoint, int format, bool sendPos
 {
     structNtripG2 &caster = Config.Profile.Ntrip;
     caster.NTRIPCasterMountpoint = mountpoint;
-    caster.NTRIPCasterFormat = Config.Profile.CorrectionMsg = format; // most drivers start the rover with the latter
+    caster.NTRIPCasterFormat = Config.Profile.CorrectionMsg = format; // most drivers start the rover with CorrectionMsg
     caster.NTRIPCasterNMEA = sendPosition;
     m_host.SaveSettings();
     ProfileChanged();
@@ -193,7 +193,7 @@ void G2::onReport(const G2Report &report)
 
 void G2::onFinished(const G2Result &result)
 {
-    if (result.Request != m_taskRequest) // nobody waits for it
+    if (result.Request != m_taskRequest) // nobody waits for its outcome
         return;
     m_taskRequest = 0;
     const G2Task task = *std::exchange(m_task, std::nullopt);
@@ -226,7 +226,8 @@ void G2::onConnected()
     offers.rawLogging = Settings.GPSPromptRawLogging && Config.Model.RawFormats;
     if (mode == InstrumentKind::GnssRover) {
         const int solution = m_receiver->GetDataSnapshot().Position.SolutionType;
-        // The handheld's own link went with the connection, however long the receiver keeps its solution.
+        // The handheld's own internet link ended with the last connection, even if the receiver still has a solution
+        // from it.
         const bool hasCorrections = (solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED)
             && Settings.GPSSkipModemSetting && Config.Profile.CorrectionMode != LinkInternet;
         if (hasCorrections)
@@ -276,7 +277,7 @@ void G2::SetBaseTransmission(BaseTransmission work)
         emit refreshed();
 }
 
-// ---- Every new position
+// ---- New positions
 
 ProjectPositions::ProjectPoint G2::placeOf(const G2Data &data) const
 {
@@ -310,8 +311,8 @@ void G2::onNewData(G2Data data)
     emit refreshed();
 }
 
-/// The driver may not have heard of a new antenna height when it reduced this position. The point's record has the new
-/// one, and its elevation must fit.
+/// Reduces the position with the current antenna height. The driver may have used the previous one, but the point is
+/// stored with the current height, and its elevation must match.
 void G2::followAntenna(G2DataPosition &position) const
 {
     if (position.SolutionType <= SOLUTION_NONE)
@@ -321,7 +322,8 @@ void G2::followAntenna(G2DataPosition &position) const
     position.AntennaHeight = height;
 }
 
-/// False when the corrections come from another station than the profile asks for; once for each pair of stations.
+/// Returns false if the corrections come from another station than the profile asks for. While the same mismatch lasts,
+/// later calls return true, so that the surveyor is told once.
 bool G2::checkReferenceStation(const G2Data &data)
 {
     const QString &text = data.Correction.ReferenceId;
@@ -334,7 +336,7 @@ bool G2::checkReferenceStation(const G2Data &data)
     return isRight;
 }
 
-/// Receivers that tell neither speed nor course get both from their track.
+/// Computes speed and course from the previous position if the receiver reports neither.
 void G2::completeTrack(G2Data &data, const PntXYZ &point)
 {
     G2DataPosition &position = data.Position;

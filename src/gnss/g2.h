@@ -10,32 +10,33 @@
 
 /// The program's GNSS settings.
 struct GnssSettings {
-    bool GPSAutoStats = false; // store as soon as the occupation is complete
-    bool GPSAutoStore = false; // without asking for name and description
-    double GPSRealTimeMaxAge = 5.0; // of corrections, seconds
-    bool GPSSkipModemSetting = true; // a rover that is fixed already needs no correction link page
+    bool GPSAutoStats = false; // store a point as soon as its occupation is complete
+    bool GPSAutoStore = false; // store points without asking for name and description
+    double GPSRealTimeMaxAge = 5.0; // oldest corrections accepted, in seconds
+    bool GPSSkipModemSetting = true; // skip the correction link page if a rover already has a float or fixed solution
     bool GPSPositionTagging = false;
     bool GPSPromptRawLogging = true;
     bool ShowGPSRefSetup = true;
-    bool BluetoothOff = false; // the handheld's radio is switched off when the connection closes
+    bool BluetoothOff = false; // switch off the handheld's Bluetooth radio after disconnecting
 };
 
-/// What the window shows after a connection was made.
+/// What the window should offer after connecting.
 struct G2ConnectionOffers {
     bool rawLogging = false; // ask whether to log raw data
     bool correctionLink = false; // open the correction link page
-    bool baseSetup = false; // tell that the base needs its position
+    bool baseSetup = false; // tell the surveyor that the base needs its position
 };
 
-/// What a connected base does, as its course knows it.
+/// What a connected base sends, as far as BaseController can tell.
 enum class BaseTransmission {
     Silent,
-    Uncertain, // whether it sends, or whether its place and antenna are still right
+    Uncertain, // it may be sending, or it sends with an outdated position or antenna
     Sends
 };
 
-/// The GNSS receiver for the rest of the program: connects it, hands every position on, shows its state in words,
-/// and records points by itself. Lives on the window's thread and never waits.
+/// The GNSS receiver for the rest of the program: connects it, passes on each position, describes its state in words
+/// and decides when to record points automatically. Lives on the GUI thread; requests to the receiver return at once
+/// and report their outcome by signal.
 class G2 : public QObject {
     Q_OBJECT
 public:
@@ -46,55 +47,60 @@ public:
     GnssSettings Settings;
     BaseTransmission Base() const { return m_baseTransmission; }
     void SetBaseTransmission(BaseTransmission work);
-    bool StaticInitOff = true; // of an L-band service
-    InstrumentClock Clock; // the driver waits by it
-    /// Devices of profiles that name none, demo recording and trace for the next connection.
+    bool StaticInitOff = true; // static initialisation of an L-band service is off
+    InstrumentClock Clock; // used by the driver for all its waits
+    /// Sets where the next connection finds its ports and files: the devices of port numbers that a profile does not
+    /// assign itself, the folder of the demo recording and the trace file, and whether to write a trace.
     void SetPlaces(CGPSSerial::PortNames portNames, const QString &startFolder, std::function<bool()> isTraceWanted);
 
-    /// What a number of the handheld's ports stands for in the working profile.
+    /// Returns the device that a port number of the handheld stands for in the working profile.
     QString DeviceOf(int port) const { return Config.Profile.Devices.lookup(m_portNames)(port); }
 
     // Connection
-    /// Begins to connect the working profile's receiver; connected() tells how it ended. False, with a notice, when
-    /// it cannot even begin.
+    /// Disconnects, then starts connecting the working profile's receiver; connected() reports the outcome. Returns
+    /// false if that cannot start; the surveyor has then been told why.
     bool Connect();
     void Disconnect();
     bool IsConnected() const { return m_isConnected; }
     bool IsReceiverResponding() const;
-    /// One after the other; taskFinished() tells how it ended. False without a receiver.
+    /// Starts a task; taskFinished() reports its outcome. Returns false without a receiver or while another task is
+    /// running.
     bool StartTask(G2Task task);
     void CancelTask();
-    /// Without anyone waiting.
+    /// Queues an operation whose outcome is not reported.
     void Request(G2Receiver::Operation operation);
-    /// The driver works with the new one from now on. A changed antenna or height is sent to the receiver, and the
-    /// surveyor is told when that fails.
+    /// Passes the working profile on to the driver. A changed antenna or antenna height is also sent to the receiver,
+    /// and the surveyor is told if that fails.
     void ProfileChanged();
-    /// Sends the antenna whether it has changed or not, as a task.
+    /// Sends the antenna to the receiver as a task, even if it has not changed. If the receiver does not respond or
+    /// another task is running, only calls ProfileChanged().
     void SendAntenna();
-    /// Keeps the mountpoint to connect in the profile.
+    /// Stores the mountpoint, its format and whether to send the position in the working profile.
     void SetModemNtripTarget(const QString &mountpoint, int format, bool sendPosition);
-    void QueryLinkSoon() { m_linkQueryCounter = 0; } // with the next measurement
+    void QueryLinkSoon() { m_linkQueryCounter = 0; } // so that the next measurement queries the link
 
-    /// Forgets what it has learnt of, and told about, the project before.
+    /// Forgets what was checked and reported for the previous project.
     void BeginProject();
 
     // State
     std::optional<G2Data> GetDataCopy() const;
     G2DriverState DriverState() const;
-    /// The solution type, with corrections that are too old taken into account.
+    /// Returns the SolutionType to show: SOLUTION_AGED if the corrections are too old, SOLUTION_UNAVAILABLE if the
+    /// receiver does not respond.
     int GetSolutionStatus() const;
     QString GetSolutionStatusText() const;
     bool IsMeasureAllowed() const;
     QString FormatSatelliteCount() const;
     QString GetDopText();
     void NextDopKind() { m_dopKind = (m_dopKind + 1) % 3; }
-    /// Before a task that sends the position; tells the surveyor when there is none.
+    /// Returns whether there is a position, and tells the surveyor if not. Call before a task that sends it.
     bool RequirePosition();
 
     // Measuring
-    /// Before each measurement; a rover is asked how its correction link is at every fifteenth.
+    /// Call before each measurement: the first and every fifteenth call query the state of a rover's correction link.
     void QueryLinkPeriodically();
-    /// From now on recordDue() tells the epochs that the profile wants stored.
+    /// Starts automatic recording. recordDue() then reports each epoch to store, as the profile's distance or time
+    /// requires.
     void StartRecording();
     void SetRecording(bool on);
     bool IsRecording() const { return m_isRecording; }
@@ -106,20 +112,21 @@ public:
     // Map
     void OnStatusButton();
     bool FollowsPosition() const { return m_followsPosition; }
-    /// The position lies outside the area that the project's coordinate system is made for.
+    /// Returns whether the position lies outside the area for which the project's coordinate system is made.
     bool IsOutsideSystem() const { return m_isOutsideSystem; }
 
 signals:
-    void refreshed(); // buttons and status fields
+    void refreshed(); // buttons and status fields must be updated
     void notified(const QString &title, const QString &text, bool isAboutLink = false);
     void taskStarted(const QString &title, const QString &text);
     void taskProgressed(const QString &text);
-    void taskFinished(bool isDone, const QString &message); // no message when the surveyor cancelled
+    void taskFinished(bool isDone, const QString &message); // no message if it succeeded or the surveyor cancelled
     void connected(bool isConnected, const G2ConnectionOffers &offers);
-    void newData(const G2Data &data); // each position, speed and course completed
+    /// Emitted for each new position. Speed and course are computed if the receiver reports neither.
+    void newData(const G2Data &data);
     void recordDue(const G2Data &data);
-    void recordingHeld(const QString &reason); // once a second, while the position is not good enough
-    void driverChanged(const G2DriverState &state); // also when the connection has ended
+    void recordingHeld(const QString &reason); // at most once a second, while the position is not good enough
+    void driverChanged(const G2DriverState &state); // also after disconnecting
     void panned(const PntXYZ &point);
     void trackCleared();
     void terminalLine(const QByteArray &bytes);
@@ -153,16 +160,16 @@ private:
     bool m_isRecording = false;
     bool m_isConversionChecked = false;
     bool m_isLossReported = false;
-    std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station of the last mismatch
-    int m_dopKind = 0; // PDOP, HDOP, VDOP
+    std::pair<int, int> m_lastReferenceCheck{-1, -1}; // configured and received station at the last check
+    int m_dopKind = 0; // 0 PDOP, 1 HDOP, 2 VDOP
     int m_linkQueryCounter = 0;
     AutoRecordGate m_gate;
-    qint64 m_recordingSinceMs = 0; // by EpochClock
+    qint64 m_recordingSinceMs = 0; // EpochClock time at which recording started
     std::optional<qint64> m_holdReportedMs;
     QElapsedTimer m_clock;
     BaseTransmission m_baseTransmission = BaseTransmission::Silent;
     std::optional<qint64> m_lastStatusPressMs;
     bool m_followsPosition = false;
     bool m_isOutsideSystem = false;
-    std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // metres, milliseconds
+    std::optional<std::pair<PntXYZ, qint64>> m_lastTrackPoint; // position in metres, time in milliseconds
 };

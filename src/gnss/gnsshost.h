@@ -6,22 +6,25 @@
 #include "job/raw/rawfilestate.h"
 #include "units/surveyutility.h"
 
-/// What GNSS needs of the program around it: the open project and the surveyor. All on the window's thread.
+/// What the GNSS module needs from the program around it: the open project, settings and sounds. Use it on the GUI
+/// thread only.
 class GnssHost {
 public:
     virtual ~GnssHost() = default;
 
     // The open project
-    /// Puts its coordinate system in force and tells the surveyor when that is not possible.
+    /// Activates the project's coordinate system. If that fails, the surveyor is told why and can select another one.
+    /// Returns whether a system is active.
     virtual bool ApplyProjectSystem() = 0;
-    /// Null: no system in force, or only the surveyor knows yet which datum shift holds here.
+    /// Returns nullptr if no coordinate system is active.
     virtual std::shared_ptr<const ProjectConverter> Converter() const = 0;
     virtual const LocalTransformation &Localization() const = 0;
     virtual const CSurveyUtility &Units() const = 0;
-    virtual const CogoScale &Scale() const = 0; // from lengths on the ground to those of coordinates
+    virtual const CogoScale &Scale() const = 0; // from ground distances to grid distances
     virtual QString GetNextPointId() const = 0;
     virtual QString GetTopoDescription() const = 0;
-    /// Before a position is relied on. False: nothing measured there may be stored.
+    /// Call before relying on a position. Makes sure that a coordinate system is active and its datum shift is chosen,
+    /// if necessary by asking the surveyor. Returns false if nothing measured there may be stored.
     virtual bool ConfirmPlace(double /*latitude*/, double /*longitude*/) { return true; }
     virtual void WriteLine(const QString &note) = 0; // into the raw data file
 

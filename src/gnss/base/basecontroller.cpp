@@ -70,9 +70,11 @@ bool BaseController::lacksPlace() const
         && !m_mark;
 }
 
-// ---- The surveyor gives it a place
+// ---- Setting up the base
 
-/// As a base, a receiver tells the place that it was given, so that is ended first.
+/// Returns true if the mark is too far from the position that the receiver measures itself; the surveyor is told. A
+/// receiver that works as a base reports the position that it was given, so its work as a base is ended first. Also
+/// returns true if that fails.
 bool BaseController::isTooFar(const GeodeticPosition &mark)
 {
     if (!misfitOf(mark, m_context.gnss.GetDataCopy()) && m_context.gnss.IsConnected()
@@ -97,7 +99,7 @@ bool BaseController::setUp(BasePlace place)
         m_context.questions.tell(failure->text);
         return false;
     }
-    if (gnss.DriverState().LinkState != LinkIsClosed) // it would go on sending the position before
+    if (gnss.DriverState().LinkState != LinkIsClosed) // otherwise it would continue to send the previous position
         m_context.run(g2tasks::closeCorrectionLink());
     m_mark = place.mark;
     structReferenceG2 &reference = gnss.Config.Profile.Reference;
@@ -109,7 +111,7 @@ bool BaseController::setUp(BasePlace place)
     return true;
 }
 
-/// With the point that the surveyor may store, in one step.
+/// Records the base, in one undo step with the point that the surveyor may store for it.
 std::optional<Failure> BaseController::record(BasePlace &place)
 {
     const CGPSConfig &config = m_context.gnss.Config;
@@ -124,7 +126,7 @@ std::optional<Failure> BaseController::record(BasePlace &place)
         auto position
             = KnownPosition::ofGeodetic(m_context.host, place.mark.latitude, place.mark.longitude, place.mark.height);
         if (const auto known = m_context.project.points().pointRecord(place.tiedTo))
-            position.place = *known; // the new transformation puts the base there
+            position.place = *known; // the new local transformation will place the base there
         place.point = m_context.questions.storePoint(place, position, [&word](RawWriter &records, const Pnt &stored) {
             word.point = stored.name;
             word.write(records);

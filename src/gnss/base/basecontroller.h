@@ -16,19 +16,21 @@ struct G2Task;
 struct KnownPosition;
 struct Reading;
 
-/// Answers for all windows what a base sends, and whether that still fits what the surveyor has entered.
+/// What a base sends, and whether that still matches the surveyor's settings.
 class BaseStatus {
 public:
-    /// The last is where the project has the base's mark now; nothing while it has none.
+    /// `mark` is the position that the project's records now give the base; nullopt if they have none.
     BaseStatus(const CGPSConfig &config, const G2DriverState &state, const std::optional<GeodeticPosition> &mark = {});
 
-    /// The receiver was started as a base, and nothing has ended that.
+    /// Returns whether the receiver was started as a base and has not been stopped since.
     bool isRunning() const { return m_given.has_value(); }
-    /// Its corrections go out.
+    /// Returns whether the base is sending corrections, as far as the program knows.
     bool isSending() const { return isRunning() && !isUncertain() && m_isLinkUp; }
-    /// They may go out: nobody has started it since it was connected, or it has not said what it does now.
+    /// Returns whether the base may be sending: it was not started since it was connected, or its state is unknown
+    /// because it was silent or did not confirm that it stopped.
     bool isUncertain() const { return isRunning() ? m_given->IsUncertain : !m_measures; }
-    /// It runs, and its antenna or its mark is no longer the one that the surveyor has entered.
+    /// Returns whether the base runs with another antenna, antenna height or position than the surveyor has entered by
+    /// now.
     bool isOutdated() const;
 
 private:
@@ -39,21 +41,22 @@ private:
     bool m_isLinkUp = false;
 };
 
-/// Where a base stands.
+/// The position of a base, and how it was obtained.
 struct BasePlace {
-    GeodeticPosition mark = {}; ///< its height in metres
-    std::optional<Pnt> point = {}; ///< of the project, that it was taken from
+    GeodeticPosition mark = {}; ///< WGS84; height in metres
+    std::optional<Pnt> point = {}; ///< point of the project from which the position was taken
     bool isAverage = false;
-    bool isOnGrid = false; ///< it was given in the project's coordinates
-    QString tiedTo = {}; ///< the known point over which an averaged base stands; the site is to fit it
+    bool isOnGrid = false; ///< the position was given in the project's coordinates
+    QString tiedTo = {}; ///< known point under an averaged base, to which the local transformation is fitted
 };
 
-/// Whoever shows windows.
+/// Questions and messages to the surveyor. The program's windows implement them.
 class BaseQuestions {
 public:
     virtual ~BaseQuestions() = default;
-    /// The base as a point, with its own records in the same step. Nothing when none is stored.
+    /// Writes the records of a base that was stored as the point `stored`, in the same undo step.
     using RecordsOfBase = std::function<void(RawWriter &records, const Pnt &stored)>;
+    /// Lets the surveyor store the base as a point, together with its records. Returns nullopt if no point was stored.
     virtual std::optional<Pnt> storePoint(const BasePlace &, const KnownPosition &, const RecordsOfBase &)
     {
         return std::nullopt;
@@ -61,7 +64,8 @@ public:
     virtual void tell(const QString &) { }
 };
 
-/// The base of this handheld: it gets its place, which the records tell, and then sends that until it gets another one.
+/// The base connected to this handheld. Its position is recorded in the project; the receiver sends that position until
+/// it gets another one.
 class BaseController : public QObject {
     Q_OBJECT
 public:
@@ -70,28 +74,31 @@ public:
         GnssHost &host;
         CQuillmarkDoc &project;
         BaseQuestions &questions;
-        /// Waits for a task of the receiver; false when it was not done.
+        /// Runs a receiver task and waits for it. Returns false if it failed or was cancelled.
         std::function<bool(const G2Task &task)> run;
-        /// Makes a known point and a position on the earth the project's local transformation.
+        /// Fits the project's local transformation so that `position` falls on a known point.
         std::function<std::optional<Failure>(const QString &point, const GeodeticPosition &position)> tie = {};
     };
-    /// All borrowed.
+    /// Everything in `context` is borrowed and must outlive this object.
     explicit BaseController(const Context &context);
 
-    /// It is connected, and must get its place before it can start.
+    /// Returns whether a base is connected that has not been given a position since.
     bool lacksPlace() const;
-    /// It was started, and has not been ended, whether or not its link works now.
+    /// Returns whether the base was started and has not been stopped, whether or not its link works now.
     bool isRunning() const { return check().isRunning(); }
     BaseStatus check() const;
 
-    /// By the windows for known and averaged places. The surveyor starts it afterwards. False: nothing has changed.
+    /// Records the position of the base and puts it into the profile. The surveyor starts the base afterwards. Returns
+    /// false if the position was rejected or could not be recorded; the surveyor has then been told why. The base is
+    /// stopped if it was running.
     bool setUp(BasePlace place);
 
-    /// Where the records have this mark of a base now.
+    /// Returns where the project's records now place this mark of a base; `mark` itself if they have no such base.
     GeodeticPosition corrected(const GeodeticPosition &mark) const;
-    /// Puts what a rover has measured where it lies: its base may send a place that was corrected since.
+    /// Moves a rover's reading if the position of its base was corrected after the base was started: the base still
+    /// sends the old position.
     void follow(Reading &reading) const;
-    /// An epoch as it is shown: where a point would be stored.
+    /// Returns the epoch with the position that a point stored now would get.
     G2Data shown(G2Data epoch) const;
 
 signals:
@@ -103,5 +110,5 @@ private:
     [[nodiscard]] std::optional<Failure> record(BasePlace &place);
 
     Context m_context;
-    std::optional<GeodeticPosition> m_mark; // of the connected base
+    std::optional<GeodeticPosition> m_mark; // of the base set up since connecting
 };

@@ -6,11 +6,11 @@
 #include "job/raw/rawfilestate.h"
 
 GeodeticPosition geodeticAt(double latitude, double longitude, double heightMetres);
-/// Where a point was measured. Its record has lengths in the project's unit.
+/// Returns where a point was measured, with its height in metres. The record has lengths in the project's unit.
 GeodeticPosition geodeticOf(const GnssHost &host, const GnssPosition &measured);
 
-/// One place in both its forms: latitude, longitude and ellipsoidal height in metres, and the project's coordinates
-/// with its unit and its local transformation. A form that could not be computed is missing.
+/// A position in two forms: WGS84 with the ellipsoidal height in metres, and the project's coordinates in its own unit.
+/// A form that could not be computed is undefined.
 struct KnownPosition {
     GeodeticPosition geodetic;
     PntXYZ place = {undefined, undefined, undefined};
@@ -21,36 +21,37 @@ struct KnownPosition {
 
     static KnownPosition ofGeodetic(const GnssHost &host, double latitude, double longitude, double heightMetres);
     static KnownPosition ofPlace(const GnssHost &host, const PntXYZ &place);
-    /// The position that was measured for a point counts only while the point's coordinates still fit it.
+    /// The position measured for a point is used only if the point's coordinates still match it. Otherwise the
+    /// coordinates are converted.
     static KnownPosition ofPoint(
         const GnssHost &host, const PntXYZ &place, const std::optional<GnssPosition> &measured);
 };
 
-/// How a base's position lies to the one that its receiver finds by itself. Metres.
+/// Difference between a base's given position and the one that its receiver measures. Metres.
 struct BaseMisfit {
-    double distance = 0; // in space
-    double rise = 0; // the given height less the receiver's
+    double distance = 0; // three-dimensional
+    double rise = 0; // given height minus measured height
     bool isTooFar() const { return !(distance <= 900.0); }
 };
-/// Nothing while the receiver has no position that it measured.
+/// Returns nullopt if the receiver has no position that it measured itself.
 std::optional<BaseMisfit> misfitOf(const GeodeticPosition &given, const std::optional<G2Data> &receiver);
 
-/// The plain mean of a base's own positions.
+/// Averages the positions that a base measures, without weights.
 class BaseAverage {
 public:
-    /// Of the tolerances only the satellites and the PDOP count.
+    /// Only the limits for satellites and PDOP are used.
     explicit BaseAverage(const structToleranceG2 &limits);
 
-    /// Returns why the epoch was not taken; empty when it was.
+    /// Adds an epoch. Returns why it was rejected; an empty text if it was added.
     QString take(const G2Data &epoch);
     void RestartAveraging();
     int epochCount() const { return m_count; }
-    GeodeticPosition mean() const; // missing before the first epoch
+    GeodeticPosition mean() const; // undefined before the first epoch
 
 private:
     structToleranceG2 m_limits;
-    qint64 m_begunMs = 0; // by EpochClock
+    qint64 m_begunMs = 0; // EpochClock time of the last restart
     int m_count = 0;
     G2DataPosGeod m_first;
-    G2DataPosGeod m_sum; // of the differences to the first, so that the date line does no harm
+    G2DataPosGeod m_sum; // differences from m_first, which avoids errors at the date line
 };

@@ -11,7 +11,7 @@ constexpr int longestAnswerMs = 20000;
 constexpr int longestTableMs = 180000;
 constexpr int longestQuote = 100;
 
-/// The caster's own words, which may repeat what was sent.
+/// Returns the caster's status line for a message to the surveyor, without the password that it may repeat.
 QString quoted(const CasterReply &reply, const QString &password)
 {
     QString line = QString::fromLatin1(reply.statusLine()).remove(QLatin1String("ERROR - "));
@@ -73,7 +73,8 @@ QByteArray CasterConnection::receive(int timeoutMs)
     return m_early.isEmpty() ? read(timeoutMs) : std::exchange(m_early, {});
 }
 
-/// Without a failure, a caster has answered and m_reply has its verdict.
+/// Connects, sends a request and reads the header of the reply. Returns nullopt once a caster has replied; m_reply then
+/// has its verdict.
 std::optional<CasterFailure> CasterConnection::ask(
     const QString &host, quint16 port, const QByteArray &request, int timeoutMs)
 {

@@ -5,18 +5,18 @@
 #include "link/bytelink.h"
 #include "link/instrumentclock.h"
 
-/// Why a caster or server gives no corrections.
+/// Why a connection to a caster or network server failed.
 struct CasterFailure {
     enum Kind {
-        Passing, // trying again may help
+        Passing, // a retry may help
         Unreachable,
-        Lasting, // a refused login, or a request that cannot be made
+        Lasting, // the login was refused, or the request is invalid
     };
     QString text;
     Kind kind = Passing;
 };
 
-/// One TCP connection to a caster or a network server. Every wait has an end and can be cancelled.
+/// A TCP connection to an NTRIP caster or a network server. Every wait has a timeout and can be cancelled.
 class CasterConnection {
 public:
     CasterConnection(CancellableWait &wait, InstrumentClock clock) : m_wait(wait), m_clock(std::move(clock)) { }
@@ -25,15 +25,16 @@ public:
     void CloseSocket();
     bool IsSocketOpen() const { return m_link != nullptr; }
 
-    /// Connects and asks for the record's mountpoint, with a Digest login where the caster asks for one.
+    /// Connects and requests the client's mountpoint, with a Digest login if the caster asks for one.
     std::optional<CasterFailure> SendNtripRequest(const G2InternetNTRIPClient &client);
-    /// Connects and offers the base's corrections to a caster.
+    /// Connects to a caster as an NTRIP server. Afterwards send() sends the corrections of the base.
     std::optional<CasterFailure> SendServerRequest(const G2InternetNTRIPServer &server);
     std::variant<G2DataNTRIPSourcetable, CasterFailure> RequestSourceTable(const QString &host, quint16 port);
 
-    /// A failure closes the socket.
+    /// Returns false, and closes the socket, if the bytes could not be sent.
     bool send(QByteArrayView bytes);
-    /// Returns the data that arrive within the time, possibly none. The socket closes when the other side is gone.
+    /// Returns the data that arrive within the time, possibly none. Closes the socket if the other side has closed the
+    /// connection.
     QByteArray receive(int timeoutMs);
 
 private:
@@ -45,6 +46,6 @@ private:
     CancellableWait &m_wait;
     InstrumentClock m_clock;
     std::unique_ptr<ByteLink> m_link;
-    std::optional<CasterReply> m_reply; // a network server sends none
-    QByteArray m_early; // data that came with the header
+    std::optional<CasterReply> m_reply; // nullopt for a network server, which sends no header
+    QByteArray m_early; // data that arrived together with the header
 };

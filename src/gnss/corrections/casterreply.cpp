@@ -15,7 +15,7 @@ bool isText(QByteArrayView bytes)
     return std::none_of(bytes.begin(), bytes.end(), [](char c) { return quint8(c) < ' ' && c != '\r' && c != '\t'; });
 }
 
-/// False as soon as a line, or its beginning, can be neither blank nor "Name: value".
+/// Returns whether a line, or its beginning if not `isComplete`, can be a header field ("Name: value") or a blank line.
 bool mayBeField(QByteArrayView line, bool isComplete)
 {
     if (line.isEmpty() || line == "\r")
@@ -53,7 +53,7 @@ void ChunkReader::readSize()
 {
     const QByteArray line = std::exchange(m_sizeLine, {}).trimmed();
     if (line.isEmpty())
-        return; // the line end after a chunk
+        return; // end of the line after a chunk
     m_left = std::max(0, line.split(';').first().trimmed().toInt(nullptr, 16));
     m_hasEnded = m_left == 0;
 }
@@ -111,7 +111,7 @@ void CasterReply::readStatus(const QByteArray &line)
     const QByteArray &protocol = words.first();
     m_status = words.value(1).toInt();
     if (protocol == "OK" || (protocol == "ICY" && m_status == statusOk)) {
-        // Some casters go on with fields and a blank line, others with the data, at once or much later.
+        // Some casters continue with header fields and a blank line, others with the data, immediately or much later.
         m_verdict = m_announced = Accepted;
         m_needsBlankLine = false;
     } else if (protocol == "SOURCETABLE") {
@@ -141,7 +141,7 @@ void CasterReply::readField(const QByteArray &line)
     } else if (name == "content-type" && m_announced == Accepted && m_needsBlankLine) {
         if (lowered.startsWith("gnss/sourcetable"))
             m_announced = SourceTable;
-        else if (lowered.startsWith("text/html")) // the login page of a network, for instance
+        else if (lowered.startsWith("text/html")) // for instance the login page of a Wi-Fi network
             m_announced = NoCaster;
     }
 }

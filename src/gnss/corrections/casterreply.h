@@ -2,42 +2,42 @@
 
 #include "gnss/corrections/ntriprequests.h"
 
-/// Takes the data out of a chunked transfer, wherever the reads cut it.
+/// Decodes the data of a chunked HTTP transfer that arrives in arbitrary pieces.
 class ChunkReader {
 public:
     QByteArray feed(QByteArrayView bytes);
-    /// True after the last chunk, or when the sizes make no sense.
+    /// Returns true after the last chunk, or if a chunk has an invalid size.
     bool hasEnded() const { return m_hasEnded; }
 
 private:
     void readSize();
 
     QByteArray m_sizeLine;
-    qsizetype m_left = 0; // of the present chunk
+    qsizetype m_left = 0; // remaining bytes of the current chunk
     bool m_hasEnded = false;
 };
 
-/// Reads what a caster answers to a request: its header, then its data.
+/// Parses a caster's reply to a request: its header, then its data.
 class CasterReply {
 public:
     enum Verdict {
         Undecided,
         Accepted,
-        SourceTable, // to a request for a mountpoint this means that the caster does not know it
+        SourceTable, // in reply to a request for a mountpoint: the caster does not have it
         LoginRefused,
         Refused, // see status() and statusLine()
-        NoCaster, // something else answered
+        NoCaster, // the reply does not come from a caster
     };
 
-    /// Returns the data among these bytes.
+    /// Parses received bytes and returns the data among them, without the header.
     QByteArray feed(QByteArrayView bytes);
 
     Verdict verdict() const { return m_verdict; }
-    int status() const { return m_status; } // of HTTP; 0 when there is none
+    int status() const { return m_status; } // HTTP status; 0 if there is none
     const QByteArray &statusLine() const { return m_statusLine; }
     const std::optional<ntrip::DigestChallenge> &challenge() const { return m_challenge; }
     bool hasEnded() const { return m_chunks.hasEnded(); }
-    /// The other side has closed: a refusal counts even when its header is not whole.
+    /// Call when the connection was closed. If the header is incomplete, its status line decides.
     void close();
 
 private:
@@ -52,7 +52,7 @@ private:
     bool m_isInHeader = true;
     bool m_needsBlankLine = true;
     bool m_isChunked = false;
-    Verdict m_announced = Undecided; // until the header is whole
+    Verdict m_announced = Undecided; // verdict of the status line, until the header is complete
     Verdict m_verdict = Undecided;
     int m_status = 0;
     QByteArray m_statusLine;

@@ -83,7 +83,7 @@ G2Verdict G2Internet::RequestSourceTable(const QString &host, quint16 port, G2Da
             isDone = true;
             m_owner.Interrupt();
         });
-        // The download has its own time limits.
+        // No timeout is needed here, because the download has its own.
         if (!m_owner.WaitUntil([&isDone] { return isDone.load(); }, std::numeric_limits<int>::max()))
             return G2Verdict::Cancelled;
     }
@@ -97,7 +97,7 @@ G2Verdict G2Internet::RequestSourceTable(const QString &host, quint16 port, G2Da
 
 void G2Internet::SetHold(bool on)
 {
-    attend(); // what arrived before is treated as before
+    attend(); // blocks received before the change are not affected by it
     m_isHeld = on;
     if (m_worker)
         m_worker->setHold(on);

@@ -8,9 +8,10 @@ class G2Base;
 class InternetWorker;
 struct G2DataNTRIPSourcetable;
 
-/// The handheld's own internet link for corrections: NTRIP client, NTRIP server or network client, one at a time.
-/// It belongs to a driver and is used on that driver's thread: set the settings, then ConnectAndWait. A worker thread
-/// reads the network; the driver forwards each block in whatever wait it is, so that no task holds corrections up.
+/// The handheld's internet connection for corrections: as NTRIP client, NTRIP server or network client, one at a time.
+/// Belongs to a driver and is used on its thread: fill in the settings, then call ConnectAndWait(). A worker thread
+/// reads from the network. The driver forwards received blocks during all its waits, so that no task delays
+/// corrections.
 class G2Internet : public G2InternetSettings {
 public:
     explicit G2Internet(G2Base &owner);
@@ -18,18 +19,18 @@ public:
     G2Internet(const G2Internet &) = delete;
     G2Internet &operator=(const G2Internet &) = delete;
 
-    /// Accepted when the connection works, or in QuietMode is still being tried. A failure is explained to the
-    /// surveyor.
+    /// Closes the current connection and opens a new one. Returns Accepted when the connection works; in QuietMode also
+    /// while it is still being tried. Unless in QuietMode, a failure is reported to the surveyor.
     G2Verdict ConnectAndWait(InternetKind kind);
     void Close();
-    /// The table is empty after a failure. A running connection goes on meanwhile.
+    /// Downloads a caster's source table; `table` is empty after a failure. A current connection is not interrupted.
     G2Verdict RequestSourceTable(const QString &host, quint16 port, G2DataNTRIPSourcetable &table);
 
-    /// While it is on, corrections are dropped and the connection stays up.
+    /// While on, received corrections are dropped, but the connection stays open.
     void SetHold(bool on);
     bool IsHeld() const { return m_isHeld; }
     InternetState State() const { return m_state; }
-    int ActiveClient() const { return m_activeClient; } // the index of the record that is connected
+    int ActiveClient() const { return m_activeClient; } // index of the connected client in NtripClients
 
     // For G2Base
     void attend();
@@ -46,6 +47,6 @@ private:
     QString m_failure;
     int m_activeClient = 0;
     bool m_isHeld = false;
-    bool m_isAwaited = false; // its failure is then that of the running task
+    bool m_isAwaited = false; // ConnectAndWait() is waiting and reports a failure itself
     bool m_isForwarding = false;
 };

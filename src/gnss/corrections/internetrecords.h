@@ -4,16 +4,16 @@
 #include <optional>
 #include <vector>
 
-/// The kinds of connection, numbered as a profile's InternetMode and MobileMode.
+/// Kinds of internet connection, with the same numbers as in a profile's InternetMode and MobileMode.
 enum class InternetKind { NetworkClient = 4, NtripClient = 8, NtripServer = 16 };
 
-/// Where received corrections go.
+/// Where received corrections are forwarded to.
 enum class CorrectionTarget {
     Nowhere = 0,
     PassThroughPort = 1, // a second serial port; the NTRIP server reads from it
     ReceiverPort = 2,
-    Driver = 4, // its ForwardCorrections
-    DriverService = 8, // its ForwardServiceCorrections
+    Driver = 4, // G2Base::ForwardCorrections()
+    DriverService = 8, // G2Base::ForwardServiceCorrections()
 };
 
 enum class InternetState { Idle, Connecting, Working, Reconnecting, Ended };
@@ -27,7 +27,7 @@ struct G2InternetNTRIPClient {
     QString User;
     QString Password;
     bool SendGga = true;
-    double DataInterval = 1.0; // seconds between the stream's messages; it lengthens every wait
+    double DataInterval = 1.0; // seconds between the stream's messages; added to all timeouts
     NtripAuthorisation AuthType = NtripAuthorisation::Basic;
     int Attempts = 3;
     bool Enabled = true;
@@ -49,13 +49,13 @@ struct G2InternetNetworkClient {
     bool SendGga = true;
 };
 
-/// What a driver sets before it connects. A running connection works with a copy.
+/// The settings that a driver makes before connecting. A running connection uses a copy.
 struct G2InternetSettings {
     CorrectionTarget ForwardTarget = CorrectionTarget::Nowhere;
     SerialPortSettings PassThroughSettings = defaultPassThrough();
     std::vector<G2InternetNTRIPClient> NtripClients;
     int PreferredClient = 0;
-    bool QuietMode = false; // for an unattended list: no waiting, and a notice only when all casters failed
+    bool QuietMode = false; // unattended: waits only briefly, and reports a failure only if no caster could be reached
     int GgaPeriod = 10000; // milliseconds
     G2InternetNTRIPServer NtripServer;
     G2InternetNetworkClient NetworkClient;
@@ -64,13 +64,14 @@ struct G2InternetSettings {
     void AddNtripClient(G2InternetNTRIPClient client) { NtripClients.push_back(std::move(client)); }
     void RemoveAllNtripClients();
     int GetNtripClientCount() const { return int(NtripClients.size()); }
-    const G2InternetNTRIPClient *GetNtripClientAt(int index) const; // null: there is none
+    const G2InternetNTRIPClient *GetNtripClientAt(int index) const; // nullptr if out of range
     void SetNtripServer(G2InternetNTRIPServer server) { NtripServer = std::move(server); }
     void SetNetworkServer(G2InternetNetworkClient server) { NetworkClient = std::move(server); }
 
-    /// The first enabled record from the start on, going round the list.
+    /// Returns the index of the first enabled client, searching from `start` round the list; nullopt if there is none.
     std::optional<int> FindEnabledClient(int start) const;
-    /// The next enabled record after the current one, before the start is reached again.
+    /// Returns the index of the next enabled client after `current`, searching round the list until `start`; nullopt if
+    /// there is none.
     std::optional<int> FindNextEnabledClient(int start, int current) const;
 
 private:

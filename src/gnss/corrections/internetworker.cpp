@@ -11,7 +11,7 @@ constexpr int loginPauseMs = 1000;
 constexpr int afterFirstGgaMs = 2000;
 constexpr int baseQuietTimeMs = 200;
 constexpr int longestBaseSilenceMs = 20000;
-constexpr qsizetype maxWaitingBlocks = 1000; // a driver that is busy for longer gets the newest
+constexpr qsizetype maxWaitingBlocks = 1000; // if the driver is busy for longer, the oldest blocks are dropped
 
 } // namespace
 
@@ -33,7 +33,7 @@ InternetWorker::~InternetWorker()
     m_waker.wake();
     m_passThroughPort.Interrupt();
     m_thread->wait();
-    // The thread sanitizer cannot see through wait(), but it can follow the mutex.
+    // ThreadSanitizer does not recognise wait() as synchronisation, but it does recognise the mutex.
     const std::lock_guard lock(m_mutex);
 }
 
@@ -86,7 +86,7 @@ void InternetWorker::RunNtripClient()
             receiveStream(client.SendGga, int(client.DataInterval * 1000) + longestSilenceMs);
             if (!m_hasCarriedData)
                 return reportFailure(CLoadStr(text::CasterSendsNothing));
-            pause(loginPauseMs); // a caster that accepts and closes at once is not to be flooded
+            pause(loginPauseMs); // avoids flooding a caster that accepts each connection and closes it at once
         } else if (!isWorthRetrying(*failure)) {
             const G2InternetNTRIPClient &preferred = *m_settings.GetNtripClientAt(m_settings.PreferredClient);
             if (m_settings.QuietMode && !m_hasCarriedData)
@@ -97,7 +97,8 @@ void InternetWorker::RunNtripClient()
     }
 }
 
-/// Tries the record in use, then the others from the preferred one on. A failure lasts only when that of each does.
+/// Tries the client in use first, then the others in turn. Returns the first failure that a retry may mend; a lasting
+/// one only if all are.
 std::optional<CasterFailure> InternetWorker::connectAnyClient()
 {
     std::vector<int> order;
@@ -129,7 +130,8 @@ std::optional<CasterFailure> InternetWorker::ConnectNtripClient(const G2Internet
         if (!failure)
             break;
         reportFailure(failure->text);
-        // A surveyor who waits for the first connection learns at once of a wrong address.
+        // Until data have arrived for the first time, the surveyor is waiting, and should learn of a wrong address at
+        // once.
         if (failure->kind == CasterFailure::Lasting
             || (failure->kind == CasterFailure::Unreachable && !m_hasCarriedData))
             break;
@@ -166,7 +168,7 @@ void InternetWorker::RunNetworkClient()
             continue;
         }
         if (!m_hasCarriedData)
-            report(InternetState::Working); // such a server answers nothing that could be waited for
+            report(InternetState::Working); // such a server sends no reply to wait for
         receiveStream(m_settings.NetworkClient.SendGga, longestSilenceMs);
         if (!m_hasCarriedData)
             return reportFailure(CLoadStr(text::CasterSendsNothing));
@@ -194,7 +196,7 @@ std::optional<CasterFailure> InternetWorker::logIn()
 
 // ---- The stream of both clients
 
-/// Returns when the stream has ended or fallen silent.
+/// Forwards received data until the connection is closed or nothing has arrived for `silenceMs`.
 void InternetWorker::receiveStream(bool sendsGga, int silenceMs)
 {
     Deadline silence = Deadline::timeout(m_clock, silenceMs);
@@ -215,7 +217,7 @@ void InternetWorker::receiveStream(bool sendsGga, int silenceMs)
         report(InternetState::Reconnecting);
 }
 
-/// Returns true when there was a position and it has left.
+/// Returns whether there was a position and it was sent.
 bool InternetWorker::sendGga()
 {
     std::unique_lock lock(m_mutex);
@@ -235,7 +237,7 @@ void InternetWorker::forward(const QByteArray &block)
     if (m_settings.ForwardTarget == CorrectionTarget::PassThroughPort) {
         m_passThroughPort.Write(block);
         while (m_passThroughPort.TakeMessage(0) && !m_isStopping) {
-        } // what the receiver says there must not pile up
+        } // Discard what the receiver sends on this port
         return;
     }
     {
@@ -268,7 +270,7 @@ void InternetWorker::RunNtripServer()
             notify(text::BaseSilentTitle, CLoadStr(text::BaseSilent));
             continue;
         }
-        m_connection.receive(0); // notices that the caster has closed
+        m_connection.receive(0); // detects that the caster has closed the connection
         if (!m_connection.IsSocketOpen() && !reconnectServer(attemptsLeft, nextTry))
             return;
         const bool isSent = m_connection.send(chunk->bytes);
@@ -278,7 +280,8 @@ void InternetWorker::RunNtripServer()
     }
 }
 
-/// Returns false when the server is to end. Chunks that arrive while there is no connection are lost.
+/// Reconnects to the caster if the next attempt is due. Returns false if the server must end. Corrections that arrive
+/// without a connection are lost.
 bool InternetWorker::reconnectServer(int &attemptsLeft, Deadline &nextTry)
 {
     if (!nextTry.hasExpired())
@@ -296,9 +299,10 @@ bool InternetWorker::reconnectServer(int &attemptsLeft, Deadline &nextTry)
     return isWorthRetrying(*failure);
 }
 
-// ---- For all kinds
+// ---- Shared by all kinds of connection
 
-/// A link that has carried data goes on after a pause, and tells once of each outage.
+/// Records the failure, and pauses if a retry makes sense: only after the connection has carried data, and not after a
+/// lasting failure. Tells the surveyor once for each outage. Returns whether to retry.
 bool InternetWorker::isWorthRetrying(const CasterFailure &failure)
 {
     reportFailure(failure.text);

@@ -9,8 +9,8 @@
 
 #include <mutex>
 
-/// One connection of G2Internet, on a thread of its own. It shares only its news and the rover's position with the
-/// driver's thread, which it wakes whenever there is news.
+/// Runs one connection of G2Internet on a thread of its own. Calls `announce` on that thread whenever takeUpdate() has
+/// something new for the driver.
 class InternetWorker {
 public:
     struct Notice {
@@ -19,7 +19,7 @@ public:
     };
     struct Update {
         InternetState state = InternetState::Connecting;
-        QString failure; // the latest
+        QString failure; // the latest one
         int activeClient = 0;
         QByteArrayList blocks;
         std::vector<Notice> notices;
@@ -27,9 +27,9 @@ public:
 
     InternetWorker(InternetKind kind, G2InternetSettings settings, InstrumentClock clock,
         CGPSSerial::PortNames portNames, ntrip::RoverPosition rover, std::function<void()> announce);
-    ~InternetWorker(); // stops the thread and waits for it
+    ~InternetWorker(); // stops the thread and waits until it has ended
 
-    /// Blocks and notices are handed over once; the rest stays.
+    /// Returns the current state, and all blocks and notices since the last call.
     Update takeUpdate();
     void setRover(ntrip::RoverPosition rover);
     void setHold(bool on) { m_isHeld = on; }
@@ -62,7 +62,7 @@ private:
     std::atomic<bool> m_isStopping = false;
     std::atomic<bool> m_isHeld = false;
 
-    // The worker's thread alone uses these, except to wake them.
+    // Used on the worker's thread only, except for waking it
     Waker m_waker;
     CancellableWait m_wait{m_waker, [this] { return m_isStopping.load(); }};
     CasterConnection m_connection{m_wait, m_clock};
@@ -72,9 +72,9 @@ private:
     bool m_hasCarriedData = false;
     bool m_isOutageReported = false;
 
-    std::mutex m_mutex; // for the two below
+    std::mutex m_mutex; // protects the next two members
     Update m_update;
     ntrip::RoverPosition m_rover;
 
-    std::unique_ptr<QThread> m_thread; // a serial port needs a thread of Qt's
+    std::unique_ptr<QThread> m_thread; // a QThread, because serial ports need one
 };

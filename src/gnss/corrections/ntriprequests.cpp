@@ -13,7 +13,7 @@ const QByteArray userAgent = "User-Agent: NTRIP Tarvesta\r\n";
 const QByteArray acceptAndClose = "Accept: */*\r\nConnection: close\r\n";
 const QByteArray nonceCount = "00000001";
 
-/// True when the text holds neither a control character nor one of the separators.
+/// Returns whether the text contains no control character and none of the separators.
 bool isFreeOf(const QString &text, QStringView separators)
 {
     return std::none_of(text.begin(), text.end(),
@@ -56,12 +56,12 @@ void addDigestLogin(MarkedBytes &request, const ntrip::DigestChallenge &challeng
     request.plain("response=\"").secret(ntrip::DigestResponse(challenge, hashA1, uri, clientNonce)).plain("\"");
     if (!challenge.DigestOpaque.isEmpty())
         request.plain(", opaque=\"" + challenge.DigestOpaque + '"');
-    if (isSame(challenge.DigestAlgorithm, "md5-sess")) // left out, it would mean plain MD5
+    if (isSame(challenge.DigestAlgorithm, "md5-sess")) // if omitted, casters assume plain MD5
         request.plain(", algorithm=" + challenge.DigestAlgorithm);
     request.plain("\r\n");
 }
 
-/// Takes one value from the front of a list of directives.
+/// Removes the first value from a list of directives and returns it without quotes.
 QByteArrayView takeValue(QByteArrayView &list)
 {
     const bool isQuoted = list.startsWith('"');
@@ -76,7 +76,7 @@ QByteArrayView takeValue(QByteArrayView &list)
 
 QString ggaAngle(double degrees, int width, const char *hemispheres)
 {
-    // It is rounded as a whole, so that the minutes never become 60.
+    // Rounded as a whole, so that the minutes never become 60.
     constexpr qint64 perMinute = 100000000, perDegree = 60 * perMinute;
     const qint64 units = std::llround(std::abs(degrees) * perDegree);
     return QString::asprintf("%0*lld%02lld.%08lld,%c", width, units / perDegree, units % perDegree / perMinute,

@@ -4,25 +4,24 @@
 #include "gnss/data/g2data.h"
 #include "link/markedbytes.h"
 
-/// The logins and addresses that are agreed with correction services. All are empty until someone enters them.
 struct CorrectionServices;
 
-/// What is sent to casters and network servers, by the handheld or through a receiver's modem. A builder returns
-/// nothing when one of its texts could change the request around it.
+/// Builds the requests to casters and network servers, which the handheld or a receiver's modem sends. The Build
+/// functions return nullopt if a text contains characters that could alter the request.
 namespace ntrip {
 
-/// What a caster asks for in a Digest login (RFC 2617).
+/// A caster's challenge for a Digest login (RFC 2617).
 struct DigestChallenge {
     QByteArray DigestRealm;
-    QByteArray DigestQop; // the first of those offered; it may be empty
+    QByteArray DigestQop; // the first one offered; may be empty
     QByteArray DigestNonce;
     QByteArray DigestOpaque;
     QByteArray DigestAlgorithm;
 };
 
-/// The value of one name=value in the list after "Digest", without its quotes.
+/// Returns the value of `name` in a Digest challenge, without quotes; nullopt if it is missing.
 std::optional<QByteArray> GetDigestDirective(QByteArrayView challenge, QByteArrayView name);
-/// Returns nothing without a realm or a nonce, and for other algorithms than MD5.
+/// Returns nullopt if the realm or nonce is missing, or if the algorithm is neither MD5 nor MD5-sess.
 std::optional<DigestChallenge> readDigestChallenge(QByteArrayView challenge);
 QByteArray HexDigest(QByteArrayView bytes); // MD5
 QByteArray DigestHashA1(const DigestChallenge &challenge, const QByteArray &user, const QByteArray &password,
@@ -31,17 +30,17 @@ QByteArray DigestResponse(
     const DigestChallenge &challenge, const QByteArray &hashA1, const QByteArray &uri, const QByteArray &clientNonce);
 
 QByteArray BuildSourceTableRequest();
-/// A Digest login needs the caster's challenge.
+/// Returns the request for a mountpoint. Only a Digest login needs `challenge`.
 std::optional<MarkedBytes> BuildNtripRequest(NtripAuthorisation authorisation, const QString &mountpoint,
     const QString &user, const QString &password, const DigestChallenge &challenge = {});
-/// The request for a mountpoint with the login of the correction service.
+/// Returns the request for a mountpoint, with the login of the correction service.
 std::optional<MarkedBytes> BuildPlaceholderAuthRequest(const QString &mountpoint, const CorrectionServices &services);
 std::optional<MarkedBytes> BuildNtripServerRequest(const QString &mountpoint, const QString &password);
-/// The server's request with the caster password of the correction service.
+/// Returns the request of an NTRIP server, with the caster password of the correction service.
 std::optional<MarkedBytes> BuildBuiltInServerRequest(const QString &mountpoint, const CorrectionServices &services);
 std::optional<MarkedBytes> BuildUidSentence(const QString &user, const QString &password);
 
-/// What a caster learns of the rover.
+/// What a GGA message tells a caster about the rover.
 struct RoverPosition {
     G2DataPosGeod geodetic;
     int solutionType = SOLUTION_NONE;

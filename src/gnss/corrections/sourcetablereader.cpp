@@ -72,7 +72,7 @@ void SourceTableReader::feed(QByteArrayView bytes)
         else if (byte >= ' ' && byte <= '~' && m_line.size() < longestLine)
             m_line += byte;
     }
-    m_isComplete |= m_line.endsWith("ENDSOURCETABLE"); // its line end may never come
+    m_isComplete |= m_line.endsWith("ENDSOURCETABLE"); // the line end after it may never come
 }
 
 bool SourceTableReader::isEndless() const { return m_bytes > longestTable; }

@@ -2,19 +2,20 @@
 
 #include "gnss/data/g2lists.h"
 
-/// Reads one "STR;" line of a caster's source table. Returns nothing when its mountpoint or format is missing.
+/// Parses an "STR;" line of a caster's source table. Returns nullopt if its mountpoint or format is missing.
 std::optional<G2DataNTRIPMountpoint> ParseSourceTableLine(QByteArrayView line);
 
-/// Takes a line that a receiver's modem hands on; the table's first line empties it. Returns true at its end.
+/// Processes one line of a source table: adds its mountpoint, or clears `table` if it is the first line. Returns true
+/// if it is the last line.
 bool readSourceTableLine(QByteArrayView line, G2DataNTRIPSourcetable &table);
 
-/// Collects the mountpoints of a source table as its bytes arrive. Lines that cannot be read are skipped.
+/// Collects the mountpoints of a source table while it arrives. Lines that cannot be parsed are skipped.
 class SourceTableReader {
 public:
     void feed(QByteArrayView bytes);
 
     bool isComplete() const { return m_isComplete; }
-    /// True when more has arrived than any source table holds.
+    /// Returns true if more data have arrived than any source table has.
     bool isEndless() const;
     const G2DataNTRIPSourcetable &table() const { return m_table; }
 

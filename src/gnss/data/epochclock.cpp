@@ -7,10 +7,10 @@
 namespace {
 
 constexpr double dayMs = 86'400'000;
-constexpr double setBackMs = -500; // less is a message out of turn
-constexpr qint64 standsStillMs = 1200; // whole seconds do so for one
-constexpr qint64 longestPaceMs = 1500; // between two positions; more is a stall
-constexpr double drift = 0.001; // between the two clocks, at most
+constexpr double setBackMs = -500; // a clock that was set back; a smaller step back is a message out of order
+constexpr qint64 standsStillMs = 1200; // time stamps in whole seconds repeat for up to one second
+constexpr qint64 longestPaceMs = 1500; // longest interval between two positions; a longer one is a stall
+constexpr double drift = 0.001; // largest relative drift between the two clocks
 
 } // namespace
 
@@ -25,7 +25,7 @@ qint64 EpochClock::measuredAtMs(const QDateTime &receiverTime, qint64 arrivedMs)
 {
     if (receiverTime == gpsTimeOrigin)
         return arrivedMs;
-    // The time of day is enough, and some receivers do not know the day.
+    // The time of day is sufficient, and some receivers do not report the date.
     const qint64 ofDayMs = receiverTime.time().msecsSinceStartOfDay();
     const double wayMs = double(arrivedMs - ofDayMs);
     if (!m_last) {
@@ -40,7 +40,7 @@ qint64 EpochClock::measuredAtMs(const QDateTime &receiverTime, qint64 arrivedMs)
     m_last->stillMs = stepMs != 0 ? 0 : m_last->stillMs + (paceMs <= longestPaceMs ? paceMs : 0);
     if (m_last->stillMs > standsStillMs)
         return arrivedMs;
-    if (stepMs < setBackMs) // by a leap second, or because a recording begins anew
+    if (stepMs < setBackMs) // after a leap second, or when a demo recording restarts
         m_quickestMs += m_last->stepMs - stepMs;
     const double lateMs = std::remainder(wayMs - m_quickestMs, dayMs);
     if (lateMs < 0)

@@ -3,24 +3,26 @@
 #include <QDateTime>
 #include <optional>
 
-/// Tells when positions were measured, by a clock of the handheld. A line may stall and then bring all in one go, and
-/// what was measured on the last point must not pass for new. The receiver's own time tells how late a position comes,
-/// against the quickest one of this connection. Receivers without time are believed to be quick.
+/// Estimates when each position was measured. A stalled connection can deliver many positions in one burst, and those
+/// measured before the surveyor moved on must not count as new. The receiver's time stamp shows how late a position
+/// arrives, compared with the fastest delivery on this connection. Without a time stamp, a position counts as measured
+/// on arrival.
 class EpochClock {
 public:
-    /// Milliseconds by a clock that nobody sets, and that goes on while the handheld sleeps.
+    /// Returns milliseconds by a clock that cannot be set and that runs on while the handheld is suspended.
     static qint64 nowMs();
 
-    /// By nowMs(). The receiver's time may jump, stand still, or be gpsTimeOrigin.
+    /// Returns when a position was measured, by nowMs(). Copes with receiver times that jump or stand still;
+    /// `receiverTime` is gpsTimeOrigin if unknown.
     qint64 measuredAtMs(const QDateTime &receiverTime, qint64 arrivedMs);
 
 private:
     struct Arrival {
-        qint64 ofDayMs = 0; // by the receiver
-        qint64 stillMs = 0; // so long it has gone on telling that
-        double stepMs = 0; // to there, when the clock last ran
+        qint64 ofDayMs = 0; // receiver's time of day
+        qint64 stillMs = 0; // how long the receiver's time has stood still
+        double stepMs = 0; // last advance of the receiver's time
         qint64 arrivedMs = 0;
     };
     std::optional<Arrival> m_last;
-    double m_quickestMs = 0; // from the receiver's time of day to nowMs() on arrival
+    double m_quickestMs = 0; // smallest difference so far between arrival (nowMs()) and the receiver's time of day
 };

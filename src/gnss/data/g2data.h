@@ -7,21 +7,21 @@
 #include <array>
 #include <vector>
 
-/// How good a position is. One value at a time; bits, so that a tolerance or a receiver's abilities can combine them.
+/// The kind of a position solution; a greater value is better. The values are bits, so that a mask can hold several.
 enum SolutionType {
     SOLUTION_UNAVAILABLE = 1, // no receiver or no data
     SOLUTION_NONE = 2,
-    SOLUTION_MANUAL = 4, // entered or held fixed
+    SOLUTION_MANUAL = 4, // entered by hand or held fixed
     SOLUTION_AUTONOMOUS = 8,
-    SOLUTION_AGED = 16, // differential, but its corrections are too old
+    SOLUTION_AGED = 16, // the solution needs corrections, and these are too old
     SOLUTION_DGPS = 32,
     SOLUTION_SBAS = 64,
     SOLUTION_CDGPS = 128,
-    SOLUTION_SERVICE1 = 256, // differential services; the receiver model names them
+    SOLUTION_SERVICE1 = 256, // differential services, named by the receiver model
     SOLUTION_SERVICE2 = 512,
     SOLUTION_SERVICE3 = 1024,
     SOLUTION_FLOAT = 2048,
-    SOLUTION_PRECISE1 = 4096, // precise services; the receiver model names them
+    SOLUTION_PRECISE1 = 4096, // precise services, named by the receiver model
     SOLUTION_PRECISE2 = 8192,
     SOLUTION_PRECISE3 = 16384,
     SOLUTION_FIXED = 32768,
@@ -36,11 +36,12 @@ enum SatelliteSystem {
     SYSTEM_SBAS = 32,
 };
 
-inline constexpr double unknownSpeed = -99.0; // also for the course
-inline constexpr double noCorrections = -1.0; // as their age
-inline const QDateTime gpsTimeOrigin{QDate(1980, 1, 6), QTime(0, 0), Qt::UTC}; // also: no time known
+inline constexpr double unknownSpeed = -99.0; // speed or course not known
+inline constexpr double noCorrections = -1.0; // CorrectionAge while there are no corrections
+// Start of GPS time; also stands for an unknown time
+inline const QDateTime gpsTimeOrigin{QDate(1980, 1, 6), QTime(0, 0), Qt::UTC};
 
-/// Degrees and metres; the sigmas are standard deviations in metres towards north, east and up.
+/// A geodetic position in degrees and metres. The sigmas are standard deviations in metres to the north, east and up.
 struct G2DataPosGeod {
     double Latitude = 0;
     double Longitude = 0;
@@ -63,19 +64,19 @@ struct G2DataPosCart {
 
 struct G2DataPosition {
     QDateTime Time = gpsTimeOrigin;
-    qint64 MeasuredAtMs = 0; // the same by EpochClock::nowMs(), for comparing with what the surveyor did; 0 not known
-    G2DataPosGeod Geodetic; // WGS84, of the ground mark: the antenna height is taken off
-    double AntennaHeight = 0; // metres taken off
-    int AntennaHeightType = 1; // 1 up to the L1 phase centre, 2 up to the antenna reference point
+    qint64 MeasuredAtMs = 0; // by EpochClock::nowMs(), to compare with the surveyor's actions; 0 if unknown
+    G2DataPosGeod Geodetic; // WGS84 position of the ground mark: the antenna height is subtracted
+    double AntennaHeight = 0; // metres subtracted
+    int AntennaHeightType = 1; // 1 to the L1 phase centre, 2 to the antenna reference point
     double Speed = unknownSpeed; // metres a second
     double Course = unknownSpeed; // degrees from true north
     int SolutionType = SOLUTION_NONE;
-    bool IsMeasured = false; // false: it may be the position that a base was given
-    int ReceiverSolutionCode = -1; // the receiver's own; -1 none
-    std::array<double, 3> Vector{}; // from the reference station, earth-centred metres
-    std::array<double, 9> VectorCovariance{}; // row by row
+    bool IsMeasured = false; // false if it may be the position that a base was given
+    int ReceiverSolutionCode = -1; // the receiver's own code; -1 if it has none
+    std::array<double, 3> Vector{}; // baseline from the reference station in earth-centred metres
+    std::array<double, 9> VectorCovariance{}; // 3 x 3 matrix, row by row
 
-    /// Not on the way since before that moment, when the antenna may have been elsewhere.
+    /// Returns whether the position was measured at `ms` (EpochClock::nowMs()) or later, or at an unknown time.
     bool IsMeasuredSince(qint64 ms) const { return MeasuredAtMs == 0 || MeasuredAtMs >= ms; }
 };
 
@@ -86,12 +87,12 @@ struct G2DataCorrection {
     double CorrectionAge = noCorrections; // seconds
     int ReceivedCount = 0;
     int ErrorCount = 0;
-    int LinkQuality = 0; // per cent; 0 not reported
+    int LinkQuality = 0; // per cent; 0 if not reported
     QString StatusText;
     QString ReferenceAntenna;
 };
 
-/// Texts of the receiver about itself; the receiver model's 28 labels name them in this order.
+/// Texts that the receiver reports about itself. The receiver model has 28 labels for them, in this order.
 struct G2DataHardware {
     int ActivePowerSource = 0; // 1 first battery, 2 second battery
     std::array<QString, 3> PowerTexts;
@@ -103,7 +104,7 @@ struct G2DataSatellite {
     int Number = 0; // GPS 1 to 32, SBAS 120 to 151, GLONASS slot 1 to 32
     int Azimuth = 0;
     int Elevation = 0;
-    std::array<double, 6> SNR{}; // dB-Hz, one a signal; 0 none
+    std::array<double, 6> SNR{}; // signal-to-noise ratio of each signal in dB-Hz; 0 if none
     int Used = 0;
     int System = SYSTEM_UNKNOWN;
 
@@ -117,31 +118,32 @@ struct G2DataSatelliteList {
     double VDOP = 0;
     int SatellitesUsed = 0;
     int FigureOfMerit = 0;
-    int SignalMask = 1; // bit n: the receiver reports SNR n, of L1, L2, L2C, L5, and GLONASS G1 and G2
-    std::vector<G2DataSatellite> List; // in view
+    int SignalMask = 1; // bit n is set if SNR[n] is reported: L1, L2, L2C, L5, GLONASS G1, GLONASS G2
+    std::vector<G2DataSatellite> List; // satellites in view
 
-    /// The PDOP, or the HDOP of a receiver that tells none.
+    /// Returns the PDOP, or the HDOP if the receiver reports no PDOP.
     double PositionDilution() const { return PDOP > 0 ? PDOP : HDOP; }
-    /// Takes the other's satellites, and unless only these are wanted its dilutions and counts too.
+    /// Copies the satellites of `source`; unless `entriesOnly`, its dilutions, counts and signals too.
     void Copy(const G2DataSatelliteList &source, bool entriesOnly);
     void RemoveAll() { List.clear(); }
     int GetCount() const { return int(List.size()); }
-    const G2DataSatellite *GetSatelliteAt(int index) const; // null: there is none
+    const G2DataSatellite *GetSatelliteAt(int index) const; // nullptr if out of range
     void AddSatellite(const G2DataSatellite &satellite) { List.push_back(satellite); }
     void ClearUsedFlags();
     void SetUsedFlag(int number, int used);
-    /// Reads the numbers as NMEA counts them: 33 to 64 are SBAS, 65 to 96 GLONASS.
+    /// Sets the system of each satellite from its number in NMEA messages: 1 to 32 GPS, 33 to 64 SBAS, 65 to 96
+    /// GLONASS. SBAS and GLONASS numbers are converted to those of G2DataSatellite.
     void AssignSystemsByNumber();
     void SortBySystemAndPrn();
 };
 
-/// State of a correction service that comes by satellite. What a receiver does not report stays as it is here.
+/// State of a correction service received by satellite (L-band). What the receiver does not report keeps its default.
 struct G2DataLBand {
-    double Frequency = 0; // asked for; 0 when the receiver chooses
+    double Frequency = 0; // requested, in hertz; 0 if the receiver selects the beam
     double TunedFrequency = 0;
     int BitRate = 0;
     double SignalLevel = 0;
-    double LockTime = 0; // seconds; -1 not reported
+    double LockTime = 0; // seconds; -1 if not reported
     double DiffValue = 0;
     int DiffCode = 0;
     QString LockText;
@@ -155,7 +157,9 @@ struct G2DataLBand {
     QString Subscription2Status;
     QString Subscription2Text;
     int ServiceState = 0;
-    std::array<std::array<int, 12>, 3> BeamTable{}; // the first: identifiers of the reference stations in use
+    /// The first row holds the ids of the reference stations in use. Hemisphere receivers store the frequencies, data
+    /// rates and longitudes of the beams in the three rows.
+    std::array<std::array<int, 12>, 3> BeamTable{};
     QString Subscription1Status;
     std::array<int, 3> Counters{};
     std::array<std::array<int, 12>, 4> SatelliteTable{};
@@ -169,12 +173,12 @@ struct G2DataLBand {
     QDateTime LicenseEnd = gpsTimeOrigin;
     QString NetworkText;
     QString AreaText;
-    std::array<double, 2> LockValues{}; // per cent of good and of idle packets
+    std::array<double, 2> LockValues{}; // percentage of good and of idle packets
     QString NumberText;
-    std::array<double, 2> FailureValues{}; // seconds of a quick start: done and needed
+    std::array<double, 2> FailureValues{}; // quick start: seconds elapsed and seconds needed
 };
 
-/// State of the receiver's correction radio.
+/// State of the radio in the receiver that carries the corrections.
 struct G2DataRadio {
     QString Label1;
     QString Value1;
@@ -185,27 +189,27 @@ struct G2DataRadio {
     QString StatusText;
 };
 
-/// The quality that is stored with a GNSS point: of one epoch, or of an averaged occupation.
+/// The quality data stored with a GNSS point, from a single epoch or an averaged occupation.
 struct G2DataStatistics {
-    int Obs = 0; // epochs summarised
+    int Obs = 0; // number of epochs averaged
     G2DataPosGeod Geodetic;
     G2DataPosCart Grid; // X easting, Y northing, Z elevation in metres
     G2DataPosCart Cartesian;
     double AntennaHeight = 0;
     int AntennaHeightType = 1;
-    int VectorValid = 0; // epochs averaged into the vector
+    int VectorValid = 0; // number of epochs averaged into the vector
     std::array<double, 3> Vector{};
     std::array<double, 9> VectorCovariance{};
-    double PDOP = 0; // the largest
+    double PDOP = 0; // largest of any epoch, like HDOP and VDOP
     double HDOP = 0;
     double VDOP = 0;
-    int SatellitesUsed = 0; // the fewest
-    int SolutionType = SOLUTION_NONE; // the poorest
+    int SatellitesUsed = 0; // fewest satellites in any epoch
+    int SolutionType = SOLUTION_NONE; // poorest solution of any epoch
     int ReceiverSolutionCode = -1;
     G2DataCorrection Correction;
-    int AverageState = 0; // 1 while the receiver's raw data are being timed
-    int AverageCount = 0; // epochs refused
-    qint64 LogStartTick = 0; // milliseconds of the clock that times it; 0 not started
+    int AverageState = 0; // 1 while the occupation times raw data logging
+    int AverageCount = 0; // epochs rejected; below 5, the next accepted epoch resets it
+    qint64 LogStartTick = 0; // start of the timing by EpochConditions::nowMs; 0 if not started
     qint64 LogMilliseconds = 0;
     QDateTime StartTime = gpsTimeOrigin;
     QDateTime StopTime = gpsTimeOrigin;
@@ -213,16 +217,16 @@ struct G2DataStatistics {
     QString LogFile;
     QString Message;
     QString Message2;
-    int RealTimeActive = 0; // 1: the real-time statistics are valid
-    int LogActive = 0; // 1: the raw data cover the time they must
+    int RealTimeActive = 0; // 1: the real-time position is complete
+    int LogActive = 0; // 1: enough raw data were logged for post-processing
 
-    /// Makes the record new, but keeps its positions and its correction.
+    /// Resets everything except the positions and the correction data.
     void Clear();
 };
 
-/// Everything known of the connected receiver at one moment. A value: whoever needs it has a copy of his own.
+/// Everything known about the connected receiver at one moment.
 struct G2Data {
-    int UpdateKind = 1; // 1: an ordinary update
+    int UpdateKind = 1; // 1: an ordinary update; others are ignored
     G2DataPosition Position;
     G2DataCorrection Correction;
     G2DataHardware Hardware;
@@ -231,11 +235,12 @@ struct G2Data {
     G2DataRadio Radio;
 
     void Clear() { *this = {}; }
-    /// The receiver has no position: solution, dilutions and count of satellites go, the rest stays as it was.
+    /// Resets the solution type, dilutions and satellite count after the position was lost. All other values stay.
     void ResetSolution();
-    /// Makes a differential solution SOLUTION_AGED when its corrections are older than allowed and the required
-    /// solution needs them. 0: young enough, 16: made aged, else: too old, but left alone. The flags exempt the
-    /// services of 256 to 1024 and of 4096 to 16384.
+    /// Sets the solution to SOLUTION_AGED if the corrections are older than `largestAge` seconds and `requiredSolution`
+    /// depends on them. The flags exempt solutions of types SOLUTION_SERVICE1 to 3 and SOLUTION_PRECISE1 to 3. Returns
+    /// 0 if the corrections are recent enough, SOLUTION_AGED if the solution was changed, and 1 if it was left alone
+    /// despite old corrections.
     int ApplyCorrectionAgeLimit(int requiredSolution, double largestAge, bool exemptServices, bool exemptPrecise);
     G2DataStatistics ToStatistics() const;
 };

@@ -56,7 +56,7 @@ void G2DataNTRIPMountpoint::ClassifyFormat()
     FormatCode = 0;
     for (const auto &known : formats)
         if (format.contains(QLatin1String(known.text)))
-            FormatCode = known.code; // a later one is the more precise
+            FormatCode = known.code; // later entries are more specific
 }
 
 void G2DataNTRIPSourcetable::AddMountpoint(G2DataNTRIPMountpoint mountpoint)

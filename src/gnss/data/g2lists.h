@@ -3,17 +3,17 @@
 #include "gnss/data/g2data.h"
 #include <optional>
 
-/// A file in the receiver's memory; sizes in kilobytes.
+/// A file in the receiver's memory; its size is in kilobytes.
 struct G2DataFile {
     QString Name;
     QDateTime Date = gpsTimeOrigin;
     int Size = 0;
-    int Current = 0; // 1: being logged
+    int Current = 0; // 1: the receiver is logging into it
 };
 
-/// What the receiver's memory holds.
+/// Files and free space in the receiver's memory.
 struct G2DataFileList {
-    QString CurrentName; // of the file being logged, when it is not in the list
+    QString CurrentName; // name of the file being logged if `List` does not contain it
     std::optional<int> MemoryTotal; // kilobytes
     std::optional<int> MemoryFree;
     std::vector<G2DataFile> List;
@@ -22,26 +22,27 @@ struct G2DataFileList {
     int GetFileCount() const { return int(List.size()); }
     const G2DataFile *GetFileAt(int index) const;
     void RemoveAllFiles() { List.clear(); }
-    /// Marks the file of this name, whatever its case; a name that is not in the list is kept beside it.
+    /// Marks the file with this name as being logged, ignoring case. If the list has no such file, CurrentName keeps
+    /// the name.
     void SetCurrentFile(const QString &name);
     QString GetCurrentFileName() const;
-    void Clear(); // keeps the current name
+    void Clear(); // keeps CurrentName
 };
 
-/// One stream of a correction caster.
+/// A mountpoint: one stream of corrections that an NTRIP caster offers.
 struct G2DataNTRIPMountpoint {
     QString Mountpoint;
     QString Identifier;
     QString Format;
     QString FormatDetails;
-    int FormatCode = 0; // correction format of the receiver models
+    int FormatCode = 0; // a bit of ReceiverModelRecord::CorrectionFormats; 0 if unknown
     int Carrier = 0;
     QString NavSystem;
     QString Network;
     QString Country;
     double Latitude = 0;
     double Longitude = 0;
-    int Nmea = 0; // 1: the caster wants the rover's position
+    int Nmea = 0; // 1: the caster needs the rover's position
     int Solution = 1; // 0 single base, 1 network
     QString Generator;
     QString Compression = QStringLiteral("none");
@@ -54,11 +55,11 @@ struct G2DataNTRIPMountpoint {
 };
 
 struct G2DataNTRIPSourcetable {
-    QList<G2DataNTRIPMountpoint> List; // copies share it, so that thousands of entries cost a state nothing
+    QList<G2DataNTRIPMountpoint> List; // implicitly shared, so that copying thousands of entries is cheap
     QString Text;
 
     void AddMountpoint(G2DataNTRIPMountpoint mountpoint);
-    void UpdateMountpoint(const G2DataNTRIPMountpoint &mountpoint); // every entry of this name
+    void UpdateMountpoint(const G2DataNTRIPMountpoint &mountpoint); // replaces every entry of this name
     const G2DataNTRIPMountpoint *FindMountpoint(const QString &name) const;
     int GetCount() const { return int(List.size()); }
     const G2DataNTRIPMountpoint *GetMountpointAt(int index) const;
@@ -69,11 +70,11 @@ struct G2DataNTRIPSourcetable {
 struct G2DataLBandBeamConfig {
     QString Description;
     double Frequency = 0;
-    int Longitude = 0; // of the satellite, degrees; some families keep the beam's data rate here
+    int Longitude = 0; // satellite's longitude in degrees; some receiver families store the beam's data rate here
     QString Name;
 };
 
-/// Set-up of a correction service that comes by satellite.
+/// Settings of a correction service received by satellite (L-band).
 struct G2DataLBandConfig {
     QString SubscriberId;
     QString AccessText;
@@ -83,7 +84,7 @@ struct G2DataLBandConfig {
     int PppService = 0;
     enum Option { RapidRecovery = 1, RapidRecoveryMerit, PrimaryCasterAvailable, BackupCasterAvailable };
     std::array<int, 5> Options{0, 0, 7, 0, 0};
-    double SelectedBeam = 0; // index in Beams, or the frequency where beams are assigned by it
+    double SelectedBeam = 0; // index in Beams, or a frequency in hertz where beams are selected by frequency
     std::array<int, 3> AssignValues{};
     double AssignValue2 = 0;
     int AssignValue3 = 0;
@@ -102,32 +103,32 @@ struct G2DataLBandConfig {
     void Clear() { *this = {}; }
 };
 
-/// One choice of the receiver's radio: a channel number, a protocol, a rate, a power, a bandwidth.
+/// An option of the receiver's radio: a channel, protocol, link rate, power or bandwidth.
 struct G2RadioChoice {
-    int Current = 0; // 1: set in the radio
+    int Current = 0; // 1: currently set in the radio
     int Value = 0;
     QString Text;
-    double Frequency = 0; // hertz, of a channel; 0 unknown
+    double Frequency = 0; // of a channel, in hertz; 0 if unknown
 };
 
 struct G2RadioChoices {
-    int whenNone = -1; // what Current answers when nothing is set
+    int whenNone = -1; // what GetCurrent() returns if no entry is current
     std::vector<G2RadioChoice> List;
 
     void Add(int value, const QString &text, int current, double frequency = 0);
     const G2RadioChoice *GetAt(int index) const;
-    /// Marks every entry of this value and no other; false when there is none.
+    /// Makes the entries with this value current and all others not. Returns false if there are none.
     bool Select(int value);
-    /// Selects the value, which is added with this text, or else its number, when the list lacks it.
+    /// Selects `value`. If the list lacks it, it is added as `text` or, without a text, as its number.
     void Set(int value, const QString &text = {});
     int GetCurrent() const;
-    const G2RadioChoice *GetCurrentEntry() const; // null when nothing is set
+    const G2RadioChoice *GetCurrentEntry() const; // nullptr if no entry is current
 };
 
-/// What the receiver's radio offers and how it is set.
+/// Settings of the receiver's radio, with the options for each.
 struct G2DataRadioConfig {
     enum Tuning { TunedByFrequency = 1, TunedByChannel = 2 };
-    int Status = 0; // a Tuning, for radios that have both
+    int Status = 0; // a Tuning, for radios that support both
     QString Label1;
     QString Value1;
     QString Label2;
@@ -137,13 +138,13 @@ struct G2DataRadioConfig {
     int Fec = 0;
     int Squelch = 0; // 0 high, 1 moderate, 2 low, 3 off
     int Repeater = 0;
-    std::array<int, 4> Values{}; // the first: 1 for the external antenna
-    int Power = 0; // milliwatts, or the radio's code of a level
-    int MinimumPower = 0; // 0 unknown
+    std::array<int, 4> Values{}; // first value: 1 for the external antenna
+    int Power = 0; // milliwatts, or the radio's code for a power level
+    int MinimumPower = 0; // milliwatts; 0 if unknown
     int MaximumPower = 0;
     int Modulation = 0;
-    int Band = 0; // 400 or 900 megahertz, of a radio that is made for either
-    double LowerFrequency = 0; // hertz, of a radio that is tuned in steps of its bandwidth
+    int Band = 0; // 400 or 900 MHz, for a radio that is built for either
+    double LowerFrequency = 0; // hertz; range of a radio that is tuned in steps of its bandwidth
     double UpperFrequency = 0;
     G2RadioChoices Protocols;
     G2RadioChoices Channels;

@@ -2,8 +2,9 @@
 
 #include <QtGlobal>
 
-/// The receiver models that their own family's driver must tell apart; the table has more. The upper half is the maker,
-/// the lower half the model. Settings files store these numbers. All else asks a model for its traits.
+/// Codes of the receiver models that drivers compare, because models of one family differ. The upper 16 bits are the
+/// manufacturer, the lower 16 the model; settings files store these codes. The receiver table has more models. Code
+/// that serves all families checks a model's traits instead.
 namespace receiver {
 
 inline constexpr quint32 Aps3 = 0x10001;
@@ -35,7 +36,7 @@ inline constexpr quint32 Zenith25 = 0x80010002;
 inline constexpr quint32 K9T = 0x80030001;
 inline constexpr quint32 R90T = 0x80040001;
 inline constexpr quint32 K200 = 0x80100001;
-// These have a driver but no row in the table, so they cannot be chosen.
+// These models have a driver but no row in the receiver table, so the surveyor cannot select them.
 inline constexpr quint32 HemisphereWithPortC = 0x40004;
 inline constexpr quint32 WakingNovatel = 0x800010;
 

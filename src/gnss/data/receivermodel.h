@@ -5,48 +5,49 @@
 #include <array>
 #include <vector>
 
-/// What is special about a receiver model, beyond what the numbers of its record say. The table names them.
+/// A peculiarity of a receiver model that the numbers in its record do not express. The receiver table uses the same
+/// names.
 enum class Trait {
-    BeamLock, // tells for how long it has tracked the beam of a correction service
-    DataSocket, // takes corrections over its own network connection
-    DifferentialBaseline, // its vector belongs to a solution by code corrections, too
-    HemisphereService, // tells its subscription to a correction service in another way
-    HiddenAntenna, // keeps the dimensions of its antenna to itself
-    ListsBeams, // tells which satellites of a correction service it can hear
-    LogsByItsButton, // and by nothing else
-    MakersUtility, // built into a handheld that may have the maker's program for it
-    ManyPhones, // knows several makes of mobile phones
-    MissingMedium, // tells by a failed question that it has nothing to log on
-    ModemCode, // its modem wants a code of the maker's
-    NamesItsLogs, // the next one itself, and none without a card
+    BeamLock, // reports how long it has tracked the beam of a correction service
+    DataSocket, // takes corrections over a network connection of its own
+    DifferentialBaseline, // its baseline vector is also valid for a DGPS solution
+    HemisphereService, // reports its subscription to a correction service in Hemisphere's form
+    HiddenAntenna, // does not report the dimensions of its antenna
+    ListsBeams, // reports which beams of a correction service it can receive
+    LogsByItsButton, // logs raw data only when its button is pressed
+    MakersUtility, // part of a handheld that may have the manufacturer's utility program
+    ManyPhones, // supports several makes of mobile phone
+    MissingMedium, // reports missing storage by refusing the query for the current log
+    ModemCode, // its modem needs a code from the manufacturer
+    NamesItsLogs, // chooses the name of the next log itself; no name means no memory card
     NamesRinexLogs,
-    NetworkTypes, // asks a network for a certain kind of corrections
+    NetworkTypes, // requests a certain type of network corrections
     OmniStar,
-    PlainNmea, // takes no commands
-    PortSetup, // can set up its port for the handheld
+    PlainNmea, // sends NMEA messages and takes no commands
+    PortSetup, // can set up its port towards the handheld
     PreciseLBand,
-    RadioAntennas, // the radio has two
-    RadioDialog, // the radio is set in a dialog of its own
-    SeedState, // tells how its position engine was seeded
-    ServiceOutlastsCorrections, // a service's solution stays good when the corrections are old
+    RadioAntennas, // its radio has an internal and an external antenna
+    RadioDialog, // its radio is set up in a separate dialog
+    SeedState, // reports how its position engine was seeded
+    ServiceOutlastsCorrections, // a service's solution stays valid when the corrections are too old
     SlowDialUp,
-    SlowFormatting, // of its storage
+    SlowFormatting, // formatting its storage takes long
     StarFire,
     TelitModem,
 };
 
-/// What one receiver model is and can do. Masks hold the bits that a profile stores.
+/// Properties and abilities of a receiver model. Masks consist of the same bits that a profile stores.
 struct ReceiverModelRecord {
-    quint32 ModelCode = 0; // high 16 bits the maker, low 16 bits the model
+    quint32 ModelCode = 0; // upper 16 bits: manufacturer, lower 16 bits: model
     QString Maker;
     QString Name;
     int Modes = 0; // 4 rover, 16 reference
     int Flag = 0;
-    QByteArray PortOptions; // '1' where a receiver port can be the one to the handheld
-    int AutoBaud = 0; // speed that an automatic search sets; 0: no search that sets it
+    QByteArray PortOptions; // '1' for each receiver port that can connect to the handheld
+    int AutoBaud = 0; // baud rate to set after the search for the receiver; 0: set none
     std::array<QString, 10> PortNames;
-    std::array<QString, 28> InfoLabels; // of G2DataHardware's texts
-    std::array<int, 4> AntennaIds{}; // 0 none
+    std::array<QString, 28> InfoLabels; // captions for the texts of G2DataHardware
+    std::array<int, 4> AntennaIds{}; // ids in the antenna catalogue; 0 if unused
     int OutputRates = 0; // 1, 2, 4: 1 Hz, 2 Hz, 5 Hz
     int LinkModes = 0;
     int RadioPorts = 0;
@@ -76,7 +77,7 @@ struct ReceiverModelRecord {
     std::array<int, 3> SolutionQuality{};
     std::array<QString, 3> SolutionNames2; // of solution types 16384, 8192, 4096
     std::array<int, 3> SolutionQuality2{};
-    int RawFormats = 0; // 0: logs no raw data
+    int RawFormats = 0; // RawLogging::Format bits; 0 if it cannot log raw data
     QString NativeFormatName;
     int LogFileNameLength = 0;
     int LogRates = 0;
@@ -92,8 +93,8 @@ struct ReceiverModelRecord {
     int RoverReferenceId = 0;
     int BaseReferenceId = 0;
     int TaskMenuExtra = 0;
-    quint32 Traits = 0; // a bit each
-    quint32 LikeModel = 0; // its driver treats it as this older model
+    quint32 Traits = 0; // one bit for each Trait
+    quint32 LikeModel = 0; // code of an older model that the driver treats it like; 0 if none
 
     bool has(Trait trait) const { return Traits >> int(trait) & 1; }
     void give(Trait trait) { Traits |= 1u << int(trait); }
@@ -104,11 +105,11 @@ struct ReceiverMaker {
     QString Name;
 };
 
-/// All models, in the order of the model list.
+/// Returns all models, in the order in which lists show them.
 const std::vector<ReceiverModelRecord> &ReceiverModelTable();
-/// All makers, in the order in which they are offered.
+/// Returns all manufacturers, in the order in which lists show them.
 const std::vector<ReceiverMaker> &receiverMakers();
-/// Null: the code belongs to no model.
+/// Returns the model with this code, or nullptr.
 const ReceiverModelRecord *findReceiverModel(quint32 modelCode);
-/// False also for a code that belongs to no model.
+/// Returns whether the model has this trait; false if the code is unknown.
 bool hasTrait(quint32 modelCode, Trait trait);

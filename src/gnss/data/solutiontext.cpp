@@ -21,7 +21,7 @@ constexpr struct {
     {SOLUTION_FLOAT, text::FloatSolution, text::FloatSolution, 3},
     {SOLUTION_FIXED, text::FixedSolution, text::FixedSolution, 4},
 };
-/// In the order of a model's names for them.
+/// Solution types of correction services, in the order in which a receiver model names them.
 constexpr int services[] = {SOLUTION_SERVICE3, SOLUTION_SERVICE2, SOLUTION_SERVICE1};
 constexpr int preciseServices[] = {SOLUTION_PRECISE3, SOLUTION_PRECISE2, SOLUTION_PRECISE1};
 

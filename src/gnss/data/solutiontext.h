@@ -2,7 +2,8 @@
 
 #include "gnss/data/receivermodel.h"
 
-/// What a solution type is called; the receiver model names its own services. Wide places take the long text.
+/// Returns the name of a solution type; the receiver model has its own names for correction services. `isLong` asks for
+/// a longer text, where there is one.
 QString GetSolutionText(int solutionType, const ReceiverModelRecord &model, bool isLong = false);
-/// The quality code of the raw data file.
+/// Returns the quality code that the raw data file stores for a solution type.
 int SolutionToQualityCode(int solutionType, const ReceiverModelRecord &model);

@@ -2,20 +2,21 @@
 
 #include "gnss/measure/occupation.h"
 
-/// Decides when the next point records itself: after a distance or a time, while the position is good enough.
+/// Decides when automatic recording stores the next point: after a distance or a time, and only if the position is good
+/// enough.
 class AutoRecordGate {
 public:
-    /// What holds from the next epoch on; the last recorded point stays known.
+    /// Applies from the next epoch on. The last recorded point is kept.
     void SetAutoRecordParameters(const structToleranceG2 &tolerance, const structAutoRecordG2 &pace);
-    void ForgetLastPoint() { m_lastPoint.reset(); } // the next good position records at once
+    void ForgetLastPoint() { m_lastPoint.reset(); } // so that the next good position is recorded at once
 
     struct Decision {
         bool records = false;
-        bool isHeld = false; // the position must not be recorded, however far or long it was to here
-        GridPosition position; // where, when it records
-        QString message; // what is missing, or that it recorded
+        bool isHeld = false; // the position cannot be recorded, whatever the distance or time
+        GridPosition position; // grid position of the recorded point
+        QString message; // what is still missing, or that a point is recorded
     };
-    /// An epoch must pass the same test as one of an occupation.
+    /// Checks one epoch. It must meet the same conditions as an epoch of an occupation.
     Decision CheckAutoRecord(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
 
 private:

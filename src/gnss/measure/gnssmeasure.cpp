@@ -58,7 +58,8 @@ void GnssMeasure::Begin()
     if (m_tolerance.RealTime)
         showLimits();
     m_gnss.SetMeasuring(true);
-    if (m_gnss.Config.Model.RawFormats) // a log that began before this connection gets its marks too
+    // Finds out whether a log started before this connection is running, which gets marks too
+    if (m_gnss.Config.Model.RawFormats)
         m_gnss.Request(g2tasks::queryLogging().operation);
     m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(false, true); });
     m_begunMs = EpochClock::nowMs();
@@ -103,7 +104,8 @@ void GnssMeasure::take(const G2Data &data)
     emit changed();
 }
 
-/// A point that must be named first is not complete yet, however few epochs it takes.
+/// Reports the end of the occupation, but not while the surveyor is being asked for the point's name, however few
+/// epochs are needed.
 void GnssMeasure::completeWhenDone()
 {
     if (!m_isOccupied || m_isWaitingForName || std::exchange(m_view.isComplete, true))
@@ -126,9 +128,10 @@ void GnssMeasure::showLimits()
 void GnssMeasure::show(const G2Data &data)
 {
     const G2DataStatistics &s = m_occupation.Statistics();
-    G2Data shown = data; // old corrections change what is shown, not what was averaged
+    G2Data shown = data; // old corrections change the solution shown, not the one that was averaged
     shown.ApplyCorrectionAgeLimit(m_tolerance.Solution, m_gnss.Settings.GPSRealTimeMaxAge, false, false);
-    // The worst of the averaged epochs is what will be stored. Until they are complete the present one counts too.
+    // Show the poorest values of the averaged epochs, because these are stored. Until the average is complete, the
+    // current epoch counts too.
     const bool isAveraged = s.RealTimeActive || s.LogActive;
     int solution = isAveraged ? s.SolutionType : shown.Position.SolutionType;
     double pdop = isAveraged ? s.PDOP : data.Satellites.PositionDilution();
@@ -159,9 +162,9 @@ void GnssMeasure::show(const G2Data &data)
 
 void GnssMeasure::showPrecision(const G2DataPosGeod &mean)
 {
-    // The limit holds for north and for east; the larger of the two is what every other window shows.
+    // The limit applies to north and to east. Like all windows, this one shows the larger deviation.
     const double horizontal = std::max(mean.SigmaLatitude, mean.SigmaLongitude);
-    const bool isKnown = mean.SigmaHeight > 0; // not before the first epoch: "0.000" would look perfect
+    const bool isKnown = mean.SigmaHeight > 0; // before the first epoch it is 0, which would look perfect
     m_view.horizontalPrecision.text = isKnown ? length(horizontal) : QString();
     m_view.verticalPrecision.text = isKnown ? length(mean.SigmaHeight) : QString();
     const auto mark = [isMarked = isKnown && m_tolerance.RealTime](double deviation, double limit) {
@@ -178,7 +181,7 @@ void GnssMeasure::markStart()
     if (m_isStartMarked || m_isWaitingForName || m_gnss.Settings.GPSPositionTagging)
         return;
     if (m_gnss.DriverState().EventsTakeNames) {
-        if (m_view.isComplete) // the window that stores it already asks for its name
+        if (m_view.isComplete) // the window that stores the point is already asking for its name
             return;
         m_isWaitingForName = true;
         emit nameWanted();

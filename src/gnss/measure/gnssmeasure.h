@@ -3,7 +3,7 @@
 #include "gnss/g2.h"
 #include "gnss/measure/gnssreading.h"
 
-/// One line of a read-out, how it is marked, and what it must keep to.
+/// A line in the measuring window: a value, whether it is good, and its limit.
 struct MeasureValue {
     enum Mark { Plain, Good, Bad };
     QString text = {};
@@ -11,52 +11,54 @@ struct MeasureValue {
     QString limit = {}; // "max 0.020"; may be empty
 };
 
-/// Measures one point: occupies it, shows how that goes, and makes the reading. A result that was not stored
-/// stays, so that the surveyor can try again.
+/// Measures one point: occupies it, describes the progress in a View, and creates the reading. If the result was not
+/// stored, it remains available, so that the surveyor can try again.
 class GnssMeasure : public QObject {
     Q_OBJECT
 public:
     GnssMeasure(G2 &gnss, GnssHost &host, bool isForStaking = false, QObject *parent = nullptr);
     ~GnssMeasure() override;
 
-    /// What the surveyor must see to first, in this order.
+    /// What must be set up before measuring, in this order.
     struct Needs {
-        bool realTimeTolerances = false; // the profile menu: staking out needs them
-        bool rawLogging = false; // the logging dialog
+        bool realTimeTolerances = false; // open the profile menu, because staking out needs averaging
+        bool rawLogging = false; // open the dialog for raw data logging
     };
     Needs NeedsBefore() const;
-    /// Also anew, when the pole has moved on.
+    /// Starts a measurement, or restarts it after the pole has moved.
     void Begin();
-    void StartPressed(); // raw data logging that waits for the surveyor
-    /// Answers nameWanted(): the receiver's log gets the point's name at its beginning.
+    void StartPressed(); // starts the timing of raw data where the surveyor decides about it
+    /// Continues after nameWanted(). The start mark in the receiver's log gets the point's name.
     void NameAtStart(const QString &name, const QString &description);
 
     struct View {
-        bool hasRealTime = false; // averaging
-        bool hasLogging = false; // timed raw data
+        bool hasRealTime = false; // epochs are averaged
+        bool hasLogging = false; // raw data are logged for a set time
         bool hasStartButton = false;
         bool isComplete = false; // the point can be stored
-        bool isRough = false; // without corrections that bring it below a metre, whatever its deviations say
-        int epochs = 0; // averaged so far
+        bool isRough = false; // solution no better than SBAS: off by a metre or more, whatever its deviations say
+        int epochs = 0; // number averaged so far
         int epochsNeeded = 0;
         MeasureValue solution, pdop, satellites;
         MeasureValue tolerance, horizontalPrecision, verticalPrecision;
         MeasureValue logging, loggingTime;
-        std::optional<Reading> average = {}; // so far
+        std::optional<Reading> average = {}; // average so far
         double antennaHeight = undefined; // as measured, in the project's unit
     };
     const View &GetView() const { return m_view; }
 
-    /// The averaged point. Nothing before it is complete, or when it has no place in the project.
+    /// Returns the averaged point; nullopt before the occupation is complete, or if its position cannot be converted to
+    /// the project.
     std::optional<Reading> Result() const;
-    /// Ends the measurement after its result was used; the receiver's log gets the point's name.
+    /// Ends the measurement after its result was stored as `point`. If the receiver's log has a start mark, it gets an
+    /// end mark with the point's name.
     void Stored(const Pnt &point);
     void Cancel();
 
 signals:
     void changed();
-    void completed(); // once; with GPSAutoStats the window stores at once
-    void nameWanted(); // the receiver's log takes the name now; measuring waits
+    void completed(); // once for each measurement; the window stores the point now if GPSAutoStats is set
+    void nameWanted(); // the receiver's log needs the point's name; measuring pauses until NameAtStart()
 
 private:
     void take(const G2Data &data);
@@ -75,10 +77,10 @@ private:
     structToleranceG2 m_tolerance;
     GnssOccupation m_occupation;
     View m_view;
-    qint64 m_begunMs = 0; // by EpochClock
+    qint64 m_begunMs = 0; // EpochClock time of Begin()
     QDateTime m_startTime = gpsTimeOrigin;
     QDateTime m_endTime = gpsTimeOrigin;
-    QString m_name; // as the receiver's log has it
+    QString m_name; // as marked in the receiver's log
     QString m_description;
     bool m_isRunning = false;
     bool m_isOccupied = false;

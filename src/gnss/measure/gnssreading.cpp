@@ -21,7 +21,7 @@ GnssPointRecord recordOf(const G2DataStatistics &s, const CGPSConfig &config, co
         GnssPointRecord::Reference reference;
         reference.station = s.Correction.ReferenceId;
         reference.format = s.Correction.CorrectionType;
-        if (base != G2DataPosGeod()) { // many receivers do not tell where their base is
+        if (base != G2DataPosGeod()) { // many receivers do not report the position of their base
             reference.latitude = base.Latitude;
             reference.longitude = base.Longitude;
             reference.height = base.Height;

@@ -4,19 +4,21 @@
 #include "gnss/profile/g2config.h"
 #include "instrument/reading.h"
 
-/// The offset of a point that cannot be occupied, from the occupied place; lengths in the project's unit.
+/// The offset from an occupied point to one that cannot be occupied. Lengths are in the project's unit.
 struct GnssOffset {
     double azimuth = 0; // degrees from north
     double horizontalDistance = 0;
     double verticalDifference = 0;
 };
 
-/// The working profile's antenna as the raw data file describes it.
+/// Describes the working profile's antenna for the raw data file; nullopt without an antenna or measuring point.
 std::optional<AntennaNote> antennaNote(const CGPSConfig &config);
 ProjectPositions positionsOf(const GnssHost &host);
 
-/// An occupation or an epoch as a reading in the open project; nothing when it has no place there.
+/// Converts an occupation or a single epoch to a reading in the open project; nullopt if its position cannot be
+/// converted.
 std::optional<Reading> readingOf(const G2DataStatistics &statistics, const CGPSConfig &config, const GnssHost &host);
 
-/// The point beside the pole. Its record keeps the place of the pole, and the offset.
+/// Moves a reading from the occupied point to the offset point; its record keeps the occupied position and the offset.
+/// Returns nullopt if the offset point cannot be converted to WGS84.
 std::optional<Reading> withOffset(Reading reading, const GnssOffset &offset, const GnssHost &host);

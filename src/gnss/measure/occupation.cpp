@@ -38,7 +38,7 @@ bool isPreciseEnough(const G2DataPosGeod &position, const structToleranceG2 &tol
         && position.SigmaHeight <= tolerance.StdDevVert;
 }
 
-/// The mean of one direction: its weight is the sum of the weights.
+/// The weighted mean in one direction. Each value has the weight 1 / sigma².
 struct Mean {
     double weight = 0;
     double sum = 0;
@@ -61,7 +61,8 @@ struct MeanPosition {
         east.add(offset.east, position.SigmaLongitude);
         up.add(offset.up, position.SigmaHeight);
     }
-    /// The factor widens the deviations when the epochs scatter more than they claim.
+    /// Returns the mean position. `factor` enlarges its standard deviations, for epochs that scatter more than they
+    /// claim.
     G2DataPosGeod position(double originLatitude, double originLongitude, double factor) const
     {
         G2DataPosGeod mean
@@ -128,8 +129,9 @@ std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, s
             + part(offsets[i].east - mean.east.value(), epochs[i].SigmaLongitude)
             + part(offsets[i].up - mean.up.value(), epochs[i].SigmaHeight);
     }
-    // Each epoch has three misfits, so that the factor is on the cautious side for epochs that scatter as they claim.
-    // Their errors last longer than an epoch, which no formula of single epochs can see.
+    // Each epoch contributes three misfits but counts once here, so the result errs on the cautious side for epochs
+    // that scatter as they claim. This is intended: errors persist from epoch to epoch, which no formula for
+    // independent epochs accounts for.
     const double variance = epochs.size() > 1 ? misfits / double(epochs.size() - 1) : 1;
     const G2DataPosGeod average = mean.position(latitude, longitude, variance >= 1 ? std::sqrt(variance) : 1);
     if (!isDefined(average.Latitude) || !isDefined(average.Height) || !isDefined(average.SigmaHeight)) {
@@ -137,7 +139,7 @@ std::optional<G2DataPosGeod> GnssOccupation::AverageEpochs(const G2Data &data, s
         return std::nullopt;
     }
     if (epochs.size() >= maxEpochs) {
-        // Their own weighted mean, with their joint weight, stands for the two oldest.
+        // Replace the two oldest epochs by their weighted mean, which has the weight of both.
         MeanPosition oldest;
         oldest.add(offsets[0], epochs[0]);
         oldest.add(offsets[1], epochs[1]);
@@ -217,7 +219,7 @@ QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolera
         return CLoadStr(text::DilutionUnknown);
     if (!(data.Satellites.PositionDilution() <= tolerance.PDOP))
         return CLoadStr(text::PdopTooHigh);
-    // With raw data logging alone these limits are neither shown nor meant.
+    // These limits apply to averaging only; they are not shown when only raw data are logged.
     if (tolerance.RealTime && !isPreciseEnough(position.Geodetic, tolerance))
         return CLoadStr(text::PrecisionTooPoor);
     if (tolerance.Solution == SOLUTION_SERVICE3 && position.SolutionType == SOLUTION_SERVICE3) {
@@ -233,7 +235,7 @@ void GnssOccupation::updateRealTime(const G2Data &data, const EpochConditions &t
 {
     G2DataStatistics &s = m_statistics;
     if (const QString why = epochRejectionReason(data, m_tolerance, terms); !why.isEmpty()) {
-        if (why == CLoadStr(text::PrecisionTooPoor)) { // the surveyor sees by how much
+        if (why == CLoadStr(text::PrecisionTooPoor)) { // shows the surveyor how much is missing
             s.Geodetic.SigmaLatitude = data.Position.Geodetic.SigmaLatitude;
             s.Geodetic.SigmaLongitude = data.Position.Geodetic.SigmaLongitude;
             s.Geodetic.SigmaHeight = data.Position.Geodetic.SigmaHeight;
@@ -303,7 +305,8 @@ void GnssOccupation::updateLogging(const G2Data &data, const EpochConditions &te
         return;
     const auto average = AverageEpochs(data, m_loggingEpochs);
     timeLogging(data.Satellites.SatellitesUsed, terms);
-    // Epochs for post-processing keep to no limit. Their mean only counts when there is no better one.
+    // Epochs for post-processing need not meet any limits. Their mean is used only while there is no real-time average,
+    // or once logging is complete before that average is.
     if (average && !s.RealTimeActive && (s.LogActive || s.Obs == 0))
         describe(data, *average, toGrid(average->Latitude, average->Longitude, average->Height),
             m_loggingEpochs.size() == 1);
@@ -319,7 +322,7 @@ void GnssOccupation::timeLogging(int satellites, const EpochConditions &terms)
     s.LogMilliseconds = terms.nowMs - s.LogStartTick;
     s.LogFile = terms.logFile;
     if (satellites < 4) {
-        s.LogStartTick = terms.nowMs; // too few: the time begins anew
+        s.LogStartTick = terms.nowMs; // too few satellites: restart the timing
         s.Message2 = CLoadStr(text::TooFewSatellites);
         return;
     }

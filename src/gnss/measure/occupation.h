@@ -7,49 +7,49 @@
 #include <optional>
 #include <vector>
 
-/// Degrees and metres on WGS 84 into the project's grid, metres.
+/// Converts a WGS84 position in degrees and metres to the project's grid, in metres.
 using ToGrid = std::function<GridPosition(double latitude, double longitude, double height)>;
 
-/// A point in the frame of another: metres.
+/// A position relative to another point, in metres.
 struct LocalOffset {
     double east = 0;
     double north = 0;
     double up = 0;
 };
-/// The origin lies on the ellipsoid, so that up is close to the point's ellipsoidal height.
+/// Returns `point` relative to an origin on the ellipsoid, so that `up` is close to its ellipsoidal height.
 LocalOffset GeodeticToLocal(double originLatitude, double originLongitude, const G2DataPosGeod &point);
 G2DataPosGeod LocalToGeodetic(double originLatitude, double originLongitude, const LocalOffset &offset);
 
-/// What an epoch must fulfil besides the tolerances, and what goes on around the occupation.
+/// What an occupation must know about the receiver and the surveyor's settings, besides the tolerances.
 struct EpochConditions {
     double largestCorrectionAge = 5; // seconds
-    int referenceId = -1; // the only station to accept; -1 any
-    bool isReference = false; // the receiver is a base itself
-    std::vector<int> serviceStations; // of a correction service: those that must take part
-    bool isStartedByHand = false; // raw data logging that waits for the surveyor
-    QString logFile; // of the receiver
-    qint64 nowMs = 0; // of any clock that never goes back
+    int referenceId = -1; // only reference station to accept; -1: any
+    bool isReference = false; // the receiver itself is a base
+    std::vector<int> serviceStations; // reference stations of a correction service that must take part; 0 is ignored
+    bool isStartedByHand = false; // the surveyor has started the timing of raw data
+    QString logFile; // name of the raw data file in the receiver
+    qint64 nowMs = 0; // by any monotonic clock
 };
 
-/// Why an epoch must not be measured; empty when it may.
+/// Returns why an epoch must not be used, in the surveyor's words; an empty text if it may be used.
 QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolerance, const EpochConditions &terms);
 
-/// Occupies one point: tests every epoch, averages those that pass, and times the raw data that the receiver logs.
+/// Occupies one point: checks each epoch, averages the accepted ones, and times the raw data that the receiver logs.
 class GnssOccupation {
 public:
-    /// Begins an occupation.
+    /// Starts a new occupation with these tolerances.
     void SetAveragingParameters(const structToleranceG2 &tolerance);
-    /// Takes one epoch; true when the occupation is complete.
+    /// Processes one epoch. Returns true once the occupation is complete.
     bool UpdateOccupation(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
     const G2DataStatistics &Statistics() const { return m_statistics; }
 
-    /// The weighted mean of the epochs with this one, which joins them; nothing when it cannot be averaged.
-    /// Old epochs are merged, so that the list stays short and none loses its weight.
+    /// Adds an epoch to `epochs` and returns the weighted mean of all. Returns nullopt, and leaves `epochs` unchanged,
+    /// if the epoch cannot be averaged. Old epochs are merged, which keeps the list short and preserves their weight.
     static std::optional<G2DataPosGeod> AverageEpochs(const G2Data &data, std::vector<G2DataPosGeod> &epochs);
 
 private:
     void updateRealTime(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
-    /// Writes the mean with an epoch's antenna height, and the poorest quality since the first.
+    /// Stores `mean` with the antenna height of `epoch`, and the poorest quality since the first epoch.
     void describe(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid, bool isFirst);
     void updateLogging(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
     void timeLogging(int satellites, const EpochConditions &terms);
@@ -63,5 +63,6 @@ private:
     bool m_isLoggingTimed = false;
 };
 
-/// The number of a reference station as receivers write it: "0012" is 12. -1 is no number, which no station has.
+/// Returns the number of a reference station as receivers write it: "0012" is 12. Returns -1, which no station has, if
+/// `text` is not a number.
 int stationNumber(const QString &text);

@@ -6,10 +6,10 @@
 
 struct structAntennaSetupG2;
 
-/// Where a tape can be held on an antenna. Millimetres.
+/// A point of the antenna to which its height can be measured. Lengths are in millimetres.
 struct G2AntennaOffset {
     QString Name;
-    double Vertical = 0; // up from the measuring point to the antenna reference point; negative when it lies below
+    double Vertical = 0; // up to the antenna reference point; negative if that lies below the measuring point
     double Horizontal = 0; // from the antenna's axis
 };
 
@@ -19,9 +19,9 @@ struct G2Antenna {
     double PhaseCentreL1 = 0; // millimetres above the antenna reference point
     double PhaseCentreL2 = 0;
     bool UserDefined = false;
-    bool FromReceiver = false; // the receiver knows the calibration itself
-    bool HasKnownDimensions = true; // false: the surveyor enters them, as for the user-defined antenna
-    QString NgsRecord; // 80 characters; the first 20 are the type and radome code
+    bool FromReceiver = false; // the receiver supplies the dimensions
+    bool HasKnownDimensions = true; // false: not in the catalogue, so that the surveyor enters them
+    QString NgsRecord; // 80 characters; the first 20 are the antenna type and radome code
     std::vector<G2AntennaOffset> Offsets;
 
     bool TakesUserValues() const { return UserDefined || !HasKnownDimensions; }
@@ -30,19 +30,20 @@ struct G2Antenna {
         Offsets.push_back({name, vertical, horizontal});
     }
     int GetOffsetCount() const { return int(Offsets.size()); }
-    const G2AntennaOffset *GetOffsetAt(int index) const; // null: there is none
+    const G2AntennaOffset *GetOffsetAt(int index) const; // nullptr if out of range
 };
 
 inline constexpr int userDefinedAntenna = 100;
 
-/// The antennas that the program knows, in the order of their ids.
+/// The program's antenna catalogue, in the order of the ids.
 class G2AntennaList {
 public:
     G2AntennaList();
     int GetCount() const { return int(m_antennas.size()); }
     const G2Antenna *GetAt(int index) const;
     const G2Antenna *FindById(int id) const;
-    /// The antenna of a profile, with the surveyor's own dimensions where the antenna takes them.
+    /// Returns the antenna selected in `setup`, with the surveyor's own dimensions if the antenna takes them; nullopt
+    /// if the catalogue does not have it.
     std::optional<G2Antenna> FindCurrentAntenna(const structAntennaSetupG2 &setup) const;
 
 private:
@@ -51,9 +52,10 @@ private:
 
 enum AntennaHeightType { HeightAsMeasured = 0, HeightToPhaseCentre = 1, HeightToReferencePoint = 2 };
 
-/// The antenna's height over the ground mark in metres. 0 without an antenna or measuring point, and when the slant
-/// height is shorter than the measuring point's distance from the axis.
+/// Returns the antenna height above the ground mark in metres; `type` is an AntennaHeightType. HeightAsMeasured is the
+/// measured height itself. Returns 0 without an antenna or measuring point, and if a slant height is shorter than the
+/// measuring point's distance from the antenna axis.
 double antennaHeight(const std::optional<G2Antenna> &antenna, const structAntennaSetupG2 &setup, int type);
-/// The measuring point's distance from the antenna's axis in metres, which no slant height can be less than.
+/// Returns the measuring point's distance from the antenna axis in metres. No slant height can be shorter.
 double antennaRadius(const std::optional<G2Antenna> &antenna, const structAntennaSetupG2 &setup);
 inline constexpr double highestAntennaMetres = 50;

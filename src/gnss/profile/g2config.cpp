@@ -37,7 +37,7 @@ void CGPSConfig::Reset()
 
 void CGPSConfig::ResetProfile()
 {
-    // The height of the pole and the L-band source are not a matter of the profile.
+    // The antenna height and the L-band source do not belong to a profile, so they are kept.
     const double antennaHeight = Profile.Antenna.AntHeight;
     const structLBandG2 lBand = Profile.LBand;
     Profile = {};
@@ -123,11 +123,11 @@ void CGPSConfig::DeleteProfile(int index)
         return;
     const bool isWorking = index == GetSelected(Profile.GNSSMode);
     m_profiles.erase(m_profiles.begin() + index);
-    // The others keep their selection, which counts over all modes.
+    // Selections are indexes into the profiles of all modes, so later ones move up.
     for (int *selected : {&m_selectedDemo, &m_selectedRover, &m_selectedReference})
         if (*selected > index)
             --*selected;
-    if (isWorking) // what is deleted must not be stored in the place of another
+    if (isWorking) // the deleted profile must not be stored over the one that took its place
         FillProfileCombo(Profile.GNSSMode);
 }
 
@@ -180,7 +180,7 @@ ChoiceList CGPSConfig::FillManufacturerCombo() const
 
 ChoiceList CGPSConfig::FillModelCombo(quint32 manufacturerCode) const
 {
-    // The demo recording comes from a plain NMEA rover.
+    // The demo recording comes from an NMEA rover, so a demo profile uses the models for rovers.
     const int mode = int(Profile.GNSSMode == InstrumentKind::GnssDemo ? InstrumentKind::GnssRover : Profile.GNSSMode);
     ChoiceList list;
     for (const ReceiverModelRecord &model : ReceiverModelTable()) {
@@ -253,7 +253,7 @@ void CGPSConfig::NormaliseProfile(InstrumentKind instrumentType)
     p.CorrectionPort.Flow = firstOption(Model.FlowOptions, 8, p.CorrectionPort.Flow);
     if (!Model.RawFormats && !m_viewDebug)
         p.activeTolerance().PostProcess = false;
-    if (!p.activeTolerance().PostProcess) // or no point would ever be complete
+    if (!p.activeTolerance().PostProcess) // otherwise no point would ever be complete
         p.activeTolerance().RealTime = true;
     for (structToleranceG2 &tolerance : p.Tolerances) {
         if (p.GNSSMode == InstrumentKind::GnssReference) {

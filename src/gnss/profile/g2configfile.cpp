@@ -16,7 +16,7 @@ constexpr InstrumentKind deletedMode{0};
 
 QString groupOf(int number) { return QString::asprintf("GNSS%02d", number); }
 
-/// PINs, passwords and a modem's code are known by the ends of their keys.
+/// Returns whether the setting is a PIN, password or modem code. Their keys have these endings.
 bool isSecret(const QString &key)
 {
     constexpr QStringView ends[] = {u"PIN", u"PUK", u"Password", u"ModemCode"};
@@ -35,7 +35,7 @@ template <class Services, class Visitor> void visitServices(Services &services, 
     visit("ReceiverUtility", services.ReceiverUtility);
 }
 
-/// Reads what the file has; a missing key leaves the value as it is.
+/// Reads settings of one group. If a key is missing, a number or switch keeps its value and a text becomes empty.
 struct Reader {
     const IniStore &settings;
     const QString group;
@@ -57,7 +57,7 @@ struct Reader {
         if (const int read = settings.config_getItemBoolValue(group, key); read >= 0)
             value = read;
     }
-    /// Model codes above half of 32 bits stand in the file as negative numbers.
+    /// Model codes above 0x7FFFFFFF are stored as negative numbers.
     template <class Integer> void operator()(const QString &key, Integer &value) const
     {
         bool isNumber = false;
@@ -94,7 +94,8 @@ void writeProfile(const Writer &write, const structProfileG2 &profile)
             write(key, value);
     };
     replace(devicesKey, profile.Devices.text());
-    // The access point of older files has moved to its new keys, and its password must not stay behind in the clear.
+    // Older files have the access point under these keys, with its password in plain text. It now has other keys, so
+    // these are cleared.
     for (const char *key : {"InternetAPN", "InternetUsername", "InternetPassword"})
         replace(QLatin1String(key), {});
 }
@@ -135,7 +136,7 @@ InstrumentKind CGPSConfig::LoadProfiles(IniStore &settings)
         return InstrumentKind::None;
     if (settings.config_loadGroupTest(servicesGroup))
         visitServices(Services, Reader{settings, servicesGroup, Key});
-    // Numbers that are missing in between cost no profile.
+    // Gaps in the numbering are skipped.
     std::map<int, int> indexOfNumber;
     for (int number = 1; number <= maxProfiles; ++number) {
         if (!settings.config_loadGroupTest(groupOf(number)))
@@ -172,7 +173,7 @@ InstrumentKind CGPSConfig::SaveProfiles(IniStore &settings, InstrumentKind instr
     for (int i = 0; i < GetCount(); ++i)
         writeProfile({settings, groupOf(i + 1), Key}, m_profiles[size_t(i)]);
     visitServices(Services, Writer{settings, servicesGroup, Key});
-    // A deleted profile leaves an empty group, without its passwords.
+    // Overwrite the groups of deleted profiles, so that their passwords are gone.
     structProfileG2 deleted;
     deleted.GNSSMode = deletedMode;
     for (int number = GetCount() + 1; number <= maxProfiles && settings.config_loadGroupTest(groupOf(number)); ++number)

@@ -9,24 +9,25 @@
 #include <QString>
 #include <array>
 
-/// How corrections reach the receiver: the values of CorrectionMode.
+/// How corrections reach the receiver: the values of a profile's CorrectionMode.
 enum CorrectionLinkType {
     LinkNone = 1,
-    LinkDevice = 2, // on a port of the receiver
+    LinkDevice = 2, // from a device on a receiver port
     LinkRadio = 4,
     LinkModem = 8,
     LinkSbas = 16,
     LinkLBand = 32,
-    LinkOwnService = 64, // this and the next are services that a receiver finds without settings
+    LinkOwnService = 64, // this and the next: services that a receiver finds without settings
     LinkOtherOwnService = 128,
-    LinkCdgps = 256, // set by frequency and data rate
+    LinkCdgps = 256, // tuned by frequency and data rate
     LinkPrecise = 512,
-    LinkInternet = 1024, // the handheld's own
+    LinkInternet = 1024, // the handheld's internet connection
     LinkStarFire = 2048,
-    LinkDirectPort = 4096, // the receiver's port is opened to its internal device
+    LinkDirectPort = 4096, // the receiver's port is connected directly to its internal device
 };
 
-/// Where a modem or the handheld gets corrections, or a base leaves them: the values of MobileMode and InternetMode.
+/// Where a modem or the handheld gets corrections from, or where a base sends them: the values of a profile's
+/// MobileMode and InternetMode.
 enum CorrectionSource {
     SourceDialUp = 2,
     SourceNetworkClient = 4,
@@ -37,23 +38,24 @@ enum CorrectionSource {
     SourceNetworkServer = 128,
 };
 
-/// What is agreed with correction services and receiver makers, for all profiles. It is empty until someone enters it.
+/// Access data for correction services and receiver manufacturers, shared by all profiles. Empty until somebody enters
+/// them.
 struct CorrectionServices {
     QString ServiceUsername;
     QString ServicePassword;
     QString ServiceCasterPassword;
-    QString DataSocketAddress; // of a receiver's own network interface
+    QString DataSocketAddress; // HOST:PORT of a receiver's own network interface
     QString StarFirePrimaryCaster = {}; // HOST or HOST:PORT
     QString StarFireBackupCaster = {};
-    QString SouthModemCode = {}; // eight digits that end the parameters of a South receiver's modem
-    QString ReceiverUtility = {}; // the maker's program for the ProMark 100/200, on a handheld that has it
+    QString SouthModemCode = {}; // eight digits that end the modem parameters of a South receiver
+    QString ReceiverUtility = {}; // path of the manufacturer's program for the ProMark 100/200, if the handheld has it
 };
 
 struct structAntennaSetupG2 {
     int AntModel = 0; // id in the antenna catalogue
-    int AntModelOffset = 0; // index of its measuring point
+    int AntModelOffset = 0; // index of the measuring point
     double AntHeight = 0; // as measured, metres
-    double AntUser0APCL1 = 0; // the surveyor's own dimensions, millimetres
+    double AntUser0APCL1 = 0; // dimensions entered by the surveyor, in millimetres
     QString AntUser0OffsetDesc;
     double AntUser0OffsetHorz = 0;
     double AntUser0OffsetVert = 0;
@@ -63,7 +65,7 @@ struct structAntennaSetupG2 {
 
 struct structReferenceG2 {
     QString ReferenceDesc;
-    int ReferenceID = -1; // -1 any station
+    int ReferenceID = -1; // -1: any station
     double ReferenceLatitude = 0;
     double ReferenceLongitude = 0;
     double ReferenceHeight = 0;
@@ -149,8 +151,8 @@ struct structLBandG2 {
     double LBandUserDefSatFreq = 0;
     int LBandDatumTransMode = 0;
     int LBandDatumRefYear = 2000;
-    // Shifts in metres, rotations in seconds of arc, scale in parts in a billion, and their change a year; that of
-    // the shifts in millimetres.
+    // Datum shift: translations in metres, rotations in arc seconds, scale in parts per billion. The rates are changes
+    // per year; those of the translations are in millimetres.
     double LBandDatumTransX = 0;
     double LBandDatumTransY = 0;
     double LBandDatumTransZ = 0;
@@ -173,20 +175,20 @@ struct structRawLoggingG2 {
     bool RawLoggingActive = false;
 };
 
-/// What a position must fulfil to be measured.
+/// The quality that positions must have, and how long a point is occupied.
 struct structToleranceG2 {
     QString Desc;
     bool RealTime = true; // average epochs
-    int Observations = 5; // so many
-    int Solution = 2; // at least this solution type
-    int SVs = 5; // at least so many satellites
+    int Observations = 5; // number of epochs
+    int Solution = 2; // poorest solution type accepted
+    int SVs = 5; // fewest satellites accepted
     int SVMask = 10; // degrees above the horizon
-    double PDOP = 4.0; // at most
-    double StdDevHorz = 5.0; // at most, metres
+    double PDOP = 4.0; // greatest value accepted
+    double StdDevHorz = 5.0; // greatest standard deviation accepted, in metres
     double StdDevVert = 5.0;
-    bool PostProcess = false; // log raw data long enough
-    int PPUsage = 0; // 0 always, 1 when averaging keeps failing, 2 when the surveyor starts it
-    int PPTime4SV = 30; // minutes, by the fewest satellites seen
+    bool PostProcess = false; // log raw data for the times below
+    int PPUsage = 0; // 0 always, 1 if averaging keeps failing, 2 when the surveyor starts it
+    int PPTime4SV = 30; // minutes to log, by the fewest satellites observed
     int PPTime5SV = 25;
     int PPTime6SV = 20;
     int PPTime7SV = 15;
@@ -194,19 +196,19 @@ struct structToleranceG2 {
 };
 
 struct structAutoRecordG2 {
-    bool AutoRecordMode = true; // by distance, else by time
+    bool AutoRecordMode = true; // true: by distance, false: by time
     double AutoRecordDistance = 5.0; // metres
     int AutoRecordTime = 5; // seconds
 };
 
-/// All that is needed to reach, set up and use one receiver in one role.
+/// All settings for connecting, setting up and using one receiver in one role.
 struct structProfileG2 {
-    QString GNSSProfile; // its name
+    QString GNSSProfile; // name of the profile
     quint32 GNSSModel = receiver::BasicNmea;
     InstrumentKind GNSSMode = InstrumentKind::NotChosen;
-    int GNSSPort = 0; // the receiver's port towards the handheld
+    int GNSSPort = 0; // receiver port that connects to the handheld
     SerialPortSettings ReceiverPort;
-    DevicePorts Devices; // behind the numbers of the handheld's ports
+    DevicePorts Devices; // devices behind the handheld's port numbers
     structAntennaSetupG2 Antenna;
     structReferenceG2 Reference;
     int CorrectionMode = LinkNone;
@@ -226,11 +228,11 @@ struct structProfileG2 {
     structOmniStarG2 OmniStar;
     structLBandG2 LBand;
     structRawLoggingG2 RawLogging;
-    int Tolerance = 0; // the active one of the three sets
+    int Tolerance = 0; // index of the active tolerance set
     std::array<structToleranceG2, 3> Tolerances;
     structAutoRecordG2 AutoRecord;
 
-    /// A CorrectionSource; 0 for the links that have none.
+    /// Returns the CorrectionSource of a link by modem or internet; 0 for other links.
     int correctionSource() const
     {
         return CorrectionMode == LinkModem ? Modem.MobileMode : CorrectionMode == LinkInternet ? InternetMode : 0;

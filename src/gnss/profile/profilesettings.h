@@ -2,8 +2,8 @@
 
 #include "gnss/profile/g2profile.h"
 
-/// Every stored value of a profile with its key, in the order of the settings file. visit(key, value) gets the value by
-/// reference: reading, writing and comparing are visitors.
+/// Calls visit(key, value) for each stored setting of a profile, in the order of the settings file. The value is passed
+/// by reference, so that visitors can read, write or compare it.
 template <class Profile, class Visitor> void visitProfileSettings(Profile &p, Visitor &&visit)
 {
     const auto numbered = [](const char *format, int number) { return QString::asprintf(format, number); };

@@ -14,13 +14,14 @@ using namespace settingrows;
 namespace {
 
 enum DatumMode { DatumAsBroadcast = 0, DatumOwn = 2, DatumNad83 = 3, DatumGda94 = 4 };
-constexpr int automatic = 0, userDefined = 1; // in the place of a satellite or a frequency
+constexpr int automatic = 0, userDefined = 1; // choices in the lists of satellites and frequencies
 constexpr int lowestSatellite = 320, highestSatellite = 680;
 constexpr int lowestFrequency = 15000000, highestFrequency = 16000000;
 constexpr int omniStarStations = 6;
 const QString overIp = QStringLiteral("StarFire Over IP");
 
-/// The factor leads from the profile's value to the one shown; the two datums are given as shown.
+/// The values of a datum shift. `factor` converts the profile's value to the one shown; the values for NAD83 and GDA94
+/// are those shown.
 constexpr struct {
     int label;
     double structLBandG2::*own;
@@ -48,7 +49,7 @@ ReceiverSettingRow yesOrNo(const QString &label, int &setting)
     return list(label, {{CLoadStr(text::LBandYes), 1}, {CLoadStr(text::LBandNo), 0}}, setting);
 }
 
-/// HOST or HOST:PORT.
+/// A row for a caster's address: HOST or HOST:PORT.
 ReceiverSettingRow caster(int label, QString &address)
 {
     const auto take = [&address](const QString &typed) {
@@ -180,7 +181,8 @@ SettingGroup LBandPage::datumRows()
 
 // ---- OmniSTAR
 
-/// A beam is known by its frequency and its data rate together; the last digit of an entry's value tells the rate.
+/// Lists the beams. A beam is identified by its frequency and data rate, so the value of an entry is the frequency in
+/// hertz with a code for the data rate as its last digit.
 ReceiverSettingRow LBandPage::omniStarBeams()
 {
     const auto keyOf = [](double hertz, int rate) {
@@ -196,7 +198,8 @@ ReceiverSettingRow LBandPage::omniStarBeams()
     beams.push_back({CLoadStr(text::LBandUserDefined), userDefined});
     int &rate = settings.AssignValues[0];
     const int current = keyOf(settings.SelectedBeam, settings.SelectedBeam > userDefined ? rate : 0);
-    if (std::ranges::count(beams, current, &ChoiceList::Choice::data) == 0) { // the receiver stays on its beam
+    // An unlisted beam becomes the user-defined one, so that the receiver keeps it
+    if (std::ranges::count(beams, current, &ChoiceList::Choice::data) == 0) {
         settings.AssignValue2 = std::exchange(settings.SelectedBeam, userDefined);
         settings.AssignValue3 = rate;
     }

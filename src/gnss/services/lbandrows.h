@@ -6,10 +6,10 @@
 
 class CSurveyUtility;
 
-/// The settings of a receiver's satellite correction service. Some are the receiver's, the others the profile's.
+/// The settings of a satellite correction service (L-band). Some are stored in the receiver, others in the profile.
 class LBandPage {
 public:
-    /// All are borrowed.
+    /// Borrows all arguments; they must outlive this object.
     LBandPage(structProfileG2 &profile, CorrectionServices &services, const CSurveyUtility &units)
         : m_profile(profile),
           m_services(services),
@@ -24,13 +24,13 @@ public:
 
     struct SuspectValue {
         QString text;
-        QString label; // of its row
+        QString label; // of the row with this value
     };
-    /// A value that is probably wrong; the surveyor may send it all the same.
+    /// Returns a value that is probably wrong, but may be sent if the surveyor insists; nullopt if there is none.
     std::optional<SuspectValue> check() const;
 
     G2DataLBandConfig settings;
-    G2DataLBand state; // for the satellites that are tracked
+    G2DataLBand state; // lists the satellites being tracked
 
 private:
     ReceiverSettingRow serviceSwitch();

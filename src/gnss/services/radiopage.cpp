@@ -14,11 +14,12 @@ constexpr int anyPacificCrest = RadioPacificCrest | RadioPacificCrestDirect | Ra
 constexpr int queriedRadios = anyPacificCrest | RadioSoh | RadioSatel | RadioSatelBehindReceiver | RadioTransceiver
     | RadioPacketChannels | RadioPacketFrequency | RadioNetwork | RadioEightChannels | RadioChannelTable | RadioUhf
     | RadioTwoBands;
-constexpr int wideSpacing = 25000, wideOnlyProtocol = 3; // of RadioNetwork
+// Of RadioNetwork: a spacing in hertz, and the protocol that needs it
+constexpr int wideSpacing = 25000, wideOnlyProtocol = 3;
 constexpr int lowestNetworkMegahertz = 400, highestNetworkMegahertz = 473;
 constexpr int maxFrequencySteps = 20000;
-constexpr int beamRoundingHertz = 500; // some receivers are tuned in whole kilohertz
-constexpr int finestDecimals = 5; // channels lie 6.25 kHz apart
+constexpr int beamRoundingHertz = 500; // some receivers can only be tuned in whole kilohertz
+constexpr int finestDecimals = 5; // channels can be 6.25 kHz apart
 constexpr int vbsService = 2, hpService = 4;
 
 Choices listed(std::initializer_list<std::pair<int, const char *>> entries)
@@ -28,7 +29,7 @@ Choices listed(std::initializer_list<std::pair<int, const char *>> entries)
 
 Choices dataRates() { return listed({{300, "300"}, {600, "600"}, {1200, "1200"}, {2400, "2400"}, {4800, "4800"}}); }
 
-/// With more decimals where it would otherwise name another frequency.
+/// Formats a frequency in MHz. Uses more than `decimals` decimals if the text would otherwise name another frequency.
 QString megahertzText(double hertz, int decimals)
 {
     while (decimals < finestDecimals && std::llround(hertz) % std::llround(std::pow(10, 6 - decimals)) != 0)
@@ -269,7 +270,7 @@ void RadioPage::addPower(Rows &rows)
 
 Choices RadioPage::beamChoices() const
 {
-    if (m_linkType == LinkPrecise) // it knows its beams by number
+    if (m_linkType == LinkPrecise) // such a receiver identifies its beams by number
         return listed({{1, "1535.1050 MHz (AOR-E)"}, {2, "1535.1150 MHz (AOR-W)"}, {3, "1535.0700 MHz (IOR)"},
             {4, "1535.1050 MHz (POR)"}, {5, "1537.4600 MHz (25 East)"}, {6, "1535.1750 MHz (109 East)"},
             {7, "1535.1750 MHz (98 West)"}});
@@ -300,7 +301,7 @@ RadioPage::Rows RadioPage::satelliteRows()
             rateList(text::RadioRowDataRate, dataRates(), m_profile.Radio.RadioRate)};
     if (m_linkType == LinkPrecise)
         return {frequencyList(beamChoices())};
-    const int services = m_model.RouteValue; // the model table keeps the services of its L-band there
+    const int services = m_model.RouteValue; // this column of the model table holds the services of the L-band
     int &chosen = m_profile.OmniStar.OmniStarMode;
     if ((services & vbsService) && !(services & hpService))
         chosen = vbsService;

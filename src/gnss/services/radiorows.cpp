@@ -39,7 +39,7 @@ ReceiverSettingRow errorCorrection(G2DataRadioConfig &radio)
 
 ReceiverSettingRow megahertz(G2DataRadioConfig &radio)
 {
-    // Channels lie 6.25 kHz apart, which four decimals would not tell.
+    // Channels can be 6.25 kHz apart, which takes five decimals.
     const bool isFine = std::llround(radio.Frequency) % 100 != 0;
     return number(CLoadStr(text::RadioRowMegahertz), radio.Frequency, 1 / hertzInMegahertz, isFine ? 5 : 4);
 }

@@ -4,27 +4,29 @@
 #include "gnss/profile/g2config.h"
 #include "gnss/services/settingrows.h"
 
-/// True for the radios that bring their own lists; the others are set up by RadioPage.
+/// Returns whether the profile's radio is set up with radioDialogRows(), because it reports its own options. RadioPage
+/// is for the others.
 bool hasRadioDialog(const structProfileG2 &profile);
 QString radioDialogTitle(int radioModel);
-/// The rows of such a radio, which change the settings in place.
+/// Returns the rows for a radio that reports its own options. Editing a row changes `radio`, which must outlive the
+/// rows.
 SettingGroups radioDialogRows(const structProfileG2 &profile, G2DataRadioConfig &radio);
 
-/// The settings of a radio whose choices the program knows, or of a satellite link. A few of them go into the working
-/// profile at once.
+/// The settings of a satellite link, or of a radio whose options the program knows. Some of them are written to the
+/// working profile at once.
 class RadioPage {
 public:
-    /// The configuration is borrowed.
+    /// Borrows `config`, which must outlive this object.
     RadioPage(CGPSConfig &config, int linkType);
 
-    /// Empty for a link that has no such settings.
+    /// Returns an empty text for a link without such settings.
     QString title() const;
-    /// The settings are read from the receiver first, and written back at the end.
+    /// Returns whether the settings must be read from the receiver first and written back at the end.
     bool isQueried() const;
     SettingGroups rows();
 
     G2DataRadioConfig radio;
-    G2DataLBand beams; // as the receiver has reported them
+    G2DataLBand beams; // as reported by the receiver
 
 private:
     using Rows = std::vector<ReceiverSettingRow>;
@@ -47,7 +49,7 @@ private:
     int m_linkType;
 };
 
-/// Rows that both kinds of radio have.
+/// Rows and lists shared by RadioPage and radioDialogRows().
 namespace radiorows {
 
 settingrows::Choices entriesOf(const G2RadioChoices &list);

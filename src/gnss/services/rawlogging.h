@@ -2,7 +2,7 @@
 
 #include "gnss/g2.h"
 
-/// Raw data logging in the receiver, as the surveyor controls it. The tasks are for whoever can wait for them.
+/// Raw data logging in the receiver, as the surveyor controls it. The caller runs the returned tasks.
 class RawLogging {
 public:
     enum Format { OwnFormat = 1, Rinex2 = 2, Rinex3 = 4 };
@@ -11,9 +11,10 @@ public:
 
     int format = OwnFormat;
     ChoiceList rates() const;
-    ChoiceList formats() const; // empty when there is only the receiver's own
+    ChoiceList formats() const; // empty if there is only the receiver's own format
 
-    /// After an action the receiver gets a second to settle.
+    /// Reads the logging state for UpdateLoggingState(). After an action, waits a second first, until the receiver has
+    /// settled.
     G2Task readState(bool isAfterAction);
     struct Controls {
         bool isLogging = false;
@@ -24,9 +25,10 @@ public:
         bool mayList = true;
         bool mayFormat = true;
     };
-    /// By what readState has found; the format follows a running log that tells its own.
+    /// Returns what the dialog shows and enables, from the state that readState() found. Changes `format` if a running
+    /// log reports that it is RINEX.
     Controls UpdateLoggingState();
-    /// Nothing when the receiver cannot start by itself.
+    /// Returns whether the receiver starts logging by itself; nullopt if it cannot, or did not answer.
     std::optional<bool> autoStart() const { return m_found->autoStart; }
 
     struct NameProblem {
@@ -34,18 +36,20 @@ public:
         qsizetype faultyCharacter = -1;
     };
     std::optional<NameProblem> ValidateLogName(const QString &name) const;
-    /// Among the files that were listed last.
+    /// Returns whether the last list of files that was read has this name, ignoring case and extension.
     bool isNameTaken(const QString &name) const;
     bool isTooSlowForTagging(int rate) const;
 
     G2Task start(const QString &name, int rate) const;
     G2Task stop(const QString &name) const;
-    /// After one of these has succeeded, for receivers that do not tell their state.
+    /// Keeps the logging state in the profile for receivers that do not report it. Call after start() or stop() has
+    /// succeeded.
     void remember(bool isLogging, const QString &name);
 
     static G2Task setAutoStart(bool on);
     static G2Task listFiles();
-    /// Both are refused for the running log, and while it is not known which one that is. "*" stands for all.
+    /// Deletes one log, or all if `name` is "*". This task and formatStorage() fail if they would destroy the running
+    /// log, or if the receiver does not report which log is running.
     G2Task deleteFiles(const QString &name) const;
     G2Task formatStorage() const;
 
@@ -60,8 +64,9 @@ private:
     G2 &m_gnss;
     const ReceiverModelRecord &m_model;
     structRawLoggingG2 &m_kept;
-    std::shared_ptr<Found> m_found = std::make_shared<Found>(); // the driver's thread fills it during readState
+    // The task of readState() fills it on the driver's thread
+    std::shared_ptr<Found> m_found = std::make_shared<Found>();
 };
 
-/// Name, size, date and time of a logged file; what the receiver does not know is empty.
+/// Returns the name, size, date and time of a log file. What the receiver does not report is empty.
 QStringList logFileTexts(const G2DataFile &file);

@@ -4,7 +4,7 @@
 #include "gnss/viewmodels/choices.h"
 #include <functional>
 
-/// One setting of a radio or a correction service: a list, a switch, an entry, or a text that is only shown.
+/// A setting of a radio or a correction service: a list, a switch, an entry field, or a text that cannot be changed.
 struct ReceiverSettingRow {
     QString label;
     QString text = {};
@@ -21,14 +21,15 @@ struct ReceiverSettingRow {
     ReceiverSettingRow lockedIf(bool condition) &&;
 };
 
-/// Rows are made anew after each change. Their number and kinds stay the same then; those that do not apply are hidden.
+/// Rows are rebuilt after each change. Their number and kinds must then stay the same, so rows that do not apply are
+/// hidden.
 struct SettingGroup {
     QString title;
     std::vector<ReceiverSettingRow> rows;
 };
 using SettingGroups = std::vector<SettingGroup>;
 
-/// A row refers to the setting that it was made with, which must outlive it.
+/// Functions that create rows. A row refers to the setting that was passed, which must outlive it.
 namespace settingrows {
 
 using Choices = std::vector<ChoiceList::Choice>;
@@ -37,15 +38,15 @@ ReceiverSettingRow list(const QString &label, Choices entries, int current, std:
 ReceiverSettingRow list(const QString &label, Choices entries, int &setting);
 ReceiverSettingRow toggle(const QString &label, bool &setting);
 ReceiverSettingRow bit(const QString &label, int &mask, int bit);
-/// A unit may follow the typed number.
+/// An entry field for a number. A unit typed after the number is ignored.
 ReceiverSettingRow number(
     const QString &label, const QString &shown, std::function<std::optional<Failure>(double)> take);
-/// Shown as so many times the setting.
+/// An entry field that shows `setting` multiplied by `factor`.
 ReceiverSettingRow number(const QString &label, double &setting, double factor, int decimals);
 ReceiverSettingRow wholeNumber(const QString &label, int &setting, bool isZeroBlank = false);
-/// The numbers from the first to the last.
+/// Returns choices for the whole numbers from `first` to `last`.
 Choices numbers(int first, int last);
-/// The texts of these numbers, for the values from 0 on.
+/// Returns choices with these texts; their values count from 0.
 Choices named(std::initializer_list<int> texts);
 
 } // namespace settingrows

@@ -3,14 +3,14 @@
 #include "gnss/g2.h"
 #include <QTimer>
 
-/// What the surveyor's terminal keeps from one use to the next.
+/// What the terminal keeps from one use to the next.
 struct TerminalMemory {
-    QStringList history; // the newest first
+    QStringList history; // newest first
     QString scriptFolder;
     QString shown;
 };
 
-/// Sends typed commands and scripts to the receiver. The memory is borrowed.
+/// Sends typed commands and scripts to the receiver and passes on its answers. Borrows `memory`.
 class Terminal : public QObject {
     Q_OBJECT
 public:
@@ -18,13 +18,14 @@ public:
 
     Terminal(G2 &gnss, TerminalMemory &memory);
 
-    /// Line breaks are taken out; an empty command is not sent.
+    /// Sends a command without its line breaks; an empty one is not sent. Fails if it is longer than longestCommand.
     [[nodiscard]] std::optional<Failure> SendCommand(QString command);
-    /// Its lines go out one by one, for as long as this object lives.
+    /// Sends the lines of a script one by one, while this object exists. Fails if the file cannot be read or a line is
+    /// too long.
     [[nodiscard]] std::optional<Failure> playScript(const QString &path);
 
 signals:
-    void received(const QString &line); // with blanks for what cannot be printed
+    void received(const QString &line); // characters that cannot be printed are replaced by blanks
     void historyChanged();
 
 private:

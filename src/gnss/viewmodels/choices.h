@@ -2,7 +2,7 @@
 
 #include "coordsys/gpsposition.h"
 
-/// A list with the entry of exactly this value selected, or none.
+/// Returns a list in which the entry with this value is selected; none is selected if no entry has it.
 inline ChoiceList choices(std::vector<ChoiceList::Choice> entries, int value)
 {
     ChoiceList list{std::move(entries), -1};
@@ -12,7 +12,7 @@ inline ChoiceList choices(std::vector<ChoiceList::Choice> entries, int value)
     return list;
 }
 
-/// A list with the entry selected whose value is nearest.
+/// Returns a list in which the entry with the nearest value is selected.
 inline ChoiceList nearestChoice(std::vector<ChoiceList::Choice> entries, int value)
 {
     const auto nearest = std::ranges::min_element(

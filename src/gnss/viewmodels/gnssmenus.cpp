@@ -10,7 +10,7 @@ namespace {
 constexpr char chosenIcon[] = "check-circle-fill", otherIcon[] = "circle";
 constexpr int highPrecisionService = 4;
 
-/// The entries of the correction services that come by satellite.
+/// Returns the commands for satellite correction services.
 GnssMenu serviceEntries(const G2 &gnss)
 {
     using namespace gnssmenus;

@@ -41,10 +41,10 @@ enum Task {
     PointCheck = 26
 };
 
-/// What the connected receiver, its model and the profile offer, as far as the program has it.
+/// Returns the commands that the connected receiver, its model and the profile support.
 GnssMenu taskMenu(const G2 &gnss, bool offersPointCheck = false);
-GnssMenu outputRates(const G2 &gnss); // the current one is marked by its icon
-GnssMenu toleranceModes(const G2 &gnss); // command: the set
+GnssMenu outputRates(const G2 &gnss); // an icon marks the current rate
+GnssMenu toleranceModes(const G2 &gnss); // `command` is the index of the tolerance set
 void selectToleranceMode(G2 &gnss, GnssHost &host, int set);
 
 /// Commands of the profile menu.
@@ -60,7 +60,7 @@ enum Profile {
     DebugLinkPage = 8
 };
 GnssMenu profileMenu(const G2 &gnss);
-/// The tolerance sets and the reference station are the administrator's.
+/// Returns whether a command is for the administrator: tolerance sets and the reference station.
 inline bool needsAdministrator(int command)
 {
     return (command >= ToleranceSet1 && command <= ToleranceSet3) || command == ReferencePage;
@@ -68,5 +68,5 @@ inline bool needsAdministrator(int command)
 
 } // namespace gnssmenus
 
-/// Notes the chosen instrument in the raw data file.
+/// Returns the note for the raw data file about the selected instrument.
 QString instrumentNote(const CGPSConfig &config);

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Formats with the units of the host; the coordinates in the project's order.
+/// Formats values in the project's units, and coordinates in the project's order.
 struct Formatter {
     explicit Formatter(const GnssHost &program) : host(program), units(program.Units()) { }
 
@@ -33,14 +33,14 @@ struct Formatter {
     const CSurveyUtility &units;
 };
 
-/// A dilution of 0 would look like the best of all.
+/// Returns an empty text if the dilution is unknown, because 0 would look perfect.
 QString dilutionText(const G2DataSatelliteList &satellites)
 {
     const double dilution = satellites.PositionDilution();
     return dilution > 0 ? QString::number(dilution, 'f', 2) : QString();
 }
 
-/// Whether the receiver's vector belongs to this solution.
+/// Returns whether the receiver's baseline vector is valid for this type of solution.
 bool hasBaseline(int solution, const ReceiverModelRecord &model)
 {
     return solution == SOLUTION_FLOAT || solution == SOLUTION_FIXED

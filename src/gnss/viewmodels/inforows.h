@@ -3,7 +3,7 @@
 #include "gnss/g2.h"
 #include <array>
 
-/// One line of a table of label and value.
+/// A row of a table: label and value.
 struct InfoRow {
     QString label;
     QString value;
@@ -11,13 +11,13 @@ struct InfoRow {
     bool endsGroup = false;
 };
 
-/// The receiver's position in every form. The system and geoid are those that the project names; a position without a
-/// snapshot is none.
+/// Returns the receiver's position as geodetic and project coordinates, with its quality and time, and the project's
+/// coordinate system and geoid. If there is no position, the rows say so.
 std::vector<InfoRow> positionInfo(const G2Data &data, const CGPSConfig &config, const GnssHost &host);
-/// What the receiver tells of itself, as its model labels it.
+/// Returns what the receiver reports about itself, with the labels of its model.
 std::vector<InfoRow> receiverInfo(const G2DataHardware &hardware, const ReceiverModelRecord &model);
 
-/// The observation toolbar's pages for GNSS: geodetic, grid, quality, movement. Three values each.
+/// Pages of the observation toolbar for GNSS: geodetic, grid, quality, movement. Each shows three values.
 enum ObservationPage { GeodeticPage, CoordinatesPage, QualityPage, MovementPage };
 using ObservationPages = std::array<std::array<QString, 3>, 4>;
 ObservationPages observationLabels(const CSurveyUtility &units);

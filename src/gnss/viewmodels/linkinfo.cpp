@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr int highPrecisionOption = 4; // of OmniStarMode
+constexpr int highPrecisionOption = 4; // bit in OmniStarMode
 constexpr unsigned subscriptionAndQuickStart = 6;
 constexpr double megahertz = 1e-6, kilohertz = 1e-3;
 
-/// The bits of GetLinkInfoFields.
+/// Bits of G2Base::GetLinkInfoFields().
 enum Field {
     Format = 0x1,
     MessageCount = 0x2,
@@ -37,7 +37,7 @@ enum Field {
 
 struct Section : LinkInfoSection {
     void add(int label, const QString &value) { rows.append({CLoadStr(label), value}); }
-    /// An empty value is shown as missing.
+    /// Adds a row; an empty value is shown as missing.
     void addKnown(int label, const QString &value)
     {
         add(label, value.isEmpty() ? CLoadStr(text::InfoMissing) : value);
@@ -48,7 +48,7 @@ QString formatted(int format, double value, int decimals) { return CLoadStr(form
 QString unlessZero(int value, const QString &text) { return value ? text : QString(); }
 QString date(const QDateTime &time)
 {
-    return time == gpsTimeOrigin ? QString() : CSurveyUtility::FormatDate(time); // the receiver has told none
+    return time == gpsTimeOrigin ? QString() : CSurveyUtility::FormatDate(time); // not reported
 }
 QString licenceDate(const QDateTime &time) { return time.date() < QDate(1999, 1, 1) ? QString() : date(time); }
 

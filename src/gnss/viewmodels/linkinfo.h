@@ -4,16 +4,16 @@
 
 class CSurveyUtility;
 
-/// Rows of label and value under one heading, which may be empty.
+/// A heading, which may be empty, and rows of label and value.
 struct LinkInfoSection {
     QString heading;
     QList<std::pair<QString, QString>> rows;
 };
 
-/// The state of the correction link or, for the kinds LinkLBand, LinkPrecise and LinkStarFire, of that service.
+/// Returns the state of the correction link; for LinkLBand, LinkPrecise and LinkStarFire that of the satellite service.
 std::vector<LinkInfoSection> linkInfo(int linkKind, const G2Data &data, const G2DriverState &state,
     const structProfileG2 &profile, const CSurveyUtility &units);
-/// Asks the receiver for what that kind shows.
+/// Queries what linkInfo() shows for this kind of link.
 G2Verdict queryLinkInfo(int linkKind, G2Base &driver);
-/// The handheld's own link in a word or two; empty when there is none.
+/// Returns the state of the handheld's internet link in a word or two; an empty text if it is not in use.
 QString internetStateText(InternetState state);

@@ -9,7 +9,8 @@ namespace {
 
 using Choices = std::vector<ChoiceList::Choice>;
 
-// A link's code in the list is its type, or one of these with the bit of the radio or modem.
+// In the list, a link is identified by its CorrectionLinkType; a radio or modem by one of these codes plus the bit of
+// its model.
 constexpr int radioCode = 0x10000000, modemCode = 0x20000000;
 constexpr int roverInternetSources = SourceNetworkClient | SourceNtripClient;
 constexpr int baseInternetSources = SourceNtripServer | SourceNetworkServer | SourcePentax;
@@ -36,7 +37,7 @@ constexpr Device radios[] = {{text::LinkRadioMicrohard, 0x1000000}, {text::LinkR
     {text::LinkRadioBuiltIn, 0x40000}, {text::LinkRadioBuiltIn, 0x80000}, {text::LinkRadioBuiltIn, 0x100000},
     {text::LinkRadioBuiltIn, 0x400000}, {text::LinkRadioBuiltIn, 0x800000}};
 
-/// The first and the last station that a correction format can name.
+/// Returns the lowest and the highest station number that a correction format supports.
 std::pair<int, int> stationRange(int format)
 {
     constexpr struct {
@@ -56,7 +57,7 @@ LinkPage::Lists LinkPage::GetLists()
     Lists lists;
     lists[Link] = stored(Link, links());
     const int type = m_profile.CorrectionMode;
-    if (isReference() && (type == LinkModem || type == LinkInternet)) // a new profile has a rover's source
+    if (isReference() && (type == LinkModem || type == LinkInternet)) // a new profile has a source for rovers
         ModemPage(m_config).TakeOfferedSource();
     if (type == LinkNone || type == LinkDirectPort)
         return lists;

@@ -2,17 +2,18 @@
 
 #include "gnss/g2.h"
 
-/// The page on which the surveyor chooses how corrections travel. It works on the manager's working profile.
+/// The settings of the correction link. Changes apply to the working profile at once.
 class LinkPage {
 public:
     explicit LinkPage(G2 &gnss) : m_gnss(gnss), m_config(gnss.Config), m_profile(gnss.Config.Profile) { }
 
     enum Row { Link, ReceiverPort, Baud, Parity, DataBits, StopBits, Flow, Format, RtcmContent, ReferenceId, RowCount };
-    /// The list of a row that does not apply is empty.
+    /// Lists for all rows; empty for a row that does not apply.
     using Lists = std::array<ChoiceList, RowCount>;
-    /// A link, port, format, content or station that its list does not offer becomes the list's first.
+    /// Returns the lists for the working profile. If its link, port, format, content or station is not offered, the
+    /// profile gets the first one that is.
     Lists GetLists();
-    /// True when an open link must be closed before this value is chosen.
+    /// Returns whether an open link must be closed before this value is chosen.
     bool ClosesLink(Row row, int value) const;
     void Choose(Row row, int value);
 

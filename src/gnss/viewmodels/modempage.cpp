@@ -59,7 +59,7 @@ Choices dataRates(const ReceiverModelRecord &model)
     return rates;
 }
 
-/// A list shows its first entry for a value that it does not have, so that is what the profile gets.
+/// Changes a value that is not offered to the first choice, because that is what its list shows.
 void takeFirstUnlessOffered(const Choices &choices, int &value)
 {
     const auto isValue = [value](const ChoiceList::Choice &choice) { return choice.data == value; };

@@ -3,8 +3,8 @@
 #include "gnss/profile/g2config.h"
 #include <variant>
 
-/// The settings of a link through the receiver's modem or the handheld's internet connection, as groups of rows that
-/// point into the working profile.
+/// The settings of a link through the receiver's modem or the handheld's internet connection. The rows point to the
+/// values in the working profile.
 class ModemPage {
 public:
     explicit ModemPage(CGPSConfig &config)
@@ -14,7 +14,7 @@ public:
     {
     }
 
-    /// A text, a TCP port, a choice, a switch, and the device behind the data port.
+    /// The value behind a row: a text, a TCP port, a choice, a switch, or the device behind the data port.
     using Value = std::variant<QString *, quint16 *, int *, bool *, DevicePorts *>;
     struct Row {
         QString label;
@@ -26,20 +26,22 @@ public:
     struct Group {
         QString title;
         std::vector<Row> rows;
-        bool isEditable = true; // false for the sources that are not chosen
+        bool isEditable = true; // false for sources that are not selected
     };
-    /// A source that the receiver does not offer becomes the first that it does.
+    /// If the receiver does not offer the selected source, selects the first one that it offers.
     void TakeOfferedSource();
-    /// Takes an offered source first.
+    /// Returns the rows in groups. Before that, replaces selected values that are not offered by the first one that is.
     std::vector<Group> BuildTree();
-    /// True for the choices that decide which rows there are and which can be edited.
+    /// Returns whether changing this value adds or removes rows, or changes which groups are editable.
     bool ChangesTree(const Value &value) const;
 
-    // A new address or port of the caster makes its mountpoint unknown.
+    /// Changes a text. A new address of the caster also clears the mountpoint.
     void SetText(QString &value, const QString &text);
-    /// Returns false, and changes nothing, when the text is neither empty nor a port number.
+    /// Changes a port; a new port of the caster also clears the mountpoint. Returns false, and changes nothing, if the
+    /// text is neither empty nor a port number.
     bool SetPort(quint16 &value, const QString &text);
-    /// Likewise for what is no device.
+    /// Changes the device behind the data port. Returns false, and changes nothing, if the text is neither a device nor
+    /// a network address.
     bool SetDevice(const QString &text) { return m_profile.Devices.setAddress(m_profile.InternetDataPort, text); }
 
     struct Problem {

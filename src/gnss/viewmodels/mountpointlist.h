@@ -5,16 +5,16 @@
 
 class CSurveyUtility;
 
-/// A caster's source table as a grid. Only the cells in sight are ever formatted.
+/// A caster's source table as a table model. Only visible cells are formatted.
 class MountpointList : public QAbstractTableModel {
 public:
     explicit MountpointList(const CSurveyUtility &units) : m_units(units) { }
 
     void FillSourceTable(G2DataNTRIPSourcetable table);
-    /// Leaves the mountpoints whose name, identifier or format holds the text.
+    /// Shows only mountpoints whose name, identifier or format contains the text, ignoring case.
     void search(const QString &text);
-    const G2DataNTRIPMountpoint *at(int row) const; // null: there is none
-    int rowOf(const QString &mountpoint) const; // -1: there is none
+    const G2DataNTRIPMountpoint *at(int row) const; // nullptr if out of range
+    int rowOf(const QString &mountpoint) const; // -1 if it is not shown
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_shown.size()); }
     int columnCount(const QModelIndex &parent = {}) const override;
@@ -24,5 +24,5 @@ public:
 private:
     const CSurveyUtility &m_units;
     G2DataNTRIPSourcetable m_table;
-    std::vector<int> m_shown; // indexes in the table
+    std::vector<int> m_shown; // indexes in m_table
 };

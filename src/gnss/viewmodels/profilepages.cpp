@@ -58,7 +58,7 @@ void ReceiverPage::SetManufacturer(int code)
 {
     if (quint32(code) == CGPSConfig::GetManufacturerCode(m_gnss.Config.Profile.GNSSModel))
         return;
-    // Most makers have a model 1; the list's first stands in for the others.
+    // Most manufacturers have a model 1. For the others, the first one in the list is selected.
     const quint32 first = quint32(code) | 1;
     const ChoiceList models = m_gnss.Config.FillModelCombo(quint32(code));
     const bool isOffered = std::any_of(models.choices.begin(), models.choices.end(),

@@ -4,15 +4,14 @@
 
 struct ShownLength;
 
-/// The pages on which a GNSS profile is edited. They work on the manager's working profile; every change counts at
-/// once.
+// Models of the pages that edit a GNSS profile. Changes apply to the working profile at once.
 
-/// The metres of a length that was typed; nothing when it cannot be read. One that still reads as `before` is shown
-/// keeps its exact value, which the text only rounds.
+/// Converts a typed length to metres; nullopt if it cannot be read. If the text still shows `before`, returns exactly
+/// that value, because the text is rounded.
 std::optional<double> typedLength(
     const CSurveyUtility &units, const QString &text, double before, QString *error = nullptr);
 
-/// Receiver, port, and connecting.
+/// Selects the receiver model, its port and the serial port settings.
 class ReceiverPage {
 public:
     explicit ReceiverPage(G2 &gnss) : m_gnss(gnss) { }
@@ -20,19 +19,19 @@ public:
     struct Lists {
         ChoiceList manufacturers;
         ChoiceList models;
-        ChoiceList receiverPorts; // hidden when empty
-        ChoiceList ports; // -1 Bluetooth
-        ChoiceList bauds; // 0 search, 1 search and set the model's own
+        ChoiceList receiverPorts; // hidden if empty
+        ChoiceList ports; // -1: Bluetooth
+        ChoiceList bauds; // 0: search for the baud rate; 1: search, then set the model's preferred one
         ChoiceList parities;
         ChoiceList dataBits;
         ChoiceList stopBits;
-        bool isBluetooth = false; // then the lines of the serial port are hidden
+        bool isBluetooth = false; // hides the settings of the serial port
         QString bluetoothDevice;
     };
     Lists GetLists() const;
 
-    // What was connected before is disconnected when one of these but the data bits changes.
-    void SetManufacturer(int code); // and its first model
+    // Changing one of these settings disconnects the receiver, except for the data bits.
+    void SetManufacturer(int code); // also selects a model
     void SetModel(int code);
     void SetReceiverPort(int port) { change(m_gnss.Config.Profile.GNSSPort, port); }
     void SetPort(int port) { change(m_gnss.Config.Profile.ReceiverPort.Port, port); }
@@ -53,25 +52,25 @@ private:
     G2 &m_gnss;
 };
 
-/// Antenna, measuring point and height.
+/// Selects the antenna, its measuring point and its height.
 class AntennaPage {
 public:
     AntennaPage(G2 &gnss, const GnssHost &host) : m_gnss(gnss), m_host(host) { }
 
     struct View {
         ChoiceList antennas;
-        ChoiceList points; // of the antenna; hidden when the surveyor enters his own
+        ChoiceList points; // measuring points of the antenna; hidden if the surveyor enters the dimensions
         bool takesOwnValues = false;
-        QString description; // of his own measuring point
+        QString description; // of the measuring point
         QString height; // in the project's unit
-        QString phaseCentre; // millimetres, or "TBD" while only the receiver could tell
+        QString phaseCentre; // millimetres, or "TBD" if only a connected receiver can tell
         QString vertical;
         QString horizontal;
-        bool hidesDimensions = false; // these receivers keep them to themselves
+        bool hidesDimensions = false; // the receiver does not report them
     };
     View GetView() const;
 
-    // Texts as typed; one that cannot be read changes nothing.
+    // Arguments are texts as typed. A text that cannot be read changes nothing.
     void SetAntenna(int id);
     void SetPoint(int index) { m_gnss.Config.Profile.Antenna.AntModelOffset = index; }
     [[nodiscard]] std::optional<Failure> SetHeight(const QString &text);
@@ -89,7 +88,7 @@ public:
     }
     void SetDescription(const QString &text) { m_gnss.Config.Profile.Antenna.AntUser0OffsetDesc = text.left(99); }
 
-    /// Sends the antenna to a connected receiver; twice when it refuses. taskFinished() of the manager tells.
+    /// Sends the antenna to a connected receiver, a second time if it refuses. G2::taskFinished() reports the outcome.
     void ApplyToReceiver() { m_gnss.SendAntenna(); }
 
 private:
@@ -99,7 +98,7 @@ private:
     const GnssHost &m_host;
 };
 
-/// Recording points by distance or time.
+/// Settings for recording points automatically by distance or time.
 class AutoRecordPage {
 public:
     AutoRecordPage(CGPSConfig &config, const CSurveyUtility &units)
@@ -113,7 +112,7 @@ public:
     ShownLength GetDistance() const;
     QString GetTime() const { return QStringLiteral("%1s").arg(m_record.AutoRecordTime); }
     void SetMethod(int byDistance) { m_record.AutoRecordMode = byDistance; }
-    bool SetDistance(const QString &text); // false: not understood, or not above 0
+    bool SetDistance(const QString &text); // false if it is not a length greater than 0
     bool SetTime(const QString &text);
 
 private:
@@ -121,23 +120,23 @@ private:
     const CSurveyUtility &m_units;
 };
 
-/// One of the three sets of tolerances.
+/// Edits one of the three sets of tolerances.
 class TolerancePage {
 public:
     TolerancePage(CGPSConfig &config, int set) : m_config(config), m_set(config.Profile.Tolerances[size_t(set)]) { }
 
     structToleranceG2 &Set() { return m_set; }
-    ChoiceList GetSolutions() const; // that the receiver can have
+    ChoiceList GetSolutions() const; // that the receiver supports
     ChoiceList GetUsages() const;
     bool OffersElevationMask() const { return m_config.Model.ElevationMaskOption; }
     bool OffersPostProcessing() const { return m_config.Model.RawFormats || m_config.ViewDebug(); }
 
     enum Item { None, ElevationMask, Pdop, Satellites, Horizontal, Vertical, Observations, Usage, LoggingTime };
     struct Problem {
-        Item item = None; // to show and edit
+        Item item = None; // to be shown and edited
         QString message;
     };
-    /// Nothing when the page may close.
+    /// Returns what must be corrected before the page may close; nullopt if nothing.
     std::optional<Problem> Validate() const;
 
 private:

@@ -5,10 +5,10 @@
 #include <QPointF>
 #include <QStringList>
 
-/// Where things stand in a polar picture of the sky: north up, the horizon a circle around the centre.
+/// Converts azimuth and elevation to a polar plot of the sky: north is up, the horizon is a circle around the centre.
 struct SkyPlot {
     QPointF centre;
-    double radius = 0; // of the horizon
+    double radius = 0; // of the horizon circle
 
     SkyPlot(double width, double height);
     double radiusOf(double elevation) const { return (90 - elevation) * radius / 90; }
@@ -16,10 +16,11 @@ struct SkyPlot {
 };
 
 QColor colourOfSystem(int system);
-/// The systems of a mask in the order in which they are listed.
+/// Returns the systems in the mask, in the order in which lists show them.
 std::vector<int> systemsOf(int mask);
 
-/// The table of satellites, sorted by system and number: number, system, azimuth, elevation, and one column a signal.
+/// The table of satellites, sorted by system and number. Columns: number, system, azimuth, elevation, and one for each
+/// signal.
 struct SatelliteTable {
     QStringList headers;
     struct Row {
