@@ -10,7 +10,7 @@
 
 namespace {
 
-/// What the next start of the program reads.
+/// Writes the settings and returns them as the next start of the program reads them.
 IniStore reopened(IniStore &settings, const QString &path)
 {
     settings.config_setIniFileName(path);
@@ -29,7 +29,8 @@ IniStore reopened(IniStore &settings, const QString &path)
 TEST(ReceiverModels, TheTableIsWhole)
 {
     std::vector<ReceiverModelRecord> models = ReceiverModelTable();
-    std::erase_if(models, [](const auto &model) { return model.LikeModel != 0; }); // a copy of a row that counts
+    // Drops copies of other rows, so that only original rows count
+    std::erase_if(models, [](const auto &model) { return model.LikeModel != 0; });
     ASSERT_EQ(models.size(), 58u);
     const auto sum = [&models](auto field) {
         return std::accumulate(models.begin(), models.end(), 0LL,
@@ -155,7 +156,7 @@ TEST(Profiles, SurviveTheSettingsFile)
     QTemporaryDir folder;
     CGPSConfig written;
     written.ResetProfile();
-    // Every value gets a content of its own.
+    // Give every setting a different value.
     int counter = 3;
     structProfileG2 &profile = written.Profile;
     visitProfileSettings(profile, [&counter](const QString &, auto &value) {
@@ -170,7 +171,7 @@ TEST(Profiles, SurviveTheSettingsFile)
             value = std::decay_t<decltype(value)>(counter);
     });
     EXPECT_EQ(counter, 180);
-    profile.GNSSModel = 0x80010002; // more than 31 bits
+    profile.GNSSModel = 0x80010002; // needs all 32 bits
     profile.LBand.LBandBeamFrequency = 1535137500;
     profile.Tolerance = 1;
     written.AddProfile("Büro", InstrumentKind::GnssRover);
@@ -231,7 +232,7 @@ TEST(Profiles, ADeletedOneTakesNoOtherWithIt)
     add("Other", InstrumentKind::GnssRover, 1);
     add("Site", InstrumentKind::GnssRover, 2);
     add("Site", InstrumentKind::GnssReference, 3);
-    add("Site", InstrumentKind::GnssRover, 4); // only an old file can have two
+    add("Site", InstrumentKind::GnssRover, 4); // two profiles with one name, which only old files have
     config.SelectProfile(1);
     config.DeleteProfile(1);
     config.StoreCurrentProfile();
@@ -266,7 +267,7 @@ TEST(Profiles, OldAndDamagedFilesKeepTheDefaults)
     EXPECT_EQ(profile.Tolerances[0].PDOP, 4.0);
     EXPECT_TRUE(profile.AutoRecord.AutoRecordMode);
     EXPECT_EQ(profile.Reference.ReferenceLatitude, 0);
-    EXPECT_EQ(profile.Gsm.GSMAPN, "new"); // the old keys count only together
+    EXPECT_EQ(profile.Gsm.GSMAPN, "new"); // the old keys only count if all three are set
 
     CGPSConfig empty;
     IniStore fresh;
@@ -346,7 +347,7 @@ TEST(Profiles, AgreeWithWhatTheReceiverCanDo)
         m.PortOptions = "0011000000";
     }).GNSSPort,
         2);
-    // Without raw data nothing but real time is left to complete a point.
+    // Without raw data, only the real-time average can complete a point.
     for (const int rawFormats : {0, 1})
         EXPECT_EQ(normalised([rawFormats](P &p, M &m) {
             p.activeTolerance().RealTime = false;
@@ -370,7 +371,7 @@ TEST(Profiles, OfferWhatFitsTheirMode)
     config.Profile.GNSSMode = InstrumentKind::GnssReference;
     EXPECT_FALSE(texts(config.FillManufacturerCombo()).contains("NMEA"));
     EXPECT_TRUE(texts(config.FillModelCombo(0x100000)).contains("GPS1200"));
-    EXPECT_FALSE(texts(config.FillModelCombo(0x100000)).contains("GPS900")); // a rover only
+    EXPECT_FALSE(texts(config.FillModelCombo(0x100000)).contains("GPS900")); // it can only be a rover
     config.SetViewDebug(true);
     EXPECT_EQ(texts(config.FillModelCombo(0x400000)), QStringList{"Basic"});
 

@@ -6,10 +6,10 @@
 
 namespace {
 
-const QDateTime morning(QDate(2026, 6, 30), QTime(23, 58, 30), Qt::UTC); // before a leap second
+const QDateTime morning(QDate(2026, 6, 30), QTime(23, 58, 30), Qt::UTC); // 90 seconds before a leap second
 constexpr qint64 leapMs = 90'000;
 
-/// A receiver that is carried from point to point, behind a line that stalls now and then. All by a clock of the test.
+/// A receiver that is carried from point to point and whose connection stalls now and then. Its times are simulated.
 struct Rover {
     explicit Rover(int epochsPerSecond, unsigned seed) : stepMs(1000 / epochsPerSecond), random(seed) { }
 
@@ -21,7 +21,7 @@ struct Rover {
     Epoch next()
     {
         ms += stepMs;
-        // What was measured during a stall comes when it ends, in its order.
+        // Positions measured during a stall arrive when it ends, in their order.
         const qint64 free = ms >= stallFrom && ms < stallTo ? stallTo : ms;
         lastArrival = std::max(lastArrival, free + 60 + qint64(random() % 150));
         const qint64 leap = ms >= leapMs ? 1000 : 0;
@@ -39,7 +39,7 @@ struct Rover {
 TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
 {
     constexpr int epochsNeeded = 5;
-    constexpr qint64 shortestWayMs = 250; // an epoch that was nearly through when the button was pressed
+    constexpr qint64 shortestWayMs = 250; // an epoch that had nearly arrived when the button was pressed
     int points = 0;
     for (const auto &[rate, tellsWholeSeconds] :
         {std::pair{1, false}, {5, false}, {20, false}, {5, true}, {20, true}}) {
@@ -55,7 +55,8 @@ TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
             SCOPED_TRACE("point " + std::to_string(point) + " at " + std::to_string(rate) + " Hz");
             rover.stallFrom = rover.ms + 500;
             rover.stallTo = rover.stallFrom + 1000 + qint64(rover.random() % 11000);
-            const qint64 pressedMs = rover.stallFrom + qint64(rover.random() % 13000); // the pole stands since then
+            // The pole stands on the point from then on
+            const qint64 pressedMs = rover.stallFrom + qint64(rover.random() % 13000);
             int taken = 0;
             for (qint64 passed = 0; taken < epochsNeeded && passed < 60'000; passed += rover.stepMs) {
                 const Rover::Epoch epoch = rover.next();
@@ -65,7 +66,7 @@ TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
                 const bool isTaken = measuredAtMs >= pressedMs;
                 taken += isTaken;
                 EXPECT_TRUE(!isTaken || epoch.trueMs >= pressedMs - shortestWayMs) << "it lies on the point before";
-                // A clock of whole seconds that was set back by one looks like one that comes late.
+                // With time stamps in whole seconds, a clock that was set back by a second looks like a delay.
                 const qint64 inDoubtMs = (tellsWholeSeconds ? 1000 : 0)
                     + ((rate == 1 || tellsWholeSeconds) && epoch.trueMs >= leapMs ? 1000 : 0);
                 EXPECT_TRUE(isTaken || epoch.trueMs < pressedMs + inDoubtMs) << "a good one is refused";
@@ -81,7 +82,7 @@ TEST(EpochClock, NoReceiversTimeStopsTheWork)
     const struct {
         const char *name;
         std::function<QDateTime(QDateTime)> tell;
-        qint64 latestMs; // that a good epoch may seem to be
+        qint64 latestMs; // largest delay that a position may seem to have
     } rows[] = {
         {"none", [](const QDateTime &) { return gpsTimeOrigin; }, 0},
         {"whole seconds", [](const QDateTime &time) { return time.addMSecs(-time.time().msec()); }, 1000},
@@ -103,7 +104,7 @@ TEST(EpochClock, NoReceiversTimeStopsTheWork)
         rover.tell = row.tell;
         EpochClock clock;
         qint64 latest = 0;
-        for (int i = 0; i < 5 * 80; ++i) { // no leap second
+        for (int i = 0; i < 5 * 80; ++i) { // ends before the leap second
             const Rover::Epoch epoch = rover.next();
             latest = std::max(latest, epoch.arrivedMs - clock.measuredAtMs(epoch.told, epoch.arrivedMs));
         }

@@ -33,7 +33,7 @@ TEST(ModemPage, OffersWhatLinkAndSourceNeed)
     ModemPage page(config);
     use(config, 0x10002, InstrumentKind::GnssRover, LinkInternet);
     EXPECT_EQ(editableGroups(page), "Port Options|Data Source|NTRIP caster");
-    EXPECT_EQ(profile.InternetDataPort, 2); // it cannot share, and COM1 is the receiver's
+    EXPECT_EQ(profile.InternetDataPort, 2); // the receiver cannot share its port, and COM1 is in use for it
 
     use(config, 0x10002, InstrumentKind::GnssRover, LinkModem);
     profile.Modem.MobileModel = 4;
@@ -49,7 +49,7 @@ TEST(ModemPage, OffersWhatLinkAndSourceNeed)
     EXPECT_EQ(profile.Modem.MobileMode, SourceNtripServer);
 }
 
-// The driver would call the link to a network server ready with nothing connected.
+// Otherwise the driver would report the link to a network server as ready, although nothing is connected.
 TEST(ModemPage, AModemThatSpeaksOnlyNtripGetsNoNetworkServer)
 {
     constexpr quint32 s82 = 0x30004, s86 = 0x30008;
@@ -72,7 +72,7 @@ TEST(ModemPage, AModemThatSpeaksOnlyNtripGetsNoNetworkServer)
     }
 }
 
-// They are agreed once with a maker or a service, for all profiles.
+// Codes, addresses and passwords from manufacturers and services apply to all profiles.
 TEST(ModemPage, HasWhatMakersAndNetworksGaveTheSurveyor)
 {
     constexpr quint32 s82 = 0x30004, gs14 = 0x100100, aps3 = 0x10001;

@@ -31,7 +31,7 @@ struct Answers : JobQuestions {
     void tell(const QString &, const QString &text) override { ADD_FAILURE() << qPrintable(text); }
 };
 
-/// An open project in a folder of its own, in the zone of the simulated receiver.
+/// An open project in its own folder, in the grid zone of the simulated receiver.
 struct Project : GnssHost {
     Project()
     {
@@ -112,7 +112,7 @@ struct Manager : testing::Test {
         ASSERT_TRUE(connected.wait(10000));
         ASSERT_TRUE(connected[0][0].toBool());
     }
-    QByteArray nextSentences() // on the port's thread
+    QByteArray nextSentences() // called on the port's thread
     {
         if (isCarriedOn.exchange(false))
             source.moveTo(51.0900, -115.3590); // 111 m to the north
@@ -145,10 +145,10 @@ TEST_F(Manager, ShowsTheReceiverAndItsLoss)
     });
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return !marker.isEmpty(); }));
-    // cs2cs EPSG:4979 EPSG:26911 gives these for the receiver's place.
+    // Position of the receiver, computed with cs2cs EPSG:4979 EPSG:26911.
     EXPECT_NEAR(marker[0].x, 614924.58, 0.1);
     EXPECT_NEAR(marker[0].y, 5661002.87, 0.1);
-    EXPECT_NEAR(marker[0].z, 1308, 0.2); // ellipsoidal, without the pole
+    EXPECT_NEAR(marker[0].z, 1308, 0.2); // ellipsoidal height, reduced to the ground
     EXPECT_EQ(gnss.GetSolutionStatusText(), CLoadStr(text::FixedSolution));
     EXPECT_EQ(gnss.FormatSatelliteCount(), "21");
     EXPECT_EQ(gnss.GetDopText(), "PDOP\n1.3");
@@ -164,7 +164,7 @@ TEST_F(Manager, ShowsTheReceiverAndItsLoss)
     EXPECT_FALSE(gnss.IsConnected());
 }
 
-// A busy driver hears of a new height late, while the point's record has it at once.
+// A busy driver applies a new antenna height late, but the point's record has it at once.
 TEST_F(Manager, ReducesAPositionWithTheHeightThatTheSurveyorSees)
 {
     connectReceiver();
@@ -202,7 +202,7 @@ TEST_F(Manager, MeasuresWhereThePoleIsAndNotWhereALateLineSaysItWas)
     port.setStalled(true);
     QTest::qWait(1000);
     isCarriedOn = true;
-    QTest::qWait(50); // one epoch, that is being sent
+    QTest::qWait(50); // lets the epoch pass that is just being sent
     GnssMeasure measure(gnss, project);
     QSignalSpy completed(&measure, &GnssMeasure::completed);
     measure.Begin();
@@ -226,7 +226,8 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
         EXPECT_EQ(measure.GetView().solution.mark, MeasureValue::Good);
         EXPECT_EQ(measure.GetView().tolerance.text, CLoadStr(text::OccupationComplete));
         EXPECT_FALSE(measure.GetView().isRough);
-        EXPECT_EQ(measure.GetView().average->place.z, measure.Result()->place.z); // what is seen is what will be stored
+        // The height shown is the one that will be stored
+        EXPECT_EQ(measure.GetView().average->place.z, measure.Result()->place.z);
         EXPECT_EQ(measure.GetView().antennaHeight, 2);
 
         project.store(*measure.Result());
@@ -236,7 +237,8 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     const QByteArray raw = project.raw();
     EXPECT_TRUE(raw.contains("GNSS Profile Tolerance RT: Obs=5")) << raw.constData();
     EXPECT_TRUE(raw.contains("GNSS Statistics RT: Obs=5,Solution=RTK fixed"));
-    EXPECT_TRUE(raw.contains("RefID=0123,RefLat=,RefLon=,RefHgt=,")); // the receiver does not tell where its base is
+    // The receiver does not report the position of its base
+    EXPECT_TRUE(raw.contains("RefID=0123,RefLat=,RefLon=,RefHgt=,"));
     EXPECT_TRUE(raw.contains("AH,DC2,MA2.000,ME2,RA2.000"));
     EXPECT_TRUE(raw.contains("GS,PN1,"));
 
@@ -251,12 +253,12 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     const Pnt beside = *project.points.pointRecord("2");
     EXPECT_NEAR(beside.x, stored.x + 30 * 1.0005, 0.05);
     EXPECT_NEAR(beside.z, stored.z - 1.5, 0.05);
-    // Its own place on the earth is the moved one, the record has the occupied one and the offset.
+    // The point has the position of the offset point; its record has the occupied position and the offset.
     EXPECT_NEAR(point->gnss->longitude - point->gnss->record.longitude, 30 / 70000.0, 1e-5);
     EXPECT_NEAR(point->gnss->height, point->gnss->record.height - 1.5, 1e-6);
     EXPECT_TRUE(project.raw().contains("GO,PN2,AZ90.0000")) << project.raw().constData();
 
-    // The records alone give both points again, also through the coordinate system.
+    // Replaying the raw data file computes both points again, also through the coordinate system.
     ProjectPositionConverter converter(ProjectPositions(project.converter, project.localization, unit::Metre));
     ReplayResult replayed;
     RawRecords note = project.points.raw().records();
@@ -335,7 +337,8 @@ TEST_F(Manager, TellsEverythingInRows)
 {
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Satellites.GetCount() == 21; }));
-    ASSERT_TRUE(waitFor([&] { return gnss.GetSolutionStatus() > SOLUTION_NONE; })); // they may come before it
+    // The satellites may be reported before the position
+    ASSERT_TRUE(waitFor([&] { return gnss.GetSolutionStatus() > SOLUTION_NONE; }));
     G2Data data = *gnss.GetDataCopy();
     const auto rows = positionInfo(data, gnss.Config, project);
     ASSERT_EQ(rows.size(), 17u);
@@ -370,7 +373,7 @@ TEST_F(Manager, TellsEverythingInRows)
     EXPECT_EQ(captions.size(), 8);
     EXPECT_EQ(captions.last(), CLoadStr(text::Disconnect));
 
-    // A plain NMEA receiver has only its model to tell, and no choice of satellite systems.
+    // A plain NMEA receiver reports only its model and cannot select satellite systems.
     QSignalSpy finished(&gnss, &G2::taskFinished);
     ASSERT_TRUE(gnss.StartTask(g2tasks::queryReceiverInfo()));
     ASSERT_TRUE(finished.wait(5000));
@@ -416,11 +419,11 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_EQ(receiver.GetLists().receiverPorts.choices.size(), 4u);
     receiver.SetPort(-1);
     EXPECT_TRUE(receiver.GetLists().isBluetooth);
-    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 11u); // a profile from elsewhere keeps its own
+    EXPECT_EQ(receiver.GetLists().ports.choices.size(), 11u); // Bluetooth and ports 1 to 10
 
     AntennaPage antenna(gnss, project);
     antenna.SetAntenna(125);
-    EXPECT_TRUE(antenna.GetView().takesOwnValues); // its dimensions are not known here
+    EXPECT_TRUE(antenna.GetView().takesOwnValues); // the catalogue does not have its dimensions
     EXPECT_FALSE(antenna.SetPhaseCentre("85.5"));
     EXPECT_FALSE(antenna.SetHeight("1.8"));
     for (const char *refused : {"abc", "-2", "2000"})
@@ -434,7 +437,8 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_FALSE(record.SetDistance("0"));
     EXPECT_EQ(record.GetTime(), "10s");
     const CSurveyUtility &units = project.job.units;
-    EXPECT_EQ(typedLength(units, units.FormatDistance(0.03004), 0.03004), 0.03004); // not edited, so not rounded either
+    // The text was not edited, so the exact length stays
+    EXPECT_EQ(typedLength(units, units.FormatDistance(0.03004), 0.03004), 0.03004);
     EXPECT_EQ(typedLength(units, "0.031", 0.03004), 0.031);
 
     TolerancePage tolerance(gnss.Config, 0);
@@ -486,16 +490,16 @@ TEST_F(Manager, OffersTheLinksOfItsModel)
     };
     EXPECT_EQ(values(LinkPage::Link), QList<int>{LinkInternet});
     EXPECT_EQ(profile.CorrectionMode, LinkInternet);
-    EXPECT_TRUE(values(LinkPage::Baud).isEmpty()); // the receiver's own port is shared
+    EXPECT_TRUE(values(LinkPage::Baud).isEmpty()); // corrections go through the port that the receiver uses anyway
 
-    ReceiverPage(gnss).SetModel(0x100080); // its corrections have no source in the internet
+    ReceiverPage(gnss).SetModel(0x100080); // this model does not support any internet source
     EXPECT_FALSE(values(LinkPage::Link).contains(LinkInternet));
 
     ReceiverPage(gnss).SetModel(0x10002);
     EXPECT_EQ(
         values(LinkPage::Link), QList<int>({2, 1024, 0x20000004, 0x10000002, 0x12000000, 0x10000008, 0x10000800, 16}));
     page.Choose(LinkPage::Link, 0x10000002);
-    EXPECT_EQ(values(LinkPage::ReceiverPort), QList<int>{1}); // this radio cannot be the internal one
+    EXPECT_EQ(values(LinkPage::ReceiverPort), QList<int>{1}); // this radio cannot be used on the internal port
     EXPECT_FALSE(values(LinkPage::Flow).isEmpty());
     page.Choose(LinkPage::Link, 0x10000800);
     page.Choose(LinkPage::ReceiverPort, 2);
@@ -507,7 +511,7 @@ TEST_F(Manager, OffersTheLinksOfItsModel)
     profile.GNSSMode = InstrumentKind::GnssReference;
     page.Choose(LinkPage::Format, 1);
     EXPECT_EQ(values(LinkPage::ReferenceId).size(), 1024);
-    EXPECT_EQ(profile.Reference.ReferenceID, 0); // a base cannot be "any"
+    EXPECT_EQ(profile.Reference.ReferenceID, 0); // "any" is for rovers only
     EXPECT_EQ(values(LinkPage::RtcmContent), QList<int>{4});
     EXPECT_FALSE(values(LinkPage::Link).contains(LinkSbas));
 }

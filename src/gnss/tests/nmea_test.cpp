@@ -51,7 +51,7 @@ TEST(MessageHelpers, KnowTheCheckValuesOfReceivers)
         QByteArray message;
         bool isValid;
     } rows[] = {
-        {"NMEA", "$GPZDA,201530.00,4,7,2014,00,00*67", true}, // from the standard's explanation
+        {"NMEA", "$GPZDA,201530.00,4,7,2014,00,00*67", true}, // example from an explanation of the standard
         {"damaged NMEA", "$GPZDA,201530.00,4,7,2013,00,00*67", false},
         {"no number", "$GPZDA,201530.00,4,7,2014,00,00*6x", false},
         {"without", "$GPZDA,201530.00,4,7,2014,00,00", true},
@@ -62,7 +62,7 @@ TEST(MessageHelpers, KnowTheCheckValuesOfReceivers)
     };
     for (const auto &row : rows)
         EXPECT_EQ(ValidateMessageChecksum(row.message), row.isValid) << row.name;
-    EXPECT_EQ(messageCrc32("123456789"), 0x2DFD2D88u); // CRC-32 without its two inversions
+    EXPECT_EQ(messageCrc32("123456789"), 0x2DFD2D88u); // CRC-32 without the inversions at its start and end
 }
 
 TEST(MessageHelpers, ReadAnglesAndTimes)
@@ -131,12 +131,13 @@ TEST(Nmea, APositionFillsTheState)
 
     EXPECT_FALSE(receiver.decoder.LacksSeparation());
 
-    // Some receivers have more to say.
+    // Some receivers append further fields.
     EXPECT_EQ(
         receiver.take("$GPGGA,123519.20,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,,7"), NmeaDecoder::NewPosition);
 
     receiver.take("$GPGGA,123519.50,4807.038,S,01131.000,W,4,08,0.8,,M,,M,1.5,0012");
-    EXPECT_EQ(position.SolutionType, SOLUTION_NONE); // the old height must not pass as this epoch's
+    // The height is missing, and that of the previous epoch must not be used
+    EXPECT_EQ(position.SolutionType, SOLUTION_NONE);
     receiver.take("$GPGGA,123520.00,4807.038,S,01131.000,W,4,08,0.8,592.3,M,,M,1.5,0012");
     EXPECT_TRUE(receiver.decoder.LacksSeparation());
     EXPECT_NEAR(position.Geodetic.Latitude, -48.1173, 1e-12);
@@ -174,7 +175,7 @@ TEST(Nmea, QualityBecomesSolution)
     }
     Receiver receiver;
     receiver.take("$GNGGA,123519,4807.038,N,01131.000,E,4,08,0.9,545.4,M,46.9,M,,");
-    receiver.take("$GNGGA,123520,,,,,4,08,0.9,545.4,M,46.9,M,,"); // no place, whatever the quality says
+    receiver.take("$GNGGA,123520,,,,,4,08,0.9,545.4,M,46.9,M,,"); // without a position, the quality does not matter
     EXPECT_EQ(receiver.data.Position.SolutionType, SOLUTION_NONE);
 }
 
@@ -204,7 +205,7 @@ TEST(Nmea, DamagedSentencesChangeNothing)
     EXPECT_EQ(receiver.data.Position.Geodetic, before);
     EXPECT_EQ(receiver.data.Position.Speed, 10.0);
 
-    // A receiver that never sends check values is believed without.
+    // Messages without a checksum are accepted from a receiver that never sends any.
     Receiver plain;
     EXPECT_EQ(plain.takeRaw("$GPVTG,90.0,T,,M,19.4,N,36.0,K"), NmeaDecoder::Information);
 }
@@ -221,8 +222,9 @@ TEST(Nmea, OfSeveralPositionsWithOneTimeTheFirstCounts)
 
 TEST(Nmea, EachPositionHasTheDeviationsOfItsOwnEpoch)
 {
-    // "P2" is a fixed position at second 2, "A2" an autonomous one, "T2" a GST of that second with 2 metres up, "E2"
-    // an empty GST. Expected are second and vertical deviation of each published position; 0.01 and 4 are estimates.
+    // "P2" is a fixed position at second 2, "A2" an autonomous one, "T2" a GST message of that second with a vertical
+    // deviation of 2 m, "E2" an empty GST message. `published` has the second and the vertical deviation of each
+    // published position; 0.01 and 4 are estimates.
     const struct {
         const char *name;
         const char *sent;
@@ -278,7 +280,7 @@ TEST(Nmea, TheDateIsRightAroundMidnight)
     receiver.take("$GPZDA,235959.00,4,7,2014,00,00");
     receiver.take(gga("235959.00"));
     EXPECT_EQ(receiver.data.Position.Time, utc(4, 23, 59, 59));
-    receiver.take(gga("000000.00")); // its ZDA is still to come
+    receiver.take(gga("000000.00")); // before the ZDA message of the new day
     EXPECT_EQ(receiver.data.Position.Time, utc(5, 0, 0, 0));
     receiver.take("$GPZDA,000000.00,05,07,2014,00,00");
     receiver.take(gga("000001.00"));
@@ -297,10 +299,10 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
     EXPECT_EQ(receiver.take("$GPGSV,2,2,05,14,05,020,30"), NmeaDecoder::Information);
     receiver.take("$GLGSV,1,1,02,67,45,090,35,68,50,180,36");
     receiver.take("$GAGSV,1,1,02,07,55,270,37,08,60,300,38");
-    receiver.take("$GQGSV,1,1,02,02,65,330,39,03,70,340,39"); // these are not the GPS satellites 2 and 3
+    receiver.take("$GQGSV,1,1,02,02,65,330,39,03,70,340,39"); // QZSS satellites, not the GPS satellites 2 and 3
 
     G2DataSatelliteList &satellites = receiver.data.Satellites;
-    EXPECT_EQ(satellites.SatellitesUsed, 4); // as GGA says
+    EXPECT_EQ(satellites.SatellitesUsed, 4); // from the GGA message
     EXPECT_EQ(satellites.PDOP, 1.9);
     satellites.SortBySystemAndPrn();
     const struct {
@@ -327,7 +329,7 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
         EXPECT_EQ(satellite.Elevation, rows[i].elevation) << i;
     }
 
-    // The next epoch begins anew; a cycle that lost a sentence changes nothing.
+    // A new epoch starts a new list; an incomplete series of GSV messages changes nothing.
     receiver.take("$GNGGA,123520,4807.038,N,01131.000,E,1,04,0.9,545.4,M,46.9,M,,");
     receiver.take("$GNGSA,A,3,12,,,,,,,,,,,,1.9,1.0,1.6,1");
     receiver.take("$GPGSV,3,1,05,03,10,100,40");
@@ -339,7 +341,7 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
 
 TEST(Nmea, SentencesOfSatellitesMayBeCountedThroughAllSystems)
 {
-    Receiver receiver; // as a Trimble R2 sends them
+    Receiver receiver; // messages as sent by a Trimble R2
     receiver.take("$GNGSA,A,3,26,9,3,16,7,23,,,,,,,2.9,1.2,2.6");
     receiver.take("$GPGSV,4,1,13,26,33,050,38,9,40,314,43,3,55,188,44,23,68,354,50");
     receiver.take("$GPGSV,4,2,13,16,56,082,48,7,28,256,43");

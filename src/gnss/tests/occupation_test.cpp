@@ -9,7 +9,7 @@
 
 namespace {
 
-// A flat grid around the first place, so that expected values are easy.
+// A flat grid around 48° N, 11° E, for which expected values are easy to compute.
 constexpr double metresOfLatitude = 111194.9;
 GridPosition flatGrid(double latitude, double longitude, double height)
 {
@@ -49,7 +49,7 @@ TEST(Occupation, LocalFramesGoBothWays)
     point.Longitude = 11.5002;
     point.Height = 512;
     const LocalOffset offset = GeodeticToLocal(48.1, 11.5, point);
-    EXPECT_NEAR(offset.north, 11.120, 0.01); // a ten-thousandth of a degree of the meridian there
+    EXPECT_NEAR(offset.north, 11.120, 0.01); // 0.0001 degrees along the meridian
     EXPECT_NEAR(offset.up, 512, 0.01);
     const G2DataPosGeod back = LocalToGeodetic(48.1, 11.5, offset);
     EXPECT_NEAR(back.Latitude, point.Latitude, 1e-12);
@@ -103,7 +103,7 @@ TEST(Occupation, RefusesPoorEpochs)
         EXPECT_EQ(occupation.Statistics().Message, CLoadStr(row.message)) << row.name;
         EXPECT_EQ(occupation.Statistics().Obs, 0) << row.name;
     }
-    // An epoch that has no place in the project does not count either, not even for the next mean.
+    // An epoch that cannot be converted to the project does not count, and must not affect the next mean.
     GnssOccupation occupation;
     occupation.SetAveragingParameters(fixedTolerance(1));
     EXPECT_FALSE(occupation.UpdateOccupation(epoch(50), {}, [](double, double, double) { return GridPosition(); }));
@@ -162,7 +162,7 @@ TEST(Occupation, TimesTheReceiversRawData)
     EXPECT_EQ(s.Vector, data.Position.Vector) << "the point follows its base";
 
     occupation.SetAveragingParameters(tolerance);
-    data.Satellites.SatellitesUsed = 3; // the time begins anew
+    data.Satellites.SatellitesUsed = 3; // too few satellites restart the timing
     occupation.UpdateOccupation(data, terms, flatGrid);
     EXPECT_EQ(s.Message2, CLoadStr(text::TooFewSatellites));
 
@@ -173,7 +173,8 @@ TEST(Occupation, TimesTheReceiversRawData)
     EXPECT_EQ(s.AverageState, 0);
 }
 
-// The record of a point tells what the poorest epoch of its mean was, whichever track finishes first.
+// The record of a point has the quality of the poorest epoch averaged, whether the real-time average or the logging is
+// complete first.
 TEST(Occupation, ItsQualityIsThePoorestOfWhatWasAveraged)
 {
     G2Data poor = epoch(48.1, 500, SOLUTION_FLOAT);
@@ -215,7 +216,7 @@ TEST(AutoRecord, RecordsByDistanceOrTime)
     EXPECT_FALSE(near.records || near.isHeld);
     EXPECT_EQ(near.message, CLoadStr(text::DistanceToGo).arg("0.01"));
     EXPECT_TRUE(gate.CheckAutoRecord(north(105.001), at(0), flatGrid).records);
-    gate.SetAutoRecordParameters({}, {.AutoRecordDistance = 2}); // changed on the way
+    gate.SetAutoRecordParameters({}, {.AutoRecordDistance = 2}); // the distance changes during recording
     EXPECT_FALSE(gate.CheckAutoRecord(north(106.9), at(0), flatGrid).records);
     EXPECT_TRUE(gate.CheckAutoRecord(north(107.1), at(0), flatGrid).records);
 
@@ -226,7 +227,7 @@ TEST(AutoRecord, RecordsByDistanceOrTime)
     EXPECT_TRUE(gate.CheckAutoRecord(north(0), at(5000), flatGrid).records);
 }
 
-// A line of points that nobody looks at one by one needs the same care as an occupied point.
+// Nobody checks the points of automatic recording one by one, so they need the same quality as an occupied point.
 TEST(AutoRecord, TakesNoEpochThatAnOccupationRefuses)
 {
     const struct {
@@ -251,7 +252,7 @@ TEST(AutoRecord, TakesNoEpochThatAnOccupationRefuses)
     EXPECT_TRUE(gate.CheckAutoRecord(epoch(), {.referenceId = 12}, flatGrid).records);
 
     structToleranceG2 logging = fixedTolerance();
-    logging.RealTime = false; // its limits of precision are not shown
+    logging.RealTime = false; // without averaging, the limits for precision do not apply
     gate.ForgetLastPoint();
     gate.SetAutoRecordParameters(logging, {});
     G2Data coarse = epoch();

@@ -24,7 +24,7 @@ G2Setup setupFor(const QString &device, quint32 model = 0x400001)
 
 G2Verdict connectReceiver(G2Base &driver) { return driver.ConnectReceiver(); }
 
-/// Waits, with signals delivered, until the condition holds.
+/// Processes events until the condition holds; false after a timeout.
 template <class Condition> bool waitFor(Condition &&condition, int milliseconds = 15000)
 {
     return QTest::qWaitFor(std::forward<Condition>(condition), milliseconds);
@@ -62,7 +62,7 @@ struct NmeaPort {
     SimulatedPort port;
 };
 
-/// Loses patience sooner, so that the tests need not wait.
+/// Uses short timeouts, so that the tests need not wait.
 class HastyDriver : public G2NMEA {
 public:
     explicit HastyDriver(G2Setup setup) : G2NMEA(std::move(setup)) { LongestWithoutPositionMs = 500; }
@@ -74,7 +74,7 @@ public:
     }
 };
 
-/// Asks for positions, and needs a while to tell the receiver how it is to work.
+/// Polls for positions, and takes a while to set up the receiver.
 class PreparingDriver : public HastyDriver {
 public:
     using HastyDriver::HastyDriver;
@@ -89,7 +89,7 @@ public:
     }
 };
 
-/// Tells when it begins to listen for a receiver.
+/// Sets a flag when it starts to look for a receiver.
 class SearchingDriver : public G2NMEA {
 public:
     using G2NMEA::G2NMEA;
@@ -101,7 +101,7 @@ public:
     std::atomic<bool> isSearching = false;
 };
 
-/// Every text is an answer, and "ok" accepts.
+/// Treats each message as the answer to its command: "ok" accepts, all others refuse.
 class AskingDriver : public G2Base {
 public:
     using G2Base::G2Base;
@@ -228,7 +228,7 @@ TEST(Receiver, AnOldSolutionEndsWhateverElseArrives)
     EXPECT_EQ(solution(), SOLUTION_FIXED);
     hasPositions = false;
     EXPECT_TRUE(waitFor([&] { return solution() == SOLUTION_NONE; }));
-    EXPECT_TRUE(session.receiver.State().Responding); // other sentences still come
+    EXPECT_TRUE(session.receiver.State().Responding); // other messages still arrive
     hasPositions = true;
     EXPECT_TRUE(waitFor([&] { return solution() == SOLUTION_FIXED; }));
 }
@@ -319,14 +319,14 @@ TEST(Receiver, CommandsAreRepeatedUntilTheyAreAccepted)
     ready = nullptr;
 }
 
-/// With CONNECTS=500 in the environment, this is the endurance run for the sanitizers.
+/// With CONNECTS=500 in the environment, this is the endurance test for the sanitizers.
 TEST(Receiver, ConnectsAndDisconnectsAgainAndAgain)
 {
     const int times = std::max(10, qEnvironmentVariableIntValue("CONNECTS"));
     NmeaPort pty(SimulatedPort::Pty, 100), tcp(SimulatedPort::Tcp, 100);
     for (int i = 0; i < times; ++i) {
         Session session(std::make_unique<G2NMEA>(setupFor(i % 2 ? pty.port.name() : tcp.port.name())));
-        if (i % 5 == 4) { // gone before it is connected
+        if (i % 5 == 4) { // destroyed while it is still connecting
             session.receiver.Request(connectReceiver);
             continue;
         }

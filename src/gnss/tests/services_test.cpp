@@ -113,7 +113,7 @@ TEST(BasePosition, TheMeanHoldsAtTheDateLineAndTakesNoPoorEpoch)
         epoch.Position.Geodetic = {-16.8, longitude, 50};
         EXPECT_EQ(average.take(epoch), "");
     }
-    epoch.Position.SolutionType = SOLUTION_MANUAL; // the position of the set-up before
+    epoch.Position.SolutionType = SOLUTION_MANUAL; // a base that still reports the position of its previous set-up
     EXPECT_NE(average.take(epoch), "");
     EXPECT_NEAR(average.mean().longitude, -179.99999, 1e-10);
     EXPECT_FALSE(misfitOf(average.mean(), epoch));

@@ -8,7 +8,7 @@ namespace {
 using Fault = SimulatedReceiver::Fault;
 constexpr G2Verdict accepted = G2Verdict::Accepted;
 constexpr double metresPerDegree = 111250;
-const WorldPlace nextSite{51.107, -115.359, 1325}; // 2 km from the first
+const WorldPlace nextSite{51.107, -115.359, 1325}; // 2 km from the first site
 
 GeodeticPosition north(const WorldPlace &place, double metres, double up = 0)
 {
@@ -19,7 +19,7 @@ GeodeticPosition north(const WorldPlace &place, double metres, double up = 0)
     return moved;
 }
 
-/// A base with what the surveyor has entered, and the check that all windows ask.
+/// A base with the surveyor's settings, and the status that all windows show.
 struct BaseRig : EveryReceiverRig {
     explicit BaseRig(const ReceiverRow &row) : EveryReceiverRig(row, InstrumentKind::GnssReference) { }
 
@@ -31,13 +31,14 @@ struct BaseRig : EveryReceiverRig {
         return {config, driver().State()};
     }
     WorldPlace mark() const { return receiver.world().mark; }
-    /// Nothing while the receiver has no position of its own.
+    /// Returns nullopt while the receiver has no position that it measured itself.
     std::optional<bool> isTooFarFrom(const GeodeticPosition &position)
     {
         const auto misfit = misfitOf(position, data);
         return misfit ? std::optional(misfit->isTooFar()) : std::nullopt;
     }
-    /// Where rovers are told that the antenna is. Only RTCM 3 leaves the simulated receiver as bytes.
+    /// Returns the antenna position that rovers receive; nullopt if nothing is sent. The simulated receiver encodes
+    /// RTCM 3 only, so other formats are read from its state.
     std::optional<WorldPlace> heard()
     {
         const std::optional<Broadcast> sent = receiver.world().broadcast;
@@ -69,7 +70,7 @@ struct BaseRig : EveryReceiverRig {
             ? testing::AssertionSuccess()
             : testing::AssertionFailure() << "running " << check().isRunning();
     }
-    /// As from the page for an averaged position. Nothing when no epoch counts.
+    /// Returns the average of four epochs, like the page for an averaged position; nullopt if none was accepted.
     std::optional<GeodeticPosition> average()
     {
         BaseAverage average({});
@@ -95,7 +96,7 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
     BaseRig rig(GetParam());
     ASSERT_EQ(rig.connect(), accepted);
 
-    // What it reports at first may be the position of a set-up before.
+    // A receiver may still report the position of its previous set-up as a base.
     ASSERT_TRUE(rig.nextPosition());
     EXPECT_EQ(rig.isTooFarFrom(north(rig.mark(), 0)), std::nullopt);
     ASSERT_EQ(rig.driver().MeasureOwnPosition(), accepted);
@@ -105,7 +106,7 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
     ASSERT_EQ(rig.driver().BecomeBase(rig.baseRequest()), accepted);
     ASSERT_TRUE(rig.sendsTheTruth());
 
-    // The height is corrected, then the point that it was measured to.
+    // First the antenna height changes, then its measuring point.
     rig.setPole(2.345);
     rig.driver().SetSetup(rig.setup);
     rig.driver().SendAntenna();
@@ -115,13 +116,13 @@ TEST_P(EveryReceiver, AsABaseTellsEverySlipBeforeItSendsAWrongPosition)
     rig.setup.Profile.Antenna.AntModelOffset = 0;
     EXPECT_TRUE(rig.check().isOutdated());
     rig.setup.Profile.Antenna.AntHeight = 2.345;
-    EXPECT_FALSE(rig.check().isOutdated()); // the same height, measured in another way
+    EXPECT_FALSE(rig.check().isOutdated()); // the same height above the mark, measured to another point
     rig.setup.Profile.Antenna.AntHeight = 2;
     rig.receiver.with([](ReceiverWorld &world) { world.poleHeight = 2; });
     rig.driver().SetSetup(rig.setup);
     rig.driver().SendAntenna();
 
-    // It is carried on: nothing that it was given says where it stands.
+    // The base is moved to another site: it reports the position it was given, not where it stands.
     rig.moveTo(nextSite);
     ASSERT_TRUE(rig.nextPosition());
     EXPECT_EQ(rig.isTooFarFrom(north(nextSite, 0)), std::nullopt);
@@ -162,7 +163,7 @@ TEST_P(EveryReceiver, AsABaseSendsNothingOfAnEarlierConnection)
         EXPECT_TRUE(rig.isSilent());
     }
 }
-// The commands that end its work are refused or lost, one at a time.
+// One command at a time is refused or lost while the base is being stopped.
 TEST_P(EveryReceiver, AsABaseIsNotAveragedUntilItHasLeftItsLastPosition)
 {
     if (!GetParam().isBase)
@@ -182,7 +183,7 @@ TEST_P(EveryReceiver, AsABaseIsNotAveragedUntilItHasLeftItsLastPosition)
                                             << rig.receiver.commands().value(before + step - 1).toStdString());
             EXPECT_EQ(rig.check().isRunning(), !hasLeft);
             if (!hasLeft) {
-                EXPECT_FALSE(rig.check().isSending()); // for all that is known
+                EXPECT_FALSE(rig.check().isSending()); // as far as the program knows
                 EXPECT_FALSE(rig.average());
                 ASSERT_EQ(rig.driver().BecomeRover(), accepted);
             }

@@ -34,7 +34,7 @@ struct OpenDriver : G2NMEA {
     using G2NMEA::G2NMEA, G2NMEA::Internet, G2NMEA::SendCommand, G2NMEA::SendRaw, G2NMEA::WaitUntil;
 };
 
-/// A connected NMEA receiver on port 1, and a second port that sends "base" again and again.
+/// Tests with a connected NMEA receiver on port 1 and a second port that repeatedly sends "base".
 class Rover : public testing::Test {
 protected:
     using Steps = std::function<G2Verdict(OpenDriver &)>;
@@ -285,7 +285,7 @@ TEST_F(Rover, AsABaseServesACaster)
     };
     EXPECT_EQ(serve("wrong").Message, CLoadStr(text::CasterRefused).arg("Bad Password"));
     EXPECT_EQ(serve("right").Verdict, G2Verdict::Accepted);
-    EXPECT_TRUE(waitFor([&] { return fed == 2; })); // it has connected again
+    EXPECT_TRUE(waitFor([&] { return fed == 2; })); // it has reconnected
     dataPort.setSilent(true);
     EXPECT_TRUE(waitFor([&] { return clock.skip(1000), notices.contains(CLoadStr(text::BaseSilent)); }));
     EXPECT_EQ(receiver->State().Internet, InternetState::Working);

@@ -134,7 +134,7 @@ TEST(SourceTable, SkipsBadLines)
     EXPECT_EQ(a.Compression, "none");
     EXPECT_EQ(a.Misc, "misc");
     EXPECT_EQ(b.Latitude, 0);
-    EXPECT_EQ(b.Nmea, 1); // a network needs the position, whatever the line says
+    EXPECT_EQ(b.Nmea, 1); // a network solution always needs the position
 }
 
 TEST(NtripClients, AreTriedRoundTheList)
