@@ -38,7 +38,7 @@ enum SatelliteSystem {
 
 inline constexpr double unknownSpeed = -99.0; // speed or course not known
 inline constexpr double noCorrections = -1.0; // CorrectionAge while there are no corrections
-// Start of GPS time; also stands for an unknown time
+// Start of GPS time; also stands for an unknown time.
 inline const QDateTime gpsTimeOrigin{QDate(1980, 1, 6), QTime(0, 0), Qt::UTC};
 
 /// A geodetic position in degrees and metres. The sigmas are standard deviations in metres to the north, east and up.

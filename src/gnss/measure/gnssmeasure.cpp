@@ -58,7 +58,7 @@ void GnssMeasure::Begin()
     if (m_tolerance.RealTime)
         showLimits();
     m_gnss.SetMeasuring(true);
-    // Finds out whether a log started before this connection is running, which gets marks too
+    // Finds out whether a log started before this connection is running, which gets marks too.
     if (m_gnss.Config.Model.RawFormats)
         m_gnss.Request(g2tasks::queryLogging().operation);
     m_gnss.Request([](G2Base &driver) { return driver.SetDynamics(false, true); });

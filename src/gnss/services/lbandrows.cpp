@@ -198,7 +198,7 @@ ReceiverSettingRow LBandPage::omniStarBeams()
     beams.push_back({CLoadStr(text::LBandUserDefined), userDefined});
     int &rate = settings.AssignValues[0];
     const int current = keyOf(settings.SelectedBeam, settings.SelectedBeam > userDefined ? rate : 0);
-    // An unlisted beam becomes the user-defined one, so that the receiver keeps it
+    // An unlisted beam becomes the user-defined one, so that the receiver keeps it.
     if (std::ranges::count(beams, current, &ChoiceList::Choice::data) == 0) {
         settings.AssignValue2 = std::exchange(settings.SelectedBeam, userDefined);
         settings.AssignValue3 = rate;

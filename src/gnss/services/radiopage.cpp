@@ -14,7 +14,7 @@ constexpr int anyPacificCrest = RadioPacificCrest | RadioPacificCrestDirect | Ra
 constexpr int queriedRadios = anyPacificCrest | RadioSoh | RadioSatel | RadioSatelBehindReceiver | RadioTransceiver
     | RadioPacketChannels | RadioPacketFrequency | RadioNetwork | RadioEightChannels | RadioChannelTable | RadioUhf
     | RadioTwoBands;
-// Of RadioNetwork: a spacing in hertz, and the protocol that needs it
+// For RadioNetwork: a spacing in hertz, and the protocol that needs it.
 constexpr int wideSpacing = 25000, wideOnlyProtocol = 3;
 constexpr int lowestNetworkMegahertz = 400, highestNetworkMegahertz = 473;
 constexpr int maxFrequencySteps = 20000;

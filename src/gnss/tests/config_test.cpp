@@ -29,7 +29,7 @@ IniStore reopened(IniStore &settings, const QString &path)
 TEST(ReceiverModels, TheTableIsWhole)
 {
     std::vector<ReceiverModelRecord> models = ReceiverModelTable();
-    // Drops copies of other rows, so that only original rows count
+    // Drops copies of other rows, so that only original rows count.
     std::erase_if(models, [](const auto &model) { return model.LikeModel != 0; });
     ASSERT_EQ(models.size(), 58u);
     const auto sum = [&models](auto field) {

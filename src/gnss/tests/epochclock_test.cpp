@@ -55,7 +55,7 @@ TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
             SCOPED_TRACE("point " + std::to_string(point) + " at " + std::to_string(rate) + " Hz");
             rover.stallFrom = rover.ms + 500;
             rover.stallTo = rover.stallFrom + 1000 + qint64(rover.random() % 11000);
-            // The pole stands on the point from then on
+            // The pole stands on the point from then on.
             const qint64 pressedMs = rover.stallFrom + qint64(rover.random() % 13000);
             int taken = 0;
             for (qint64 passed = 0; taken < epochsNeeded && passed < 60'000; passed += rover.stepMs) {

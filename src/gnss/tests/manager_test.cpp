@@ -226,7 +226,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
         EXPECT_EQ(measure.GetView().solution.mark, MeasureValue::Good);
         EXPECT_EQ(measure.GetView().tolerance.text, CLoadStr(text::OccupationComplete));
         EXPECT_FALSE(measure.GetView().isRough);
-        // The height shown is the one that will be stored
+        // The height shown is the one that will be stored.
         EXPECT_EQ(measure.GetView().average->place.z, measure.Result()->place.z);
         EXPECT_EQ(measure.GetView().antennaHeight, 2);
 
@@ -237,7 +237,7 @@ TEST_F(Manager, MeasuresAPointAndAnotherByOffset)
     const QByteArray raw = project.raw();
     EXPECT_TRUE(raw.contains("GNSS Profile Tolerance RT: Obs=5")) << raw.constData();
     EXPECT_TRUE(raw.contains("GNSS Statistics RT: Obs=5,Solution=RTK fixed"));
-    // The receiver does not report the position of its base
+    // The receiver does not report the position of its base.
     EXPECT_TRUE(raw.contains("RefID=0123,RefLat=,RefLon=,RefHgt=,"));
     EXPECT_TRUE(raw.contains("AH,DC2,MA2.000,ME2,RA2.000"));
     EXPECT_TRUE(raw.contains("GS,PN1,"));
@@ -337,7 +337,7 @@ TEST_F(Manager, TellsEverythingInRows)
 {
     connectReceiver();
     ASSERT_TRUE(waitFor([&] { return gnss.GetDataCopy()->Satellites.GetCount() == 21; }));
-    // The satellites may be reported before the position
+    // The satellites may be reported before the position.
     ASSERT_TRUE(waitFor([&] { return gnss.GetSolutionStatus() > SOLUTION_NONE; }));
     G2Data data = *gnss.GetDataCopy();
     const auto rows = positionInfo(data, gnss.Config, project);
@@ -437,7 +437,7 @@ TEST_F(Manager, EditsItsProfile)
     EXPECT_FALSE(record.SetDistance("0"));
     EXPECT_EQ(record.GetTime(), "10s");
     const CSurveyUtility &units = project.job.units;
-    // The text was not edited, so the exact length stays
+    // The text was not edited, so the exact length stays.
     EXPECT_EQ(typedLength(units, units.FormatDistance(0.03004), 0.03004), 0.03004);
     EXPECT_EQ(typedLength(units, "0.031", 0.03004), 0.031);
 

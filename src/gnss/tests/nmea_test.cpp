@@ -136,7 +136,7 @@ TEST(Nmea, APositionFillsTheState)
         receiver.take("$GPGGA,123519.20,4807.038,N,01131.000,E,1,08,0.9,545.4,M,46.9,M,,,7"), NmeaDecoder::NewPosition);
 
     receiver.take("$GPGGA,123519.50,4807.038,S,01131.000,W,4,08,0.8,,M,,M,1.5,0012");
-    // The height is missing, and that of the previous epoch must not be used
+    // The height is missing, and that of the previous epoch must not be used.
     EXPECT_EQ(position.SolutionType, SOLUTION_NONE);
     receiver.take("$GPGGA,123520.00,4807.038,S,01131.000,W,4,08,0.8,592.3,M,,M,1.5,0012");
     EXPECT_TRUE(receiver.decoder.LacksSeparation());
