@@ -122,7 +122,8 @@ signals:
     void taskProgressed(const QString &text);
     void taskFinished(bool isDone, const QString &message); // no message if it succeeded or the surveyor cancelled
     void connected(bool isConnected, const G2ConnectionOffers &offers);
-    /// Emitted for each new position. Speed and course are computed if the receiver reports neither.
+    /// Emitted for each new position, and when the solution is lost. Speed and course are computed if the receiver
+    /// reports neither.
     void newData(const G2Data &data);
     void recordDue(const G2Data &data);
     void recordingHeld(const QString &reason); // at most once a second, while the position is not good enough

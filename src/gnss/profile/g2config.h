@@ -79,8 +79,8 @@ public:
     /// than the measuring point's distance from the antenna axis.
     [[nodiscard]] std::optional<Failure> CheckAntennaHeight(double metres, const CSurveyUtility &units) const;
     /// Returns whether the surveyor must check the antenna height: if it is impossible, or if it is 0 and
-    /// ConfirmAntenna() was not called for this profile. New profiles have a height of 0, which is rarely right in the
-    /// field.
+    /// ConfirmAntenna() was last called for another profile. New profiles have a height of 0, which is rarely right in
+    /// the field.
     bool NeedsAntennaCheck() const;
     void ConfirmAntenna() { m_profileWithAntenna = {Profile.GNSSMode, Profile.GNSSProfile}; }
     double GetAntennaHeight(int type) const { return antennaHeight(CurrentAntenna(), Profile.Antenna, type); }
