@@ -8,7 +8,7 @@
 
 namespace {
 
-/// `then` gets the circle reading, or why there is none.
+/// Measures angles, and passes the horizontal circle reading to `then`: undefined if that failed, with the reason.
 void readCircle(Instrument &instrument, std::function<void(double circle, const std::optional<Failure> &)> then)
 {
     const auto circle = std::make_shared<double>(undefined);
@@ -35,7 +35,7 @@ struct CircleShift {
             [*this, before](const std::optional<Failure> &failure) { failure ? check(before, *failure) : follow(); });
     }
 
-    // An answer may have been lost although the circle was set.
+    // The circle may have been set although the instrument's answer was lost, so it is read again.
     void check(double before, const Failure &failure) const
     {
         readCircle(instrument, [*this, before, failure](double now, const std::optional<Failure> &) {
@@ -56,7 +56,7 @@ struct CircleShift {
         RawRecords records = raw.records();
         records.WriteSetupCheck();
         const auto failure = raw.Append(records);
-        if (failure) // shots would be recomputed with the old circle
+        if (failure) // without this record, shots would be recomputed with the old circle reading
             endSetup();
         ended(failure);
     }

@@ -18,7 +18,7 @@ QSet<QString> markedPointNames(const CTDSRaw &raw)
 {
     QSet<QString> names;
     std::vector<RecordedStake> stakes;
-    std::ignore = readStakes(raw, stakes); // what cannot be read is not known
+    std::ignore = readStakes(raw, stakes); // records that can't be read are left out
     for (const RecordedStake &stake : stakes)
         names.insert(stake.design.name);
     std::ignore = raw.readRecords([&names](qint64, QByteArrayView record, bool) {
@@ -26,7 +26,7 @@ QSet<QString> markedPointNames(const CTDSRaw &raw)
         QString name;
         if (fields.is("RS") ? fields.text(1, "PN", name) : fields.is("BK") && fields.text(1, "OP", name))
             names.insert(name.trimmed());
-        if (fields.is("BK") && fields.text(2, "BP", name) && name != u"0") // which stands for none
+        if (fields.is("BK") && fields.text(2, "BP", name) && name != u"0") // 0 stands for no backsight point
             names.insert(name.trimmed());
     });
     return names;
@@ -60,15 +60,17 @@ bool DesignPoints::hasPlace(const CgPoint &point) const
 
 bool DesignPoints::isPlanned(const CgPoint &point) const
 {
-    if (!point.IsPointStakable(1)) // most, where much was measured
+    if (!point.IsPointStakable(1)) // asked first: it quickly excludes most points of a large survey
         return false;
     const QString name = point.getName();
-    const bool isToStake = point.getRole() == EnumSurveyRoleType::toStakeOut; // again, where it was staked
+    // also a point that was staked before and is to be staked again
+    const bool isToStake = point.getRole() == EnumSurveyRoleType::toStakeOut;
     return hasPlace(point) && (isToStake || !m_marks.contains(name))
         && !m_job.orientation.IsBacksightPoint(name, m_instrument);
 }
 
-/// From an empty name it begins at the end.
+/// Returns the next point by name that `isWanted` accepts, or nullopt after the last one. Starts at the first (or last)
+/// point if `from` is no point.
 std::optional<Pnt> DesignPoints::walk(const QString &from, bool forward, Test isWanted) const
 {
     CgPointsQM &all = *m_points.collection();
@@ -105,7 +107,7 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
     return found ? found : walk({}, true, &DesignPoints::isPlanned);
 }
 
-/// The last point is passed over even if it was left without a stake: the pole still stands on it.
+/// Skips `last` even if it was not staked, because the pole still stands there.
 std::optional<Pnt> DesignPoints::nearestTo(const PntXYZ &position, const QString &last) const
 {
     const CgPoint *nearest = nullptr;

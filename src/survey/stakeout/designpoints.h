@@ -15,29 +15,31 @@ class CTDSRaw;
 class StakingListQM;
 struct JobState;
 
-/// The points that the records tell to be marked already: those that were staked, and those that a set-up stood on or
-/// was computed from.
+/// Returns the names of the points that are already marked on the ground according to the records: staked points,
+/// stations, backsights, and points used in resections.
 QSet<QString> markedPointNames(const CTDSRaw &raw);
 
-/// Chooses the point to stake next: from the staking list in its order, or by name from all.
+/// Chooses the point to stake next: from the staking list in its order, or by name from all points.
 class DesignPoints {
 public:
-    /// All borrowed, but the names of the marks on the ground.
+    /// Borrows all but `marks`, the names of points that are already marked on the ground.
     DesignPoints(const CSvPnts &points, const StakingListQM &list, const JobState &job, InstrumentKind instrument,
         QSet<QString> marks = {});
 
-    /// The instrument stands on it.
+    /// Returns whether the total station stands on the point.
     bool IsSetupPoint(const QString &name) const;
     bool isStaked(const QString &name) const;
 
-    /// Both go on from the other end. Without the list they come to every point but the station.
+    /// Returns the point after `from`, and after the last one the first. With the staking list, only points that are
+    /// still to be staked count; without it, all points with coordinates but the station.
     std::optional<Pnt> FindNextPoint(const QString &from, bool usesList) const { return step(from, usesList, true); }
     std::optional<Pnt> FindPreviousPoint(const QString &from, bool usesList) const
     {
         return step(from, usesList, false);
     }
-    /// The one after `last`, or the nearest, of those whose role is to stake out, typed or computed. The marks on the
-    /// ground are passed over. Without a position the station stands in; without both there is none.
+    /// Returns the point to stake next: the nearest one, or the one after `last`. Without the staking list, this is a
+    /// point to stake out, or a typed or computed point that is not yet marked on the ground. The station stands in for
+    /// an undefined `position`; returns nullopt without both, or if no point is left.
     std::optional<Pnt> PickPointToStake(const PntXYZ &position, const QString &last, bool nearest, bool usesList) const;
 
 private:

@@ -3,7 +3,8 @@
 #include "job/raw/rawfields.h"
 #include "job/raw/rawlines.h"
 
-static constexpr QByteArrayView beforeLine = ",--"; // whose name ends the record, commas included
+// before the line's name, which ends the record and may contain commas
+static constexpr QByteArrayView beforeLine = ",--";
 
 QString LineStakePosition::comment() const
 {

@@ -8,21 +8,22 @@
 
 class RawFields;
 
-/// Where a stake stood beside its line. The records carry it, so that its station and offset can follow a corrected
-/// record.
+/// Where a stake stands beside its line. It is recorded, so that station and offset can be updated when a measurement
+/// is corrected.
 struct LineStakePosition {
     PntXYZ place = {};
-    double forward = undefined; ///< azimuth of the line there
-    double curvature = 0; ///< of the line; above 0 it bends to the right
-    double scale = 1; ///< grid lengths of one unit of station or offset
-    QString line = {}; ///< its name, where no other record of the stake has it
+    double forward = undefined; ///< azimuth of the line at the stake
+    double curvature = 0; ///< 1 / radius of the line at the stake; positive where it bends to the right
+    double scale = 1; ///< grid length of one unit of station or offset
+    QString line = {}; ///< name of the line, if no other record of the stake has it
 
-    /// A comment record, and back. Nothing for any other record.
+    /// Returns the text of a comment record that holds the position. read() parses the record, and returns nullopt for
+    /// any other.
     QString comment() const;
     static std::optional<LineStakePosition> read(const RawFields &record);
 };
 
-/// Behind "--", before each record of a stake that marks a line as a whole: "--Line:CF,ST12.000,...".
+/// Follows "--" in each record of a stake that marks a line as a whole: "--Line:CF,ST12.000,...".
 inline constexpr QLatin1StringView lineStakeMark("Line:");
-/// What stands behind the mark; empty for any other record.
+/// Returns the record that follows this mark; empty for any other record.
 QByteArrayView recordOfLineStake(QByteArrayView record);

@@ -31,7 +31,7 @@ void navigateToPlace(Navigation &way, const PntXYZ &place, double scale)
     way.right = move.offset / scale;
 }
 
-/// The pole moves on the ground, also beside a line whose offsets are those of a drawing.
+/// Sets the move to a whole line, in ground distances. The offset is converted because a line may have another scale.
 void navigateToLine(Navigation &way, const StakeLine &line, const NavigationRules &rules)
 {
     const double toRight = -way.onLine.offset * line.scale() / rules.scale;
@@ -110,7 +110,7 @@ Navigation ComputeNavigation(const PntXYZ &position, const StakeTarget &target, 
 
 bool isWithin(double value, double tolerance)
 {
-    constexpr double rounding = 1e-8; // of a difference of coordinates in the millions
+    constexpr double rounding = 1e-8; // rounding error of a difference between coordinates in the millions
     return std::abs(value) <= tolerance + rounding;
 }
 

@@ -12,7 +12,7 @@ using enum RecordedStake::Kind;
 
 namespace {
 
-constexpr double rounding = 0.0015; // design and differences have three decimals
+constexpr double rounding = 0.0015; // design and differences are recorded with three decimals
 
 double numberIn(const RawFields &fields, int index, const char (&key)[3])
 {
@@ -20,10 +20,11 @@ double numberIn(const RawFields &fields, int index, const char (&key)[3])
     return fields.number(index, key, value) ? fromStored(value) : undefined;
 }
 
-/// Gathers the records of one stake, up to the SK or GK that closes them.
+/// Collects the records of one stake, up to the SK or GK that closes them.
 class StakeReader {
 public:
-    /// The stake, once it is whole. `isOfLine`: the record stood behind `lineStakeMark`.
+    /// Takes the next record, and returns the stake if this record closes it. `isOfLine`: the record followed
+    /// `lineStakeMark`.
     std::optional<RecordedStake> read(const RawFields &fields, bool isOfLine)
     {
         if (fields.is("SK") || fields.is("GK"))
@@ -32,7 +33,7 @@ public:
         m_stake.isToLine |= isOfLine;
         return std::nullopt;
     }
-    /// What was gathered may belong to a stake whose closing record is lost.
+    /// Discards the records so far, which may belong to a stake whose closing record is lost.
     void forget() { *this = {}; }
 
 private:
@@ -100,8 +101,9 @@ private:
         m_stake.elevationDifference = numberIn(fields, 3, "LD");
     }
 
-    /// The records have 0 for a missing design elevation, and for a difference that lacks either elevation. That of a
-    /// point staked to a surface is to its own elevation, and all differences are rounded more than the elevations.
+    /// Restores a missing design elevation, which the records hold as 0, as they do a difference that lacks either
+    /// elevation. Otherwise takes the design elevation from the cut or fill: it has more decimals than the design
+    /// point, which has its own elevation even if it was staked to a surface.
     void completeElevations()
     {
         const bool isStakedAtZero = std::abs(m_stake.elevation) <= 0.0005;
@@ -111,7 +113,8 @@ private:
             m_stake.design.z = m_stake.designElevation;
     }
 
-    /// The records tell it only together with a cut or fill.
+    /// Computes the offset of a stake that marks a whole line. Its records hold the offset only together with a cut or
+    /// fill.
     void findOffsetFromLine()
     {
         if (!m_stake.isToLine || isDefined(m_stake.offset) || !m_stake.positionOnLine)
@@ -120,7 +123,8 @@ private:
         setOffset(m_stake, stationOffsetFrom(m_stake.design, beside.forward, beside.place).offset / beside.scale);
     }
 
-    /// An older stake that marks a line as a whole has no design, and so no row.
+    /// Completes the stake from its closing record. Returns nullopt without a design, as for a whole line in older
+    /// files.
     std::optional<RecordedStake> close(const RawFields &fields)
     {
         const bool isShot = fields.is("SK");
@@ -144,7 +148,8 @@ private:
     bool m_hasDesign = false;
 };
 
-/// A stake goes again when the surveyor takes it back. One whose point was deleted later has been set all the same.
+/// Collects the stakes of a file. Undoing a stake removes it here; deleting its point later doesn't, since the stake
+/// was set all the same.
 class StakeRows {
 public:
     void add(const RecordedStake &stake) { m_rows.push_back({stake.staked.name.trimmed(), stake}); }
@@ -171,9 +176,10 @@ public:
 
 private:
     struct Row {
-        QString point; // empty once the stake stays for good
+        QString point; // name of the staked point; empty once it was deleted and no undo can remove the stake
         RecordedStake stake;
-        int steps = 0; // that an earlier version has begun with the point since, and may have taken back
+        // later steps of earlier program versions with this point, which would be undone before the stake
+        int steps = 0;
     };
 
     void followNote(const ReplayNote &note)
@@ -193,7 +199,8 @@ private:
     std::vector<Row> m_rows;
 };
 
-/// Where the records of all stakes lead as they count now, by the line of the record that closes each.
+/// Replays the records with all corrections, and returns in `places` where each stake stands now, by the line that
+/// closes its records.
 [[nodiscard]] std::optional<Failure> readStakedPlaces(
     CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, QHash<qint64, Pnt> &places)
 {
@@ -222,7 +229,7 @@ private:
 void RecordedStake::follow(const PntXYZ &now)
 {
     const PntXYZ before = staked;
-    // A hub tells the slope of its stake, which stands nearer to the hinge.
+    // The slope of a hub is that of its stake, which stands this much nearer to the hinge.
     const double nearer = hingeDistance - observedSlope * std::abs(hingeHeight);
     static_cast<PntXYZ &>(staked) = {now.x, now.y, isDefined(now.z) ? now.z : before.z};
     hingeHeight += staked.z - before.z;
@@ -236,7 +243,7 @@ void RecordedStake::follow(const PntXYZ &now)
         const StationOffset moved = stationOffsetFrom(before, positionOnLine->forward, now);
         const int toSide = side == 2 ? -1 : 1;
         const double right = moved.offset / scale;
-        // Stations count on the line: inside a bend a way is longer there.
+        // Converts the move into a change of station: inside a bend, the same move covers more of the line.
         const double inwards = positionOnLine->curvature * toSide * beside * scale;
         const double ahead = moved.station / (isDefined(inwards) && inwards < 1 ? 1 - inwards : 1) / scale;
         stationDifference += ahead;

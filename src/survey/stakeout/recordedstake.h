@@ -11,21 +11,23 @@ class CSvPnts;
 class CTDSRaw;
 class PositionConverter;
 
-/// A stake of the raw data file: what was staked, for which design, and how far off it was.
+/// A stake in the raw data file: what was staked, for which design, and how far from it.
 struct RecordedStake : TscStat::Stake {
     enum Kind { PointStake = 1, StationStake = 2, SlopeStake = 4, SlopeStakeWithHub = 8 };
 
-    qint64 line = 0; ///< of the record that closes it
-    bool isToLine = false; ///< it marks a line as a whole, at whichever station it stands
-    bool isCut = false; ///< as it was staked
-    std::optional<LineStakePosition> positionOnLine = {}; ///< older records do not have it
+    qint64 line = 0; ///< number of the line in the file that closes the stake's records
+    bool isToLine = false; ///< it marks a line as a whole, at any station
+    bool isCut = false; ///< cut or fill as it was when staked, before any correction
+    std::optional<LineStakePosition> positionOnLine = {}; ///< missing in older files
 
-    /// A record that it was measured by has been corrected, and leads there. The design stays the one that was staked.
+    /// Moves the stake to `now`, where its corrected records place it, and updates its differences from the design. The
+    /// design stays as it was when staked.
     void follow(const PntXYZ &now);
 };
 
-/// Those of the raw data file in use, in their order. One that was taken back is none.
+/// Reads the stakes of the raw data file in use, in their order. Leaves out stakes that were undone.
 [[nodiscard]] std::optional<Failure> readStakes(const CTDSRaw &raw, std::vector<RecordedStake> &stakes);
-/// Each follows the corrections of its records. Without a converter, those of receivers stay where they were stored.
+/// Moves each stake to where its records, with all corrections, place it now. Without a converter, stakes measured by
+/// GNSS stay where they were stored.
 [[nodiscard]] std::optional<Failure> followCorrections(
     CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, std::vector<RecordedStake> &stakes);

@@ -10,7 +10,7 @@ namespace {
 
 constexpr double samePlace = 0.0005;
 
-/// 1 / radius, above 0 to the right, at this distance from the start of the piece.
+/// Returns 1 / radius at a distance from the start of the piece; positive where it bends to the right.
 double curvatureOf(const PlanPiece &piece, double distance)
 {
     if (piece.shape() == PlanPiece::Straight)
@@ -40,7 +40,8 @@ std::optional<StakeLine> StakeLine::ofPath(const Path &path, double startStation
     line.m_isFigure = true;
     line.m_startStation = startStation;
     line.m_scale = scale;
-    // An arc whose ends lie at different distances from its centre is none, and nobody knows how long it is.
+    // An arc whose ends lie at different distances from its centre can't be computed. Its length would be unknown, and
+    // so would all stations after it.
     const bool isBroken = std::ranges::any_of(
         line.m_geometry->elements(), [](const auto &element) { return element.pieceCount == 0 && !element.isLine; });
     return line.pieceCount() > 0 && !isBroken ? std::optional(line) : std::nullopt;
@@ -75,7 +76,7 @@ int StakeLine::pieceCount() const
     return elements.empty() ? 0 : elements.back().firstPiece + elements.back().pieceCount;
 }
 
-// A joint belongs to the piece before it.
+// Returns the number of the piece at a distance along the line. A joint belongs to the piece before it.
 int StakeLine::pieceAt(double distance) const
 {
     int number = 0;
@@ -145,7 +146,7 @@ std::optional<StationOffset> StakeLine::StationOffsetOfPoint(
     return found ? std::optional(StationOffset{stationOf(found->station), found->offset / m_scale}) : std::nullopt;
 }
 
-// The functions below take and return the distance along the line and the offset as grid lengths.
+// The functions below return the distance along the line and the offset, both as grid lengths.
 
 std::optional<StationOffset> StakeLine::besideDesign(
     const PntXYZ &place, double expectedStation, const PntXYZ &design) const
@@ -192,10 +193,11 @@ StationOffset StakeLine::besideFigure(const PntXYZ &place, double expectedDistan
     for (int number = 0; number < pieceCount(); ++number) {
         const PlanPiece &piece = m_geometry->piece(number);
         const auto foot = piece.perpendicularFootOf(place);
-        if (foot && foot->station > 0 && foot->station < piece.length()) // its ends are corners
+        if (foot && foot->station > 0 && foot->station < piece.length()) // the ends are corners, which follow below
             offer({m_geometry->pieceStart(number) + foot->station, foot->offset});
     }
-    // The way to a corner decides, so that an end which is drawn out never reaches across the rest of the figure.
+    // Corners compete by their distance from the place, not by its offset from the extended end segment: that extension
+    // could pass close to places beside other parts of the figure.
     for (int corner = 0; corner <= pieceCount(); ++corner) {
         if (!isPastCorner(place, corner))
             continue;
@@ -226,7 +228,7 @@ bool StakeLine::isPastCorner(const PntXYZ &place, int corner) const
 
 std::optional<StationOffset> StakeLine::besideRoadCorner(const PntXYZ &place, double expectedDistance) const
 {
-    constexpr double farthestApart = 0.05; // of a curve, if it ran on, and its tangent
+    constexpr double farthestApart = 0.05; // between a continued end curve and its tangent
     const int count = pieceCount();
     int nearest = -1;
     for (int corner = 0; count > 0 && corner <= count; ++corner) {
@@ -237,7 +239,7 @@ std::optional<StationOffset> StakeLine::besideRoadCorner(const PntXYZ &place, do
     if (nearest < 0)
         return std::nullopt;
     const StationOffset found = besideCorner(place, nearest, expectedDistance);
-    if (nearest > 0 && nearest < count) // else a part of the road is missing there
+    if (nearest > 0 && nearest < count) // without a joint, a part of the road is missing here
         return dist(m_geometry->piece(nearest - 1).end(), vertexAt(nearest)) < samePlace ? std::optional(found)
                                                                                          : std::nullopt;
     const PlanPiece &piece = m_geometry->piece(nearest == 0 ? 0 : count - 1);

@@ -6,44 +6,46 @@
 
 struct Path;
 
-/// How far a place lies ahead of a point and to the right, looking along an azimuth.
+/// Returns how far `place` lies ahead of `from` and to its right, looking along `azimuth`, as grid lengths.
 StationOffset stationOffsetFrom(const PntXYZ &from, double azimuth, const PntXYZ &place);
 
-/// A line to stake along, as a value that is cheap to copy and belongs to no project. Offsets are positive to the
-/// right.
+/// A line to stake along. It is cheap to copy and doesn't depend on the project. Offsets are positive to the right.
 class StakeLine {
 public:
-    /// Nothing when the path has no length. `scale` gives the grid lengths of its stations and offsets.
+    /// Returns nullopt if the path has no length or an arc that can't be computed. `scale` is the grid length of one
+    /// unit of station or offset.
     static std::optional<StakeLine> ofPath(const Path &path, double startStation, double scale);
-    /// A road takes no scale. Of stations that its equations repeat, the one nearest to `workedAt`, a distance along
-    /// it, is meant; without that the last.
+    /// Returns the line of a road, whose stations and offsets are grid lengths. If station equations repeat a station,
+    /// the one nearest to `workedAt` counts, a distance along the road; by default the last one.
     static StakeLine ofAlignment(const AlignmentGeometry &geometry, double workedAt = undefined);
 
     double length() const { return m_geometry->length() / m_scale; }
-    /// Grid lengths of one unit of station or offset.
+    /// Returns the grid length of one unit of station or offset.
     double scale() const { return m_scale; }
     bool hasStation(double station) const;
-    /// How far `to` lies ahead of `from`, also across a station equation.
+    /// Returns how far `to` lies ahead of `from`, also across a station equation; negative if it lies behind.
     double distanceBetween(double from, double to) const
     {
         return m_geometry->signedDistance(distanceOf(from), distanceOf(to)) / m_scale;
     }
 
-    /// A figure goes on beyond its ends as its first and last segments do.
+    /// Returns the point at a station and offset; nullopt if there is none. A figure continues beyond its ends along
+    /// its first and last segments.
     std::optional<PntXYZ> PointAtStation(double station, double offset = 0) const;
-    /// Outside a corner the corner is the nearest place. Near `expectedStation` a place counts from the segment that
-    /// holds this station; inside a bend only if it lies near its design there.
+    /// Returns the station and offset of a place; nullopt if it has none. Outside a corner, the corner is the nearest
+    /// point of the line. But a place near `expectedStation` is measured from the segment with that station; inside a
+    /// bend only if it lies near `design`, the design point of that station.
     std::optional<StationOffset> StationOffsetOfPoint(
         const PntXYZ &place, double expectedStation = undefined, const PntXYZ &design = {}) const;
-    /// Of a place that lies square to the line at that station.
+    /// Returns the offset of a place that lies square to the line at `station`.
     double offsetAt(double station, const PntXYZ &place) const;
-    /// The azimuth in which the stations go on.
+    /// Returns the azimuth of the line at `station`, towards its end.
     double forwardAt(double station) const;
-    /// 1 / radius as a grid length, above 0 where the line bends to the right.
+    /// Returns 1 / radius, as a grid length, at `station`; positive where the line bends to the right.
     double curvatureAt(double station) const;
-    /// Where the endless line through a place meets this one, the nearest first.
+    /// Returns where this line crosses the infinite line through `place` along `azimuth`, the nearest point first.
     std::vector<PntXYZ> crossings(const PntXYZ &place, double azimuth) const;
-    /// For drawing: one run of points for each piece.
+    /// Returns the points to draw, one run for each piece of the line.
     std::vector<std::vector<PntXYZ>> outline() const;
 
 private:
@@ -53,21 +55,24 @@ private:
     int pieceCount() const;
     int pieceAt(double distance) const;
     bool isClosed() const;
-    /// Square to both legs of a bend lie the places inside it. Of a peg at its design that leg counts from which it was
-    /// to be set; nothing elsewhere.
+    /// Returns the distance and offset of a peg near its design point, measured from the segment with the expected
+    /// station: inside a bend a place lies square to both segments. Returns nullopt for places away from the design
+    /// point.
     std::optional<StationOffset> besideDesign(const PntXYZ &place, double expectedStation, const PntXYZ &design) const;
-    /// Where no piece of a road lies square to the place: outside a bend, or a little before a road that begins in a
-    /// curve. A peg for its first station stands some millimetres before it as often as not.
+    /// Returns the distance and offset of a place to which no piece of a road lies square: outside a bend, or a little
+    /// beyond the end of a road that ends in a curve. A peg for the first station often stands some millimetres before
+    /// it. Returns nullopt too far away from such an end, and where a part of the road is missing.
     std::optional<StationOffset> besideRoadCorner(const PntXYZ &place, double expectedDistance) const;
     PntXYZ vertexAt(int corner) const;
-    bool isPastCorner(const PntXYZ &place, int corner) const; // past the piece before it, and not yet beside the next
+    // beyond the end of the piece before the corner, and before the start of the next piece
+    bool isPastCorner(const PntXYZ &place, int corner) const;
     StationOffset besideFigure(const PntXYZ &place, double expectedDistance) const;
     StationOffset besideCorner(const PntXYZ &place, int corner, double expectedDistance) const;
     StationOffset besideExtension(const PntXYZ &place, int piece, bool atEnd) const;
 
     std::shared_ptr<const AlignmentGeometry> m_geometry;
     bool m_isFigure = false;
-    double m_startStation = 0; // of a figure
-    double m_workedAt = undefined; // of a road
+    double m_startStation = 0; // of a figure: the station of its first point
+    double m_workedAt = undefined; // of a road: the distance along it that chooses between repeated stations
     double m_scale = 1;
 };

@@ -108,7 +108,8 @@ void StakeoutController::BeginStaking()
     ApplySettings();
     followLive();
     m_startDelay.start();
-    emit m_context.instruments.changed(); // Measure is off from a slope stake until its hub
+    // Measure was off since the slope stake was stored, and is on again for its hub
+    emit m_context.instruments.changed();
 }
 
 void StakeoutController::StopStaking()
@@ -135,7 +136,7 @@ void StakeoutController::abort()
     emit ended();
 }
 
-// ---- What navigation rests on
+// ---- Target and settings
 
 void StakeoutController::ApplySettings()
 {
@@ -147,15 +148,15 @@ void StakeoutController::ApplySettings()
     updateTarget();
 }
 
-/// With what the settings say of it.
+/// Adds the side slopes and the surface that the settings give.
 void StakeoutController::completeTarget()
 {
     m_guide.setSlopes(m_context.settings->staking.cutSlope, m_context.settings->staking.fillSlope);
     takeSurface();
 }
 
-// The surface that is staked holds for that staking, whichever is selected for a volume or on the map meanwhile. Points
-// have their own elevations unless the settings name a surface for them.
+// A staked surface stays the same, even if another one is selected for a volume or on the map meanwhile. Points and
+// lines keep their own elevations unless the settings name a surface for them.
 void StakeoutController::takeSurface()
 {
     ProjectSurfaces *surfaces = m_context.surfaces ? m_context.surfaces() : nullptr;
@@ -170,7 +171,8 @@ void StakeoutController::takeSurface()
     staked.surface = name.isEmpty() ? nullptr : surfaces->elevationFunction(name);
 }
 
-/// False when it is gone. The one for which a stake is being stored stays as the surveyor saw it.
+/// Brings the target up to date with the project; returns false if it was deleted. While a stake is being stored, its
+/// target stays as the surveyor saw it.
 bool StakeoutController::renewTarget()
 {
     const auto renew = target().renewed;
@@ -219,7 +221,8 @@ void StakeoutController::takeReference()
 
 // ---- Following the pole
 
-// A single shot stays until the next one. A live position goes with the lock or the solution.
+// The position of a single shot is kept until the next shot. A live position is discarded when the prism or the GNSS
+// solution is lost.
 void StakeoutController::followLive()
 {
     if (!isUnderWay())
@@ -245,7 +248,8 @@ void StakeoutController::SetMeasurement(const std::optional<Reading> &reading)
     navigate();
 }
 
-/// An instrument measures heights of the kind that its station has.
+/// Returns whether the pole's height is one above the ellipsoid. A total station measures heights of the same kind as
+/// its station point has.
 bool StakeoutController::isAboveEllipsoid()
 {
     if (!m_reading)
@@ -271,7 +275,7 @@ void StakeoutController::navigate()
 
 // ---- Storing
 
-// Not what a button would do: this one leads to the next point, or to the end.
+// Names what is going on, not an action: the mode button opens the choices for another point or the end.
 QString StakeoutController::caption() const { return CLoadStr(text::StkUnderWay); }
 
 std::vector<MeasureTool::Choice> StakeoutController::choices()
@@ -281,7 +285,7 @@ std::vector<MeasureTool::Choice> StakeoutController::choices()
     return all;
 }
 
-// Heights on floors and ceilings are marked where the plan is right.
+// Heights can only be marked on floors and ceilings where the horizontal position is within the tolerance.
 bool StakeoutController::canStore() const
 {
     const bool isInPlace = m_method == StakeMethod::Points
@@ -289,7 +293,8 @@ bool StakeoutController::canStore() const
     return isReady() && m_way.hasPosition() && !isFreeMethod(m_method) && isInPlace;
 }
 
-// Of a total station only a typed shot is used later; else there is a new one for the stake.
+// A receiver's reading is stored as the stake. A total station's reading only shows the way, since measureAndStore()
+// takes another one; a typed shot counts as used because it is stored later.
 bool StakeoutController::take(const Reading &reading)
 {
     return instrument().telescope() ? instrument().kind() == InstrumentKind::SimulatedTotalStation
@@ -300,7 +305,8 @@ void StakeoutController::measureAndStore()
 {
     if (!canStore() || instrument().isMeasuring())
         return;
-    if (instrument().kind() == InstrumentKind::SimulatedTotalStation) { // a typed shot is not asked for twice
+    // the last typed shot is stored, not asked for again
+    if (instrument().kind() == InstrumentKind::SimulatedTotalStation) {
         storeReading(Reading(*m_reading));
         return finished();
     }
@@ -320,18 +326,18 @@ bool StakeoutController::storeReading(const Reading &reading)
     m_phase = Storing;
     m_isMeasurementFinished = false;
     const auto result = m_context.questions.storeStake(reading, m_guide, m_rules, GetTolerance());
-    if (m_phase != Storing) // broken off meanwhile
+    if (m_phase != Storing) // staking was ended meanwhile
         return result.has_value();
     m_result = result.value_or(m_result);
     m_phase = result && target().hasPlace() ? Stored : Leading;
-    updateTarget(); // it may have changed meanwhile
+    updateTarget(); // the target may have changed while the surveyor decided
     if (m_isMeasurementFinished)
         finished();
     return result.has_value();
 }
 
-// What follows may open a window or begin the next measurement, so it waits until the instrument is through with this.
-// One whose cable is pulled is so before the stake is stored.
+// The next step may open a window or start a measurement, so it waits until the instrument has completed this one. If
+// the cable is pulled, that happens before the stake is stored; storeReading() then calls this again.
 void StakeoutController::finished()
 {
     m_isMeasurementFinished = true;

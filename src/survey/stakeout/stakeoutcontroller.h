@@ -12,26 +12,28 @@ class LiveSettings;
 class ProjectCoding;
 class ProjectSurfaces;
 
-/// What a stake-out needs the surveyor for.
+/// The questions that a stake-out asks the surveyor.
 class StakeQuestions {
 public:
     virtual ~StakeQuestions() = default;
-    /// A total station that does not follow the prism by itself is pointed at the design point. False: cancelled.
+    /// Shows how to point a total station at the design point, and can turn a motorised one there. Returns false if the
+    /// surveyor cancelled.
     virtual bool turnTo(const StakeTarget &target) = 0;
-    /// Shows how the reading meets the design, and stores the stake. Nothing when the surveyor cancelled, or was told
-    /// why it failed. The project may change and the pole may move on meanwhile, so all of it is a copy.
+    /// Shows how the reading compares with the design, and stores the stake. Returns nullopt if the surveyor cancelled
+    /// or was told why storing failed. Takes copies, since the project may change and the pole may move on meanwhile.
     virtual std::optional<StakeResult> storeStake(
         const Reading &reading, Guide guide, NavigationRules rules, double tolerance)
         = 0;
     virtual bool wantsHub() = 0;
 };
 
-/// The course of a stake-out, from the first position to what comes after the stake: when the target is reached, when a
-/// stake may be stored, and what follows. It listens to the instrument and shows nothing.
+/// Runs a stake-out from the first position to what follows the stored stake: decides when the target is reached, when
+/// a stake may be stored, and what comes next. Listens to the instrument and shows nothing itself.
 class StakeoutController : public QObject, private MeasureTool {
     Q_OBJECT
 public:
-    /// All borrowed. The surfaces are those of the open project, if it has any.
+    /// What a stake-out works with. All of it must outlive the controller. `surfaces` returns those of the open
+    /// project, or nullptr.
     struct Context {
         Instruments &instruments;
         CQuillmarkDoc &project;
@@ -42,64 +44,70 @@ public:
     };
     explicit StakeoutController(const Context &context);
 
-    /// The mode button offers `others` beside the end, such as another target.
+    /// Starts staking `target`, also in place of the present target. Does nothing if the surveyor stays in the present
+    /// measuring mode. The mode button offers `others` beside End, such as choosing another point.
     void start(StakeTarget target, StakeEndHandler ended, StakeMethod method = StakeMethod::Points,
         std::vector<MeasureTool::Choice> others = {});
-    /// Unless a stake was stored and what follows it is under way.
+    /// Ends staking and tells the StakeEndHandler. Does nothing while a stake is being stored and until its next step
+    /// begins.
     void StopStaking();
-    /// Another tool, instrument or project has taken its place, and nobody is told but whoever shows it.
+    /// Ends staking without telling the StakeEndHandler, for instance because another tool took over.
     void abort();
-    /// The project or the design may have changed what is staked.
+    /// Brings target and reference up to date. Call it when the project or a design may have changed them.
     void updateTarget();
 
     bool isUnderWay() const { return m_phase != Idle; }
-    /// Positions count: the start delay is over, and the stake is not stored yet.
+    /// Returns whether positions are used: the start delay is over, and no stake is being stored.
     bool isNavigating() const { return m_phase == Leading; }
     StakeMethod method() const { return m_method; }
     const Guide &guide() const { return m_guide; }
     const StakeTarget &target() const { return m_guide.target(); }
-    /// It was deleted meanwhile.
+    /// Returns whether the staked point, line or road has been deleted.
     bool isGone() const { return m_isGone; }
     const NavigationRules &rules() const { return m_rules; }
     const Navigation &way() const { return m_way; }
-    /// Positions come by themselves: from a receiver, or a total station that measures all the time.
+    /// Returns whether positions arrive without Measure: from a receiver, or from a total station that measures
+    /// continuously.
     bool isFollowingPole() const;
-    /// The pole is to be followed and is not: its place is that of the last shot, and it may have moved on.
+    /// Returns whether the position is that of the last shot although a total station should be tracking the pole,
+    /// which may have moved on since.
     bool isPositionStale() const;
-    /// The total station's sight to the design point.
+    /// Returns the observation in face 1 that the total station would make to the design point; nullopt without a total
+    /// station, a set-up or coordinates.
     std::optional<Shot> GetTurnTarget() const;
-    /// Its circle as last read.
+    /// Returns the total station's last horizontal circle reading, as in face 1.
     double circle() const { return m_circle; }
-    /// What the mode button offers beside the end.
+    /// Returns what the mode button offers beside End.
     const std::vector<MeasureTool::Choice> &others() const { return m_others; }
-    /// Of the stake that was stored last.
+    /// Returns the result of the stake that was stored last.
     const StakeResult &result() const { return m_result; }
 
-    /// In the project's unit.
+    /// Returns the staking tolerance in the project's length unit.
     double GetTolerance() const;
-    /// Undefined while the position is too coarse to say that the stake is reached.
+    /// Returns the tolerance, or undefined while the position is too coarse to tell whether the stake is reached.
     double effectiveTolerance() const { return m_reading && m_reading->isCoarse ? undefined : GetTolerance(); }
     bool isReached() const { return isWithin(m_way.missDistance, effectiveTolerance()); }
-    /// It would be reached, if the position were good enough to say so.
+    /// Returns whether the position lies within the tolerance but is too coarse to call the stake reached.
     bool isTooCoarse() const
     {
         return !isDefined(effectiveTolerance()) && isWithin(m_way.missDistance, GetTolerance());
     }
 
     bool canStore() const;
-    /// With a shot of its own. The large button stores a receiver's stake, but only measures with a total station.
+    /// Takes a new measurement and stores it as the stake; a typed shot is stored as it is. Total stations need this
+    /// because their large button only measures.
     void measureAndStore();
 
 signals:
-    /// Staking begins, or goes on with another target.
+    /// Staking starts, or continues with another target.
     void begins(bool wasUnderWay);
-    /// Position, target, rules or what may be done.
+    /// The position, the target, the rules or the available actions have changed.
     void changed();
-    /// The project changed, and what is staked may lie elsewhere or be gone.
+    /// The target was brought up to date with the project: it may have moved or be gone.
     void targetRenewed();
     /// The pole came within the tolerance, or left it.
     void reachedChanged(bool isReached);
-    /// The reference of the directions is gone, and they are from north now.
+    /// The reference for the directions is missing, so they count from north now.
     void referenceLost();
     void ended();
 
@@ -141,11 +149,11 @@ private:
     NavigationRules m_rules;
     bool m_isGone = false;
     std::optional<Reading> m_reading;
-    bool m_isTracked = false; // the reading is a live one
-    std::pair<double, bool> m_pole = {}; // its height, and whether its positions are coarse
+    bool m_isTracked = false; // a live position is available, so m_reading is no single shot
+    std::pair<double, bool> m_pole = {}; // the pole's height, and whether its positions are coarse
     double m_circle = undefined;
     Navigation m_way;
     bool m_wasReached = false;
-    bool m_isMeasurementFinished = false; // the instrument, with the measurement of the stake
+    bool m_isMeasurementFinished = false; // the instrument has completed the measurement of the stake
     StakeResult m_result;
 };

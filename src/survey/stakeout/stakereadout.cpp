@@ -9,12 +9,12 @@ namespace {
 
 using PlanRows = std::array<ReadoutRow, 2>;
 
-/// A way to move, and how it points on the screen.
+/// The name of a direction to move in, and its arrow on the screen.
 struct Word {
     int text;
     const char *icon;
 };
-/// For a move above 0, and below.
+/// The words for positive and for negative moves.
 using Words = std::pair<Word, Word>;
 
 constexpr Words northSouth{{text::StkNorth, "arrow-up"}, {text::StkSouth, "arrow-down"}};
@@ -93,7 +93,7 @@ private:
         return m_way.hasPosition() && crds_xyDefined(m_way.aim) && !isDefined(m_way.aim.z);
     }
     QString unit() const { return lengthUnitName(m_rules.units.GetDistanceUnits()); }
-    /// Without the unit that stands beside it.
+    /// Formats a length without its unit, which the read-out shows beside it.
     QString length(double value) const
     {
         QString text = m_rules.units.FormatDistance(value);
@@ -160,7 +160,7 @@ private:
             lengthRow(CLoadStr(text::StkDistance), length(m_way.missDistance), judge(m_way.missDistance), "rulers")};
     }
 
-    /// Where the station and the offset should be; for a slope stake at its catch point.
+    /// Returns the design station and offset; for a slope stake, the offset of its catch point.
     StationOffset wanted() const
     {
         if (!m_target.slope)

@@ -20,7 +20,8 @@ QString fixed(double value, int decimals)
 
 QString ratio(double slope) { return isDefined(slope) ? fixed(slope, 2) + QStringLiteral(":1") : QString(); }
 
-/// A spreadsheet would compute a name that looks like a formula. The apostrophe tells it that this is text.
+/// Returns the cell with quotation marks where it needs them. An apostrophe marks a text that a spreadsheet would
+/// compute as a formula.
 QString quoted(QString cell)
 {
     bool isNumber = false;
@@ -53,7 +54,7 @@ QString unitName(const CSurveyUtility &units)
     }
 }
 
-/// A stake of its own code says more than its line.
+/// Returns the code of the stake, or that of its line if it has none.
 QString codeOrLine(const RecordedStake &stake)
 {
     return stake.staked.code.isEmpty() ? stake.design.code : stake.staked.code;
@@ -64,7 +65,7 @@ QString cutOrFill(const RecordedStake &stake)
     return isDefined(stake.hingeHeight) ? CLoadStr(stake.isCut ? text::StkCut : text::StkFill) : QString();
 }
 
-/// %1 stands for the unit of length.
+/// A column of a report. %1 in the heading stands for the length unit.
 struct Column {
     const char *heading;
     QString (*cell)(const RecordedStake &stake, int decimals);
@@ -72,7 +73,7 @@ struct Column {
 
 struct Layout {
     StakeReportType type;
-    int kinds; // of stakes that have a row
+    int kinds; // the kinds of stakes that have a row
     std::vector<Column> columns;
 
     bool has(const RecordedStake &stake) const { return stake.kind & kinds; }

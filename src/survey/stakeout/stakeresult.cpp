@@ -32,7 +32,7 @@ void fillLinePoint(StakeResult &result, const StakeTarget &target)
     stake.stationDifference = target.line->distanceBetween(target.station, result.way.onLine.station);
 }
 
-/// It was to stand anywhere along the line: its own station counts, and how far beside the line it stands.
+/// Fills in the result for a whole line: the station at which the stake happens to stand, and its offset from the line.
 void fillLine(StakeResult &result, const StakeTarget &target)
 {
     const double station = result.way.onLine.station;
@@ -43,7 +43,8 @@ void fillLine(StakeResult &result, const StakeTarget &target)
     fillBesideLine(result, target, station);
 }
 
-/// The place of a slope stake or its hub beside the road, and how far above or below the design it stands.
+/// Fills in the position of a slope stake or its hub: its distances from the centre line and the hinge, and its heights
+/// above them.
 void measureFromHinge(StakeResult &result, const StakeLine &line, const SlopeDesign &slope)
 {
     const StationOffset &here = result.way.onLine;
@@ -73,7 +74,7 @@ void fillSlope(StakeResult &result, const Guide &guide)
     stake.observedSlope = stake.hingeHeight == 0 ? undefined : std::abs(stake.hingeDistance / stake.hingeHeight);
 }
 
-// A hub tells which slope was staked, and of its own place.
+// The records of a hub describe the slope stake that it belongs to, and the hub's own position.
 void fillHub(StakeResult &result, const StakeTarget::Hub &hub)
 {
     TscStat::Stake stake = hub.stake;
@@ -96,7 +97,8 @@ double stakingTolerance(const LiveSettings &settings, const CSurveyUtility &unit
 
 void setOffset(TscStat::Stake &stake, double right)
 {
-    stake.side = right > 0.001 ? Right : right < -0.001 ? Left : OnLine; // or nobody can tell
+    // closer than this, a measurement can't tell the side
+    stake.side = right > 0.001 ? Right : right < -0.001 ? Left : OnLine;
     stake.offset = std::abs(right);
 }
 
@@ -127,7 +129,7 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
             ? CLoadStr(text::StkSurfaceCode).arg(target.surfaceName)
             : CLoadStr(text::StkElevationCode).arg(units.FormatDistance(target.design.z));
     }
-    if (target.surface && target.kind != StakeTarget::Surface) { // the cut sheet has no other room for it
+    if (target.surface && target.kind != StakeTarget::Surface) { // the cut sheet has no column for the surface
         const QString of = CLoadStr(text::StkOfSurfaceMark).arg(target.surfaceName);
         QString &code = result.stake.design.code;
         code = code.isEmpty() ? of : code + QStringLiteral("; ") + of;
@@ -135,7 +137,8 @@ StakeResult RecordStakeResult(const Pnt &staked, Guide guide, const NavigationRu
     return result;
 }
 
-/// Other programs know no stake that marks a line as a whole, so they are to pass over its records.
+/// Writes the records of a stake that marks a whole line as comments. Other programs don't know such stakes and must
+/// skip them.
 static void writeLineStake(RawWriter &records, const JobState &job, const TscStat &station)
 {
     RawRecords own(job, {});
@@ -171,7 +174,8 @@ void writeStake(RawWriter &records, const JobState &job, const StakeResult &resu
 
 QString MakeStakedPointName(const Pnt &design, const QString &addToId)
 {
-    const qint64 added = leadingNumber(addToId); // letters add nothing, and the stake would replace its design point
+    // 0 without a leading number; the stake would get the name of its design point
+    const qint64 added = leadingNumber(addToId);
     return design.id == 0 || added == 0 ? QString() : QString::number(leadingNumber(design.name) + added);
 }
 
@@ -190,7 +194,7 @@ std::optional<StakeTarget> hubOf(const StakeResult &result, const StakeTarget &t
     hub.isRoad = true;
     hub.section = target.section;
     hub.hub = StakeTarget::Hub{stake, *target.line, *target.slope};
-    if (target.renewed) // it belongs to the stake as it stands
+    if (target.renewed) // the hub belongs to the stake as it was stored, so only deleting the road affects it
         hub.renewed = [hub, road = target.renewed] { return road() ? std::optional(hub) : std::nullopt; };
     return hub;
 }

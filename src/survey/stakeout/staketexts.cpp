@@ -18,14 +18,14 @@ public:
     void length(int name, double length) { value(name, units.FormatDistance(length)); }
     void length(const QString &name, double length) { sheet.add(name, units.FormatDistance(length)); }
     void station(int name, double station) { value(name, units.FormatDistance(station, true)); }
-    /// With its side, as design and stake may lie on different ones.
+    /// Adds an offset with its side, because design and stake may lie on different sides.
     void offset(int name, double offset)
     {
         const QString length = units.FormatDistance(std::abs(offset));
         const bool isOnLine = length == units.FormatDistance(0);
         value(name, isOnLine ? length : CLoadStr(offset > 0 ? text::StkToTheRight : text::StkToTheLeft).arg(length));
     }
-    /// One of two names says the sign.
+    /// Adds a length without its sign: its name is `above` for positive values, otherwise `below`.
     void signedLength(double value, int above, int below) { length(value > 0 ? above : below, std::abs(value)); }
     void figure(const QString &name, double length, double tolerance)
     {
@@ -39,20 +39,20 @@ public:
     ResultSheet sheet;
 };
 
-/// Without a geoid, the pole's height is one above the ellipsoid.
+/// Returns the name, with a remark if the pole's height is above the ellipsoid, as without a geoid.
 QString withHeights(const QString &name, const Navigation &way)
 {
     return way.isAboveEllipsoid ? CLoadStr(text::StkAboveEllipsoid).arg(name) : name;
 }
 
-/// What counts most: is the stake where it belongs, and how deep is to be dug?
+/// Adds the most important results: the distance from the design, and the cut or fill.
 void addFigures(Sheet &sheet, const StakeResult &result, double tolerance)
 {
     const double up = result.way.cutFill;
     const bool isInPlan = result.kind != StakeResult::Line && isDefined(result.way.missDistance);
     if (isInPlan) {
         sheet.figure(CLoadStr(text::StkOffBy), result.miss, tolerance);
-        // A stake at exactly the tolerance is outside.
+        // Here a stake exactly at the tolerance is outside.
         sheet.sheet.figures.last().verdict = result.isInTolerance(tolerance) ? ResultSheet::Good : ResultSheet::Bad;
     }
     const bool isShownAsZero = sheet.units.FormatDistance(std::abs(up)) == sheet.units.FormatDistance(0);
@@ -80,10 +80,10 @@ void addPoint(Sheet &sheet, const StakeResult &result, const StakeTarget &target
 {
     const TscStat::Stake &stake = result.stake;
     const bool isBesideDesign = target.kind == StakeTarget::Point && target.design.id == 0;
-    if (isBesideDesign) // the page's title may have no room for all of it
+    if (isBesideDesign) // the page's title may be too short for the whole code
         sheet.value(text::StkCode, target.design.code);
     if (crds_xyDefined(stake.design)) {
-        // On the ground, as the read-out has it.
+        // True north and east, as in the read-out, also if the project's axes point south and west.
         const bool isSouthOriented = sheet.units.AxesPointSouth();
         const auto [from, to]
             = isSouthOriented ? std::pair(stake.design, stake.staked) : std::pair(stake.staked, stake.design);
@@ -136,7 +136,7 @@ void addWayAlongLine(Sheet &sheet, const Navigation &way, const StakeTarget &tar
     sheet.station(text::StkStation, way.onLine.station);
     sheet.signedLength(way.onLine.offset, text::StkRight, text::StkLeft);
     StationOffset to{target.station, target.offset};
-    if (target.slope) // its end, which the title names, and not the hinge
+    if (target.slope) // the catch point, as in the title, not the hinge
         to = target.line->StationOffsetOfPoint(target.design, target.station).value_or(to);
     const double ahead = target.line->distanceBetween(way.onLine.station, to.station);
     const double outwards = (to.offset - way.onLine.offset) * (to.offset < 0 ? -1 : 1);

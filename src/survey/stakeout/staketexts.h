@@ -3,13 +3,13 @@
 #include "survey/stakeout/stakeresult.h"
 #include "uikit/resultsheet.h"
 
-// Shown with stakeTitle() above them.
+// The caller shows stakeTitle() above these sheets, so they don't name the target.
 
-/// What the surveyor checks before a stake is stored.
+/// Returns what the surveyor checks before a stake is stored.
 ResultSheet resultSheet(
     const StakeResult &result, const StakeTarget &target, double tolerance, const CSurveyUtility &units);
 QString resultTitle(const StakeResult &result);
 
-/// All that is known of the target, with the total station's sight to it.
+/// Returns the details of the target, and the total station's sight to it if there is one.
 ResultSheet stakeInformation(
     const Navigation &way, const StakeTarget &target, const std::optional<Shot> &sight, const CSurveyUtility &units);

@@ -24,14 +24,14 @@ StakeLine lineOf(std::vector<PathVertex> vertices, double start = 0, double scal
 
 StakeLine square() { return lineOf({{{0, 0}}, {{0, 100}}, {{100, 100}}, {{100, 0}}, {{0, 0}}}); }
 
-/// North for 100, a quarter circle of radius 50 to the right, east for 100.
+/// A line 100 to the north, a quarter circle of radius 50 to the right, and 100 to the east.
 StakeLine bend(double start = 0, double scale = 1)
 {
     return lineOf(
         {{{0, 0, 10}}, {{0, 100, 12}}, {{50, 100}, ShortArc}, {{50, 150, 14}}, {{150, 150, 14}}}, start, scale);
 }
 
-/// "South 4.000m!" is red, "South 0.010m=" green.
+/// Returns the read-out in one line. "!" follows a value outside the tolerance, "=" one within it.
 std::string read(const PntXYZ &pole, const StakeTarget &target, const NavigationRules &rules = {},
     StakeDisplay display = StakeDisplay::Move, bool isSouthOriented = false)
 {
@@ -103,7 +103,7 @@ TEST(Navigation, JudgesAtTheToleranceAndNeverInventsAValue)
 
 TEST(StakeLine, GivesStationAndOffsetBesideAFigure)
 {
-    // The first four were computed with Shapely.
+    // Expected values of the first four rows were computed with Shapely.
     const struct {
         StakeLine line;
         PntXYZ place;
@@ -140,7 +140,7 @@ TEST(StakeLine, PassesThePointThatWasMeasuredOnAnArc)
     EXPECT_EQ(read({5, 0.1, 9.7}, kerb, rules), "Station 0+005.001= | Right 0.000m= | On grade 0.000m=");
     const Navigation quarter = ComputeNavigation({2.5, 0.075, 9.85}, kerb, rules);
     EXPECT_NEAR(quarter.cutFill, 0, 1e-4);
-    // Between two levelled ends a point without elevation changes nothing.
+    // A point without elevation between two ends with elevations doesn't change the slope.
     const StakeLine level = lineOf({{{0, 0, 10}}, {{5, 0.1}, ArcThrough}, {{10, 0, 11}}});
     EXPECT_NEAR(level.PointAtStation(level.length() / 2)->z, 10.5, 1e-9);
 }
@@ -152,7 +152,7 @@ TEST(StakeLine, APegInsideABendCountsFromTheLegThatItWasSetFrom)
         const double azimuth = turn * M_PI / 180, side = turn > 0 ? 1 : -1;
         const StakeLine line = lineOf({{{0, 0}}, {{0, 50}}, {{40 * std::sin(azimuth), 50 + 40 * std::cos(azimuth)}}});
         for (const StationOffset &aside : {StationOffset{0, 0}, {0.003, 0.002}, {-0.004, -0.003}}) {
-            for (const double station : {50.0, 50.001}) { // of the first leg, and of the second
+            for (const double station : {50.0, 50.001}) { // on the first leg, and on the second
                 const double forward = station > 50 ? azimuth : 0, offset = side * 2;
                 const PntXYZ peg = *line.PointAtStation(station, offset);
                 const PntXYZ set{peg.x + aside.station * std::sin(forward) + aside.offset * std::cos(forward),
@@ -191,7 +191,7 @@ TEST(StakeLine, ASlopeStakeAtABendOfARoadKeepsItsHinge)
 
 TEST(StakeLine, ARoadThatBeginsInACurveHasStationsALittleBeforeIt)
 {
-    // A quarter of a circle of radius 50 around the origin, clockwise from the west; its right is inwards.
+    // A quarter circle of radius 50 around the origin, clockwise from the west. Its right side is the inside.
     const segment_pnt ends[] = {{.point = Pnt(-50, 0)}, {.point = Pnt(0, 0), .kind = ShortArc}, {.point = Pnt(0, 50)}};
     CoordGeomQM curve;
     curve.BuildFromFigure(ends);
@@ -237,7 +237,7 @@ TEST(StakeLine, FindsThePlacesThatAScriptComputedBesideARoad)
 TEST(Navigation, LeadsToALine)
 {
     const StakeTarget line = StakeTarget::ofLine(lineOf({{{0, 0, 10}}, {{30, 40, 15}}}));
-    const PntXYZ pole{19, 17, 12}; // station 25, right 5
+    const PntXYZ pole{19, 17, 12}; // at station 25, 5 to the right
     EXPECT_EQ(read(pole, line), "Station 0+025.000= | West 6.250m! | Fill 0.500m!");
     EXPECT_EQ(
         read(pole, line, {.lineMode = LineMode::NeverSideways}), "Station 0+025.000= | North 8.333m! | Fill 0.500m!");
@@ -262,7 +262,7 @@ TEST(Navigation, AStationAtACornerIsNotReachedAnywhereAroundIt)
 
 TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)
 {
-    const StakeLine road = lineOf({{{0, 0}}, {{100, 0}}}); // eastwards, so its right is south
+    const StakeLine road = lineOf({{{0, 0}}, {{100, 0}}}); // runs east, so its right is south
     const struct {
         double hingeNorth, ground;
         PntXYZ caught;
@@ -281,7 +281,8 @@ TEST(SlopeStake, CatchesSquareToTheLineAndLeadsOnToTheHub)
         EXPECT_NEAR(result.stake.observedSlope, result.stake.designSlope, 1e-9);
         EXPECT_NEAR(result.way.cutFill, 0, 1e-9);
 
-        // The hub stands on other ground than the slope stake, and whoever digs measures from the hub.
+        // The hub stands 0.2 higher than the slope stake. Its distances are its own, because digging is measured from
+        // the hub.
         const StakeTarget hub = *hubOf(result, guide.target());
         EXPECT_NEAR(hub.design.y, row.caught.y + std::copysign(2, row.hingeNorth), 1e-9);
         Pnt place = hub.design;

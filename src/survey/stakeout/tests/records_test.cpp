@@ -14,7 +14,7 @@
 
 namespace {
 
-/// A total station on E 1000, N 2000, Z 100, 1.5 high, with azimuth 45 at circle 0.
+/// A total station at E 1000, N 2000, Z 100 with an instrument height of 1.5. Circle reading 0 is azimuth 45.
 struct Staking : testing::Test, PointProject {
     Staking()
     {
@@ -37,7 +37,7 @@ struct Staking : testing::Test, PointProject {
         writeStake(points.raw(), job, RecordStakeResult(staked, guide, {}, job.units),
             {.place = place, .shot = sightTo(place, 2, job)});
     }
-    /// The stake of a point, stored as a point of its own.
+    /// Stakes a design point and stores the stake as a point.
     void store(const QString &name, const PntXYZ &place, const QString &design) { store(name, place, point(design)); }
     void store(const QString &name, const PntXYZ &place, const StakeTarget &target)
     {
@@ -103,7 +103,7 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
         "26,,0.000,,1060.000,1980.000,,1060.0000,1980.0000,99.8000\n"
         "27,,0.000,0.000,1070.000,1980.000,0.000,1070.0000,1980.0000,0.0000\n"
         "28,KERB,0.000,,1052.000,1986.000,99.500,1052.0000,1986.0000,\n"
-        ",Elevation 7.000m,,-0.250,,,7.000,,,7.2500\n"); // no record tells where its station stood
+        ",Elevation 7.000m,,-0.250,,,7.000,,,7.2500\n"); // its position is unknown, because the file has no set-up
     EXPECT_TRUE(rowsOf(StakeReportType::Points)
                     .starts_with("25,1025,-0.300,1986.000,1052.000,99.500,-0.300,-0.400,KERB,\"2\"\" PEG\"\n26,,,"));
     EXPECT_EQ(rowsOf(StakeReportType::Stations),
@@ -113,7 +113,7 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 7);
     EXPECT_TRUE(WriteStakeReport(points, StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
     job.units.SetDistanceUnits(unit::FootInches);
-    job.units.SetDistanceDecimals(0); // as the page of units leaves them
+    job.units.SetDistanceDecimals(0); // as the units page leaves them
     EXPECT_TRUE(rowsOf(StakeReportType::Stations).ends_with("\n-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n"));
 }
 
@@ -138,10 +138,10 @@ TEST_F(Staking, ACorrectedRecordMovesTheStakeAndNotItsDesign)
     add("25", 1052, 1986, 99.5);
     store("1025", {1052.02, 1986, 99.8}, "25");
     const StakeLine line = *StakeLine::ofPath({{{{1000, 1986, 99}}, {{1100, 1986, 99}}}}, 0, 1);
-    stake(*StakeTarget::onLine(line, 60, 3), {1060, 1983, 99.4}); // only recorded
+    stake(*StakeTarget::onLine(line, 60, 3), {1060, 1983, 99.4}); // written to the records, without a point
     EXPECT_EQ(rowsOf(StakeReportType::Points), "25,1025,-0.300,1986.000,1052.000,99.500,0.000,-0.020,,\n");
 
-    // The prism was 0.1 higher, and the design is moved afterwards.
+    // Corrects the target height by 0.1, and then moves the design point.
     QStringList lines = QString::fromUtf8(read("site.raw")).split('\n', Qt::SkipEmptyParts);
     lines.replaceInStrings("HR2.000", "HR2.100");
     ASSERT_FALSE(points.raw().BackupFile(lines));
@@ -192,7 +192,7 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
             points.AddOrReplacePoint({.record = staked, .origin = PointOrigin::staked({}), .replace = true}, records));
     };
     store("1025");
-    ASSERT_TRUE(points.DeletePoint("1025", false)); // it was staked all the same
+    ASSERT_TRUE(points.DeletePoint("1025", false)); // the stake is still reported
     store("1025");
     store("1026");
     store("1026");
@@ -200,7 +200,8 @@ TEST_F(Staking, AStakeThatWasTakenBackIsNotReported)
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 3);
     points.UndoLastPoint();
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::Deltas), '\n'), 2);
-    // Files of earlier versions say the same of a move or a second stake, and then the first one still stands.
+    // Earlier versions wrote the same notes when a move or a second stake was undone. The first stake still stands
+    // then.
     staked.name = "1025";
     for (const bool isStake : {false, true}) {
         RawRecords undone = points.raw().records();
@@ -239,7 +240,7 @@ TEST_F(Staking, AnOffsetAndASurfaceAreToldInRecordsAndReports)
     EXPECT_EQ(titleAt("27", 98.9), "Stake 27 KERB, typed elevation") << "the design has none";
     EXPECT_EQ(titleAt("26", undefined), "Stake 26 KERB");
 
-    // The point's own elevation stays in its record, and cut or fill is to the surface.
+    // The design point's record keeps the point's own elevation; cut or fill refers to the surface.
     StakeTarget onPad = point("26");
     onPad.surface = [](double, double) { return 98.2; };
     onPad.surfaceName = "PAD";

@@ -29,7 +29,7 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     std::optional<StakeResult> storeStake(const Reading &reading, Guide guide, NavigationRules rules, double) override
     {
         ++asked;
-        course.StopStaking(); // it has no say while a stake is being stored
+        course.StopStaking(); // has no effect while a stake is being stored
         whileStoring();
         return stores ? std::optional(RecordStakeResult(Pnt(reading.place), guide, rules, project.job().units))
                       : std::nullopt;
@@ -193,7 +193,7 @@ TEST_F(Course, ASlopeThatGetsAnotherStationKeepsItsGround)
     QSignalSpy changed(&course, &StakeoutController::changed);
     while (!course.isNavigating() && changed.wait()) {
     }
-    for (int step = 0; step < 8; ++step) // the ground of the next test
+    for (int step = 0; step < 8; ++step) // the same ground as in the next test
         moveTo({1050, 1995 - 0.3 * step, 103 - 0.09 * step});
     for (const double newStart : {0, 1000}) {
         start = newStart;
@@ -209,7 +209,7 @@ TEST_F(Course, ASlopeThatGetsAnotherStationKeepsItsGround)
 
 TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
 {
-    // Ground 103 - 0.3 d from the hinge meets the cut slope 100 + 0.5 d at 3.75 m.
+    // At a distance d from the hinge, the ground (103 - 0.3 d) meets the cut slope (100 + 0.5 d) at d = 3.75.
     const StakeLine road = *StakeLine::ofPath({{{{1010, 2000}}, {{1110, 2000}}}}, 0, 1);
     course.start(StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .cutSlope = 2, .fillSlope = 2}), {});
     QSignalSpy changed(&course, &StakeoutController::changed);
@@ -218,12 +218,13 @@ TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
     for (int step = 0; step < 40; ++step) {
         const double out = -3 + step * 0.3;
         Reading reading{.place = {1050, 1995 - out, 103 - 0.3 * out}};
-        reading.isCoarse = step >= 10 && step < 20; // its heights are 0.8 m off
+        reading.isCoarse = step >= 10 && step < 20; // coarse heights are 0.8 m too high
         reading.place.z += reading.isCoarse ? 0.8 : 0;
-        reading.shot = Shot{0, 90, 10, step < 30 ? 2.0 : 1.5}; // and then the prism is lower than it says
+        reading.shot = Shot{0, 90, 10, step < 30 ? 2.0 : 1.5}; // then the typed pole height is 0.5 m too low
         reading.place.z += step < 30 ? 0 : 0.5;
         rover.moveTo(reading);
-        const double off = reading.isCoarse ? 1 : step < 30 ? 0 : 0.5 / 0.8; // 0.8 m of height in a metre
+        // ground and slope approach each other by 0.8 m in a metre
+        const double off = reading.isCoarse ? 1 : step < 30 ? 0 : 0.5 / 0.8;
         if (step >= 4)
             EXPECT_NEAR(1995 - course.way().aim.y, 3.75 + off, 1e-6) << step;
     }

@@ -40,12 +40,12 @@
 
 namespace {
 
-constexpr int sketchIntervalMs = 100; // the figures follow at once; drawing the map takes longer
+constexpr int sketchIntervalMs = 100; // the read-out changes at once, the map less often because drawing takes longer
 constexpr double smallestMapTurn = 5;
 enum Sound { Reached = 5, Left = 6 };
 const QString lineSketch = QStringLiteral("stakeline");
 
-/// What was true where the pole was last has no colour.
+/// Returns a cell of the read-out. An outdated position (`isPast`) is shown without colours.
 Readout::Cell cellOf(const ReadoutRow &row, bool isPast)
 {
     constexpr Readout::State states[] = {Readout::Unjudged, Readout::Off, Readout::On};
@@ -113,7 +113,8 @@ void CStakeBar::connectController()
 {
     connect(&m_controller, &StakeoutController::begins, this, &CStakeBar::begin);
     connect(&m_controller, &StakeoutController::changed, this, &CStakeBar::showStakeout);
-    connect(&m_station.station(), &T2::changed, this, [this] { // whether it searches is no news to the course
+    // the controller doesn't report whether the station searches for the prism
+    connect(&m_station.station(), &T2::changed, this, [this] {
         if (m_controller.isUnderWay() && !m_controller.way().hasPosition())
             UpdateReadout();
     });
@@ -147,7 +148,7 @@ void CStakeBar::begin(bool wasUnderWay)
     offerControls();
     m_tools.showReadout(true);
     const PntXYZ pole = m_bench.map.GetPosition();
-    if (!crds_xyDefined(pole)) // else the map widens only as far as it must
+    if (!crds_xyDefined(pole)) // with a position, the map is only widened as far as needed
         endMagnifying();
     m_bench.map.BringAllIntoView({m_controller.target().design, pole});
 }
@@ -194,7 +195,7 @@ void CStakeBar::ended()
     m_bench.viewBar.SetViewMode(1);
 }
 
-// ---- What is asked
+// ---- Questions
 
 bool CStakeBar::turnTo(const StakeTarget &target)
 {
@@ -227,7 +228,7 @@ bool CStakeBar::wantsHub()
         .confirmAction(CLoadStr(text::StkHubQuestion), text::StkStakeHub, text::StkSkipHub);
 }
 
-// ---- What is shown
+// ---- Display
 
 void CStakeBar::showStakeout()
 {
@@ -253,7 +254,7 @@ ReadoutRules CStakeBar::readoutRules() const
         .angleTolerance = telescope ? telescope->angleTolerance() : 0};
 }
 
-/// The reference may change on the way, and the words with it.
+/// Updates the names in the list of displays, since they depend on the reference.
 void CStakeBar::nameDisplays(const ReadoutRules &rules)
 {
     for (int i = 0; i < m_displays->count(); ++i) {
@@ -263,7 +264,7 @@ void CStakeBar::nameDisplays(const ReadoutRules &rules)
     }
 }
 
-/// The caption of the one that brings a position; 0 where none is needed.
+/// Returns the caption of the button that brings a position, as a text number; 0 if none is needed.
 int CStakeBar::buttonToTap() const
 {
     if (m_controller.way().hasPosition())
@@ -284,7 +285,7 @@ void CStakeBar::UpdateReadout()
     const int button = buttonToTap();
     QString progress = button ? CLoadStr(text::StkTapButton).arg(CLoadStr(button))
                               : stakeProgress(way, target, rules.tolerance, m_bench.units);
-    // The large button has only measured, though it stores everywhere else.
+    // Elsewhere the large button stores. Here it has only measured, so the surveyor is told to tap Store next.
     const bool isStoreNext
         = !m_storeButton->isHidden() && m_controller.canStore() && m_controller.isReached() && !isPast;
     if (isStoreNext)
@@ -300,7 +301,7 @@ void CStakeBar::UpdateReadout()
     m_zoom->setEnabled(way.hasPosition() && crds_xyDefined(way.aim));
 }
 
-/// Enter presses it, unless the surveyor has led the ring elsewhere.
+/// Highlights Store or Measure as the next button. Enter presses it, unless the surveyor has moved the focus elsewhere.
 void CStakeBar::fillNext(bool isStoreNext)
 {
     const bool wasStoreNext = m_storeButton->role() == CBtn::Primary;
@@ -312,7 +313,8 @@ void CStakeBar::fillNext(bool isStoreNext)
     m_tools.bar().measureButton().setRole(isStoreNext ? CBtn::Plain : CBtn::Primary);
 }
 
-// What the surveyor faces is on top, as the readout has it, however the map lies at rest.
+// Turns the map so that the direction that the surveyor faces is on top, as in the read-out, whatever rotation the map
+// has otherwise.
 void CStakeBar::turnMap()
 {
     const Reference::Mode mode = m_controller.rules().reference.mode;
@@ -343,7 +345,7 @@ ToolBar::Outcome CStakeBar::recompute(scene::Key sketch)
 
 void CStakeBar::run(int command)
 {
-    setFocus(); // after a key, too, the next Enter measures
+    setFocus(); // so that Enter measures next, also if a key pressed this button
     switch (command) {
     case StoreStake:
         return m_controller.measureAndStore();
@@ -352,7 +354,8 @@ void CStakeBar::run(int command)
     case Stop:
         return m_controller.StopStaking();
     case Skip:
-        return MeasureTool::Choice(m_controller.others().front()).run(); // it begins with others
+        // a copy, because running it may replace the list
+        return MeasureTool::Choice(m_controller.others().front()).run();
     case Info: {
         ResultPage page(CLoadStr(text::StkInfo),
             stakeInformation(m_controller.way(), m_controller.target(), m_controller.GetTurnTarget(), m_bench.units));
@@ -372,7 +375,7 @@ void CStakeBar::run(int command)
     }
 }
 
-/// While points are staked, a tap on another one proposes that.
+/// While points are staked, a tap on another point proposes to stake that one.
 void CStakeBar::askMap()
 {
     m_bench.frame.pick(
@@ -390,7 +393,7 @@ void CStakeBar::zoom()
     const Navigation &way = m_controller.way();
     const double tolerance = m_controller.GetTolerance();
     m_bench.view.PushCameraHistory(1);
-    m_bench.viewBar.setFollowing(false); // else the next position moves the target out of the picture
+    m_bench.viewBar.setFollowing(false); // otherwise the next position would move the target out of view
     if (way.missDistance > tolerance)
         m_bench.map.ZoomToStakeTarget(way.position, way.aim);
     else
@@ -398,7 +401,8 @@ void CStakeBar::zoom()
             traversed(way.aim, way.facing, tolerance), traversed(way.aim, way.facing, -tolerance));
 }
 
-/// A window as wide as a stake would show nothing of the next target, nor of what another tool needs.
+/// Widens the map again after Zoom. As narrow as for one stake, it would not show the next target, nor what another
+/// tool needs.
 void CStakeBar::endMagnifying()
 {
     const double usual = std::exchange(m_usualWidth, undefined);

@@ -8,9 +8,8 @@ class InstrumentTools;
 class StakeCaption;
 class TotalStationTools;
 
-/// The bar on the map while staking out. It shows the course of it: the way to the target in the read-out and on the
-/// map, and the buttons. With a receiver the large button stores the stake; with a total station that button only
-/// measures, and Store takes a shot of its own.
+/// The toolbar for staking out. Shows the way to the target in the read-out and on the map. With a receiver, the large
+/// button stores the stake. With a total station it only measures, and Store takes another shot for the stake.
 class CStakeBar : public ToolBar, private StakeQuestions {
     Q_OBJECT
 public:
@@ -18,7 +17,7 @@ public:
     explicit CStakeBar(Workbench &bench);
 
     StakeoutController &course() { return m_controller; }
-    /// It stakes to a surface.
+    /// Returns whether a surface is being staked.
     bool IsElevationStaking() const
     {
         return m_controller.isUnderWay() && m_controller.target().kind == StakeTarget::Surface;
@@ -57,10 +56,10 @@ private:
     InstrumentTools &m_tools;
     TotalStationTools &m_station;
     StakeoutController m_controller;
-    StakeDisplay m_display = StakeDisplay::Move; // as the surveyor chose it last
+    StakeDisplay m_display = StakeDisplay::Move; // the surveyor's last choice
     bool m_hadReadout = false;
     double m_mapFacing = undefined;
-    double m_usualWidth = undefined; // of the map, before Zoom
+    double m_usualWidth = undefined; // width of the map before Zoom; undefined if not zoomed
     Reference::Mode m_facedMode = Reference::North;
     QTimer m_sketchDelay;
 

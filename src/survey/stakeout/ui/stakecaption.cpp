@@ -37,7 +37,8 @@ void StakeCaption::paintEvent(QPaintEvent *)
               painter.drawText(place, int(edge | Qt::AlignLeft) | Qt::TextDontClip,
                   painter.fontMetrics().elidedText(words, Qt::ElideRight, place.width()));
           };
-    const int overlap = theme.textSize(3); // of lines, whose letters leave as much free
+    // lines may overlap by this much, because fonts leave that space free around their letters
+    const int overlap = theme.textSize(3);
     const QFontMetrics least(theme.font(16, 700));
     const int line = least.height() - overlap;
     const bool takesTwoLines = least.horizontalAdvance(accessibleName()) > width() && height() >= 3 * line;

@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-/// What is being staked, and below it how far it is. Its size never follows the texts, which change with every
+/// Shows what is being staked, and the distance to it below. Keeps its size, although the texts change with every
 /// position.
 class StakeCaption : public QWidget {
 public:

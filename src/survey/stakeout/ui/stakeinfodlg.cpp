@@ -23,7 +23,7 @@ CStakeInfoDlg::CStakeInfoDlg(Workbench &bench, Instrument &instrument, const Sta
 {
     const QString name = m_design.name.isEmpty() ? CLoadStr(text::StkUnnamed) : m_design.name;
     SetTitle(CLoadStr(text::StkTurnTitle).arg(name));
-    if (target.line || !m_design.code.isEmpty()) // with the offset from the point
+    if (target.line || !m_design.code.isEmpty()) // the full title includes an offset from the point
         SetSubtitle(stakeTitle(target, bench.units));
     SetHelpPage(QStringLiteral("Point_Staking_Toolbar.htm"));
     SetHeaderStyle(OkExtraCancel);

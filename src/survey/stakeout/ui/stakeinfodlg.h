@@ -10,15 +10,17 @@ struct StakeTarget;
 class ValueCard;
 struct Workbench;
 
-/// Shows where to point a total station for a design point, and can make its circle read 0 there.
+/// Shows the angles and distances from the total station to a design point, and can set the circle to 0 in that
+/// direction.
 class CStakeInfoDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// The instrument has a telescope and is set up.
+    /// The instrument must be a total station that is set up.
     CStakeInfoDlg(Workbench &bench, Instrument &instrument, const StakeTarget &target);
 
     bool turns() const;
-    /// With the circle as it is now; nothing when the set-up has ended.
+    /// Returns the observation that sees the design point, with the circle as it is now; nullopt if the set-up has
+    /// ended.
     std::optional<Shot> sight() const;
 
 protected:
@@ -33,14 +35,14 @@ private:
     Instrument &m_instrument;
     Pnt m_design;
     ValueCard *m_values;
-    SwitchBtn *m_turns = nullptr; // only with motors
+    SwitchBtn *m_turns = nullptr; // only if the instrument has motors
 };
 
 /// Asks for the elevation to stake.
 class CStakeHgtDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// The elevation is borrowed, and changed by Ok.
+    /// Borrows `elevation`, and changes it when the surveyor confirms.
     CStakeHgtDlg(Workbench &bench, double &elevation);
 
 protected:

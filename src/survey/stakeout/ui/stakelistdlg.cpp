@@ -18,7 +18,8 @@
 
 namespace {
 
-/// Stakes are no design points.
+/// Returns the names of points that meet the criteria and aren't in the staking list yet. Stakes are left out, since
+/// they are not design points.
 QStringList findUnlisted(CSvPnts &points, const PointCriteria &criteria)
 {
     const PointSearch search(points, criteria);
@@ -70,7 +71,8 @@ QWidget *CStakeListDlg::makeButtons()
     add(Remove, text::StkRemove, "dash-circle");
     add(Clear, text::StkClear, "trash");
     bar->breakRow();
-    add(Several, text::StkSeveral, "check2-all"); // rows of the list: beside Map it would promise points there
+    // selects rows of the list; beside "Map" it would seem to select points there
+    add(Several, text::StkSeveral, "check2-all");
     add(Up, text::StkUp, "arrow-up");
     add(Down, text::StkDown, "arrow-down");
     add(ByName, text::StkByName, "sort-numeric-down");
@@ -83,7 +85,7 @@ QWidget *CStakeListDlg::makeButtons()
 
 int CStakeListDlg::Open(const QString &selected)
 {
-    // Its sign stays until the window answers again, or has something to tell.
+    // A long list shows the busy sign until the window responds again or shows something.
     Progress::Part(m_bench.points.raw().progress()).expect(std::size_t(m_bench.points.GetCount()));
     order();
     fill(selected);

@@ -12,17 +12,17 @@ class GridView;
 class StakingListQM;
 struct Workbench;
 
-/// The staking list: adds, removes and orders its points. Ok means that the selected one is to be staked.
+/// Shows the staking list, in which the surveyor adds, removes and sorts points. Ok means: stake the selected point.
 class CStakeListDlg : public CXGDialog {
     Q_OBJECT
 public:
     enum { FromMap = 1990 }; // a result: the surveyor wants to add a point from the map
 
-    /// The find dialog is made on first use; it outlives this one, and so keeps its entries.
+    /// Creates `find` on first use. It outlives this dialog, so that its entries are kept.
     CStakeListDlg(Workbench &bench, InstrumentKind instrument, std::unique_ptr<CFindDlg> &find);
 
     int Open(const QString &selected);
-    /// Empty unless exactly one is selected.
+    /// Returns an empty text unless exactly one point is selected.
     QString selectedName() const;
 
 protected:
@@ -52,5 +52,5 @@ private:
     std::map<int, CBtn *> m_buttons;
 };
 
-/// Returns how many were added.
+/// Returns the number of points added. All names must be points that aren't in the list yet.
 int addToStakingList(Workbench &bench, const QStringList &names);

@@ -10,7 +10,7 @@ namespace {
 using scene::Colour;
 using scene::LinePattern;
 
-/// An arrow much longer than the view is drawn as two stubs, one at each end.
+/// Draws an arrow. Of an arrow much longer than the view, only a piece at each end is drawn.
 void DrawClippedArrow(NDCView &map, scene::Key sketch, const PntXYZ &from, const PntXYZ &to, SketchLine look)
 {
     look.hasArrow = true;
@@ -32,7 +32,7 @@ void drawReference(NDCModel &model, scene::Key sketch, const Reference &referenc
             sketch, reference.point, reference.lineEnd, {.colour = Colour::Soft, .weight = 2, .hasArrow = true});
 }
 
-/// Offsets from left to right, elevations from bottom to top.
+/// The part of a cross section to show: offsets from left to right, elevations from bottom to top.
 struct SectionBox {
     double left = undefined, right = undefined, bottom = undefined, top = undefined;
 

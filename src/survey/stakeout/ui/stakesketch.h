@@ -13,11 +13,11 @@ struct StakeScene {
     const Reference &reference;
     double tolerance;
     bool showsLinePoints;
-    bool isCoarse; // then the target is not shown as reached
+    bool isCoarse; // the position is too coarse to show the target as reached
 };
 
-/// The target with its tolerance, the way there and the reference.
+/// Draws the target with its tolerance, the way to it, and the reference.
 void DrawStakingSketch(NDCView &map, scene::Key sketch, const StakeScene &now);
 void DrawStakeLine(NDCModel &model, scene::Key sketch, const StakeLine &line);
-/// The road's section with its side slopes, and the pole in it.
+/// Draws the road's cross section, with the side slopes of a slope stake and the position of the pole.
 void DrawSectionSketch(NDCModel &model, CNDCControl &view, const StakeScene &now);

@@ -13,7 +13,7 @@
 
 namespace {
 
-/// "KERB 12-15", by which the cut sheet tells it from others. A line of a drawing has that of its layer.
+/// Returns the name of a line for the cut sheet, such as "KERB 12-15". A line of a drawing is named after its layer.
 QString nameOfLine(const Path &path)
 {
     const Pnt &from = path.vertices.front().point, &to = path.vertices.back().point;

@@ -8,29 +8,30 @@ class QLabel;
 class TypedField;
 struct Workbench;
 
-/// What was staked along a line last.
+/// What was last staked along a line. It is proposed for the next line.
 struct LineStations {
     bool isToLine = false; // the line as a whole, not one station
-    double start = 0; // the station of its first point
+    double start = 0; // station of the line's first point
     double station = 0;
     double offset = 0;
 };
 
-/// Nothing where the line has no length, or no such station.
+/// Returns what to stake on `line`; nullopt if the line has no length or no such station. `scale` is the grid length of
+/// one unit of station or offset.
 std::optional<StakeTarget> targetOnLine(const Path &line, const LineStations &stations, double scale);
 
-/// Asks which station and offset of a line are staked, or whether the line itself is.
+/// Asks which station and offset of a line to stake, or whether to stake the line as a whole.
 class CStkLineDlg : public CXGDialog {
     Q_OBJECT
 public:
     enum { ToMap = 1155 }; // a result: the surveyor wants another line
 
-    /// The stations are borrowed, and changed when the dialog is not cancelled.
+    /// Borrows `stations`, and changes them unless the surveyor cancels.
     CStkLineDlg(Workbench &bench, LineStations &stations);
 
-    /// `scale` gives the grid lengths of its stations and offsets.
+    /// `scale` is the grid length of one unit of station or offset.
     void SetLine(const Path &line, double scale);
-    /// After Ok.
+    /// The target that the surveyor confirmed; valid after Ok.
     const StakeTarget &target() const { return m_target; }
 
 protected:

@@ -42,7 +42,8 @@ struct StkManager::Memory : QObject {
     explicit Memory(const CSvPnts &points)
     {
         connect(&points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointEvent> &events) {
-            if (std::ranges::any_of(events, [](const PointEvent &point) { return point.isUndo; })) // perhaps of a stake
+            // an undone stake no longer marks its point
+            if (std::ranges::any_of(events, [](const PointEvent &point) { return point.isUndo; }))
                 marks.reset();
             eachRenamed(events, [this](const QString &from, const QString &to) {
                 last = last == from ? to : last;
@@ -52,10 +53,10 @@ struct StkManager::Memory : QObject {
         });
     }
 
-    std::optional<QSet<QString>> marks; // on the ground, once the records were read
-    PntXYZ pole; // at the last shot
-    QString last; // of these, or chosen since
-    QString justStaked; // while the next point is proposed
+    std::optional<QSet<QString>> marks; // names of the points marked on the ground; empty until read from the records
+    PntXYZ pole; // its last position
+    QString last; // design point that was chosen or staked last
+    QString justStaked; // set only while the next point is proposed
     PointOffset offset;
     LineStations stations;
     double elevation = undefined;
@@ -124,7 +125,7 @@ void StkManager::bindCommands()
         {.caption = text::DatabaseStake, .icon = "stake", .run = stakeOut, .chosen = PointCommand::One});
 }
 
-/// Points have their own elevations unless a surface is chosen for them.
+/// Offers the built surfaces in the staking settings. Points and lines keep their own elevations unless one is chosen.
 void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
 {
     ProjectSurfaces *surfaces = surfacesOf(m_bench);
@@ -132,7 +133,7 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
         return;
     QStringList names = surfaces->names();
     if (const QString present = surfaces->stakingSurface(); !present.isEmpty() && !names.contains(present))
-        names << present; // the map does not show it
+        names << present; // it isn't built at present, but stays chosen
     const auto chosen = std::make_shared<int>(int(names.indexOf(surfaces->stakingSurface())) + 1);
     SettingRow &row = sheet.row(text::SettingStakeSurface);
     row.value = [chosen] { return *chosen; };
@@ -176,7 +177,7 @@ void StkManager::whenReady(std::function<void()> work)
     m_memory->waitsForSetup = std::move(work);
     setup().CheckSetupComplete();
     if (setup().awaitsBacksight())
-        m_bench.menu.SetSuppressReturn(true); // the backsight is measured on the map
+        m_bench.menu.SetSuppressReturn(true); // the menu stays away, because the backsight is measured on the map
     else if (!isSetUp())
         m_memory->waitsForSetup = nullptr;
 }
@@ -185,7 +186,7 @@ void StkManager::resume()
 {
     if (!m_memory)
         return;
-    m_memory->marks.reset(); // the former station is one now
+    m_memory->marks.reset(); // the former station is a marked point now
     if (setup().awaitsBacksight())
         return;
     if (const auto work = std::exchange(m_memory->waitsForSetup, nullptr); work && isSetUp())
@@ -264,7 +265,7 @@ void StkManager::stakePicked(const MapPick &pick)
         StakePoint(point);
 }
 
-/// The corner of a drawing is staked as the place that it is.
+/// Returns the picked point. The corner of a drawing is staked as a place, without storing a point first.
 std::optional<Pnt> StkManager::pickedPoint(const MapPick &pick)
 {
     if (pick.kind == MapPick::Place)
@@ -303,7 +304,7 @@ std::optional<Pnt> StkManager::proposePoint()
         if (auto point = nextPoint())
             return point;
     }
-    if (m_bench.points.GetCount() == 0) { // but one can be typed
+    if (m_bench.points.GetCount() == 0) { // the page also takes a new point
         choosePoint({});
         return std::nullopt;
     }
@@ -343,10 +344,10 @@ void StkManager::showPointPage(const std::shared_ptr<CStkPntDlg> &page)
     const PointOffset present = m_memory->offset;
     const int result = page->DoModal();
     if (result == CXGDialog::Cancel && m_bench.frame.isOpen(StakeMode))
-        m_memory->offset = present; // the stake that is under way has it, and so has the next one
+        m_memory->offset = present; // the stake in progress and the next one keep their offset
     if (result == CXGDialog::Ok)
         stakeDesignPoint(page->stakeTarget());
-    else if (result == CStkPntDlg::ToList) // a look at the list leaves the page as it was filled in
+    else if (result == CStkPntDlg::ToList) // after the list, the page comes back as it was filled in
         ShowStakeListDlg(page->designPoint().name, [this, page] { showPointPage(page); });
 }
 
@@ -360,7 +361,7 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     const auto continueStaking = [this, &course](StakeEnd end) {
         if (end != StakeEnd::Stored)
             return;
-        const QString name = m_memory->last = course.target().design.name; // it may have been renamed
+        const QString name = m_memory->last = course.target().design.name; // the point may have been renamed
         if (m_memory->marks)
             m_memory->marks->insert(name);
         m_bench.coding.stakingList().markDesignStaked(name, m_bench.settings->staking.useStakeList);
@@ -445,7 +446,8 @@ void StkManager::offerLine(const MapPick &chosen)
         line.path = *path;
     else
         return chooseLine(std::nullopt);
-    // A line that came with a drawing has the drawing's lengths, so its stations are the same places for everybody.
+    // Lines of a drawing keep the drawing's lengths, so that a station is the same place for everybody. Lines of the
+    // project have ground lengths.
     const auto scale = [&job = m_bench.job, isOwn = chosen.origin == MapPick::Project] {
         return isOwn ? job.scale.cogoCalc_getScaleFactor() : 1;
     };

@@ -12,8 +12,8 @@ class SettingsSheet;
 struct PointEvent;
 struct Workbench;
 
-/// Every way to staking out leads through here: it sees to instrument and set-up, asks what is to be staked, opens the
-/// bar, and goes on to the next point.
+/// Starts every stake-out: makes sure that the instrument is connected and set up, asks what to stake, opens the
+/// toolbar, and continues with the next point.
 class StkManager : public QObject {
     Q_OBJECT
 public:
@@ -22,20 +22,21 @@ public:
 
     /// Runs `work` now, or as soon as the surveyor has connected an instrument and set it up.
     void whenReady(std::function<void()> work);
-    /// Opens the bar. A total station is turned to a point first.
+    /// Opens the toolbar to stake `target`. First shows how to point a total station at a design point, unless the
+    /// instrument tracks the pole.
     void stake(StakeTarget target, StakeEndHandler ended = {});
-    /// Some road was edited, maybe that which is staked.
+    /// Updates the present target after a road was edited.
     void followRoads();
 
     void ChooseStakeMethod();
-    /// Without a point the next one is proposed.
+    /// Proposes the next point if none is given.
     void StakePoint(const std::optional<Pnt> &point = std::nullopt);
-    /// Without a line the surveyor chooses one on the map.
+    /// Lets the surveyor choose a line on the map if none is given.
     void StakeLine(const std::optional<MapPick> &line = std::nullopt);
-    // False: cancelled.
+    // Both return false if the surveyor cancelled.
     bool StakeSurface();
     bool StakeElevation();
-    /// `back` is called when the list is left without staking.
+    /// Calls `back` if the surveyor leaves the list without staking.
     void ShowStakeListDlg(const QString &selected = {}, const std::function<void()> &back = {});
 
 private:

@@ -43,14 +43,14 @@ CStkPntDlg::CStkPntDlg(
     setFirstField(m_name);
 
     connect(m_name, &QLineEdit::textChanged, this, &CStkPntDlg::lookUp);
-    connect(&bench.points, &CSvPnts::pointsChanged, this, [this] { // "New point" may replace it under its own name
+    connect(&bench.points, &CSvPnts::pointsChanged, this, [this] { // "New point" may replace it under the same name
         if (m_design.id != 0 && !m_name->point().value_or(Pnt()).IsNear(m_design, 1e-7))
             lookUp();
     });
     connect(m_newPoint, &CBtn::clicked, this, [this] {
         if (const auto name = KitServices::current().EnterNewPoint(m_name->text())) {
             m_name->setText(*name);
-            lookUp(); // the name may be the one that was typed
+            lookUp(); // setText() reports no change if this name was typed before
         }
     });
     connect(m_elevation, &QLineEdit::textChanged, this, &CStkPntDlg::showKindOfHeight);
@@ -85,7 +85,7 @@ void CStkPntDlg::SetPoint(const Pnt &point)
     UpdateDisplay();
 }
 
-// A typed elevation belongs to its point, and goes with it.
+// Looks up the typed name. A typed elevation belonged to the previous point and is replaced.
 void CStkPntDlg::lookUp()
 {
     m_design = m_name->point().value_or(Pnt());
@@ -123,7 +123,7 @@ bool CStkPntDlg::hasOwnElevation() const
     return Pnt(PntXYZ{0, 0, m_elevation->value().value_or(undefined)}).IsNear({0, 0, m_design.z}, 1e-7);
 }
 
-/// A typed one comes from a plan.
+/// Labels the height field. The point's own height may be ellipsoidal; a typed one is an elevation from a plan.
 void CStkPntDlg::showKindOfHeight()
 {
     const CgPointQM *design = m_bench.points.PointFromHandle(m_design.id);
@@ -131,7 +131,7 @@ void CStkPntDlg::showKindOfHeight()
     FormField::of(m_elevation)->setLabel(CLoadStr(isEllipsoidal ? text::EllipsoidalHeight : text::StkElevation));
 }
 
-/// A typed elevation holds. The point's own goes with it.
+/// A typed elevation stays when the point is changed; otherwise the target follows the point's own elevation.
 StakeTarget CStkPntDlg::stakeTarget() const
 {
     const auto beside
@@ -185,7 +185,7 @@ void CStkPntDlg::OnOK()
         return;
     m_offset = offset;
     auto &settings = m_bench.settings->staking;
-    // An offset has to be seen each time, and leaves the choice as it was.
+    // With an offset this page is always shown, and the stored choice about it stays.
     const std::pair chosen(
         m_skipsPage->isEnabled() ? !m_skipsPage->isChecked() : settings.showPointLayout, m_usesList->isChecked());
     if (chosen != std::pair(settings.showPointLayout, settings.useStakeList)) {

@@ -11,20 +11,20 @@ class SwitchBtn;
 class ValueCard;
 struct Workbench;
 
-/// Confirms or changes the design point before it is staked.
+/// Lets the surveyor confirm or change the design point before it is staked.
 class CStkPntDlg : public CXGDialog {
     Q_OBJECT
 public:
-    enum { ToList = 1217 }; // a result
+    enum { ToList = 1217 }; // a result: the surveyor wants to see the staking list
 
-    /// The offset is borrowed, and changed when the dialog ends.
+    /// Borrows `offset`: Ok changes it, and Cancel clears it.
     CStkPntDlg(Workbench &bench, const DesignPoints &points, PointOffset &offset, std::function<PntXYZ()> position);
 
     void SetPoint(const Pnt &point);
-    /// As SetPoint, and says what has just been staked, if anything.
+    /// Proposes a point as SetPoint() does, and shows which one was just staked, if any.
     void proposeAfter(const QString &staked, const Pnt &next);
     const Pnt &designPoint() const { return m_design; }
-    /// Follows the project's point, also when it lies beside it.
+    /// Returns the target, which follows later changes of its point, also with an offset from it.
     StakeTarget stakeTarget() const;
 
 protected:
@@ -50,7 +50,7 @@ private:
     PointField *m_name;
     CBtn *m_nearest = nullptr;
     ValueCard *m_place;
-    CBtn *m_newPoint; // in place of that, for a name that no point has
+    CBtn *m_newPoint; // shown instead of m_place if no point has the typed name
     DistanceField *m_elevation;
     DirectionField *m_direction;
     DistanceField *m_distance;

@@ -28,7 +28,7 @@ struct MeasuredStakePage : ResultPage {
     bool hasOpenEdit() const override { return true; }
 };
 
-/// What the surveyor accepts with the stake: the point's name and code, and the height of the pole.
+/// Returns what the surveyor accepts together with the stake: name and code of the point, and the height of the pole.
 ResultSheet::Group storedAs(const Workbench &bench, const Pnt &point, const Reading &reading)
 {
     ResultSheet::Group group{CLoadStr(text::StkStoredAs), {{CLoadStr(text::FieldName), point.name}}};
@@ -60,12 +60,13 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     page.SetHeaderStyle(CXGDialog::OkExtraCancel);
     page.SetOkButton(CLoadStr(text::StkStore), QStringLiteral("check-lg"));
     page.SetExtraButton(CLoadStr(text::StkRecordOnly), QStringLiteral("journal-text"));
-    // Outside the tolerance the pole is moved next, and measured again.
+    // Outside the tolerance, the surveyor next moves the pole and measures again.
     if (isGood)
         page.SetCancelButton(CLoadStr(text::StkCancel), QStringLiteral("x-lg"));
     else
         page.SetCancelButton(CLoadStr(text::StkMeasureAgain), QStringLiteral("arrow-repeat"));
-    // A height is marked on the peg wherever it stands: cut and fill are what was asked for.
+    // A surface, an elevation or a whole line is staked to learn cut or fill, wherever the stake stands. So storing is
+    // the next step there, whatever the difference.
     const bool isDone = isGood || !target.hasPlace();
     page.setPrimaryButton(isDone ? page.okButton() : page.cancelButton());
     bool isChanged = false;
@@ -87,7 +88,7 @@ Keeping ShowStakeResults(Workbench &bench, const StakeResult &result, const Stak
     return answer != CXGDialog::Ok ? Keeping::RecordsOnly : isChanged ? Keeping::PointThroughPage : Keeping::Point;
 }
 
-/// The design point that leaves the staking list with this stake; empty for none.
+/// Returns the name of the design point that this stake completes in the staking list; empty if there is none.
 QString listedPoint(const Workbench &bench, const StakeTarget &target)
 {
     const bool isPoint = target.kind == StakeTarget::Point && !target.hub && !target.isLinePoint() && !target.isRoad;
@@ -114,7 +115,7 @@ std::optional<StakeResult> StoreStakedPoint(Workbench &bench, InstrumentTools &t
     const Guide &guide, const NavigationRules &rules, double tolerance)
 {
     StakeResult result = RecordStakeResult(Pnt(reading.place), guide, rules, bench.units);
-    // The surveyor may still correct the pole's height, and so the cut or fill.
+    // Compares again, because the surveyor may have corrected the pole's height and with it the cut or fill.
     const auto writeRecords = [&](RawWriter &records, const Pnt &point, const Reading &corrected, bool) {
         result = RecordStakeResult(point, guide, rules, bench.units);
         writeStake(records, bench.job, result, corrected);
