@@ -122,7 +122,8 @@ void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtilit
     writeCoordinates(text::CheckShotReportKnown, check.known);
     writeCoordinates(text::CheckShotReportMeasured, check.measured);
     writeCoordinates(text::CheckShotReportDelta, check.difference());
-    records.WriteLine(CLoadStr(text::CheckShotReportSigns)); // else a settlement reads as a rise
+    // explains the signs, or a settlement could be read as a rise
+    records.WriteLine(CLoadStr(text::CheckShotReportSigns));
     writeValue(records, text::CheckShotReportDistance, units.FormatDistance(check.distance()));
     if (check.shot)
         writeValue(records, text::CheckReportObserved, shotText(*check.shot, units));

@@ -11,18 +11,18 @@ class CTDSRaw;
 class RawWriter;
 struct JobState;
 
-/// A new shot to the backsight beside the one that the instrument was oriented by. Both are on face 1.
+/// A new shot to the backsight, compared with the one that oriented the instrument. Both are converted to face 1.
 struct BacksightCheck {
     Shot setup;
     Shot check;
-    // The check less the set-up
+    // Check minus set-up
     double readingDifference = undefined;
     double zenithDifference = undefined;
     double heightDifference = undefined;
-    // On the ground
+    // Ground distances from the station to the backsight
     double knownDistance = undefined;
     double measuredDistance = undefined;
-    // Of the backsight. The known one may have been corrected since the set-up
+    // Elevations of the backsight. The known one may have been corrected since the set-up
     double knownElevation = undefined;
     double measuredElevation = undefined;
 
@@ -31,11 +31,11 @@ struct BacksightCheck {
 };
 
 BacksightCheck checkBacksight(const Shot &shot, const JobState &job);
-/// The check becomes the orientation.
+/// Makes the check the new orientation, in the records and in the job.
 [[nodiscard]] std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobState &job);
 void writeReport(RawWriter &records, const BacksightCheck &check, const CSurveyUtility &units, bool isReoriented);
 
-/// A measurement of a known point.
+/// A check measurement of a known point.
 struct ShotCheck {
     Pnt known;
     PntXYZ measured;
@@ -48,29 +48,29 @@ struct ShotCheck {
 
 void writeReport(RawWriter &records, const ShotCheck &check, const CSurveyUtility &units);
 
-/// A shot to a mark of known elevation, which gives the station's.
+/// A shot to a mark of known elevation, from which the station's elevation is computed.
 struct Benchmark {
     Shot shot;
     double instrumentHeight = 0;
     double elevation = undefined;
-    QString point = {}; // that has the elevation; empty for a typed one
+    QString point = {}; // point with the known elevation; empty if that was typed
 };
 
 double stationElevation(const Benchmark &benchmark, const JobState &job);
-/// The station has its elevation from here on; what was measured from it before keeps its own.
+/// Records the station's new elevation. Points measured from the station before keep theirs.
 void writeBenchmark(RawWriter &records, const Benchmark &benchmark, const JobState &job);
 
-/// The three coordinates as texts, in the project's order.
+/// Returns the three coordinates as texts, in the project's order.
 std::array<QString, 3> coordinateTexts(const PntXYZ &place, const CSurveyUtility &units);
-/// "N/A" for what is missing.
+/// Returns "N/A" for an undefined value.
 QString lengthOrNone(double length, const CSurveyUtility &units);
 QString angleOrNone(double angle, const CSurveyUtility &units);
 
-/// A difference without a sign, which nobody could know: the name says to which side it is.
+/// A difference as texts. The length has no sign; the name says what it means, such as "Distance too long".
 struct DifferenceText {
     enum Of { Distance, Elevation, HeightSinceSetup };
     QString name;
     QString length;
 };
-/// Measured less known; since the set-up, now less then.
+/// `difference` is measured minus known; for HeightSinceSetup, now minus at set-up.
 DifferenceText describeDifference(DifferenceText::Of what, double difference, const CSurveyUtility &units);

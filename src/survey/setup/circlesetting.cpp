@@ -19,7 +19,7 @@ std::optional<CircleFailure> setCircleFor(SetupRecord &setup, const Circle &circ
         return CircleFailure{{CLoadStr(text::SetupAnglesNotRead)}};
     if (!isSameDirection(shot.horizontal, *before))
         return CircleFailure{{CLoadStr(text::SetupInstrumentTurned)}};
-    // What little the telescope has moved since the shot must not become part of the orientation.
+    // The telescope may have moved a little since the shot. That must not become part of the orientation.
     const double moved = difazm(shot.horizontal, *before);
     const double onBacksight = normang(wantedReading(setup) + (shot.zenith > 180 ? 180 : 0));
     const double wanted = normang(onBacksight + moved);

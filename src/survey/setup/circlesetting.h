@@ -5,16 +5,16 @@
 
 #include <functional>
 
-/// The instrument's horizontal circle, in degrees. Both wait for the answer.
+/// Reads and sets the instrument's horizontal circle, in degrees. Both functions wait for the answer.
 struct Circle {
     std::function<std::optional<double>()> read;
     std::function<bool(double reading)> set;
 };
 
 struct CircleFailure : Failure {
-    bool isCircleUnknown = false; // it may have been turned, so the orientation before holds no longer
+    bool isCircleUnknown = false; // the circle may have been set, so the previous orientation no longer holds
 };
 
-/// Makes the circle read the chosen value on the backsight on face 1, and enters the new reading in the set-up. The
+/// Sets the circle to the chosen reading on the backsight in face 1, and enters the new reading in the set-up. The
 /// telescope must still point at the backsight.
 [[nodiscard]] std::optional<CircleFailure> setCircleFor(SetupRecord &setup, const Circle &circle);

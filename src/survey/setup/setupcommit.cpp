@@ -9,7 +9,8 @@
 
 namespace {
 
-/// The end of the last traverse leg once more, by the reciprocal shot from its start.
+/// Records the last traverse leg again, with the mean of the height differences there and back. Returns its end, the
+/// new station, or nullopt if it can't be computed.
 std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records, CSvPnts &points, const JobState &job)
 {
     const TscStat::Traverse &traverse = job.station.traverse;
@@ -29,7 +30,7 @@ std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records,
     writeSetup(records, before, *before.GetOccupiedPoint(), before.GetBacksightPoint());
     records.WriteHeights(before.instrumentHeight, setup.reciprocal.targetHeight);
     records.WriteTraverse(*before.GetOccupiedPoint(), *station, setup.reciprocal, false);
-    records.WriteSetupEnd(); // the instrument has moved on
+    records.WriteSetupEnd(); // the instrument has left the leg's start
     setup.elevationDifference /= 2;
     setup.backsightElevation -= setup.elevationDifference;
     return station;
@@ -64,7 +65,7 @@ std::optional<Failure> activateSetup(SetupRecord &setup, const SetupSources &sou
         occupied = meaned;
         stored.push_back({.record = *meaned, .origin = PointOrigin::correction(true), .replace = true});
     }
-    // A step of its own: where it moves the station, the set-up before ends with it.
+    // Stored as a separate step: if it moves the station, it also ends the previous set-up.
     if (auto failure = stored.empty() ? points.raw().Append(found) : points.AddOrReplacePoints(stored, found))
         return failure;
     RawRecords records = points.raw().records();
@@ -73,7 +74,7 @@ std::optional<Failure> activateSetup(SetupRecord &setup, const SetupSources &sou
     if (auto failure = points.raw().Append(records))
         return failure;
 
-    orientation.setPoints(&points); // a free station was not among them before
+    orientation.setPoints(&points); // a method's own points, such as a free station, are stored in the project now
     job.orientation = orientation;
     job.station.lastShot = orientation.backsightShot;
     if (meaned)
@@ -110,7 +111,8 @@ static void takeTraverse(const ReplayResult &from, JobState &job)
 void reloadTraverse(CSvPnts &points, JobState &job)
 {
     ReplayResult result;
-    if (!points.raw().Replay(ReplayMode::RestoreState, result)) // only the proposal of the next station rests on it
+    // if this fails, only the proposal of the next station is affected
+    if (!points.raw().Replay(ReplayMode::RestoreState, result))
         takeTraverse(result, job);
 }
 
@@ -121,6 +123,6 @@ void updateTraverseAfterLeg(CSvPnts &points, JobState &job, const QString &end)
     const Pnt &last = result.state.station.traverse.travForesight;
     if (isRead && last.name == end && crds_xyDefined(last))
         takeTraverse(result, job);
-    else // something else was recorded meanwhile
+    else // something else was recorded in between
         reloadTraverse(points, job);
 }

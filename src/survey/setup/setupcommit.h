@@ -9,28 +9,30 @@ class CSvPnts;
 class RawWriter;
 struct JobState;
 
-/// What a method found on its way to a set-up, such as a free station and its observations.
+/// What a method found before the set-up, such as a free station and its observations.
 struct SetupSources {
     std::vector<PointToStore> points = {};
-    std::function<void(RawWriter &records)> writeRecords = {}; // they stand before those of the set-up
-    bool hasLeftBacksight = false; // the telescope has turned on, so the circle keeps its reading
+    // writes the method's records, before those of the set-up
+    std::function<void(RawWriter &records)> writeRecords = {};
+    bool hasLeftBacksight = false; // the telescope has turned away from the backsight, so the circle can't be set there
 };
 
-/// Puts the set-up in force, on face 1. Its points are stored before.
+/// Stores the points in `sources`, then records the set-up and puts it in force, converted to face 1.
 [[nodiscard]] std::optional<Failure> activateSetup(
     SetupRecord &setup, const SetupSources &sources, CSvPnts &points, JobState &job);
 
-/// The heights, the station and its backsight.
+/// Writes the heights, the station and its backsight.
 void writeSetup(
     RawWriter &records, const COrientate &orientation, const Pnt &occupied, const std::optional<Pnt> &backsight);
 
-/// The comments with that.
+/// Writes comments that say how well the backsight shot fits the points.
 void writeBacksightReport(RawWriter &records, const SetupRecord &setup, const JobState &job, bool isBacksightNew);
 
-/// The instrument is set up no longer, now and after reopening.
+/// Ends the set-up, also for the next time that the project is opened.
 void endSetup(CSvPnts &points, JobState &job);
 
-/// The job knows the traverse as its records tell it.
+/// Reads the state of the traverse from the raw data file.
 void reloadTraverse(CSvPnts &points, JobState &job);
-/// After the last step has stored the leg to this point: follows it without reading all that was recorded before.
+/// Updates the state of the traverse after the last step stored its leg to the point `end`. Usually reads only that
+/// step.
 void updateTraverseAfterLeg(CSvPnts &points, JobState &job, const QString &end);

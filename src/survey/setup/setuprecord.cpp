@@ -34,7 +34,7 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QS
         next.SetBacksightPoint(backsight);
     const TscStat::Traverse &traverse = job.station.traverse;
     COrientate ahead = next;
-    ahead.instrumentHeight = 0; // the tripod stands anew
+    ahead.instrumentHeight = 0; // not known yet on the next station
     ahead.SetOccupiedPoint(traverse.travForesight.name);
     ahead.SetBacksightPoint(traverse.travStation.name);
     if (ahead.GetOccupiedPoint() && ahead.GetBacksightPoint()

@@ -10,14 +10,14 @@
 
 struct JobState;
 
-/// What the instrument's circle is to read on the backsight.
+/// What the instrument's circle should read on the backsight.
 enum class CircleChoice { Azimuth = 0, Zero = 1, KeepReading = 2 };
 
-/// A set-up in the making. Distances are on the ground.
+/// A set-up that is being made. Distances are ground distances.
 struct SetupRecord {
     COrientate orientation;
-    bool isByAzimuth = false; // there is no backsight point
-    QStringList azimuthPoints = {}; // between which the azimuth was taken; none for a typed one
+    bool isByAzimuth = false; // no backsight point, only an azimuth
+    QStringList azimuthPoints = {}; // points between which the azimuth was computed; empty if it was typed
     CircleChoice circle = CircleChoice::KeepReading;
 
     // How the backsight shot fits the points; the differences are measured minus known.
@@ -28,28 +28,31 @@ struct SetupRecord {
     double heightDifference = undefined; // measured, from the station's mark to the backsight's
     double distanceInPlan = undefined; // known, or else measured
 
-    // The station is the end of the last traverse leg, and the backsight its start.
+    // Whether the station is the end of the last traverse leg, and the backsight its start
     bool isTraverseStation = false;
-    bool storesTraversePoint = false; // with the mean of the height differences there and back
-    Shot reciprocal = {}; // the leg with that mean
+    // stores the station again, with the mean of the height differences there and back
+    bool storesTraversePoint = false;
+    Shot reciprocal = {}; // the leg's shot from its start, with that mean height difference
 };
 
-/// What a new set-up begins with: the points given, else the next station of a traverse, else the present set-up.
+/// Returns the set-up to propose: with the given points, or else on the next station of a traverse, or else the present
+/// one.
 SetupRecord proposedSetup(const JobState &job, const QString &occupied = {}, const QString &backsight = {});
 
-/// Fills in how the backsight shot fits.
+/// Computes how well the backsight shot fits the points, and enters the results in `setup`.
 void ComputeOrientationResult(SetupRecord &setup, const JobState &job);
 
 using LabelledValues = std::vector<std::pair<QString, QString>>;
-/// How the backsight shot fits, as the raw data file tells it: the label of each line, and what follows it. Without a
-/// value where nothing is known.
+/// Returns the lines of the backsight report for the raw data file: labels and values. The value is empty where it is
+/// unknown.
 LabelledValues backsightReport(const SetupRecord &setup, const JobState &job);
 
-/// What the circle will read on the backsight, on face 1.
+/// Returns what the circle should read on the backsight, in face 1.
 double wantedReading(const SetupRecord &setup);
 
-/// What a mark's elevation may be off by, where the vertical angle to it may by so many seconds.
+/// Returns how far the elevation of a mark may be off, if the vertical angle to it may be off by `seconds`.
 double elevationTolerance(double distanceInPlan, double seconds);
 
-/// The end of the line that shows a backsight without a point: at the edge of the box, and at least `shortest` away.
+/// Returns the end of the line that shows the direction to a backsight without a point: at the edge of the box from
+/// `low` to `high`, but at least `shortest` away.
 PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);

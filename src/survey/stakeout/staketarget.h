@@ -22,8 +22,8 @@ struct PointOffset {
 /// Returns the offset as a text, such as "1.000m at 90°".
 QString offsetText(const PointOffset &offset, const CSurveyUtility &units);
 
-/// Returns how far the stake's elevation lies above or below that of its design point, such as "0.500m up". Returns an
-/// empty text if both would read the same or the stake has no elevation.
+/// Returns how far the stake's elevation lies above or below that of its design point, such as "0.500m up", or that it
+/// was typed if the point has none. Returns an empty text if both read the same or the stake has no elevation.
 QString heightDifferenceText(double ofPoint, double elevation, const CSurveyUtility &units);
 
 /// The side slope of a road. Its catch point is staked, where it meets the ground.

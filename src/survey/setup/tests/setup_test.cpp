@@ -66,7 +66,7 @@ TEST(BacksightCheck, ComparesOnFaceOneAndKeepsTheSignOfTheHeight)
 TEST(BacksightCheck, ComparesWithTheBacksightsElevationOfNow)
 {
     Site site;
-    const Shot shot{0, 90, 999.6, 1.5}; // level, from a height of instrument that is the target's
+    const Shot shot{0, 90, 999.6, 1.5}; // level, and the instrument is as high as the target
     site.job.orientation.backsightShot = shot;
     EXPECT_NEAR(checkBacksight(shot, site.job).elevationDifference(), 10, 1e-9);
     site.points["2"].z = 100.312; // levelled after the set-up

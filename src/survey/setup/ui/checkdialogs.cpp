@@ -25,7 +25,7 @@
 
 namespace {
 
-/// Also for whoever asks in the evening how the day's checks went.
+/// Writes the report of a check to the raw data file and, with the time, to the COGO history.
 template <class Check, class... Arguments>
 void report(Workbench &bench, const Check &check, const Arguments &...arguments)
 {
@@ -35,7 +35,7 @@ void report(Workbench &bench, const Check &check, const Arguments &...arguments)
         bench.questions.tell(bench.project.place().name, failure->text);
     QStringList lines;
     for (const QByteArray &line : records.lines().trimmed().split('\n'))
-        lines << recordText(line).sliced(2); // each is a comment
+        lines << recordText(line).sliced(2); // without the "--" that marks a comment
     lines.first() += QStringLiteral("  ") + QLocale().toString(bench.job.now(), QLocale::ShortFormat);
     AppendCogoHistory(bench, lines.join(u'\n'));
 }
@@ -112,7 +112,7 @@ CDlgCheckShot::CDlgCheckShot(Workbench &bench, const ShotCheck &check) : m_bench
     SetTitle(CLoadStr(text::CheckShotTitle));
     SetSubtitle(check.known.name + QStringLiteral("  ") + check.known.code);
     SetHelpPage(QStringLiteral("check_shot.htm"));
-    SetOkButton(CLoadStr(text::CheckShotStore)); // on the next page
+    SetOkButton(CLoadStr(text::CheckShotStore)); // opens the page that stores it
     SetCancelButton(CLoadStr(text::StationDone), QStringLiteral("check-lg"));
     setPrimaryButton(cancelButton());
     const DifferenceText inHeight = describeDifference(DifferenceText::Elevation, -check.difference().z, units);

@@ -9,7 +9,7 @@ class TypedField;
 class ValueCard;
 struct Workbench;
 
-/// Shows whether the circle still reads the same on the backsight, and offers to orient anew.
+/// Shows how a new shot to the backsight differs from that of the set-up, and offers it as the new orientation.
 class CDlgCheckBs : public CXGDialog {
 public:
     CDlgCheckBs(Workbench &bench, const Shot &shot, const CProfileT2 &profile);
@@ -23,11 +23,11 @@ private:
     bool m_isReoriented = false;
 };
 
-/// Shows how far a measurement lies from a known point.
+/// Shows the differences between a measurement and its known point.
 class CDlgCheckShot : public CXGDialog {
 public:
     CDlgCheckShot(Workbench &bench, const ShotCheck &check);
-    /// Ok when the measurement is to be stored. The report is written either way.
+    /// Shows the dialog, and writes the report in any case. Returns Ok if the measurement should be stored.
     int Run();
 
 private:
@@ -35,7 +35,7 @@ private:
     ShotCheck m_check;
 };
 
-/// Gives the station its elevation from a shot to a benchmark.
+/// Asks for the elevation of a benchmark, and computes the station's elevation from the shot to it.
 class CDlgShootBm : public CXGDialog {
 public:
     CDlgShootBm(Workbench &bench, const Shot &shot);

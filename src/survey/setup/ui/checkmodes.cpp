@@ -72,7 +72,7 @@ private:
                 [&](T2::Done done) { return station.TurnToAngles(to.horizontal, to.zenith, true, done); })
             || !searches)
             return;
-        // A wide search could find the pole's prism instead.
+        // Searches only around the telescope: a wide search could find the prism on the pole instead.
         const QScopedValueRollback<int> mode(station.GetProfile().Search.Mode, t2::SearchAroundTelescope);
         tools.run(CLoadStr(text::T2Searching),
             [&](T2::Done done) { return station.SearchPrism(t2::SearchKind::LockFirst, done); });

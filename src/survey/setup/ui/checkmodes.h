@@ -2,8 +2,8 @@
 
 #include "survey/setup/ui/stationmodes.h"
 
-// Each returns the tool of one mode.
+// Each function returns the tool of one measuring mode.
 std::unique_ptr<MeasureTool> makeCheckBacksightTool(CSetupManager &manager, Want::Quantity &quantity);
-/// It serves a receiver too.
+/// Also works with a GNSS receiver.
 std::unique_ptr<MeasureTool> makeCheckShotTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeBenchmarkTool(CSetupManager &manager);

@@ -4,7 +4,7 @@
 
 class CSetupManager;
 
-/// The page of a measuring mode that holds shots. Its way out ends the mode, and so asks before they are lost.
+/// A page of a measuring mode that holds shots. Cancel ends the mode, so it asks first whether the shots may be lost.
 class MethodPage : public CXGDialog {
 public:
     explicit MethodPage(CSetupManager &manager) : m_manager(manager) { }

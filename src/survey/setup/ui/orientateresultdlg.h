@@ -8,22 +8,23 @@
 
 class CProfileT2;
 
-/// How the backsight shot fits its points: the distance and the elevation, each with the profile's limit.
+/// Returns how well the backsight shot fits its points: the errors in distance and elevation, each with its limit from
+/// the profile.
 std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState &job, const CProfileT2 &profile);
 
-/// The backsight summary: the shot, how it fits the known points, and what the circle is to read.
+/// Shows the backsight shot and how well it fits the known points, and asks what the circle should read.
 class COrientateResultDlg : public CXGDialog {
 public:
     static constexpr int MeasureAgain = 100;
     struct Offers {
         bool canSetCircle = false;
         bool offersReciprocal = false;
-        double scaleHere = undefined; // by the project's coordinate system
+        double scaleHere = undefined; // scale factor of the project's coordinate system at the station
     };
-    /// The surveyor's choices go into the set-up.
+    /// Enters the surveyor's choices in `setup`.
     COrientateResultDlg(SetupRecord &setup, const JobState &job, const CProfileT2 &profile, Offers offers);
 
-    bool hasOpenEdit() const override { return true; } // the backsight shot is nowhere else
+    bool hasOpenEdit() const override { return true; } // the backsight shot isn't stored yet
 
 private:
     void OnCommand(int) override { EndDialog(MeasureAgain); }

@@ -33,7 +33,7 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
 
     m_occupied->setText(orientation.GetOccupiedPoint().value_or(Pnt()).name);
     m_backsight->setText(orientation.GetBacksightPoint().value_or(Pnt()).name);
-    // A height of 0 that was proposed would go unseen.
+    // The field is empty instead of 0, which would be overlooked.
     m_height->setValue(orientation.instrumentHeight > 0 ? orientation.instrumentHeight : undefined);
     m_targetHeight->setValue(presentTargetHeight());
     m_azimuth->setValue(normang(units.ApplyDirectionType(orientation.backsightAzimuth)));
@@ -43,7 +43,8 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     }
     for (PointField *field : {m_occupied, m_backsight})
         connect(field, &QLineEdit::textChanged, this, &COrientateSetupDlg::Refresh);
-    // The height and the azimuth that were proposed are those of the station that was proposed, if one was.
+    // The proposed instrument height and azimuth belong to the proposed station. Another station clears them unless
+    // they were changed, and the proposed one brings them back.
     for (TypedField *field : std::initializer_list<TypedField *>{m_height, m_azimuth})
         connect(m_occupied, &QLineEdit::textChanged, this,
             [field, station = m_occupied->text(), text = field->text(), value = field->value()](const QString &name) {
@@ -55,7 +56,7 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     connect(targets, &CBtn::clicked, this, [this] {
         const double before = presentTargetHeight();
         m_manager.station().ShowTargetManager(true);
-        if (const double now = presentTargetHeight(); isDefined(now) && now != before) // else a typed one stays
+        if (const double now = presentTargetHeight(); isDefined(now) && now != before) // otherwise a typed height stays
             m_targetHeight->setValue(now);
     });
     setFirstField(m_occupied);

@@ -8,7 +8,7 @@ class PointField;
 class TypedField;
 class ValueCard;
 
-/// Where the instrument stands, how high, and what it is oriented to.
+/// Asks where the instrument stands, how high it is, and what it is oriented to.
 class COrientateSetupDlg : public CXGDialog {
 public:
     COrientateSetupDlg(CSetupManager &manager, const SetupRecord &proposed);
@@ -21,7 +21,8 @@ private:
     double presentTargetHeight() const;
     void Refresh();
     void refuse(QWidget *field, const QString &reason);
-    /// Of an unknown name, the point may be stored now. Without one the field is refused.
+    /// Returns the point named in `field`; an unknown one can be stored now. Otherwise shows why there is none, marks
+    /// the field, and returns nullopt. `missing` and `unknown` are numbers of texts.
     std::optional<Pnt> pointOf(PointField *field, int missing, int unknown);
 
     CSetupManager &m_manager;

@@ -28,7 +28,8 @@ constexpr int longestPollMs = 2000;
 
 const Want scanned{.isForScan = true};
 
-/// Lets the windows work until what `begin` has begun is over, or the surveyor cancels.
+/// Calls `begin` and waits until its operation has ended or the surveyor cancels; windows stay responsive. Returns a
+/// failure without a text if cancelled.
 std::optional<Failure> await(CProgressWnd &progress, const std::function<void(CompletionHandler)> &begin)
 {
     struct Outcome {
@@ -56,7 +57,7 @@ QString timeLeft(qint64 elapsedMs, qint64 done, qint64 count)
     return CLoadStr(text::ScanRemaining).arg(seconds / 3600).arg(seconds / 60 % 60).arg(seconds % 60);
 }
 
-/// A command in the list of modes: the mode stays what it is.
+/// Opens the scan from the list of measuring modes, as a command: the present mode stays.
 struct ScanTool : MeasureTool {
     explicit ScanTool(CSetupManager &setup) : manager(setup) { }
     ~ScanTool() override { manager.instruments().removeTool(*this); }
@@ -118,7 +119,7 @@ void CT2ScanDlg::OnEditChanged()
 
 void CT2ScanDlg::UpdateFields()
 {
-    const ScanGrid grid = m_grid; // each field reads all of them back as it changes
+    const ScanGrid grid = m_grid; // a copy, because each field that changes reads all fields back into m_grid
     for (const auto &[field, value] : m_fields)
         field->setValue(grid.*value);
     OnEditChanged();
@@ -162,7 +163,8 @@ std::optional<int> CT2ScanDlg::reflectorlessTarget() const
     return isCurrent ? station.GetProfile().CurrentForesightIndex : int(first - all.begin());
 }
 
-/// With the prism as the target, its pole's height would be taken off every point of the wall.
+/// Scans with a reflectorless target. With a prism as the target, its pole height would be subtracted from every
+/// scanned point.
 void CT2ScanDlg::OnOK()
 {
     const auto target = reflectorlessTarget();
@@ -170,7 +172,7 @@ void CT2ScanDlg::OnOK()
         return CPrompt(title()).ShowMessage(CLoadStr(text::ScanNeedsReflectorless));
     T2 &station = m_tools.station();
     const int before = station.GetProfile().CurrentForesightIndex;
-    station.SetSight(T2::Foresight); // without the temporary height
+    station.SetSight(T2::Foresight); // not the sight with a temporary target height
     station.SetCurrentTarget(T2::Foresight, *target);
     if (confirm())
         scan();
@@ -196,7 +198,7 @@ std::optional<Failure> CT2ScanDlg::scanPoint(const Shot &direction, CProgressWnd
         });
     };
     if (auto failure = await(progress, turn)) {
-        station.Cancel(turning); // it still runs when the surveyor has cancelled
+        station.Cancel(turning); // the telescope may still be turning if the surveyor cancelled
         return failure;
     }
     const auto isStored = std::make_shared<bool>(false);
@@ -219,7 +221,8 @@ bool CT2ScanDlg::wantsToStop(CProgressWnd &progress)
     return CPrompt(title()).confirmAction(CLoadStr(text::ScanStopQuestion), text::ScanStop, text::ScanGoOn);
 }
 
-/// After a point that failed. One command may go astray; an instrument that is still there answers the next poll.
+/// Returns whether the instrument has stopped answering. Called after a point has failed: a single command may get
+/// lost, but an instrument that is still there answers the next poll.
 bool CT2ScanDlg::hasLostInstrument() const
 {
     const T2 &station = m_tools.station();
@@ -253,7 +256,7 @@ void CT2ScanDlg::scan()
         const bool isCutShort = failure && progress.isCancelled();
         if (wantsToStop(progress))
             return;
-        if (isCutShort) // this point once more
+        if (isCutShort) // measure this point again
             continue;
         if (failure && hasLostInstrument())
             break;

@@ -40,5 +40,5 @@ private:
     QLabel *m_count = nullptr;
 };
 
-/// Offers the scan among the measuring modes.
+/// Adds the scan to the list of measuring modes.
 void installScanTool(CSetupManager &manager);

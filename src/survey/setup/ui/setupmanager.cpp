@@ -91,7 +91,7 @@ bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientatio
 
 bool CSetupManager::CheckSetupComplete(bool informOnly)
 {
-    // While a backsight is awaited, the instrument has left the station of the set-up in force.
+    // While a backsight is awaited, the instrument has already left the station of the set-up in force.
     if (isGnssKind(m_station.instruments().kind()) || (IsInstrumentOriented() && !awaitsBacksight()))
         return true;
     CPrompt box(CLoadStr(text::SetupMissingCaption));
@@ -122,11 +122,11 @@ std::optional<SetupRecord> CSetupManager::AskSetup(
 
 void CSetupManager::StartSetup(const QString &occupied, const QString &backsight)
 {
-    // Staking and others lead here as well, perhaps from the middle of a method.
+    // Staking and other tools also start a set-up, perhaps while a measuring method holds shots.
     const bool mayBegin = m_working || instruments().LeaveMode();
     if (const auto setup = mayBegin ? AskSetup(CLoadStr(text::SetupTitle), occupied, backsight) : std::nullopt)
         awaitBacksight(*setup);
-    else if (m_working) // it was to be corrected, and stays as it is
+    else if (m_working) // the surveyor cancelled a change to the set-up in the making
         DrawSetupGraphics(&m_working->orientation);
     else
         endWorkingSetup();
@@ -152,7 +152,7 @@ void CSetupManager::takeBacksight(const Shot &shot)
         instruments().RestoreMeasureMode();
 }
 
-/// A prism that is carried away must not take the telescope along before the circle is set.
+/// Stops tracking the prism. If it is carried away, the telescope must not follow before the circle is set.
 void CSetupManager::ReleaseLockForBacksight()
 {
     T2 &station = m_station.station();
@@ -230,14 +230,15 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     bool isCommitted = !setsCircle || setCircle(setup);
     if (const auto failure = isCommitted ? activateSetup(setup, sources, m_bench.points, m_bench.job) : std::nullopt) {
         isCommitted = false;
-        if (setsCircle) // the set-up before counted on the old circle
+        if (setsCircle) // the previous set-up relied on the old circle reading
             ClearOrientation();
         tell(failure);
     }
     if (!isCommitted)
         return false;
     rememberSetupInstrument();
-    const bool isBacksightNew = !sources.writeRecords && offerToStoreBacksight(); // else its method tells of it
+    // a method with its own records has no such offer
+    const bool isBacksightNew = !sources.writeRecords && offerToStoreBacksight();
     writeBacksightReport(m_bench.project.rawFile(), setup, m_bench.job, isBacksightNew);
     T2 &station = m_station.station();
     if (m_wasLocked)
@@ -251,12 +252,12 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
     return true;
 }
 
-// ---- Whether the set-up in force still holds
+// ---- The set-up in force
 
 void CSetupManager::rememberSetupInstrument()
 {
     m_instrument = m_station.instruments().instrumentInUse();
-    m_bench.map.HideDirectionArrow(); // it led to the last shot from another station
+    m_bench.map.HideDirectionArrow(); // it pointed to the last shot from another station
     m_bench.map.SetTitle({});
 }
 
@@ -264,7 +265,7 @@ void CSetupManager::confirmSetup()
 {
     const QString instrument = m_station.instruments().instrumentInUse();
     if (!IsInstrumentOriented() || !isStation(instruments().current()) || m_instrument == instrument
-        || m_bench.frame.pages().isClosing()) // the next start asks
+        || m_bench.frame.pages().isClosing()) // the next start asks instead
         return;
     CPrompt box(CLoadStr(text::SetupCaption));
     const COrientate &setup = m_bench.job.orientation;
@@ -304,7 +305,7 @@ bool CSetupManager::offerToStoreBacksight()
         records.WriteSameSetup();
         writeSetup(records, withPoint, *withPoint.GetOccupiedPoint(), point);
     };
-    m_station.station().SetSight(T2::Backsight); // a corrected height is that target's
+    m_station.station().SetSight(T2::Backsight); // so that a corrected height is stored for the backsight's target
     const auto stored = m_station.instruments().store(
         reading, {.origin = PointOrigin::measuredAuxiliary(), .writeRecords = writeRecords});
     if (stored) {

@@ -9,15 +9,15 @@ class Instruments;
 class TotalStationTools;
 struct Workbench;
 
-// For the list of measuring modes
+// Whether to offer a measuring mode with this instrument
 bool isStation(Instrument &instrument);
 bool isOrientedStation(Instrument &instrument);
 
-/// Leads from the choice of a station to an oriented instrument, and stores what that measures.
+/// Guides the surveyor through the set-up of a total station, and stores the points measured with it.
 class CSetupManager : public QObject {
     Q_OBJECT
 public:
-    /// Both outlive this object.
+    /// Borrows both; they must outlive this object.
     CSetupManager(Workbench &bench, TotalStationTools &station);
 
     Workbench &bench() const { return m_bench; }
@@ -25,39 +25,43 @@ public:
     Instruments &instruments() const;
 
     bool IsInstrumentOriented() const;
-    /// Whether points can be measured: a receiver needs no set-up. If not, the surveyor is told, or offered to set up.
+    /// Returns whether points can be measured: a receiver needs no set-up. If not, offers to set up or, with
+    /// `informOnly`, only tells the surveyor.
     bool CheckSetupComplete(bool informOnly = false);
 
-    /// Asks for station and backsight, then lets the measuring bar take the backsight shot; setupEnded() follows.
+    /// Asks for the station and backsight, then waits for the backsight shot from the measuring bar. Emits setupEnded()
+    /// when the set-up is in force or given up.
     void StartSetup(const QString &occupied = {}, const QString &backsight = {});
-    /// Only the question, for a method that observes the backsight itself. An instrument is connected first.
+    /// Only asks for the station and backsight, for a method that observes the backsight itself. Without a total
+    /// station, the surveyor can connect one first. Returns nullopt if cancelled.
     std::optional<SetupRecord> AskSetup(
         const QString &title, const QString &occupied = {}, const QString &backsight = {});
     enum Review { Committed, MeasureAgain, Cancelled, Failed };
-    /// Shows how the backsight shot of the set-up fits, and commits it when the surveyor accepts.
+    /// Shows how well the backsight shot fits, and commits the set-up if the surveyor accepts it.
     Review ReviewSetup(SetupRecord setup, const SetupSources &sources = {});
-    /// Every way to a set-up ends here: circle, records, orientation, and the usual mode. False: the surveyor was told,
-    /// and the mode goes on.
+    /// Puts a set-up in force: sets the circle, writes the records, and returns to the default measuring mode. Returns
+    /// false if the surveyor was told of a failure; the present mode then continues.
     bool CommitSetup(SetupRecord setup, const SetupSources &sources = {});
-    /// A set-up has come into force, measured with the instrument in use.
+    /// Notes that the set-up in force was measured with the instrument in use.
     void rememberSetupInstrument();
-    /// A set-up from before the project was opened, or made with another instrument than that in use: only the surveyor
-    /// knows whether it still stands there, and is asked once.
+    /// Asks whether the set-up in force still holds, if it was made before the project was opened or with another
+    /// instrument. Ends the set-up if the surveyor says no, or has switched this question off.
     void confirmSetup();
-    /// The instrument is set up no longer.
+    /// Ends the set-up in force.
     void ClearOrientation();
-    /// Without an orientation, the one in force, unless another is in the making.
+    /// Draws station and backsight on the map. Without `orientation` these are those of the set-up in force, unless
+    /// another one is being made.
     void DrawSetupGraphics(const COrientate *orientation = nullptr);
 
-    /// Through the point dialog, as a side shot or a traverse leg.
+    /// Stores a measured point, usually through the point dialog; a shot may become a side shot or a traverse leg.
     std::optional<StoredReading> StoreMeasuredPoint(const Reading &reading, StoreOptions options);
-    /// At once, under the next name.
+    /// Stores the point at once, under the next name.
     bool StoreCheckObservation(const Reading &reading);
-    /// A method's dialog has asked for a shot: where the settings say so, it is measured without a press.
+    /// Starts a measurement without a press on Measure, if the settings say so. Called when a method's dialog has asked
+    /// for a shot.
     void measureIfQuick();
 
-    // For the backsight's measuring mode
-    /// The measuring bar takes the backsight shot of this set-up.
+    /// Waits for the backsight shot of `setup` from the measuring bar.
     void awaitBacksight(const SetupRecord &setup);
     bool awaitsBacksight() const { return m_working.has_value(); }
     void takeBacksight(const Shot &shot);
@@ -77,7 +81,7 @@ private:
 
     Workbench &m_bench;
     TotalStationTools &m_station;
-    QString m_instrument; // that stands as the set-up in force says; empty until the surveyor has said so
+    QString m_instrument; // with which the set-up in force was made or confirmed; empty until then
     std::optional<SetupRecord> m_working;
     CircleChoice m_circleChoice = CircleChoice::Zero;
     bool m_wasLocked = false;

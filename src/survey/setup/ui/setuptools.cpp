@@ -104,7 +104,7 @@ CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station)
     bench.subjects.make<SetupModes>(manager);
     installScanTool(manager);
     QObject::connect(&bench.frame, &CMainFrame::projectOpened, &manager, [&manager](bool isNewProject) {
-        OfferLastSetup(manager); // a new project may have one from the raw data file that it begins with
+        OfferLastSetup(manager); // the raw data file that a new project begins with may have a set-up
         if (isNewProject && !manager.IsInstrumentOriented()
             && isTotalStationKind(manager.station().instruments().kind()))
             offerOccupiedPoint(manager);

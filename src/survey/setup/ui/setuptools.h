@@ -4,5 +4,6 @@ class CSetupManager;
 class TotalStationTools;
 struct Workbench;
 
-/// The set-up, its checks and the plain measuring modes, with their keys and the offers at the start of work.
+/// Installs the set-up, its checks and the basic measuring modes, with their keys and the questions when a project is
+/// opened.
 CSetupManager &installSetupTools(Workbench &bench, TotalStationTools &station);

@@ -64,7 +64,7 @@ public:
     {
     }
     Want want() const override { return {.quantity = m_quantity}; }
-    bool take(const Reading &) override { return false; } // it is only looked at
+    bool take(const Reading &) override { return false; } // only shown, not used
 
 private:
     Want::Quantity m_quantity;
@@ -133,7 +133,7 @@ private:
     Want::Quantity &m_quantity;
 };
 
-/// Measures the next station, and leads the surveyor there.
+/// Measures the next station, and guides the surveyor through moving the instrument there.
 class MoveInstrumentTool : public SetupTool {
 public:
     explicit MoveInstrumentTool(CSetupManager &manager) : SetupTool(manager, text::MoveBar) { }
@@ -151,7 +151,7 @@ public:
         const auto stored = m_manager.StoreMeasuredPoint(
             reading, {.origin = PointOrigin::measuredAuxiliary(), .flags = PointEntry::IsNextStation});
         m_manager.instruments().RestoreMeasureMode();
-        if (stored) // once the measurement has ended, as the instrument is disconnected on the way
+        if (stored) // after the measurement has ended, because the instrument gets disconnected
             QTimer::singleShot(0, &m_manager, [this, name = stored->point.name] { MoveInstrument(name); });
         return stored.has_value();
     }
@@ -165,7 +165,7 @@ private:
         return box.AskOkCancel(CLoadStr(question)) == 1;
     }
 
-    /// False when the surveyor gives the move up.
+    /// Connects the instrument, or goes on without it if the surveyor wants. Returns false if the move is given up.
     bool reconnect()
     {
         while (!m_manager.station().Connect()) {
@@ -183,7 +183,7 @@ private:
         const QString before = m_manager.bench().job.orientation.GetOccupiedPoint().value_or(Pnt()).name;
         if (!ask(text::MoveCarry))
             return;
-        m_manager.ClearOrientation(); // it stands there no longer
+        m_manager.ClearOrientation(); // the instrument has left its station
         if (ask(text::MoveSwitchOn) && reconnect() && ask(text::MoveSetUp))
             m_manager.StartSetup(station, before);
     }

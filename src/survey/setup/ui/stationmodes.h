@@ -6,18 +6,18 @@
 
 #include <memory>
 
-/// A measuring mode that works with the set-up.
+/// A measuring mode of the total station, with the title and the choices that such modes share.
 class SetupTool : public MeasureTool {
 public:
     SetupTool(CSetupManager &manager, int caption) : m_manager(manager), m_caption(caption) { }
     QString caption() const override;
 
 protected:
-    /// Goes back to the last plain mode, when the surveyor agrees to lose what this one holds.
+    /// Returns the choice that ends the mode. It asks first if unstored shots would be lost.
     Choice endChoice(int caption) const;
-    /// For unstored().
+    /// Returns how many shots there are, as a text for unstored(); empty for none.
     static QString shotsText(qsizetype count);
-    /// With or without the distance, and the way out.
+    /// Returns the choices to measure with or without a distance, and `wayOut`.
     static std::vector<Choice> quantityChoices(Want::Quantity &quantity, const Choice &wayOut);
     void setTitle(const QString &title) const;
 
@@ -27,14 +27,14 @@ private:
     int m_caption;
 };
 
-/// Owns the measuring modes of a subject, and takes them off the bar when the program ends.
+/// Owns the measuring modes of a subject, and removes them from the bar at the end.
 class MeasureModeGroup {
 public:
     explicit MeasureModeGroup(CSetupManager &manager) : m_manager(manager) { }
     ~MeasureModeGroup();
 
     void add(MeasureMode mode, std::unique_ptr<MeasureTool> tool, ModeListing listing = {});
-    /// The key chooses the mode while nothing else is under way, and the instrument is such a one.
+    /// Lets a key choose the mode while no other tool is open and `suits` accepts the instrument.
     void bindKey(KeyId key, MeasureMode mode, bool (*suits)(Instrument &instrument) = isStation);
 
 private:
@@ -42,7 +42,7 @@ private:
     std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };
 
-// Each returns the tool of one mode.
+// Each function returns the tool of one measuring mode.
 std::unique_ptr<MeasureTool> makeShowOnlyTool(CSetupManager &manager, Want::Quantity quantity);
 std::unique_ptr<MeasureTool> makeStoreTool(CSetupManager &manager, bool isQuick);
 std::unique_ptr<MeasureTool> makeManualShotTool(CSetupManager &manager);
