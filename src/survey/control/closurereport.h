@@ -8,17 +8,17 @@
 
 class CSurveyUtility;
 
-/// How a traverse closes, in words.
+/// The closure of a traverse as texts, one for each row of the report.
 class ClosureReport {
 public:
     enum Row { Length, Legs, Linear, Direction, North, East, Angular, HorizontalRatio, Vertical, VerticalRatio, Rows };
 
-    /// The scale factor is that of the project.
+    /// `scale` is the scale factor of the project.
     ClosureReport(const Traverse &traverse, const CSurveyUtility &units, double scale);
 
     static QString label(Row row);
     const QString &value(Row row) const { return m_values[row]; }
-    /// For the raw data file and the history, with what it closes on.
+    /// Returns the report for the raw data file and the history, including what the traverse closes on.
     QStringList lines(const TraverseClosing &closing) const;
 
 private:

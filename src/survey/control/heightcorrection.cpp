@@ -13,8 +13,8 @@ namespace {
 
 using Of = MeasuredHeight::Of;
 
-constexpr int measuredField = 2, trueField = 4; // of AH
-constexpr int heightField = 4; // of EP
+constexpr int measuredField = 2, trueField = 4; // antenna heights in AH records
+constexpr int heightField = 4; // in EP records
 
 bool isSightNote(const QString &record) { return record.startsWith(u"--SI,"); }
 bool isSight(const QString &record) { return isRecord(record, {"RS", "RE"}); }
@@ -47,7 +47,8 @@ QString withNumber(const QString &record, int field, double value)
     return fields.join(u',');
 }
 
-/// The antenna's true height follows the measured one.
+/// Returns a record of heights with another height. The true height of an antenna changes by the same amount as the
+/// measured one.
 QString withHeight(const QString &heights, Of of, double height)
 {
     const double by = height - numberIn(heights, fieldOf(of));
@@ -55,15 +56,16 @@ QString withHeight(const QString &heights, Of of, double height)
     return of == MeasuredHeight::Antenna ? withNumber(right, trueField, numberIn(heights, trueField) + by) : right;
 }
 
-/// A set-up begins with the heights of its station and backsight, and a free station with those of its first sight.
-/// One that is told again has not begun anew.
+/// Divides the records into set-ups. A set-up begins with the heights of its station and backsight, a free station with
+/// those of its first sight. Records that repeat a set-up don't begin another one.
 class Setups {
 public:
     explicit Setups(const QStringList &lines) : m_setups(std::size_t(lines.size()))
     {
         const QString again = ReplayNote{ReplayNote::SameSetup}.line();
         int setup = 0;
-        bool isMeasured = true, isAgain = false; // anything since the last one began
+        // whether anything was measured in this set-up, and whether its records are being repeated
+        bool isMeasured = true, isAgain = false;
         for (qsizetype line = 0; line < lines.size(); ++line) {
             const QString &record = lines[line];
             isAgain = isAgain || record == again;
@@ -78,7 +80,7 @@ public:
             m_setups[std::size_t(line)] = setup;
         }
     }
-    /// The lines of the set-up that this one belongs to.
+    /// Returns the lines of the set-up that contains `line`: the first one, and the one after the last.
     std::pair<qsizetype, qsizetype> around(qsizetype line) const
     {
         const auto [first, last] = std::ranges::equal_range(m_setups, m_setups[std::size_t(line)]);
@@ -115,8 +117,8 @@ RecordEdits withInstrumentHeight(const QStringList &lines, qsizetype setup, doub
     return edits;
 }
 
-/// The receiver stood lower by so much at each of these positions. So did their points, also where a later coordinate
-/// system has put them, and the pairs of a local transformation that were measured there.
+/// Lowers GNSS positions and their points, also where a later coordinate system has placed them. Pairs of a local
+/// transformation that were measured there are lowered as well.
 class LoweredPositions {
 public:
     LoweredPositions(const QStringList &lines, RecordEdits &edits) : m_lines(lines), m_edits(edits) { }
@@ -165,13 +167,14 @@ private:
         if (isRecord(record, {"GS", "GK"})) {
             m_points.insert(name, {record, std::exchange(m_by, 0)});
         } else if (isRecord(record, "DP") || (isRecord(record, "SP") && name != m_renamed) || isGiven(line, name)) {
-            m_points.remove(name); // another point, or given since
+            m_points.remove(name); // the name belongs to another point now, or its coordinates were given later
             return;
         }
         m_renamed.clear();
         lower(line, elevationField, m_points.value(name).by);
     }
-    /// One without its usage above is the same pair in another grid.
+    /// Lowers a pair of the local transformation with its position. Without a CT record above it, it is a known pair in
+    /// another coordinate system.
     void readPair(qsizetype line)
     {
         const QString &record = m_lines[line], name = ::fieldOf(record, 1).trimmed();
@@ -199,11 +202,11 @@ private:
 
     const QStringList &m_lines;
     RecordEdits &m_edits;
-    double m_by = 0; // of the position that still waits for its point or pair
-    QHash<QString, Lowered> m_points; // by their present names; a pair may have their coordinates
+    double m_by = 0; // how much the last position was lowered, until its point or pair follows
+    QHash<QString, Lowered> m_points; // by their present names; a pair may have been taken from one of them
     QHash<QString, Lowered> m_pairs;
-    QString m_renamed; // the next record tells it under its new name
-    bool m_isPairGiven = false; // its usage stands above
+    QString m_renamed; // new name of a renamed point, until its next record follows
+    bool m_isPairGiven = false; // a CT record, which gives the usage of a pair, stands above
 };
 
 } // namespace
@@ -219,7 +222,7 @@ HeightGroup measuredIn(const QStringList &lines, qsizetype line, const MeasuredH
         = [&](Of of) { return known.of == of && isDefined(known.height) ? known.height : heightAt(lines, line, of); };
     if (isRecord(lines[line], {"OC", "BK", "BR"}))
         return {MeasuredHeight::Instrument, heightOf(MeasuredHeight::Instrument), {line}};
-    // What stands around a measurement belongs to it, such as its statistics or the heights before it.
+    // Remarks and heights before a measurement belong to it. So do the statistics after it.
     while (line < lines.size() - 1 && (isRemark(lines[line]) || isRecord(lines[line], {"LS", "AH"}))
         && !isSightNote(lines[line]))
         ++line;
@@ -251,7 +254,7 @@ QString pointMeasuredIn(const QStringList &lines, qsizetype line)
 
 HeightGroup instrumentOf(const QStringList &lines, qsizetype line)
 {
-    const int step = isRecord(lines[line], "RS") ? 1 : -1; // above the set-up of a free station
+    const int step = isRecord(lines[line], "RS") ? 1 : -1; // the sights of a free station stand above its set-up
     while (line >= 0 && line < lines.size() && !isRecord(lines[line], "BK"))
         line += step;
     return line < 0 || line == lines.size() ? HeightGroup() : measuredIn(lines, line);
@@ -263,15 +266,15 @@ RecordEdits withHeight(const QStringList &lines, const HeightGroup &run, double 
         return withInstrumentHeight(lines, run.last(), height);
     RecordEdits edits;
     std::map<qsizetype, double> lowered;
-    QString told, written; // heights in force before and after
-    qsizetype unused = -1; // the last record of heights, with which nothing was measured yet
+    QString told, written; // the heights that apply here, as recorded and as corrected
+    qsizetype unused = -1; // line of the last record of heights, while no measurement has used it; otherwise -1
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
         if (isHeights(record, run.of)) {
             told = written = record;
             unused = line;
         }
-        if (isRecord(record, "BR")) // the backsight keeps its own
+        if (isRecord(record, "BR")) // the backsight shot keeps its heights, so their record can't be changed
             unused = -1;
         if (!isUser(record, run.of) || told.isEmpty())
             continue;

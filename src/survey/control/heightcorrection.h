@@ -5,32 +5,38 @@
 
 #include <vector>
 
-/// What was measured with one height, or to one prism.
+/// Measurements that are corrected together, because they share a height or a prism.
 struct HeightGroup {
-    MeasuredHeight::Of of = MeasuredHeight::Target; ///< that, the antenna or the instrument
-    double height = undefined; ///< in the project's unit; undefined where they have several
-    /// Of the shots and positions, or of the set-up; counted from 0 and in their order.
+    MeasuredHeight::Of of = MeasuredHeight::Target; ///< whose height it is
+    double height = undefined; ///< in the project's unit; undefined if the measurements have different heights
+    /// Lines of the shots and positions, or of the set-up; counted from 0 and in ascending order.
     std::vector<qsizetype> lines = {};
 
     qsizetype last() const { return lines.back(); }
 };
 
-/// The lines of a set-up, from the first to behind the last. One that is told again goes on.
+/// Returns the lines of the set-up that contains `line`: the first one, and the one after the last. Records that repeat
+/// the set-up belong to it.
 std::pair<qsizetype, qsizetype> setupAround(const QStringList &lines, qsizetype line);
 
-/// Nothing where the record was not made with a height. Who knows that already spares a search.
+/// Returns the measurement that the record in `line` belongs to; without lines if it was not made with a height.
+/// `known`, if given, saves the search for the height.
 HeightGroup measuredIn(const QStringList &lines, qsizetype line, const MeasuredHeight &known = {});
-/// The point that the record gives or that was sighted; empty for none.
+/// Returns the point that the record gives or that was sighted; an empty text if there is none.
 QString pointMeasuredIn(const QStringList &lines, qsizetype line);
-/// That of the instrument with which this was measured; nothing for a position.
+/// Returns the set-up in which the shot in `line` was measured, with its instrument height. Call it only for shots, not
+/// for GNSS positions.
 HeightGroup instrumentOf(const QStringList &lines, qsizetype line);
 
-/// They had this height. What stands between them keeps its own.
+/// Returns the edits that give the measurements in `run` another height. Measurements between them keep their own
+/// heights.
 RecordEdits withHeight(const QStringList &lines, const HeightGroup &run, double height);
-/// The receiver stood lower by so much than this position, or the record of its point, says. So did the point.
+/// Returns the edits that lower a GNSS position and its point by `by`. `record` is the line of the position or of its
+/// point.
 RecordEdits lowerPosition(const QStringList &lines, qsizetype record, double by);
-/// This record of a rover's antenna was wrong for all positions up to the next one. Its true height follows the
-/// measured one.
+/// Returns the edits that replace the rover's antenna record in line `heights`, and correct all positions up to the
+/// next antenna record. If only the measured height was changed, the true height changes by the same amount.
 RecordEdits withAntenna(const QStringList &lines, qsizetype heights, const QString &record);
-/// The constant of their prism is larger by so much, in the project's unit.
+/// Returns the edits that lengthen the distances in `run` by `by`, in the project's unit, to correct their prism
+/// constant.
 RecordEdits withPrismConstant(const QStringList &lines, const HeightGroup &run, double by);

@@ -9,7 +9,7 @@ constexpr PntXYZ instrument{0, 0, 0};
 constexpr PntXYZ firstMark{5000, 5000, 100};
 constexpr double shortestSide = 0.001;
 
-/// The mark as the instrument sees it: on the ground, from the station's mark, with the circle's zero for north.
+/// Returns the mark relative to the station's mark, in ground lengths. North is where the circle reads 0.
 PntXYZ sighted(const Shot &shot, double instrumentHeight, const ReductionRules &rules)
 {
     const ReducedSight sight = reduceSight(shot, rules);

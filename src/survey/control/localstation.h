@@ -4,7 +4,8 @@
 
 class RawWriter;
 
-/// A frame given by the coordinates of one point and the direction of a line from it, such as a corner and a wall.
+/// A frame that is given by the coordinates of one point and the direction of a line from it, such as a corner and a
+/// wall.
 struct Room {
     PntXYZ origin{0, 0, 0};
     double baselineAzimuth = 0; // from north
@@ -13,13 +14,14 @@ struct Room {
     Shot toBaseline = {};
 };
 
-/// Where the instrument stands. Nothing without both distances, or when two of the three places are one.
+/// Returns the coordinates of the station. Returns nullopt without both distances, or if the origin coincides with the
+/// station or with the point on the line.
 std::optional<PntXYZ> stationInRoom(const Room &room, const ReductionRules &rules);
 
-/// Comments that tell from which sights the station of the next set-up has its place.
+/// Writes comments with the two sights from which the station of the next set-up was computed.
 void writeSights(RawWriter &records, double instrumentHeight, const Shot &toOrigin, const Shot &toBaseline);
 
-/// A line between two marks, which the points A and B divide. Lengths are on the ground.
+/// A line between two marks, with the points A and B on it. Lengths are ground lengths.
 struct ReferenceLine {
     double lineDirection = undefined; // from north
     double lengthToA = undefined;
@@ -36,5 +38,6 @@ struct ReferenceLayout {
     double lineError = undefined; // the three lengths minus the measured one
 };
 
-/// The first mark lies at 5000, 5000, 100. Nothing while a length or the direction is missing.
+/// Returns the points on the line, with the first mark at 5000, 5000, 100. Returns nullopt if the direction or a length
+/// is missing, or a length is 0.
 std::optional<ReferenceLayout> layOut(const ReferenceLine &line, const ReductionRules &rules);

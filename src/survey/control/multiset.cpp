@@ -11,26 +11,26 @@ namespace {
 
 constexpr double acrossZero = 355; // readings further apart lie on both sides of 0
 
-/// Of one target, in the order of its sights.
+/// Values of one target by face, in the order of the observations.
 struct FaceValues {
     std::vector<double> one, two;
 };
 
-/// Undefined without values.
+/// Returns undefined without values.
 double meanOf(const std::vector<double> &values)
 {
     return values.empty() ? undefined : std::accumulate(values.begin(), values.end(), 0.0) / double(values.size());
 }
 
-/// The instrument's errors of collimation and index turn with its face. So both faces count alike, however often each
-/// was sighted.
+/// Returns the mean of both faces. They count alike, however often each was observed, because the errors of collimation
+/// and index have opposite signs in them.
 double meanOf(const FaceValues &values)
 {
     const double one = meanOf(values.one), two = meanOf(values.two);
     return values.two.empty() ? one : values.one.empty() ? two : (one + two) / 2;
 }
 
-/// Of one value, divided by their number.
+/// Returns the standard deviation of a single value, computed with n instead of n - 1.
 double deviation(const FaceValues &values)
 {
     std::vector<double> squares;
@@ -67,7 +67,7 @@ void structMultiSetListRec::AddObservation(const Shot &read)
 {
     const bool isFaceTwo = read.zenith >= 180;
     Shot shot = isFaceTwo ? ToOtherFace(read) : read;
-    if (!(shot.slope > 0)) // a set-up from old records has 0 for none
+    if (!(shot.slope > 0)) // old records hold 0 for a missing distance
         shot.slope = undefined;
     if (!observations.empty()) {
         const double first = observations.front().shot.horizontal;
@@ -95,7 +95,7 @@ SetMean structMultiSetListRec::ReduceTarget() const
         add(heights, shot.targetHeight);
     }
     if (!heights.one.empty() || !heights.two.empty())
-        set.mean.targetHeight = meanOf(heights); // as the zenith angles to them
+        set.mean.targetHeight = meanOf(heights); // by faces, like the zenith angles that belong to them
     set.mean.horizontal = normang(meanOf(readings));
     set.mean.zenith = normang(meanOf(zeniths));
     set.mean.slope = meanOf(distances);

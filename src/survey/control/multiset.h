@@ -10,16 +10,17 @@
 
 class RawWriter;
 
-/// One sight of a set.
+/// One observation of a target.
 struct structMultiSetObsRec {
-    Shot shot; // on face 1; its reading may lie beyond 0 or 360, next to the target's first one
+    // converted to face 1; its circle reading may lie below 0 or above 360, to stay close to the target's first one
+    Shot shot;
     bool isFaceTwo = false;
     bool isActive = true;
 };
 
 struct SetMean {
     Shot mean;
-    Shot deviation; // of one observation, divided by their number
+    Shot deviation; // standard deviation of a single observation, computed with n instead of n - 1
 };
 
 /// A target and all sights to it.
@@ -32,34 +33,37 @@ struct structMultiSetListRec {
     bool mayMeasure() const { return isBacksight || !isStored; }
     int countOnFace(bool isFaceTwo) const;
     void AddObservation(const Shot &shot);
-    /// Of the active observations.
+    /// Returns the mean of the active observations, and their deviations.
     SetMean ReduceTarget() const;
-    /// Where to turn for the next sight: the first active one, on the face that has fewer.
+    /// Returns where to turn for the next observation: to the first active one, on the face that has fewer. Returns
+    /// nullopt without an active one.
     std::optional<Shot> nextSight() const;
 };
 
-/// The targets of one measurement in sets; the backsight is the first.
+/// The targets that are measured in sets from one station. The first one is the backsight.
 struct MultiSet {
     COrientate orientation;
-    bool isInForce = false; // that set-up; it comes into force with the first point
+    bool isInForce = false; // whether this set-up is in force; otherwise storing the first point puts it in force
     std::deque<structMultiSetListRec> targets;
 
     void NewList(const COrientate &setup);
-    /// Null when the name is in the list already.
+    /// Returns the new target, or nullptr if the name is in the list already.
     structMultiSetListRec *AddTarget(const QString &name);
     bool hasTarget(const QString &name) const;
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// The sights of a point that was taken back or deleted wait for another one.
+    /// Marks targets as not stored if their points were undone or deleted, so that their observations can be stored
+    /// again.
     void followPoints(const std::vector<PointEvent> &events);
-    /// Foresights without a point.
+    /// Returns the foresights that are not stored as points yet.
     QStringList unstoredTargets() const;
-    /// The set-up with the backsight's mean.
+    /// Returns the set-up with the mean of the backsight observations.
     COrientate meanOrientation() const;
-    /// The set-up and the rounds; the point's own record follows them.
+    /// Writes the set-up, and the active observations of the backsight and the target. The caller writes the record of
+    /// the point after them.
     void WriteRawRecords(
         RawWriter &records, const structMultiSetListRec &target, const Pnt &point, double targetHeight) const;
 };
 
 Shot ToOtherFace(Shot shot);
-/// As the instrument showed it.
+/// Returns the observation as the instrument showed it, on its own face.
 Shot ToRawReading(const structMultiSetObsRec &observation);

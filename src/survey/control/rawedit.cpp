@@ -10,7 +10,7 @@ namespace {
 
 const QString commentMark = QStringLiteral("--");
 
-constexpr int readingField = 4; // of BK; of BR it is the third
+constexpr int readingField = 4; // backsight reading in BK records; BR records have it in field 3
 
 QString withField(const QString &record, int field, QStringView value)
 {
@@ -49,7 +49,7 @@ RecordEdits editsOf(const QStringList &lines, const RawEdit &edit)
     RecordEdits edits;
     if (isRecord(before, {"EP", "GS"}) && isDefined(lower) && lower != 0)
         edits = lowerPosition(lines, edit.line, lower);
-    // An instrument has one height in all of its set-up, which may be told again.
+    // The instrument height is the same in the whole set-up, whose records may be repeated.
     if (isRecord(before, "LS") && numberIn(before, instrumentField) != numberIn(record, instrumentField))
         edits = withHeight(lines, {MeasuredHeight::Instrument, {}, {edit.line}}, numberIn(record, instrumentField));
     edits.changed[edit.line] = record;

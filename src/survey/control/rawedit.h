@@ -2,21 +2,21 @@
 
 #include "job/raw/recordedits.h"
 
-/// One change to the raw data file, as somebody types it.
+/// A change to the raw data file as the surveyor types it.
 struct RawEdit {
     enum Kind { Replace, InsertHeights, InsertComment, AppendComment };
     Kind kind = Replace;
-    qsizetype line = 0; // counted from 0; what is inserted stands before it
+    qsizetype line = 0; // counted from 0; new records are inserted above it
     QString text = {};
 
-    /// The text as it goes into the file: on one line, and a comment marked as such.
+    /// Returns the text as it is written to the file: in one line, and with the mark of a comment if it is one.
     QString record() const;
     bool changesPoints() const { return kind == Replace || kind == InsertHeights; }
 };
 
-/// With the records that only repeat what is changed: those of a set-up have its station's name and its reading of the
-/// backsight more than once.
+/// Returns the typed change, with changes to other records that belong to it: those of a set-up repeat the name of its
+/// station and the reading of its backsight.
 RecordEdits editsOf(const QStringList &lines, const RawEdit &edit);
 
-/// Of a kind that has a bearing on points.
+/// Returns whether records of this kind can affect points.
 bool isEditableRecord(const QString &record);

@@ -8,18 +8,18 @@
 
 class CTDSRaw;
 
-/// The records of the raw data file for a list. They stay bytes, and only those that somebody looks at become texts: a
-/// large project has a million.
+/// Lists the records of the raw data file. Keeps them as bytes and converts a record to a text only when it is shown,
+/// because a large project has a million records.
 class RecordList : public QAbstractListModel {
 public:
-    /// All records as the file has them now.
+    /// Reads all records that the file has now.
     [[nodiscard]] std::optional<Failure> read(const CTDSRaw &raw);
     qsizetype size() const { return qsizetype(m_ends.size()); }
-    /// Lines are counted from 0; empty where there is none.
+    /// Returns the record in `line`, counted from 0; an empty text if there is none.
     QString record(qsizetype line) const;
-    /// The last one of this kind at or above the line; empty when there is none.
+    /// Returns the last record of this kind at or above `line`; an empty text if there is none.
     QString recordAbove(qsizetype line, QLatin1String kind) const;
-    /// For whoever changes some of them.
+    /// Returns all records as texts, for functions that edit them.
     QStringList texts() const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(size()); }
@@ -30,5 +30,5 @@ private:
     QByteArrayView bytes(qsizetype line) const;
 
     QByteArray m_bytes; // one record after the other
-    std::vector<qsizetype> m_ends; // of each record there
+    std::vector<qsizetype> m_ends; // where each record ends in m_bytes
 };

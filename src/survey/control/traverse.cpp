@@ -73,7 +73,7 @@ std::vector<Pnt> Traverse::spreadByLength(const PntXYZ &correction) const
     return adjusted;
 }
 
-/// Bowditch's rule: the misclosure is spread by the length of the legs.
+/// Bowditch's rule: distributes the misclosure in proportion to the lengths of the legs.
 std::vector<Pnt> Traverse::adjustedByCompassRule() const
 {
     return spreadByLength({m_known.x - m_computed.x, m_known.y - m_computed.y, 0});
@@ -81,7 +81,7 @@ std::vector<Pnt> Traverse::adjustedByCompassRule() const
 
 std::vector<Pnt> Traverse::adjustedElevations() const { return spreadByLength({0, 0, verticalMisclosure()}); }
 
-/// Each angle takes an equal share of the angular misclosure.
+/// Gives each angle an equal share of the angular misclosure.
 std::vector<Pnt> Traverse::adjustedByAngles() const
 {
     const double misclosure = angularMisclosure();

@@ -11,7 +11,7 @@ class CSvPnts;
 class PointSource;
 struct RecordedState;
 
-/// How the surveyor says that a traverse ends.
+/// How a traverse ends, as the surveyor has chosen it.
 struct TraverseClosing {
     enum Kind {
         OnStation, ///< the last station is known, and its last shot went to a known backsight
@@ -22,32 +22,32 @@ struct TraverseClosing {
     std::optional<Pnt> station = {};
     std::optional<Pnt> backsight = {};
     double typedAzimuth = undefined; // from north
-    QString lastShot = {}; // where it led to when this was said
+    QString lastShot = {}; // name of the traverse's last point when the surveyor chose this
 
     double azimuth() const;
 };
 
-/// A chain of stations and how it misses its known end. Lengths are on the grid.
+/// The points of a traverse and its misclosures. Lengths are grid lengths.
 class Traverse {
 public:
-    /// From the start station to the end of the last shot. A point that was adjusted once no longer follows its
-    /// station, so such an end of a shot to the closing backsight has to be moved with the closing station.
+    /// `points` are the stations and the end of the last shot. An adjusted point no longer follows its station, so if
+    /// that end was adjusted before, an adjustment must move it with the closing station.
     Traverse(std::vector<Pnt> points, const TraverseClosing &closing, bool isEndAdjusted = false);
 
     int legs() const { return m_legs; }
     double length() const;
     bool hasClosingPoint() const { return crds_xyDefined(m_known); }
-    /// The point that the traverse was to close on, where its last shot was stored under that name: then nothing is
-    /// known of the end but that shot. Else empty.
+    /// Returns the name of the closing point if the last shot was stored under that name. Its known coordinates are
+    /// lost then, and the traverse can't be closed. Otherwise returns an empty text.
     const QString &sharedEndName() const { return m_sharedEndName; }
     const Pnt &known() const { return m_known; }
     const PntXYZ &computed() const { return m_computed; }
-    /// Computed minus known; undefined without a closing station and direction.
+    /// Returns computed minus known, in degrees; undefined without a closing station and direction.
     double angularMisclosure() const;
-    /// Known minus computed.
+    /// Returns known minus computed.
     double verticalMisclosure() const { return m_known.z - m_computed.z; }
 
-    // Each returns the points that move; none when it lacks a length or a known value.
+    // Each function returns the points that move; none if the traverse has no length or a known value is missing.
     std::vector<Pnt> adjustedByCompassRule() const;
     std::vector<Pnt> adjustedByAngles() const;
     std::vector<Pnt> adjustedElevations() const;
@@ -57,19 +57,20 @@ private:
 
     std::vector<Pnt> m_points;
     bool m_isEndAdjusted;
-    int m_legs = 0; // a shot to the closing backsight is none
+    int m_legs = 0; // without the shot to the closing backsight
     double m_closingAzimuth = undefined;
     Pnt m_known;
     PntXYZ m_computed;
     QString m_sharedEndName;
 };
 
-/// Proposed as the end of a traverse: the nearest point within the limit in plan.
+/// Returns the nearest other point within the horizontal distance `limit`, to propose as the end of a traverse.
 std::optional<Pnt> FindNearestOtherPoint(CSvPnts &points, const Pnt &reference, double limit);
 
-/// The stations of the traverse that the records end with, and the point that its last shot went to. Empty without one.
+/// Returns the stations of the last recorded traverse, and the point that its last shot went to. Returns an empty list
+/// if there is no traverse.
 QStringList traverseOf(const RecordedState &job);
 
-/// They lie where the project has them now, so that one adjustment builds on the other. One that is gone has only a
-/// name.
+/// Returns the points with their present coordinates, so that one adjustment builds on the other. A deleted point has
+/// only its name.
 std::vector<Pnt> pointsOf(const QStringList &traverse, const PointSource &points);

@@ -5,8 +5,8 @@
 #include "job/raw/recordline.h"
 #include "text_job.h"
 
-// "--Adjusted,PNEND,OPLAST STATION,SNCLOSING STATION,BPCLOSING POINT,AZAZIMUTH,CK0,AK0" with the kinds of closing and
-// adjustment.
+// The comment has this form, with the kinds of closing (CK) and adjustment (AK) as numbers:
+// "--Adjusted,PNend,OPlast station,SNclosing station,BPclosing point,AZazimuth,CK0,AK0"
 static const QString noteBegin = QStringLiteral("--Adjusted,PN");
 
 int TraverseAdjustment::text() const
@@ -51,7 +51,7 @@ RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &poin
         std::map<qsizetype, QString> adjusted;
         bool isOfThese = false;
         for (qsizetype line = note + 1; line < lines.size(); ++line) {
-            // A correction that was typed right after it says so.
+            // A point that was typed right after the adjustment has a note that says so, and stays.
             const bool isPoint = isRecord(lines[line], "AP") && !isTypedPlace(lines, line);
             if (!isPoint && !(adjusted.empty() && isRemark(lines[line])))
                 break;
@@ -62,7 +62,7 @@ RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &poin
         if (!isOfThese)
             continue;
         edits.changed.merge(adjusted);
-        edits.changed.emplace(note, QString()); // another time, it would stand above other points
+        edits.changed.emplace(note, QString()); // left in the file, it would seem to belong to the points after it
     }
     return edits;
 }

@@ -5,18 +5,19 @@
 
 class RawRecords;
 
-/// One adjustment of a traverse, as the raw data file has it: a comment that only this program reads, one for
-/// everybody, and the adjusted points.
+/// An adjustment of a traverse. The raw data file has it as a comment that only this program reads, a comment for
+/// people, and the adjusted points.
 struct TraverseAdjustment {
     enum Kind { Angles, Coordinates, Elevations };
     Kind kind = Angles;
     TraverseClosing closing = {};
-    QStringList traverse = {}; ///< its last two points are enough
+    QStringList traverse = {}; ///< names of its points; the last two are enough
 
-    int text() const; ///< that tells everybody what was done
+    int text() const; ///< number of the text that describes the adjustment
     std::vector<Pnt> adjust(const Traverse &measured) const;
     void write(RawRecords &records, const std::vector<Pnt> &adjusted) const;
 };
 
-/// Takes out all adjustments that have moved one of these points. They follow their sights again.
+/// Returns the edits that remove all adjustments that moved any of these points. The points then follow their sights
+/// again.
 RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &points);

@@ -197,7 +197,7 @@ TEST(Traverse, CompassRuleAndElevations)
     EXPECT_EQ(single.legs(), 0);
     EXPECT_NEAR(dist(single.known(), single.computed()), 0.03, 1e-9) << "it closes all the same";
     EXPECT_TRUE(single.adjustedByCompassRule().empty());
-    points.back().name = "END"; // the known point of that name gave way to the shot
+    points.back().name = "END"; // the shot has replaced the known point of this name
     const Traverse overKnown(points, {.kind = TraverseClosing::OnForesight, .backsight = points.back()});
     EXPECT_FALSE(overKnown.hasClosingPoint());
     EXPECT_EQ(overKnown.sharedEndName(), "END");

@@ -116,7 +116,7 @@ TEST(Corrections, WhatWasMeasuredFollowsStationAndBacksight)
         const auto before = placesBy(day), after = placesBy(corrected);
         for (const char *name : {"1", "4", "5"})
             EXPECT_FALSE(isAtPlace(before.at(name), after.at(name))) << name << " after " << record;
-        // The set-ups repeat where their stations were, and that says nothing.
+        // The set-ups repeat the coordinates of their stations, which must not count.
         QStringList told = corrected;
         if (QLatin1String(record) == "SP,PNA")
             told = with(corrected, "OC,OPA", wrong, right);

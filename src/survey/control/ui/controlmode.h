@@ -4,7 +4,7 @@
 
 #include <QObject>
 
-/// A measuring mode that goes back and forth between a dialog and the measuring bar.
+/// A measuring mode that alternates between a dialog and the measuring bar.
 class ControlMode : public SetupTool {
 public:
     ControlMode(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
@@ -14,27 +14,27 @@ public:
     void leave() override { setTitle({}); }
 
 protected:
-    /// From here on the mode is this one's.
+    /// Enters the mode and shows its dialog.
     void begin();
     virtual void showDialog() = 0;
-    /// Once the measurement that is being delivered has ended.
+    /// Shows the dialog after the measurement that is being delivered has ended.
     void showDialogSoon();
     Choice dialogChoice(int caption);
-    /// The measuring bar takes over, with this over the map.
+    /// Waits for a shot from the measuring bar, with `title` above the map.
     void awaitShot(const QString &title);
     void endMode();
 
-    QObject m_lifetime; // of what is connected to this mode
+    QObject m_lifetime; // context object of connections that must end with this mode
 
 private:
     MeasureMode m_mode;
 };
 
-/// The station that was just set up has its elevation from this sight to a mark, which may have no name. So a corrected
-/// height of instrument or prism raises the station, and leaves what is measured from it.
+/// Records that the elevation of the new station comes from this sight to a mark, which may have no name. If the height
+/// of the instrument or prism is corrected later, the station moves, and the points measured from it stay.
 void recordStationElevation(CSetupManager &manager, const Shot &toMark, const Pnt &mark);
 
-// Each returns the tool of one mode.
+// Each function returns the tool of one measuring mode.
 std::unique_ptr<MeasureTool> makeResectionTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeMultiSetTool(CSetupManager &manager);
 std::unique_ptr<MeasureTool> makeOccupyRoomTool(CSetupManager &manager);

@@ -2,5 +2,6 @@
 
 class CSetupManager;
 
-/// Resection, multiple sets, the two local set-ups, the traverse, the raw data file's editor and its comments.
+/// Installs resection, measurement in sets, the two local set-ups, the traverse report, the raw data editor and its
+/// comments.
 void installControlTools(CSetupManager &manager);

@@ -127,7 +127,7 @@ void MeasuredHeightDlg::OnOK()
     CXGDialog::OnOK();
 }
 
-/// The base that stood on the point last. What was measured from it follows.
+/// Corrects the antenna height of the last base that stood on the point. The points measured from there follow.
 static void correctBaseHeight(CSetupManager &manager, const QString &point)
 {
     Workbench &bench = manager.bench();

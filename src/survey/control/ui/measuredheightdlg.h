@@ -8,19 +8,18 @@ class CEditEx;
 class CSetupManager;
 class DistanceField;
 
-/// "The pole was 6.50 there": with which height points were measured. Another one is taken for these, and for no
-/// others.
+/// Shows the height with which points were measured, and corrects it for these measurements only.
 class MeasuredHeightDlg : public CXGDialog {
 public:
-    /// In these records. Where they had different heights, that of the run is undefined.
+    /// `measured` are records in `lines`. Its height is undefined if they have different heights.
     MeasuredHeightDlg(
         CSetupManager &manager, const QStringList &lines, const HeightGroup &measured, const QStringList &points);
-    /// Of a base's antenna.
+    /// Corrects the antenna height of a base.
     MeasuredHeightDlg(CSetupManager &manager, const RecordedBase &base);
 
-    /// The way to the height of the instrument that measured them.
+    /// Adds a button that leads to the height of the instrument with which the point was measured.
     void offerInstrument();
-    /// Of some points, those that have no such height.
+    /// Names the chosen points that have no such height and stay as they are.
     void noteUnchangedPoints(const QStringList &points);
 
 protected:
@@ -34,8 +33,9 @@ private:
     const HeightGroup m_measured;
     std::optional<RecordedBase> m_base;
     DistanceField *m_height;
-    CEditEx *m_tooShort = nullptr; // the distances
+    // for the correction of the distances, in millimetres; nullptr if they can't be corrected
+    CEditEx *m_tooShort = nullptr;
 };
 
-/// Shows it for these points; the surveyor is told when they have no height.
+/// Opens the dialog for these points, or tells the surveyor that they have no height to correct.
 void correctHeights(CSetupManager &manager, const QStringList &points);

@@ -155,7 +155,8 @@ void CMultiSetListDlg::OnOpenObservations()
     FillList();
 }
 
-/// A search that follows the remote control would find the pole instead of the target.
+/// Searches around the telescope. A search by remote control would find the prism at the remote control, not the
+/// target.
 void CMultiSetListDlg::ApplySetSearch()
 {
     T2 &station = m_manager.station().station();

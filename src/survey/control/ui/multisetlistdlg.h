@@ -8,28 +8,28 @@
 class CEditEx;
 class GridView;
 
-/// A measurement in sets, between one showing of its list and the next.
+/// A measurement in sets. It is kept while its list is closed.
 struct MultiSetWork {
     MultiSet sets;
-    int current = 0; // the target's place in the list
+    int current = 0; // index of the current target
     bool turnsToTarget = false;
-    std::optional<int> searchBefore; // the search mode that was changed for the sets
+    std::optional<int> searchBefore; // the previous search mode, if it was changed for the sets
 
     structMultiSetListRec &target() { return sets.targets[std::size_t(current)]; }
-    /// To the current target.
+    /// Returns the kind of sight to the current target.
     Want sight() const
     {
         const bool isBacksight = sets.targets[std::size_t(current)].isBacksight;
         return {.sight = isBacksight ? Want::Backsight : Want::Foresight};
     }
-    /// Puts the changed search mode back, and says so.
+    /// Restores the search mode if it was changed, and tells the surveyor.
     void RestoreSearch(CSetupManager &manager);
 };
 
-/// The targets of a measurement in sets. Ok asks for a sight to the current one.
+/// Shows the targets of a measurement in sets. Ok means: measure the current target.
 class CMultiSetListDlg : public MethodPage {
 public:
-    /// Both are borrowed.
+    /// Borrows both.
     CMultiSetListDlg(CSetupManager &manager, MultiSetWork &work);
     bool PreTranslateMessage(QKeyEvent *key) override;
 

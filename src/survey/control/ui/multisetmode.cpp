@@ -79,10 +79,10 @@ public:
         work.field("setup", m_work.sets.orientation);
         work.field("targets", m_work.sets.targets);
         work.field("isInForce", m_work.sets.isInForce);
-        if (work.isReading() && m_work.sets.targets.empty()) // a damaged file
+        if (work.isReading() && m_work.sets.targets.empty()) // the file was damaged
             m_work.sets.NewList(m_work.sets.orientation);
     }
-    /// The way out leads through the list.
+    /// There is no choice that ends the mode: the list of targets does that.
     std::vector<Choice> choices() override { return quantityChoices(m_quantity, dialogChoice(text::SetsTargets)); }
     QString helpPage() const override { return QStringLiteral("measurement_mode_muti_set.htm"); }
 
@@ -92,7 +92,7 @@ private:
         const bool keepsSetup = m_manager.IsInstrumentOriented() && !m_manager.awaitsBacksight()
             && CPrompt(CLoadStr(text::SetsTitle))
                    .confirmAction(CLoadStr(text::SetsUseSetup), text::SetsKeepSetup, text::SetsNewSetup)
-            && m_manager.IsInstrumentOriented(); // it may have been dropped meanwhile
+            && m_manager.IsInstrumentOriented(); // the set-up may have ended while the question was open
         const auto setup = keepsSetup ? SetupRecord{.orientation = m_manager.bench().job.orientation}
                                       : m_manager.AskSetup(CLoadStr(text::SetsTitle));
         if (!setup)

@@ -24,13 +24,13 @@ namespace {
 
 QString orMissing(const QString &value) { return value.isEmpty() ? CLoadStr(text::ControlMissing) : value; }
 
-/// With one decimal more than readings have.
+/// Formats an angle with one decimal more than circle readings have.
 QString fineAngle(const CSurveyUtility &units, double degrees)
 {
     return units.FormatAngle(degrees, false, 0, 0, units.GetAngleDecimals() + 1);
 }
 
-/// The question to ask about it; empty when all that there is keeps to the tolerances.
+/// Returns the question to ask if a deviation exceeds its tolerance; otherwise an empty text.
 QString excessOf(const Shot &deviation, const CProfileT2 &profile, const CSurveyUtility &units)
 {
     constexpr double secondsPerDegree = 3600;
@@ -182,8 +182,9 @@ void CMultiSetObsDlg::storeForesight()
     };
     const bool hasEnded = m_sets.isInForce && !m_manager.IsInstrumentOriented();
     if (!m_sets.isInForce)
-        m_manager.ClearOrientation(); // the instrument stands there no longer, whatever follows
-    // The mean orientation comes into force with the records of the point, or not at all.
+        // the instrument has left the previous station, whether or not the point gets stored
+        m_manager.ClearOrientation();
+    // The mean orientation is in force while the point is stored, and only stays if that succeeds.
     const COrientate before = std::exchange(job.orientation, orientation);
     m_manager.station().instrument().prepareFor(m_work.sight());
     const auto stored = m_manager.StoreMeasuredPoint({.place = *place, .shot = set.mean},

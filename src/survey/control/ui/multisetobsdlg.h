@@ -11,11 +11,11 @@ class LimitsList;
 struct MultiSetWork;
 struct Workbench;
 
-/// The sights to one target with their mean and residuals. It stores the mean: a foresight's as a point, the
-/// backsight's as the reciprocal elevation of a traverse station.
+/// Shows the observations of one target with their mean and residuals. Ok stores the mean: that of a foresight as a
+/// point, that of the backsight as the reciprocal elevation of a traverse station.
 class CMultiSetObsDlg : public CXGDialog {
 public:
-    /// Of the current target. Both are borrowed.
+    /// Shows the current target of `work`. Borrows both.
     CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work);
 
 protected:

@@ -36,7 +36,7 @@ void writeRoom(RawWriter &records, const Room &room)
     writeSights(records, room.instrumentHeight, room.toOrigin, room.toBaseline);
 }
 
-/// The origin's coordinates and the baseline's direction. Ok asks for the two shots.
+/// Asks for the coordinates of the origin and the direction of the baseline. Ok means: measure the two shots.
 class COccupyRoomDlg : public MethodPage {
 public:
     COccupyRoomDlg(CSetupManager &manager, Room &room) : MethodPage(manager), m_room(room)

@@ -37,7 +37,7 @@ const QString recordSketch = QStringLiteral("rawdata");
 
 bool isRecordOfHeights(const QString &record) { return isRecord(record, {"LS", "AH"}); }
 
-/// What its numbers are, for who does not know the records.
+/// Returns the heights in a record with their names, for surveyors who don't know the format.
 QString describeHeights(const QString &record, const CSurveyUtility &units)
 {
     const auto height = [&](int label, int field) {
@@ -71,7 +71,7 @@ CRawToolbar::CRawToolbar(CSetupManager &manager)
     SetCancelButton(CLoadStr(text::ControlDone));
     setPrimaryButton(cancelButton());
     makeButtons();
-    m_record->setMinimumHeight(Theme::smallestTarget); // the list stays in place from record to record
+    m_record->setMinimumHeight(Theme::smallestTarget); // so that the list doesn't move between long and short records
     m_text->Init(CEditEx::FromKeyPad);
     m_text->setAccessibleName(CLoadStr(text::RawRecord));
     m_text->setMaxLength(RawLines::longestLine);
@@ -150,7 +150,7 @@ void CRawToolbar::updateButtons()
     for (QWidget *piece : std::initializer_list<QWidget *>{m_grid, okButton(), cancelButton()})
         piece->setEnabled(!isEditing);
     extraButton()->setEnabled(!isEditing && hasEditMark(m_bench.project.place()));
-    // Only once the list has its size does it know how far to scroll.
+    // Scrolls later, because the list needs its final size for that.
     QTimer::singleShot(0, this, [this] { m_grid->scrollTo(m_grid->currentIndex()); });
 }
 
@@ -239,7 +239,7 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
     if (edit.line < 0)
         return;
     if (kind == RawEdit::InsertHeights && isRecordOfHeights(m_records.record(edit.line)))
-        edit.kind = kind = RawEdit::Replace; // above it, others would not count
+        edit.kind = kind = RawEdit::Replace; // a record of heights inserted above this one would have no effect
     if (kind == RawEdit::Replace) {
         edit.text = m_records.record(edit.line);
         if (!isEditableRecord(edit.text))
@@ -271,7 +271,8 @@ void CRawToolbar::applyEdit()
     endEdit();
 }
 
-/// What is said of a base is another word at the end: rovers have heard what its record says.
+/// Writes the change to the file. A corrected base is recorded anew at the end, because its old record says what the
+/// rovers received.
 std::optional<Failure> CRawToolbar::write(const RawEdit &edit)
 {
     CQuillmarkDoc &project = m_bench.project;
@@ -291,7 +292,7 @@ std::optional<Failure> CRawToolbar::write(const RawEdit &edit)
     if (!edit.changesPoints())
         return project.rawFile().BackupFile(edits.appliedTo(lines));
     auto failure = project.edit(edits);
-    return failure ? failure : project.Replay(ReplayMode::RestoreState); // the next shots rest on the set-up of now
+    return failure ? failure : project.Replay(ReplayMode::RestoreState); // the next shots need the set-up as it is now
 }
 
 void CRawToolbar::endEdit()
@@ -302,7 +303,7 @@ void CRawToolbar::endEdit()
     m_grid->setFocus();
 }
 
-/// Whoever went on without recomputing would work with the points as they were before the correction.
+/// Recomputes the points after a change. Otherwise the surveyor would go on with the uncorrected ones.
 void CRawToolbar::OnCancel()
 {
     if (hasEditMark(m_bench.project.place()))

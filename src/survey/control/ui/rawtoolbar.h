@@ -13,7 +13,7 @@ class RunningText;
 class QBoxLayout;
 struct Workbench;
 
-/// The raw data file line by line. A record can be seen on the map and changed, and the points be computed anew.
+/// Shows the raw data file line by line. The surveyor can see a record on the map, change it, and recompute the points.
 class CRawToolbar : public CXGDialog {
 public:
     explicit CRawToolbar(CSetupManager &manager);
@@ -27,7 +27,7 @@ public:
 
 protected:
     void OnInitDialog() override;
-    void OnOK() override; // between records and map
+    void OnOK() override; // switches between records and map
     void OnCancel() override;
     void OnCommand(int) override { recompute(); }
     void arrange() override;
@@ -35,7 +35,7 @@ protected:
 private:
     void makeButtons();
     void updateButtons();
-    /// As the file has them now. Without a line the last one is selected.
+    /// Reads the file again and selects a line, by default the last one.
     void showRecords(std::optional<qsizetype> selected = {});
     void readRecords();
     void showSelected();
@@ -53,7 +53,7 @@ private:
     RecordList m_records;
     ButtonGrid *m_actions;
     ButtonGrid *m_answers;
-    RunningText *m_record; // the selected one, whole
+    RunningText *m_record; // the complete selected record
     CEditEx *m_text;
     GridView *m_grid;
     CNDCControl *m_preview;

@@ -21,7 +21,7 @@ namespace {
 
 const QString referenceLineSketch = QStringLiteral("referenceline");
 
-/// The points of a set-up that are stored together with it.
+/// Points that are stored together with the set-up that uses them.
 struct ComingPoints : PointSource {
     std::optional<Pnt> pointRecord(const QString &name) const override
     {
@@ -34,7 +34,7 @@ struct ComingPoints : PointSource {
     std::vector<PointToStore> points;
 };
 
-/// The line's direction and lengths, and how the measured marks fit them.
+/// Asks for the direction and lengths of the line, and shows how well the measured marks fit.
 class CReferenceLineDlg : public MethodPage {
 public:
     enum Wish { MeasureFirst = 3, MeasureSecond };
@@ -111,7 +111,7 @@ private:
 
     void measure(Wish mark)
     {
-        double read = 0; // the values are known already; this tells of a text that gives none
+        double read = 0; // not used: the values are known already, and this only refuses invalid texts
         if (std::ranges::all_of(m_fields, [&read](TypedField *field) { return field->readOptionalInto(read); }))
             EndDialog(mark);
     }
@@ -148,7 +148,7 @@ private:
             {*m_layout->station, m_layout->firstPoint, m_layout->pointA, m_layout->pointB, m_layout->secondPoint}) {
             if ((!points.empty() && !CPntNames().IncrementName(name)) || !m_bench.points.MakeUniqueName(name))
                 return false;
-            // The marks lie where the line has them, wherever the instrument stands.
+            // Stored as computed points, because their places follow from the line and not from the station.
             points.push_back({.record = Pnt(place), .origin = PointOrigin::computed({})});
             points.back().record.name = name;
         }

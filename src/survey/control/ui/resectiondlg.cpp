@@ -17,7 +17,7 @@ namespace {
 constexpr int prismHeight = CXGDialog::Extra + 1;
 const QString gon = QStringLiteral("gon");
 
-/// The unit stands once in the heading: the numbers need the room.
+/// Returns a column heading with the unit, which the narrow columns leave out.
 QString heading(int caption, const QString &unit) { return (CLoadStr(caption) + u' ' + unit).trimmed(); }
 
 QString angleUnit(const CSurveyUtility &units) { return units.FormatAngle(0).endsWith(gon) ? gon : QString(); }
@@ -73,7 +73,7 @@ void CResectionDlg::FillGrid()
     }
 }
 
-/// By angles alone no height counts.
+/// Returns the selected observation; nullptr if it has no distance, because its prism height has no effect then.
 ResectionObs *CResectionDlg::chosen()
 {
     const int row = m_list->selectedRow();

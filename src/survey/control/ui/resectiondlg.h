@@ -7,10 +7,10 @@
 class CStaticEx;
 class GridView;
 
-/// The observations of a resection with their residuals; each can be switched off, and get another prism height.
+/// Shows the observations of a resection with their residuals. Each can be switched off or get another prism height.
 class CResectionDlg : public CXGDialog {
 public:
-    /// The resection and the rules' units are borrowed.
+    /// Borrows the resection, and the units in `rules`.
     CResectionDlg(CResection &resection, const ReductionRules &rules);
     void ShowObservations() { DoModal(); }
 
@@ -26,7 +26,7 @@ private:
     ReductionRules m_rules;
     RowModel m_rows;
     GridView *m_list;
-    CBtn *m_height; // of the prism at the chosen sight
+    CBtn *m_height; // shows and changes the prism height of the selected sight
     CStaticEx *m_status;
     bool m_isFilling = false;
 };

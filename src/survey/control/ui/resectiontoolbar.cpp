@@ -26,7 +26,7 @@ static void exchange(UnsavedWork &work, ResectionObs &sight)
 
 namespace {
 
-/// With what each sight lacks to fit, so that others can judge the station.
+/// Returns a report of the station with the residuals of each sight, so that others can judge it.
 QString resectionReport(const CResection &resection, const Pnt &station, const CSurveyUtility &units)
 {
     Report report(units, CLoadStr(text::ResectionTitle));
@@ -49,7 +49,7 @@ QString resectionReport(const CResection &resection, const Pnt &station, const C
     return report.text();
 }
 
-/// Names the known point that is measured next, and shows the station that the sights give so far.
+/// Asks for the known point that is measured next, and shows the station that results from the sights so far.
 class CResectionToolbar : public ToolBar {
 public:
     static constexpr BarMode barMode = ResectionMode;
@@ -142,7 +142,8 @@ protected:
 private:
     enum Command { Observations = FirstOwnCommand };
 
-    /// Known points count as they are now. Returns the name of one that is needed and was deleted.
+    /// Updates the known points from the project. Returns the name of a deleted one that is still needed, otherwise an
+    /// empty text.
     QString followPoints()
     {
         QString gone;
@@ -174,7 +175,7 @@ private:
 
     void OnAccept()
     {
-        const CResection accepted = m_resection; // storing the station refreshes the bar
+        const CResection accepted = m_resection; // a copy, because storing the station refreshes the toolbar
         CDlgEditPnts dialog(m_bench.pointContext);
         dialog.SetSubtitle(CLoadStr(text::ResectionStation));
         dialog.writeRecords = [&](RawWriter &records, const Pnt &point) {
@@ -185,7 +186,7 @@ private:
         if (dialog.DoModal(station, PointOrigin::measuredAuxiliary()) != CXGDialog::Ok)
             return;
         AppendCogoHistory(m_bench, resectionReport(accepted, station, m_bench.units));
-        m_height->clear(); // the next free station has its own
+        m_height->clear(); // the next free station has another instrument height
         m_manager.ClearOrientation(); // the instrument stands on the new point, whatever follows
         end();
         const ResectionObs *reference = accepted.FindReference();

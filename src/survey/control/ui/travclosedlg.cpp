@@ -71,7 +71,7 @@ void CTravCloseDlg::WriteReport(RawWriter &records) const
         records.WriteLine(line);
 }
 
-/// With the time, since a traverse may be measured again.
+/// Returns the report with the time, because a traverse may be measured again.
 QString CTravCloseDlg::history() const
 {
     QStringList lines = m_report->lines(m_closing);
@@ -115,7 +115,8 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     ComputeReport();
 }
 
-/// The points lie where their sights have them, as after a correction that could not reach the adjusted ones.
+/// Removes the adjustments, so that the points follow their sights again. This also helps after a correction, which
+/// doesn't reach adjusted points.
 void CTravCloseDlg::undoAdjustment()
 {
     QStringList lines;

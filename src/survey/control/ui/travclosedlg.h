@@ -8,11 +8,12 @@
 
 class RawWriter;
 
-/// How well the traverse closes, and its three adjustments.
+/// Shows how well a traverse closes, and offers three adjustments.
 class CTravCloseDlg : public CXGDialog {
 public:
     CTravCloseDlg(Workbench &bench, const TraverseClosing &closing, const QStringList &stations);
-    /// For the history. Empty for a traverse that is not closed, or was adjusted: then the history has it already.
+    /// Returns the report for the history. Returns an empty text if the traverse is not closed, or was adjusted: the
+    /// history has that report already.
     QString reportForHistory() const;
 
 protected:

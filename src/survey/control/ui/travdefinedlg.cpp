@@ -42,7 +42,7 @@ CTravDefineDlg::CTravDefineDlg(Workbench &bench, TraverseClosing &closing) : m_b
     m_pickBacksight = picks.last();
 
     const QString lastShot = m_traverse.value(m_traverse.size() - 1);
-    if (closing.lastShot != lastShot) // the traverse has gone on since, or another one has begun
+    if (closing.lastShot != lastShot) // another traverse, or this one has continued since
         closing = {.lastShot = lastShot};
     m_kind->setCurrentIndex(closing.kind);
     m_azimuth->setValue(closing.typedAzimuth);
@@ -67,7 +67,7 @@ QString CTravDefineDlg::stationsText() const
     return lines.join(u'\n');
 }
 
-/// Known points near the last station and the end, unless the surveyor has chosen others.
+/// Proposes known points near the last station and the end, unless the surveyor chose others before.
 void CTravDefineDlg::propose()
 {
     const std::vector<Pnt> points = pointsOf(m_traverse, m_bench.points);
@@ -146,7 +146,7 @@ void CTravDefineDlg::OnOK()
     m_lastReport = report.reportForHistory();
 }
 
-/// Attempts with other points have shown other figures before; the last one counts.
+/// Adds only the last report to the history. Earlier ones were attempts with other points.
 void CTravDefineDlg::OnCancel()
 {
     if (!m_lastReport.isEmpty())

@@ -8,10 +8,10 @@ class DirectionField;
 class PointField;
 struct Workbench;
 
-/// Asks how the last traverse of the raw data file closes, and leads to its report.
+/// Asks how the last traverse of the raw data file closes, and opens its report.
 class CTravDefineDlg : public CXGDialog {
 public:
-    /// The closing is borrowed, and is what the dialog begins with the next time.
+    /// Borrows `closing`, which keeps the surveyor's choices for the next time.
     CTravDefineDlg(Workbench &bench, TraverseClosing &closing);
 
 protected:
@@ -28,7 +28,7 @@ private:
     Workbench &m_bench;
     TraverseClosing &m_closing;
     QStringList m_traverse; // from the start station to the end of the last shot
-    QString m_lastReport; // the last report, unless the traverse was adjusted: then the history has it
+    QString m_lastReport; // last report, for the history; empty if the history has it already
     CComboEx *m_kind;
     PointField *m_station;
     PointField *m_backsight;
