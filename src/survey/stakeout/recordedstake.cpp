@@ -178,7 +178,7 @@ private:
     struct Row {
         QString point; // name of the staked point; empty once it was deleted and no undo can remove the stake
         RecordedStake stake;
-        // later steps of earlier program versions with this point, which would be undone before the stake
+        // steps that earlier program versions have recorded for the point since; an undo takes back these first
         int steps = 0;
     };
 

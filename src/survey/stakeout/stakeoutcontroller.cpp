@@ -337,7 +337,7 @@ bool StakeoutController::storeReading(const Reading &reading)
 }
 
 // The next step may open a window or start a measurement, so it waits until the instrument has completed this one. If
-// the cable is pulled, that happens before the stake is stored; storeReading() then calls this again.
+// the cable was pulled, the measurement ends before the stake is stored, and storeReading() calls this again.
 void StakeoutController::finished()
 {
     m_isMeasurementFinished = true;

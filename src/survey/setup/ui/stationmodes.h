@@ -6,7 +6,7 @@
 
 #include <memory>
 
-/// A measuring mode of the total station, with the title and the choices that such modes share.
+/// Base class of the measuring modes that work with CSetupManager.
 class SetupTool : public MeasureTool {
 public:
     SetupTool(CSetupManager &manager, int caption) : m_manager(manager), m_caption(caption) { }

@@ -54,7 +54,7 @@ struct StkManager::Memory : QObject {
     }
 
     std::optional<QSet<QString>> marks; // names of the points marked on the ground; empty until read from the records
-    PntXYZ pole; // its last position
+    PntXYZ pole; // last position of the pole
     QString last; // design point that was chosen or staked last
     QString justStaked; // set only while the next point is proposed
     PointOffset offset;
