@@ -1,4 +1,4 @@
-// The elements of coordinate geometry as lines in the plan.
+// Plan geometry of the elements that make up a line. Arcs and spirals follow in roads/curvesolution.cpp.
 #include "datamodel/lxdoc.h"
 #include "datamodel/roads/alignment.h"
 #include "datamodel/roads/crosssections.h"
@@ -139,7 +139,7 @@ void Line::ComputeFromStartDirection()
 
 bool Line::UpdateStart(const PointType *start, double azimuth, bool turns)
 {
-    // Before the start moves away from the end.
+    // Read both before the start moves: without stored values, they are calculated from start and end.
     const double length = getLength(), present = getDir();
     if (start)
         moveTo(have<Start>(), *start);
@@ -175,7 +175,7 @@ std::vector<PlanPiece> IrregularLine::pieces() const
 
 namespace {
 
-constexpr QChar curveMark = u'c', lineMark = u'-'; // one for each point
+constexpr QChar curveMark = u'c', lineMark = u'-'; // Chain::getShape() has one of these for each point
 
 std::optional<PntXYZ> placeOfPoint(const Object &chain, const QString &name)
 {
@@ -249,7 +249,8 @@ std::vector<PlanPiece> Chain::pieces() const
         const auto next = placeOfPoint(*this, m_pointRefs[i]);
         if (!next)
             continue;
-        // The middle of an arc has a point after it. Without one, the last leg is straight and not lost.
+        // A curve point is the middle of an arc and needs a point after it. Without one, the last leg is drawn
+        // straight.
         if (!isCurvePoint(i) || i + 1 == m_pointRefs.size()) {
             add(PlanPiece::line(current, *next));
             current = *next;
@@ -264,7 +265,7 @@ std::vector<PlanPiece> Chain::pieces() const
     return all;
 }
 
-/// Between the first two places of a row that lie apart.
+/// Returns the places of the first point and of the next one that lies elsewhere, or nullopt.
 template <class Names>
 static std::optional<std::pair<PntXYZ, PntXYZ>> firstStep(const Object &chain, const Names &names)
 {
@@ -306,7 +307,7 @@ End *Chain::SetEndFromLastPoint()
     return &end;
 }
 
-// The whole
+// The whole line
 
 double CoordGeom::getLength() const
 {
@@ -319,7 +320,7 @@ double CoordGeom::getLength() const
 
 StationNumbers Alignment::stations() const
 {
-    // Only stations that an equation repeats need the length of the line.
+    // Without station equations, the length of the line is not needed.
     const CoordGeom *geometry = staequation().isEmpty() ? nullptr : coordGeom().first();
     return StationNumbers(*this, geometry ? geometry->getLength() : 0);
 }

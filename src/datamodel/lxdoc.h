@@ -30,7 +30,7 @@ class Project : public Element {
     OBJECT_ELEMENT(Project, "Project")
 
     FeatureCollection Feature() const { return childList<LXFeature>(); }
-    /// The project's folder; no part of the file.
+    /// The project's folder. It is not written to files.
     QString getDir() const { return m_dir; }
     void setDir(const QString &dir) { m_dir = dir; }
 
@@ -54,17 +54,18 @@ using RoadwaysCollection = CollectionOf<Roadways>;
     A(Integer, Crc, "crc")
 // clang-format on
 
-/// The root of LandXML data: what it says of itself, and the collections that every file has.
+/// The root of a LandXML document: its own attributes, and the collections that every file has.
 class LXDoc : public Object {
     OBJECT_ATTRIBUTES(Object, LXDOC_ATTRIBUTES)
     LXDoc();
 
-    /// Empties the document: afterwards there is one empty collection of each kind.
+    /// Empties the document: each collection is replaced by a new, empty one.
     virtual void lowInit();
-    /// Deletes what the document owns.
+    /// Deletes all collections. Before the document is used again, lowInit() must create new ones.
     virtual void DeleteInternals();
 
-    /// A point of the point sets that files brought, never one of the project's own.
+    /// Returns the point of this name from the imported designs, or nullptr. Never returns one of the project's own
+    /// points.
     virtual const CgPoint *FindDesignPoint(const QString &) const { return nullptr; }
 
     UnitsCollection &units() const { return *m_units; }
@@ -73,7 +74,7 @@ class LXDoc : public Object {
     RoadwaysCollection &roadways() const { return *m_roadways; }
 
 protected:
-    /// An empty collection of the document, complete from the start.
+    /// Replaces `collection` by a new, empty one, which needs no reading to be complete.
     template <class T> void renew(std::unique_ptr<T> &collection)
     {
         collection = std::make_unique<T>(this);
@@ -87,26 +88,26 @@ private:
     std::unique_ptr<RoadwaysCollection> m_roadways;
 };
 
-/// The points to be staked, in the order in which the points themselves say it (CgPoint::GetStakeOrder).
+/// The list of points to be staked out. The points themselves hold their places in it; see CgPoint::GetStakeOrder().
 class StakingList : public Object {
 public:
     explicit StakingList(LXDoc *document) : Object(document) { }
 };
 
-/// How the points of one feature code look on the map.
+/// The look of one feature code's points on the map.
 class AutomapObject : public Object {
 public:
     AutomapObject() : Object(nullptr, kindAutomap, newObject | complete) { }
 
-    /// Borrowed from the feature-code library.
+    /// Borrows `feature` from the feature-code library.
     void setFeature(const FEATURE_CONTROL *feature) { m_feature = feature; }
     const FEATURE_CONTROL *feature() const { return m_feature; }
-    /// The code of the feature, empty without one.
+    /// Returns the code of the feature, or an empty text without a feature.
     QString getName() const;
 
 private:
     const FEATURE_CONTROL *m_feature = nullptr;
 };
 
-/// Adds a titled block to a report of calculations. The first line of the text is the title.
+/// Appends a block with a title to a report of calculations. The first line of `text` is the title.
 void fldrpt_cogoResults(const QString &text, QIODevice &report);

@@ -28,7 +28,7 @@
     A(Text, LiabilityApportionment, "liabilityApportionment")
 // clang-format on
 
-/// A lot of land: its centre, its boundary and who owns it.
+/// A parcel of land with its centre, boundary and owner.
 class Parcel : public Element {
     OBJECT_ATTRIBUTES(Element, PARCEL_ATTRIBUTES)
     explicit Parcel(Object *parent = nullptr) : Element(parent, kindParcel, graphic | parsed) { }
@@ -49,7 +49,7 @@ class Parcels : public Element {
 
 #define FEATURE_SET_ATTRIBUTES(A) A(Filled, Name, "name") A(Filled, Desc, "desc") A(State, State, "state")
 
-/// A kerb, a fence, the outline of a building: something to be seen on a plan.
+/// An object that is shown on a plan, such as a kerb, a fence or the outline of a building.
 class PlanFeature : public Element {
     OBJECT_ATTRIBUTES(Element, FEATURE_SET_ATTRIBUTES)
     explicit PlanFeature(Object *parent = nullptr) : Element(parent, noKind, graphic | parsed) { }
@@ -62,7 +62,7 @@ class PlanFeatures : public Element {
     OBJECT_ELEMENT(PlanFeatures, "PlanFeatures")
 };
 
-/// Where a plan feature is, when it has no outline.
+/// The position of a plan feature that has no outline.
 class Location : public PointType {
 public:
     explicit Location(Object *parent = nullptr) : PointType(parent) { }

@@ -2,11 +2,11 @@
 
 #include <QString>
 
-/// Letter case tells no two codes apart: "heap" is HEAP.
+/// Returns whether two feature codes are the same, ignoring letter case.
 inline bool isSameCode(const QString &one, const QString &other)
 {
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
-/// Whatever is kept by code is found by this text.
+/// Returns the key under which the data of a feature code are stored, whatever the letter case of the code.
 inline QString codeKey(const QString &code) { return code.toCaseFolded(); }

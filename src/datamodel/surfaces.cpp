@@ -15,7 +15,7 @@ ReadCheck readCheck(NumberCheck check)
                                            : ReadCheck::fine;
 }
 
-/// Ids are whole numbers from 1.
+/// Reads the id of a surface point, a whole number from 1.
 NumberCheck readId(QByteArrayView text, quint32 &id)
 {
     qint64 value = 0;
@@ -71,7 +71,7 @@ bool LXPnts::startRecord(QByteArrayView name, const char **attributes, ReadCheck
     P point;
     QByteArrayView id;
     if (!xmlGetAttr(id, "id", attributes))
-        check = ReadCheck::notANumber; // a point that no face can name
+        check = ReadCheck::notANumber; // faces refer to points by their ids
     else
         check = readCheck(readId(id, point.id));
     if (check == ReadCheck::fine && point.id == 0)
@@ -123,7 +123,7 @@ void LXPnts::convertUnits(const UnitChange &change)
 
 void LXPnts::writeContent(FStream &out) const
 {
-    struct Writer : LXP { // reaches the attributes of a point that says more
+    struct Writer : LXP { // gives access to the protected writeAttributes()
         static void write(const LXP &said, FStream &out) { (said.*&Writer::writeAttributes)(out); }
     };
     for (const P &point : m_points) {

@@ -7,7 +7,7 @@
 
 #include <map>
 
-/// A surface point that says more than its coordinates.
+/// A surface point that has more attributes than its id.
 #define LXP_ATTRIBUTES(A) A(Positive, Id, "id") A(Text, FeatureRef, "featureRef")
 
 class LXP : public PointType {
@@ -16,8 +16,8 @@ class LXP : public PointType {
     OBJECT_ELEMENT(LXP, "P")
 };
 
-/// The points of a surface, by the hundred thousand: 32 bytes each. What few of them say beyond id and coordinates
-/// stands beside.
+/// The points of a surface. As there are hundreds of thousands, each takes only 32 bytes; the few that have more than
+/// an id and coordinates also have an LXP object.
 class LXPnts : public Object {
 public:
     struct P {
@@ -32,9 +32,9 @@ public:
     OBJECT_ELEMENT(LXPnts, "Pnts")
 
     const QList<P> &points() const { return m_points; }
-    /// The point as faces need it: a survey point that it refers to is looked up.
+    /// Returns `point` with coordinates: if it only refers to a survey point, with those of that point.
     P coordinates(const P &point) const;
-    /// What the point says besides its coordinates, or null.
+    /// Returns the further attributes of `point`, which must be an element of points(), or nullptr if it has none.
     const LXP *details(const P &point) const;
 
     void Copy(const Object &other) override;
@@ -53,11 +53,11 @@ private:
 
 #define FACES_ATTRIBUTES(A) A(Text, Name, "name") A(Text, Desc, "desc") A(State, State, "state")
 
-/// The faces of a surface, by the hundred thousand: 16 bytes each.
+/// The faces of a surface. As there are hundreds of thousands, each takes only 16 bytes.
 class Faces : public Element {
     OBJECT_ATTRIBUTES(Element, FACES_ATTRIBUTES)
 
-    /// Three or four ids of surface points; the last is 0 for a triangle.
+    /// The ids of three or four surface points; the last one is 0 for a triangle.
     struct F {
         quint32 ids[4] = {};
         bool isTriangle() const { return ids[3] == 0; }
@@ -67,7 +67,8 @@ class Faces : public Element {
     OBJECT_ELEMENT(Faces, "Faces")
 
     const QList<F> &faces() const { return m_faces; }
-    /// A face can be part of the net without being part of the surface: a gap, or outside the boundary.
+    /// Returns whether the face belongs only to the triangulation and not to the surface, as in a gap or outside the
+    /// boundary.
     bool isHidden(qsizetype face) const;
     FeatureCollection Feature() const { return childList<LXFeature>(); }
 
@@ -80,7 +81,7 @@ protected:
     void writeContent(FStream &out) const override;
 
 private:
-    /// The attributes of a face as they stand in the file, each text ended by a zero.
+    /// Where the attributes of a face stand in m_detailTexts, which holds them as XML, each text ended by a zero byte.
     struct Details {
         quint32 face;
         quint32 at;
@@ -101,7 +102,7 @@ private:
     A(Length, ElevMin, "elevMin")
 // clang-format on
 
-/// The surface itself: its points and faces.
+/// The points and faces of a surface.
 class Definition : public Element {
     OBJECT_ATTRIBUTES(Element, DEFINITION_ATTRIBUTES)
     explicit Definition(Object *parent = nullptr) : Element(parent, noKind, parsed) { }
@@ -175,7 +176,7 @@ class DataPoints : public Element {
     ChildList<NumberList> vertices() const { return childList<NumberList>(); }
 };
 
-/// What a surface was made from. Break lines, boundaries and contours stand in groups of their kind.
+/// The data from which a surface was made. Breaklines, boundaries and contours each have an element around them.
 class SourceData : public Element {
 public:
     explicit SourceData(Object *parent = nullptr) : Element(parent, kindSourceData) { }
@@ -195,7 +196,7 @@ class Surface : public Element {
     Definition *setDefinition(std::unique_ptr<Definition> definition) { return setChild(std::move(definition)); }
     SourceData *sourceData() const { return child<SourceData>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
-    /// The name without periods and blanks, as surface files are named.
+    /// Returns the name without periods and blanks, for use in file names.
     QString getNameSafe() const;
 };
 
@@ -208,7 +209,7 @@ class Surfaces : public Element {
     FeatureCollection Feature() const { return childList<LXFeature>(); }
 };
 
-/// One layer of a drawing behind the map.
+/// One layer of a drawing in the background of the map.
 class DXFObject : public Object {
 public:
     explicit DXFObject(Object *parent = nullptr) : Object(parent, kindDXFObject) { }

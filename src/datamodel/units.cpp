@@ -78,7 +78,7 @@ double Units::getAreaScale() const
         return length * length;
     if (getSelectedUnits()->kind() == kindMetric)
         return metric[unit];
-    // Square feet and acres are those of the foot in use.
+    // Imperial areas are based on the US survey foot if lengths are.
     const double foot = linearUnit() && linearUnit()->value == EnumImpLinear::USSurveyFoot ? length / 0.3048 : 1;
     return imperial[unit] * foot * foot;
 }

@@ -2,7 +2,7 @@
 
 #include "datamodel/xml/element.h"
 
-/// What LandXML says a number of a file is measured in.
+/// The units in which a LandXML file states its numbers, one attribute for each kind of value.
 // clang-format off
 #define METRIC_ATTRIBUTES(A) \
     A(Choice<EnumMetArea>, AreaUnit, "areaUnit") \
@@ -33,7 +33,7 @@
     A(Choice<EnumAngularType>, DirectionUnit, "directionUnit")
 // clang-format on
 
-/// One of the two unit systems.
+/// The units of a file: either metric or imperial.
 class UnitSystem : public Element {
 public:
     using Element::Element;
@@ -59,23 +59,26 @@ public:
     UnitSystem *getSelectedUnits() const { return child<UnitSystem>(); }
     UnitSystem *setSelectedUnits(std::unique_ptr<UnitSystem> system);
 
-    /// Metres in one linear unit, 1 when the file doesn't say; then the texts are empty.
+    /// Returns the length unit in metres. If the file does not state it, returns 1, and the two texts are empty.
     double getLinearScale() const;
     QString getLinearText() const;
     QString getLinearLongDesc() const;
-    /// Square and cubic metres in the units of areas and volumes; where the file doesn't say, those of the linear unit.
+    /// Returns the area unit in square metres, getVolumeScale() the volume unit in cubic metres. If the file does not
+    /// state them, they follow from the length unit.
     double getAreaScale() const;
     double getVolumeScale() const;
-    /// False when no length in the file can be trusted.
+    /// Returns whether the file states its length unit. Without one, no length in the file can be trusted.
     bool hasLinearUnit() const { return linearUnit() != nullptr; }
-    /// EnumAngularType; LandXML means radians when a file doesn't say.
+    /// Returns the unit of angles, directionUnit() that of directions, as one of EnumAngularType. If a file states
+    /// none, LandXML means radians.
     int angularUnit() const;
     int directionUnit() const;
     void setAngularUnits(int unit);
 
-    /// What brings numbers in these units to numbers in the others; its angles are always decimal degrees.
+    /// Returns the conversion of numbers in these units to the units `others`. Angles always become decimal degrees.
     UnitChange changeTo(const Units &others) const;
-    /// The units of a project by its length unit: unit::Metre, unit::Foot or unit::UsFoot. Null for anything else.
+    /// Returns the units of a project with the length unit unit::Metre, unit::Foot or unit::UsFoot; nullptr for any
+    /// other.
     static std::unique_ptr<Units> forLengthUnit(int unit);
 
 private:

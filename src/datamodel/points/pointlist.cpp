@@ -14,7 +14,7 @@ bool PointList::parse_listStr(const QString &text)
     m_ranges.clear();
     m_hasOpenRange = false;
     m_unclearRange.clear();
-    // "1 - 20" is a range too: taken apart, it would leave out the points between without a word.
+    // "1 - 20" is a range, too. Split at its blanks, it would lose the points in between without a message.
     const QString list = QString(text).replace(dash, QStringLiteral("-"));
     for (const QString &part : list.split(blanks, Qt::SkipEmptyParts)) {
         const QStringList names = part.split('-');
@@ -24,7 +24,7 @@ bool PointList::parse_listStr(const QString &text)
         }
         const QString first = names.value(names.size() - 2);
         m_ranges.push_back({first.isEmpty() ? names.back() : first, names.back()});
-        // In 101-1-101-5 the ends are meant to be names with a hyphen, and 101 to 5 are quite other points.
+        // The ends of 101-1-101-5 are probably names with a hyphen; the range from 101 to 5 has quite different points.
         if (m_unclearRange.isEmpty() && names.size() > 2)
             m_unclearRange = part;
     }

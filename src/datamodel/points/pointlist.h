@@ -6,19 +6,20 @@
 
 class CSvPnts_QMBase;
 
-/// A list of points as the surveyor types it, such as "1-20 35 40..45": names parted by blanks, and ranges.
+/// A list of points as the surveyor types it, such as "1-20 35 40..45": names and ranges, separated by blanks.
 class PointList {
 public:
     explicit PointList(CSvPnts_QMBase &store) : m_store(store) { }
 
-    /// Replaces the list. False when the text names no points.
+    /// Replaces the list by that in `text`. Returns false if `text` names no points.
     bool parse_listStr(const QString &text);
     void addName(const QString &name) { m_ranges.push_back({name, name}); }
-    /// The text had a range such as "5-", which is not in the list.
+    /// Returns whether the text had a range without an end, such as "5-". The list does not contain it.
     bool hasOpenRange() const { return m_hasOpenRange; }
-    /// The first range such as "P1-20", which may mean anything; empty when there is none.
+    /// Returns the first range with more than one hyphen, such as "101-1-101-5", whose ends are unclear; empty if there
+    /// is none.
     QString unclearRange() const { return m_unclearRange; }
-    /// Those that stand alone, and not at an end of a range.
+    /// Returns the names that were entered singly, not as the ends of a range.
     QStringList singleNames() const;
     bool parse_nameIsInList(const QString &name) const;
     bool parse_idIsInList(long id) const;

@@ -6,7 +6,7 @@ namespace {
 
 using Role = EnumSurveyRoleType;
 
-constexpr int asStored = -1, asGiven = -2; // of a role
+constexpr int asStored = -1, asGiven = -2; // special values of Rule::role
 
 } // namespace
 

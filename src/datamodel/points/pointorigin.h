@@ -4,66 +4,67 @@
 
 #include <cstdint>
 
-/// How a point came to be. Whoever stores a point says it, by one of the names below. What may happen to the point by
-/// itself follows from that in one table (pointorigin.cpp), and nowhere else. The surveyor may still choose otherwise
+/// How a point came to be. Whoever stores a point states it with one of the functions below. Its role and whether it
+/// joins the current line or can be undone follow from the table in pointorigin.cpp. The surveyor may choose otherwise
 /// for a single point.
 class PointOrigin {
 public:
-    /// Aloft: above the ground on which the pole stood.
+    /// AboveGround is for points higher than the ground on which the pole stood; surfaces leave them out.
     enum Elevation : std::uint8_t { OnGround, AboveGround };
 
-    /// For its own sake: the line that is being drawn takes it.
+    /// A detail, measured for its own sake. It joins the line that is being drawn.
     static PointOrigin measured(Elevation elevation) { return {Measured, 0, {}, elevation}; }
-    /// For another: a station, a backsight, a target of sets, a check, a pair of the site fit. Or one of many, by the
-    /// instrument itself.
+    /// A point measured for another purpose: a station, a backsight, a target of sets, a check or a pair of the site
+    /// localisation. Also one of many that the instrument measures by itself.
     static PointOrigin measuredAuxiliary() { return {Auxiliary}; }
-    /// A detail that no sight gives: from measured distances or lines.
+    /// A detail that was not sighted but computed from measured distances or lines and the points `from`.
     static PointOrigin computedDetail(const QStringList &from) { return {Measured, 0, from}; }
-    /// Where the pole stood. The design point, if it is one of the project's, is done with in the staking list.
+    /// The place where the pole stood in a stake-out. If `design` is a point of the project, it is then marked as
+    /// staked out.
     static PointOrigin staked(const QString &design) { return {Staked, 0, {design}}; }
     static PointOrigin typed() { return {Typed}; }
-    /// Taken from a design or a drawing. Roles are those of EnumSurveyRoleType.
+    /// A point taken from a design or a drawing. `role` is one of EnumSurveyRoleType.
     static PointOrigin designed(int role = 0) { return {Designed, role}; }
-    /// From these points, by a calculation.
+    /// A point calculated from the points `from`.
     static PointOrigin computed(const QStringList &from) { return {Computed, 0, from}; }
-    /// Many at once, beside or between these.
+    /// One of many points created together beside or between the points `from`.
     static PointOrigin generated(const QStringList &from) { return {Generated, 0, from}; }
-    /// One of a whole file.
+    /// A point of an imported file. `role` is one of EnumSurveyRoleType.
     static PointOrigin imported(int role = 0) { return {Imported, role}; }
-    /// The stored point, corrected. An adjusted one has only got a better place.
+    /// A correction of the stored point. With `isAdjusted`, only its coordinates became more accurate.
     static PointOrigin correction(bool isAdjusted = false) { return {isAdjusted ? Adjusted : Edited}; }
-    /// The stored point, moved together with others so that they fit these.
+    /// The stored point, moved together with others so that they fit the points `onto`.
     static PointOrigin fitted(const QStringList &onto) { return {Adjusted, 0, onto}; }
-    /// From the records.
+    /// A point as the replay of the records gives it.
     static PointOrigin replayed(int role) { return {Replayed, role}; }
 
-    /// The instrument will stand there next.
+    /// Returns the origin of the same point if the instrument will stand on it next.
     PointOrigin asNextStation() const { return {Auxiliary, 0, {}, m_elevation}; }
 
-    /// One of EnumSurveyRoleType; 0 leaves a stored point its own.
+    /// Returns one of EnumSurveyRoleType; 0 leaves the role of a stored point unchanged.
     int role() const;
-    /// One of EnumDTMAttributeType: whether surfaces leave it out, or its code decides. 0 leaves a stored point its
-    /// own.
+    /// Returns one of EnumDTMAttributeType: surfaces leave out points above the ground, and the code of all others
+    /// decides. 0 leaves the setting of a stored point unchanged.
     int dtmAttribute() const;
-    /// Points of this role were measured, or computed from what was: a mean of double measurements is as good as each
-    /// of them.
+    /// Returns whether points of this role were measured, or computed from measurements, such as the mean of a double
+    /// measurement.
     static bool isFieldRole(int role);
-    /// Whether it joins the line that is being drawn. The line goes on after any other point.
+    /// Returns whether the point joins the line that is being drawn. That line continues after a point that does not.
     bool joinsLine() const;
-    /// Somebody was there: the point is as old as this, whatever had its name before.
+    /// Returns whether the point was recorded on site. If a point of its name exists, it then gets a new time stamp.
     bool isMeasured() const { return m_kind <= Staked; }
-    /// By the surveyor, point after point. These go on from each other, and not from those that were measured.
+    /// Returns whether the surveyor typed the coordinates of a new point.
     bool isTyped() const { return m_kind == Typed; }
-    /// By "undo last point".
+    /// Returns whether "undo last point" can take the point back.
     bool canBeUndone() const;
-    /// All that is not said anew stays as the stored point has it.
+    /// Returns whether this changes a stored point, which then keeps all values that are not given again.
     bool isStoredPoint() const { return m_kind == Edited || m_kind == Adjusted || m_kind == Replayed; }
     bool isAdjusted() const { return m_kind == Adjusted; }
-    /// By a word on where it is, not by a sight or a calculation.
+    /// Returns whether the coordinates were typed or imported, not measured or calculated.
     bool hasGivenCoordinates() const { return m_kind == Typed || m_kind == Imported || m_kind == Edited; }
-    /// The points that it was computed from.
+    /// Returns the points from which this one was computed, or which it was moved to fit.
     QStringList bases() const { return m_kind == Staked ? QStringList() : m_from; }
-    /// The point that it stakes out; empty for none.
+    /// Returns the point that was staked out, or an empty text.
     QString stakedPoint() const { return m_kind == Staked ? m_from.value(0) : QString(); }
 
 private:

@@ -25,7 +25,8 @@ bool CCgPointDBQM::isNoDescription(const QString &text)
 
 static QString description(const QString &text) { return CCgPointDBQM::isNoDescription(text) ? QString() : text; }
 
-// Older programs keep the place in the staking list, up to 99, where a vertical order belongs.
+// Older programs read the place in the staking list, up to 99, from the field for the vertical order. It is written
+// there as well, unless the point has a vertical order.
 void CCgPointDBQM::writeStakeOrder(TableRecord &record, const CgPoint &point) const
 {
     const int order = static_cast<int>(point.GetStakeOrder());
@@ -60,7 +61,7 @@ std::optional<Failure> CCgPointDBQM::WriteRecord(TableRecord &record, const CgPo
 
     setFittingText(record, place(Desc), description(point.getDesc()));
     setFittingText(record, place(TimeStamp), point.getTimeStamp());
-    // A part of an identifier or of a class of accuracy would be another one: these stay blank when they do not fit.
+    // These texts stay blank if they do not fit: part of an identifier or of an accuracy class would mean another one.
     record.setText(place(Id), point.getOID());
     record.setText(place(SurvOrder), point.getSurveyOrder());
     record.setText(place(SurvHOrd), point.getSurveyHorizontalOrder());
@@ -98,7 +99,8 @@ void CCgPointDBQM::ReadRecord(CgPoint &point) const
     values.applyTo(point);
 }
 
-/// What the decimal text of a value stands for. Exact, because the text is rounded from the exact value as well.
+/// Returns `value` as the table's text with this number of decimals would be read back. That text is rounded from the
+/// exact value, so the rounding error of the multiplication is taken into account.
 static double roundedTo(int decimals, double value)
 {
     const double power = std::pow(10, decimals), scaled = value * power, lost = std::fma(value, power, -scaled);
@@ -125,7 +127,7 @@ bool isAscii(QByteArrayView text)
     return std::all_of(text.begin(), text.end(), [](char c) { return static_cast<uchar>(c) < 128; });
 }
 
-/// The attributes of a survey point, by their numbers there.
+/// The numbers of a survey point's attributes, looked up once by their names.
 struct AttributeNumbers {
     static int of(const char *name) { return CgPoint::attributeTable().find(name); }
     const int name = of("name"), desc = of("desc"), code = of("code"), pntRef = of("pntRef"),
@@ -148,7 +150,7 @@ void PointValues::applyTo(CgPoint &point) const
     point.setElevation(place.z);
 }
 
-// An opening project has a million of them, so texts stay the bytes that they are.
+// Texts stay in UTF-8, because an opening project may have a million points to read.
 void CCgPointDBQM::ReadRecord(const TableRecord &from, const NoDescriptionMarks &none, PointValues &values) const
 {
     static const AttributeNumbers numbers;
@@ -203,7 +205,8 @@ void CCgPointDBQM::ReadRecord(const TableRecord &from, const NoDescriptionMarks 
     }
 }
 
-/// The place in the staking list, and the vertical order. Older programs keep the one where the other belongs.
+/// Returns the place in the staking list and the vertical order. Older programs store the first in the field of the
+/// second.
 std::pair<int, QString> CCgPointDBQM::readStakeOrder(const TableRecord &from, int role) const
 {
     const int order = place(StakeOrder) < 0 ? 0 : from.integer(place(StakeOrder));
@@ -219,7 +222,7 @@ std::pair<int, QString> CCgPointDBQM::readStakeOrder(const TableRecord &from, in
 
 std::optional<Failure> CCgPointDBQM::CheckIndex()
 {
-    // Names that another program wrote at the left sort behind all that begin with a blank.
+    // Other programs write names left-aligned. These come after all right-aligned names, which begin with a blank.
     std::vector<int> misplaced;
     for (int number = table().last(0); number; number = table().previous(0, number)) {
         const auto record = table().read(number);

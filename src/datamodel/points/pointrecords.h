@@ -4,7 +4,8 @@
 #include "datamodel/xml/objectattributes.h"
 #include "foundation/geometry/cogorecords.h"
 
-/// How the program words what the table holds as numbers; the unit and language rules lie above this module.
+/// Formats values of the point table as text. An interface, because the rules for units and languages belong to higher
+/// layers.
 class PointFieldFormatter {
 public:
     virtual ~PointFieldFormatter() = default;
@@ -15,7 +16,8 @@ public:
     virtual QString role(int value) const = 0;
 };
 
-/// By these words, in the language of the moment, a record says that it has no description.
+/// The texts by which a record says that it has no description, in the current language. Create one for reading many
+/// records.
 class NoDescriptionMarks {
 public:
     NoDescriptionMarks();
@@ -25,7 +27,7 @@ private:
     QByteArray m_code, m_description;
 };
 
-/// All that a record says of its point.
+/// The attributes and coordinates that a record holds for its point.
 struct PointValues {
     AttributeStore::Builder attributes;
     PntXYZ place;
@@ -33,39 +35,42 @@ struct PointValues {
     void applyTo(CgPoint &point) const;
 };
 
-/// The program's point table: which field holds what of a survey point.
+/// The program's point table: it knows which field holds which attribute of a survey point.
 class CCgPointDBQM : public CCgPointDB {
 public:
     using CCgPointDB::CCgPointDB;
 
-    /// Fills a new point from the current record.
+    /// Reads the current record into `point`, replacing all its attributes. Does nothing without a current record.
     void ReadRecord(CgPoint &point) const;
-    /// From any record of this table, on any thread.
+    /// Reads any record of this table. May be called on any thread.
     void ReadRecord(const TableRecord &from, const NoDescriptionMarks &none, PointValues &values) const;
-    /// Gives the point the coordinates that will be read from its record, which holds a few decimals.
+    /// Rounds the coordinates of `point` to the decimals that the table stores, so that they are the same when they are
+    /// read again.
     void RoundAsStored(CgPoint &point);
     QString ReadName() const;
-    /// Empty where the record says that there is no description.
+    /// Returns an empty text if the record says that there is no description.
     QString ReadDesc() const;
     QString ReadCode() const;
     QString ReadPntRef() const;
     QString ReadTimeStamp() const;
 
-    /// Names of which the table has several, which DBOpen refuses. Keeps a copy of the file beside it, then gives the
-    /// later ones the next free name. Answers with the new names, or with the reason why it could not.
+    /// Makes the names in a table unique, since DBOpen() refuses names that occur twice. Keeps a copy of the file
+    /// beside it, gives each later duplicate the next free name and adds that to `newNames`.
     [[nodiscard]] static std::optional<Failure> RepairNames(const QString &path, QStringList &newNames);
 
-    /// A field of the table as lists show it.
+    /// Returns a field of the table as lists show it.
     static QString FormatFieldText(const QString &fieldName, const QString &text, const PointFieldFormatter &words);
 
-    /// Whether a description or code only says that there is none.
+    /// Returns whether a description or code only says that there is none.
     static bool isNoDescription(const QString &text);
 
 protected:
-    /// Brings names into their place at the right and refuses a table with two points of one name.
+    /// Moves left-aligned names to the right end of their field, and refuses a table in which two points have the same
+    /// name.
     [[nodiscard]] std::optional<Failure> ValidateTable() override { return CheckIndex(); }
     [[nodiscard]] std::optional<Failure> CheckIndex();
-    /// A point that does not fit is refused; it would come back as another one.
+    /// Fills `record` from `point`. Fails if the name is missing, or if the name, code, note, reference or a coordinate
+    /// does not fit: cut short, it would be read as a different one.
     [[nodiscard]] std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const override;
 
 private:

@@ -18,7 +18,7 @@ void PointType::setPntRef(const QString &name)
     m_northing = m_easting = m_elevation = undefined;
 }
 
-// A survey point answers with what it holds itself, whichever class it is asked through.
+// Survey points never follow a reference, even when they are used as a PointType.
 
 double PointType::resolved(double own, double (DoubleCollection::*coordinate)() const) const
 {
@@ -54,7 +54,7 @@ void PointType::Copy(const Object &object)
     if (!point || point == this)
         return;
     const PointType &other = *point;
-    // Only what every point has; a survey point's own attributes stay with it.
+    // Copy only the attributes that every kind of point has; those of the derived class stay.
     AttributeStore::Builder copied;
     for (auto entry = m_attributes.first(); entry; entry = entry.next())
         if (entry.number() >= attributesEnd)
@@ -157,8 +157,8 @@ constexpr quint32 freeSlot = 0;
 constexpr quint32 takenSlot = 1;
 constexpr quint32 firstPlace = 2;
 
-/// Never 0. Names that differ only at their end get neighbouring slots, because points are mostly stored and looked
-/// for in the order of their numbers.
+/// Returns a hash that is never 0. Names that differ only in their last character get neighbouring slots, because
+/// points are mostly stored and searched in the order of their numbers.
 quint32 hashOf(QByteArrayView name)
 {
     const auto hash = quint32(qHashBits(name.data(), std::size_t(name.size() - 1), 0x51u)) + quint8(name.back());
@@ -178,7 +178,7 @@ void CgPointCollection::clear()
     m_usedSlots = 0;
 }
 
-/// Names are looked up by the million, so none is allocated for that.
+/// Converts the name on the stack: names are looked up by the million, and each allocation would take time.
 CgPoint *CgPointCollection::find(const QString &name) const
 {
     constexpr qsizetype usualRoom = 128;
@@ -202,7 +202,7 @@ CgPoint *CgPointCollection::find(QByteArrayView name) const
     return nullptr;
 }
 
-/// The number of points when it is not among them.
+/// Returns the index of `point` in m_points, or the size of m_points if the point is not there.
 std::size_t CgPointCollection::placeOf(const CgPoint *point) const
 {
     const QByteArrayView name = point ? point->rawName() : QByteArrayView();
@@ -250,7 +250,7 @@ void CgPointCollection::unindex(quint32 place)
     m_slots[slot].place = takenSlot;
 }
 
-/// Indexes all points anew in a table with room to grow. Hashes that are known need no look at the points.
+/// Builds the index again, with room to grow. Known hashes are reused, which saves reading the names.
 void CgPointCollection::rebuild() const
 {
     std::vector<quint32> hashes(m_points.size());
@@ -262,7 +262,7 @@ void CgPointCollection::rebuild() const
         size *= 2;
     m_slots.assign(size, Slot());
     m_usedSlots = 0;
-    // First all the names, then all the slots: both lie scattered over the memory.
+    // Names and slots both lie scattered in memory, so all names are read first and then all slots are filled.
     parallelFor(m_points.size(), [&](std::size_t place) {
         const QByteArrayView name = hashes[place] || !m_points[place] ? QByteArrayView() : m_points[place]->rawName();
         if (!name.isEmpty())
@@ -310,7 +310,8 @@ void CgPointCollection::rename(CgPoint *point, const QString &name)
 
 void CgPoints::writeContent(FStream &out) const
 {
-    // The project's own points are written the way other programs expect them; those of a file go back as they were.
+    // Points of the project's table are written in the form that other programs expect; those of a file as they were
+    // read.
     for (const CgPoint *point : m_points)
         hasBits(loaded) ? point->toXml(out) : point->CgPoint::toXml(out);
     Element::writeContent(out);

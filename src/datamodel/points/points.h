@@ -5,8 +5,8 @@
 
 struct FEATURE_CONTROL;
 
-/// A point with the attributes that LandXML gives every kind of point. It has coordinates of its own, or names a survey
-/// point that has them. Only attributes that are set take room.
+/// A point with the attributes that LandXML gives to every kind of point. It has coordinates of its own, or refers to a
+/// survey point that has them. Only attributes that are set take memory.
 // clang-format off
 #define POINT_ATTRIBUTES(A) \
     A(Filled, Name, "name") \
@@ -27,20 +27,20 @@ class PointType : public DoubleCollection {
     OBJECT_ATTRIBUTES(DoubleCollection, POINT_ATTRIBUTES)
 
     using DoubleCollection::DoubleCollection;
-    /// The name of the survey point that this one stands for. Setting it drops the point's own coordinates.
+    /// The name of the survey point whose coordinates this point uses. Setting it removes the point's own coordinates.
     QString getPntRef() const { return getStoredPntRef(); }
     void setPntRef(const QString &name);
     bool hasValue_PntRef() const { return hasValue_StoredPntRef(); }
     void resetValue_PntRef() { resetValue_StoredPntRef(); }
 
-    /// In UTF-8, for those who look at a million of them.
+    /// Returns the code in UTF-8 without converting it, for loops over a million points.
     QByteArrayView rawCode() const { return m_attributes.bytes(attributeCode); }
 
-    /// The point's own coordinate, else that of the point it refers to, else undefined.
+    /// Returns the point's own coordinate, or else that of the survey point it refers to, or else undefined.
     double getNorthing() const { return resolved(m_northing, &DoubleCollection::getNorthing); }
     double getEasting() const { return resolved(m_easting, &DoubleCollection::getEasting); }
     double getElevation() const { return resolved(m_elevation, &DoubleCollection::getElevation); }
-    /// A defined value ends the reference to another point; undefined only takes the coordinate away.
+    /// Sets the point's own coordinate. A defined value also removes the reference to a survey point.
     void setNorthing(double value) { setOwn(m_northing, value); }
     void setEasting(double value) { setOwn(m_easting, value); }
     void setElevation(double value) { setOwn(m_elevation, value); }
@@ -48,7 +48,7 @@ class PointType : public DoubleCollection {
 
     int IsPointStakable(int mode) const;
     int IsPointStaked(int mode) const;
-    /// Takes over what every point has, and those coordinates that the other point holds itself.
+    /// Takes over the attributes that every kind of point has, and the coordinates that `other` itself holds.
     void Copy(const Object &other) override;
 
     void getHUDInfo(QString &info) const override;
@@ -59,7 +59,7 @@ private:
     void setOwn(double &coordinate, double value);
 };
 
-/// The defining points of geometry.
+/// The start of a geometry element. The classes below are its other defining points.
 class Start : public PointType {
 public:
     explicit Start(Object *parent = nullptr) : PointType(parent, kindStart, parsed) { }
@@ -84,7 +84,7 @@ public:
     OBJECT_ELEMENT(POI, "PI")
 };
 
-/// A survey point. Exact name, note and geodetic position are this program's own additions to LandXML.
+/// A survey point. Attributes that begin with "quillmark:" are this program's own additions to LandXML.
 // clang-format off
 #define SURVEY_POINT_ATTRIBUTES(A) \
     A(Text, OID, "oID") \
@@ -112,13 +112,13 @@ class CgPoint : public PointType {
 
     ReadCheck OnEndElement(QByteArrayView text) override;
 
-    /// Builds or refreshes the point's marker on the map; the program's own point does.
+    /// Creates or updates the point's marker on the map. Only CgPointQM has one.
     virtual void UpdateMarker() { }
-    /// Fills a plain record; the program's own point adds code, note and name.
+    /// Writes the coordinates into `record`. CgPointQM also writes the code, note and name.
     virtual void ToPnt(Pnt &record) const;
     void GetPnt(Pnt &record) const { ToPnt(record); }
 
-    // A survey point answers with what it holds itself.
+    // A survey point returns only its own coordinates and follows no reference.
     double getNorthing() const { return m_northing; }
     double getEasting() const { return m_easting; }
     double getElevation() const { return m_elevation; }
@@ -126,28 +126,30 @@ class CgPoint : public PointType {
     void setEasting(double value) { m_easting = value; }
     void setElevation(double value) { m_elevation = value; }
 
-    /// In place of all that it has.
+    /// Replaces all attributes of the point.
     void setAttributes(const AttributeStore::Builder &attributes) { attributes.putInto(m_attributes); }
-    /// Degrees and metres; the height above the ellipsoid.
+    /// Sets the geodetic position: latitude and longitude in degrees, the height above the ellipsoid and all deviations
+    /// in metres.
     void SetGeodetic(double latitude, double longitude, double height, double latitudeDeviation,
         double longitudeDeviation, double heightDeviation);
     bool hasGeodetic() const { return hasValue_Latitude(); }
-    /// The point's place in the staking list, from 1; 0 takes it off.
+    /// Sets the point's place in the staking list, from 1; 0 removes the point from the list.
     void SetStakeOrder(long order) { setStakeOrder(order > 0 ? int(order) : 0); }
     long GetStakeOrder() const { return getStakeOrder(); }
 
-    /// Takes code, note and coordinates from the record, and for a new point (link 1, record without identifier) its
-    /// name; from the feature of its code the zone, if that has one.
+    /// Takes code, note and coordinates from `record`, and the zone from `feature` if that has one. A new point (`link`
+    /// is 1 and the record has no identifier) also gets its name.
     void Init(const Pnt &record, int link, const FEATURE_CONTROL *feature = nullptr);
-    /// Horizontal, or with threeD 1 the distance in space. The horizontal part is divided by the scale factor.
+    /// Returns the horizontal distance, or with `threeD` 1 the distance in space. The horizontal part is divided by the
+    /// scale factor.
     double Distance(const CgPoint &other, int threeD, double scaleFactor = 1.0) const;
-    /// Azimuth to the other point in degrees, from 0 to below 360.
+    /// Returns the azimuth to the other point in degrees, from 0 to below 360.
     double Direction(const CgPoint &other) const;
 };
 
-/// The points of a set in their order, found by name without a copy of the names. A million points take 8 MB besides
-/// the points themselves, and as much again from the first search on. To rename a point of a collection, ask the
-/// collection.
+/// The points of a set in their order, with an index by name. A million points take 8 MB besides the points themselves,
+/// and from the first search on another 16 MB for the index. A point of a collection must be renamed with rename(),
+/// which updates the index.
 class CgPointCollection {
 public:
     CgPointCollection() = default;
@@ -157,12 +159,12 @@ public:
 
     int size() const { return m_count; }
     bool isEmpty() const { return m_count == 0; }
-    /// The first point of this exact name. Points without a name are only found by going through all.
+    /// Returns a point with exactly this name, or nullptr. Points without a name are not found.
     CgPoint *find(const QString &name) const;
     CgPoint *find(QByteArrayView name) const;
-    /// Several points may have one name, as some files have them.
+    /// Adds the point at the end. Several points may have the same name, as in some files.
     CgPoint *append(std::unique_ptr<CgPoint> point);
-    /// Hands the point out; none when it is not of this collection.
+    /// Removes `point` and returns it, or returns nullptr if it is not in this collection.
     std::unique_ptr<CgPoint> take(CgPoint *point);
     void rename(CgPoint *point, const QString &name);
     void clear();
@@ -198,17 +200,18 @@ private:
     void unindex(quint32 place);
     void rebuild() const;
 
-    std::vector<CgPoint *> m_points; // null where a point was taken
+    std::vector<CgPoint *> m_points; // nullptr where a point was removed
     struct Slot {
-        quint32 place = 0; // plus 2; 0 is free, 1 was taken
-        quint32 hash = 0; // of the name, so that a search looks at few points
+        quint32 place = 0; // index in m_points plus 2; 0 is a free slot, 1 that of a removed point
+        quint32 hash = 0; // hash of the name, compared before the name itself
     };
-    mutable std::vector<Slot> m_slots; // by the hash; empty until somebody searches
+    mutable std::vector<Slot> m_slots; // hash table of the names; empty until the first search
     mutable quint32 m_usedSlots = 0;
     int m_count = 0;
 };
 
-/// A set of survey points. The program's own set makes its own kind of points and keeps them in the point table.
+/// A set of survey points: those of an imported file, or as CgPointsQM the project's own, which are stored in the point
+/// table.
 // clang-format off
 #define POINT_SET_ATTRIBUTES(A) \
     A(Text, Desc, "desc") \
@@ -227,11 +230,11 @@ class CgPoints : public Element {
 
     CgPointCollection &points() { return m_points; }
     const CgPointCollection &points() const { return m_points; }
-    /// A new point of the kind that this set holds; not yet in the set.
+    /// Returns a new point of the class that this set holds, without adding it.
     virtual std::unique_ptr<CgPoint> newPoint() { return std::make_unique<CgPoint>(this); }
-    /// A copy of the kind that this set holds; not yet in the set.
+    /// Returns a copy of `point` in the class that this set holds, without adding it.
     std::unique_ptr<CgPoint> copyOf(const CgPoint &point);
-    /// How many points the last file brought.
+    /// The number of points that were read from the last file.
     void setCount(int count) { m_countRead = count; }
     int count() const { return m_countRead; }
 

@@ -51,9 +51,9 @@ void ValueElement::convertUnits(const UnitChange &change)
     m_northing = change.convert(m_northing, m_valueKind);
 }
 
-// LandXML parts the names of a chain's points by blanks. Where a name holds a blank itself, the same names stand in an
-// attribute of our own as well, each encoded so that it has none. In the standard's list they may have underscores
-// instead, and more of them at the end.
+// LandXML separates the names of a chain's points by blanks. If a name itself has a blank, all names are also written
+// to an attribute of our own, percent-encoded. In the standard list, a name may then have underscores instead of
+// blanks, and further characters at its end that make it unique.
 namespace {
 
 constexpr auto blank = [](char c) { return isBlank(c); };
@@ -111,7 +111,7 @@ ReadCheck Chain::OnEndElement(QByteArrayView text)
     for (const QByteArray &name : splitAtBlanks(getPointNames().toUtf8()))
         exact.push_back(QUrl::fromPercentEncoding(name));
     resetValue_PointNames();
-    // Another program may have changed the standard's list and left ours.
+    // Use our own list only if another program has not changed the standard one since.
     if (areSamePoints(exact, words)) {
         m_pointRefs = std::move(exact);
     } else {
@@ -131,7 +131,7 @@ void Chain::toXml(FStream &out) const
         const QByteArray utf8 = name.toUtf8();
         return utf8.isEmpty() || std::any_of(utf8.begin(), utf8.end(), blank);
     };
-    // Points that the file has under other names have their own beside these.
+    // If the file has other names for the points, the points themselves carry the exact names.
     if (m_namesInFile.empty() && std::any_of(m_pointRefs.begin(), m_pointRefs.end(), holdsBlank)) {
         QByteArray exact;
         for (const QString &name : m_pointRefs)

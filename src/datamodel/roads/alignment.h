@@ -3,7 +3,7 @@
 #include "datamodel/points/points.h"
 #include "datamodel/roads/alignmentgeometry.h"
 
-/// What the elements of coordinate geometry have in common: a start and an end.
+/// The base of all geometry elements: lines, arcs, spirals and chains. Each has a start and an end.
 class CoordGeomType : public Element {
 public:
     using Element::Element;
@@ -13,31 +13,36 @@ public:
     End *getEnd() const { return child<End>(); }
     End *setEnd(std::unique_ptr<End> end) { return setChild(std::move(end)); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
-    /// A copy is another thing: the identifier in other programs stays with the original.
+    /// Copies everything but the identifier in other programs (oID), which belongs to the original.
     void Copy(const Object &other) override;
 
-    // Geometry as the element's points stand now. To ask often, keep the pieces, or an AlignmentGeometry.
-    /// One piece or several; none when a point is missing or the element cannot be computed.
+    // Geometry, calculated from the element's points as they are now. For many calls, keep the pieces or use an
+    // AlignmentGeometry.
+    /// Returns the element as one or several pieces; none if a point is missing or the element cannot be computed.
     virtual std::vector<PlanPiece> pieces() const { return {}; }
-    /// Along the pieces; without any what the file says, else undefined.
+    /// Returns the length of all pieces. Without pieces, returns the length that the file gives, or undefined.
     double planLength() const;
     virtual double getLength() const { return planLength(); }
-    /// A straight element runs on before its start and beyond its end, curves end 0.001 behind theirs.
+    /// Returns the point at `distance` along the element, `offset` to the right. Returns nullopt if the element has no
+    /// geometry, or if `distance` is more than 0.001 beyond its end; only a Line has no end here.
     virtual std::optional<PntXYZ> getPntAtDistanceOffset(double distance, double offset) const;
-    /// Nothing when no place of the element lies square to the point. A straight line is endless.
+    /// Returns distance and offset of the nearest place where `point` lies at a right angle to the element, or nullopt
+    /// if there is none. A Line counts as endless.
     virtual std::optional<StationOffset> getDistanceOffsetAtPnt(const PntXYZ &point) const;
-    /// Where the endless line through a point crosses the element.
+    /// Returns where the endless line through `point` with this azimuth crosses the element. Only the first piece that
+    /// it crosses counts.
     Crossing getIntersect(const PntXYZ &point, double azimuth) const;
-    /// Undefined without geometry.
+    /// Returns the azimuth in which the line starts, EndDirection() that in which it ends; undefined without geometry.
     virtual double StartDirection() const;
     virtual double EndDirection() const;
 
-    // Editing changes the element's points.
-    /// Moves the element to begin at a point, and when asked to turns it to begin in a direction. Its shape stays.
-    /// False when it cannot be computed, or is of a kind that isn't moved.
+    // Editing. These functions move the element's points.
+    /// Moves the element to start at a point, and if the last argument is true, turns it to start in the given azimuth.
+    /// Its shape stays. Returns false if the element cannot be computed, or is of a kind that cannot be moved.
     virtual bool UpdateStart(const PointType *, double, bool) { return false; }
     virtual void setElementStart(double) { }
-    /// Brings what the element says about itself in line with its points.
+    /// Updates the element's length, directions and similar values from its points. Returns false if they do not define
+    /// the element.
     virtual bool Validate() { return false; }
 
 protected:
@@ -45,11 +50,12 @@ protected:
     PntXYZ startPlace() const { return placeOf(getStart()); }
     PntXYZ endPlace() const { return placeOf(getEnd()); }
     static PntXYZ placeOf(const PointType *point);
-    /// Takes over the reference to a survey point, or the coordinates that are set.
+    /// Lets `point` refer to the same survey point as `place`, or else takes over the coordinates of `place`. Without
+    /// an elevation there, the old one stays.
     static void moveTo(PointType &point, const PointType &place);
-    /// In the plan; the elevation stays.
+    /// Moves `point` in plan; its elevation stays.
     static void moveTo(PointType &point, const PntXYZ &place);
-    /// The child, made where there is none.
+    /// Returns the child of class T, which is created if it is missing.
     template <class T> T &have()
     {
         T *point = child<T>();
@@ -73,7 +79,7 @@ class Line : public CoordGeomType {
     explicit Line(Object *parent = nullptr) : CoordGeomType(parent, kindLine) { }
     OBJECT_ELEMENT(Line, "Line")
 
-    /// What was set, else what the points give.
+    /// Returns the length that was set, or else the one between the points; getDir() does the same for the azimuth.
     double getLength() const override { return hasValue_StoredLength() ? getStoredLength() : planLength(); }
     void setLength(double length) { setStoredLength(length); }
     bool hasValue_Length() const { return hasValue_StoredLength(); }
@@ -83,11 +89,11 @@ class Line : public CoordGeomType {
     bool hasValue_Dir() const { return hasValue_StoredDir(); }
     void resetValue_Dir() { resetValue_StoredDir(); }
 
-    /// New start and end points.
+    /// Replaces the start and end by new points without coordinates.
     void Init();
-    /// Length and direction from the points.
+    /// Calculates length and direction from the points.
     void UpdateLengthAndDir();
-    /// The end from start, direction and length.
+    /// Calculates the end from start, direction and length.
     void ComputeFromStartDirection();
 
     std::vector<PlanPiece> pieces() const override;
@@ -132,7 +138,8 @@ protected:
     A(Text, OID, "oID")
 // clang-format on
 
-/// A circular arc. An editor sets the values that it knows, names them in calcMask and lets CalcCurv find the others.
+/// A circular arc. To calculate one, set the values that are known, name them in `calcMask`, and call CalcCurv() for
+/// the others.
 class Curve : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, CURVE_ATTRIBUTES)
     explicit Curve(Object *parent = nullptr) : CoordGeomType(parent, kindCurve) { }
@@ -148,7 +155,8 @@ class Curve : public CoordGeomType {
     bool hasValue_Length() const { return hasValue_StoredLength(); }
     void resetValue_Length() { resetValue_StoredLength(); }
 
-    /// What CalcCurv starts from: the three points with the rotation, or start, rotation, start direction and two more.
+    /// The known values from which CalcCurv() calculates: start, centre, end and rotation, or start, rotation, start
+    /// direction and two more.
     enum Given {
         fromStart = 1,
         fromCenter = 2,
@@ -165,14 +173,15 @@ class Curve : public CoordGeomType {
         fromRadiusAndLength = fromStart | fromRot | fromDirStart | fromRadius | fromLength
     };
     int calcMask = fromRadiusAndLength;
-    double degArc = 0; // the turn over an arc of 100
-    double degChord = 0; // over a chord of 100
+    double degArc = 0; // turn in degrees over an arc of length 100
+    double degChord = 0; // turn in degrees over a chord of length 100
     double chordDir = 0; // azimuth from start to end
 
-    /// Four points at the origin, clockwise.
+    /// Moves start, centre, PI and end to the origin and sets a clockwise rotation.
     void Init();
     void Init(const PntXYZ &start, const PntXYZ &center, const PntXYZ &end, bool isClockwise);
-    /// False, and nothing has changed, when the given values make no arc.
+    /// Calculates all values from those named in `calcMask`. Returns false and changes nothing if they do not define an
+    /// arc.
     bool CalcCurv();
     void Copy(const Object &other) override;
 
@@ -213,7 +222,8 @@ private:
     A(Text, OID, "oID")
 // clang-format on
 
-/// A transition between a tangent and an arc, or between two arcs. The radius of a tangent is infinite, "INF" in files.
+/// A transition between a tangent and an arc, or between two arcs. The radius at the tangent is infinite, "INF" in
+/// files.
 class Spiral : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, SPIRAL_ATTRIBUTES)
     explicit Spiral(Object *parent = nullptr) : CoordGeomType(parent, kindSpiral) { }
@@ -224,18 +234,20 @@ class Spiral : public CoordGeomType {
 
     void setRadiusStartInfinite(bool infinite);
     void setRadiusEndInfinite(bool infinite);
-    /// A spiral that says nothing of its radii comes from a tangent.
+    /// Returns whether the spiral starts at a tangent. That is also assumed if it has no start radius.
     bool radiusStartIsInfinite() const { return !hasValue_RadiusStart() || !isDefined(getRadiusStart()); }
     bool radiusEndIsInfinite() const { return hasValue_RadiusEnd() && !isDefined(getRadiusEnd()); }
 
-    /// What CalcSpiral starts from: the three points, or start, start direction, length, radius and rotation.
+    /// The known values from which CalcSpiral() calculates: start, PI and end, or start, start direction, length,
+    /// radius and rotation.
     enum Given { fromPoints = 15, fromLengthAndRadius = 369 };
     int calcMask = fromLengthAndRadius;
 
-    /// A clothoid from a tangent, clockwise, its three points at the origin.
+    /// Turns the spiral into a clockwise clothoid from a tangent, with start, PI and end at the origin.
     void Init();
-    /// Only clothoids between a tangent and a radius. False, and nothing has changed, for others and for values that
-    /// make none; `hasSize` then tells whether length and radius were there.
+    /// Calculates all values from those named in `calcMask`. Works only for clothoids between a tangent and a radius.
+    /// Otherwise, or if the values do not define one, returns false and changes nothing. Sets `hasSize` to false if the
+    /// length or the radius is missing.
     bool CalcSpiral(bool *hasSize = nullptr);
     void Copy(const Object &other) override;
 
@@ -269,14 +281,15 @@ private:
     A(Text, Shape, "quillmark:shape")
 // clang-format on
 
-/// A line through survey points, by their names.
+/// A line through survey points, which it names.
 class Chain : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, CHAIN_ATTRIBUTES)
     explicit Chain(Object *parent = nullptr) : CoordGeomType(parent, kindChain) { }
     OBJECT_ELEMENT(Chain, "Chain")
 
     const std::vector<QString> &pointRefs() const { return m_pointRefs; }
-    /// A file may have the same points under other names.
+    /// Sets the names of the points. `namesInFile` are written instead, for a file that has the same points under other
+    /// names.
     void setPointRefs(std::vector<QString> names, std::vector<QString> namesInFile = {})
     {
         m_pointRefs = std::move(names);
@@ -285,21 +298,23 @@ class Chain : public CoordGeomType {
     double getStaStart() const { return m_staStart; }
     void setStaStart(double station) { m_staStart = station; }
 
-    /// Straight from point to point, and an arc through each curve point. Names that no point has are passed over.
+    /// Returns straight lines from point to point, with an arc through each curve point. Unknown points are skipped,
+    /// but an arc without its end ends the line.
     std::vector<PlanPiece> pieces() const override;
-    /// New points lie on a curve if they do now, and all keep that from then on: a point changes its kind with the line
-    /// work that it belongs to, and a road must not change with that.
+    /// Replaces the points and stores which of them are curve points. From then on, a point's own setting no longer
+    /// counts for this chain: it changes with other line work, and a road must not change with it.
     void changePointRefs(std::vector<QString> names);
     bool isCurvePoint(std::size_t index) const;
-    /// From the first point to the second, and from the last but one to the last.
+    /// Returns the azimuth from the first point to the second, even if an arc starts there; EndDirection() that from
+    /// the last but one to the last.
     double StartDirection() const override;
     double EndDirection() const override;
     void setElementStart(double station) override { setStaStart(station); }
-    /// Whether there are names, and each is that of a point.
+    /// Returns whether the chain has points, and all of them exist.
     bool CheckPoints() const;
-    /// The end then refers to the last point; null when there is none.
+    /// Lets the end refer to the last point and returns it, or returns nullptr if there is no such point.
     End *SetEndFromLastPoint();
-    /// From now on the names mean points of the design, even where a point of the project has the same name.
+    /// From now on, the names refer to points of the imported design, even if a point of the project has the same name.
     void bindToDesignPoints();
     bool isBoundToDesignPoints() const;
     const CgPoint *FindPoint(const QString &name) const override;
@@ -316,12 +331,13 @@ private:
     double m_staStart = 0;
 };
 
-/// The chain bends at this point from now on, whatever other lines do there.
+/// Marks the first point of this name as a curve point of `chain`, whatever it is in other lines. Works only if
+/// changePointRefs() has stored the kinds of the points.
 void makeCurvePoint(Chain &chain, const QString &name);
 
 #define COORDGEOM_ATTRIBUTES(A) A(Text, Desc, "desc") A(Text, Name, "name") A(State, State, "state") A(Text, OID, "oID")
 
-/// Lines, curves, spirals and chains in the order of travel.
+/// The elements of a line in the order in which they follow each other.
 class CoordGeom : public Element {
     OBJECT_ATTRIBUTES(Element, COORDGEOM_ATTRIBUTES)
     explicit CoordGeom(Object *parent = nullptr) : Element(parent, kindCoordGeom, graphic | parsed) { }
@@ -330,7 +346,7 @@ class CoordGeom : public Element {
     ChildList<CoordGeomType> GeomList() const { return childList<CoordGeomType>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
     ReadCheck OnEndElement(QByteArrayView text) override;
-    /// All elements together.
+    /// Returns the total length of all elements.
     double getLength() const;
 };
 
@@ -343,7 +359,7 @@ class CoordGeom : public Element {
     A(Text, Desc, "desc")
 // clang-format on
 
-/// From the internal station on, the stations of an alignment count from the ahead station.
+/// A station equation: from the internal station on, the stations of an alignment count from the station ahead.
 class StaEquation : public Element {
     OBJECT_ATTRIBUTES(Element, STAEQUATION_ATTRIBUTES)
     explicit StaEquation(Object *parent = nullptr) : Element(parent) { }
@@ -351,7 +367,7 @@ class StaEquation : public Element {
 };
 using StaEquationCollection = ChildList<StaEquation>;
 
-/// An element that holds one number: a station, a slope.
+/// An element whose text is a single number, such as a station or a slope.
 class ValueElement : public DoubleCollection {
 public:
     ValueElement(const char *name, AttributeKind kind) : m_name(name), m_valueKind(kind) { }
@@ -370,7 +386,7 @@ private:
     AttributeKind m_valueKind;
 };
 
-/// An element that only holds others together.
+/// An element that only groups other elements.
 class GroupElement : public Element {
 public:
     explicit GroupElement(const char *name) : m_name(name) { }
@@ -383,7 +399,7 @@ private:
 
 #define SUPERELEVATION_ATTRIBUTES(A) A(Length, StaStart, "staStart") A(Length, StaEnd, "staEnd")
 
-/// Where the cross fall of a road changes: its children are stations and slopes.
+/// A change of a road's crossfall. Its children hold stations and slopes.
 class SuperelevationEntry : public Element {
     OBJECT_ATTRIBUTES(Element, SUPERELEVATION_ATTRIBUTES)
     explicit SuperelevationEntry(Object *parent = nullptr) : Element(parent) { }
@@ -405,7 +421,8 @@ using SuperelevationCollection = ChildList<SuperelevationEntry>;
 class Profile;
 class CrossSects;
 
-/// A horizontal alignment with everything that hangs on it. One that was replaced under another name is kept with that.
+/// A horizontal alignment with everything that belongs to it. In files of earlier versions, quillmark:nextName names
+/// the alignment that replaced it.
 class Alignment : public Element {
     OBJECT_ATTRIBUTES(Element, ALIGNMENT_ATTRIBUTES)
     explicit Alignment(Object *parent = nullptr) : Element(parent, kindAlignment) { }
@@ -420,7 +437,8 @@ class Alignment : public Element {
     ChildList<Profile> profile() const;
     CrossSects *crossSects() const;
 
-    // What the surveyor reads and types, and distances along the line; see StationNumbers.
+    // Conversions between the stations that the surveyor reads and types and distances along the line; see
+    // StationNumbers.
     StationNumbers stations() const;
     double StationToDistance(double station) const { return stations().StationToDistance(station); }
     double DistanceToStation(double distance) const { return stations().DistanceToStation(distance); }

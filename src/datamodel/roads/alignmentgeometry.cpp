@@ -19,7 +19,7 @@ StationNumbers::StationNumbers(const Alignment &alignment, double length)
     Part part{m_start, m_start + length, m_start, 1};
     for (const StaEquation *equation : alignment.staequation()) {
         const double ahead = equation->getStaAhead();
-        // Where only the station back is told, it counts as the stations do up to there.
+        // Without an internal station, the equation stands where the stations before it reach its station back.
         const double begin = equation->hasValue_StaInternal()
             ? equation->getStaInternal()
             : part.begin + part.direction * (equation->getStaBack() - part.station);
@@ -149,7 +149,7 @@ std::optional<PntXYZ> AlignmentGeometry::PointAtDistance(double distance, double
         return std::nullopt;
     if (strict && (distance < -rounding || distance > m_length + rounding))
         return std::nullopt;
-    // A joint belongs to the element before it.
+    // The end of an element belongs to that element, not to the next one.
     const auto last = m_elements.begin() + m_last;
     const auto element = std::lower_bound(
         m_elements.begin() + m_first, last, distance, [](const Element &e, double d) { return e.end() < d; });
@@ -192,7 +192,7 @@ double AlignmentGeometry::distanceTo(const PntXYZ &p, const Circle &circle) cons
         : std::sqrt((p.x - circle.x) * (p.x - circle.x) + (p.y - circle.y) * (p.y - circle.y)) - circle.radius;
 }
 
-/// Looks first where the line may be nearest, and leaves out what cannot be nearer than what it has.
+/// Searches the half that may be nearer first, and skips what cannot be nearer than the best place so far.
 void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Nearest &nearest) const
 {
     if (node >= m_leaves) {
@@ -217,7 +217,8 @@ struct AlignmentGeometry::Expected {
     double gap = 0;
 };
 
-/// In order of the line, where a nearer place must not lie farther from the one that is expected.
+/// Searches in the order of the line. A nearer place counts only if it is not farther from the expected distance than
+/// the best place so far.
 void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expected) const
 {
     const Circle &circle = m_circles[node];
@@ -241,7 +242,7 @@ void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expe
     }
 }
 
-/// Whether the place that was found is only the nearest because the line is missing where the point lies.
+/// Returns whether `found` is the nearest place only because the line has a gap beside `point`.
 bool AlignmentGeometry::isBesideGap(
     const PntXYZ &point, const StationOffset &found, std::optional<double> referenceDistance) const
 {
@@ -252,7 +253,8 @@ bool AlignmentGeometry::isBesideGap(
             = [&](double distance) { return std::abs(std::clamp(distance, gap.start, gap.end) - distance); };
         if (referenceDistance && std::abs(found.station - *referenceDistance) < along(*referenceDistance))
             return false;
-        // On the inside of a bend the chord is a little nearer than the element that joins it.
+        // The distance to a gap is that to its chord, which on the inside of a bend is slightly nearer than the
+        // adjoining element.
         const PntXYZ &joint = found.station <= gap.start ? gap.from : gap.to;
         const bool isAtJoint = along(found.station) <= aside && aside <= dist(point, joint) + slack;
         return !isAtJoint && distanceToSegment(point, gap.from, gap.to) < aside - slack;
@@ -285,7 +287,7 @@ std::optional<StationOffset> AlignmentGeometry::nearestPlace(
     if (strict)
         return best;
 
-    // Lines at the ends run on.
+    // Extend the lines at both ends of the alignment.
     const auto considerLine = [&](const Element &element, auto isBeyond) {
         const auto foot = element.isLine && element.pieceCount
             ? piece(element.firstPiece).perpendicularFootOnLine(point)
@@ -293,7 +295,8 @@ std::optional<StationOffset> AlignmentGeometry::nearestPlace(
         if (!foot || !isBeyond(foot->station))
             return;
         const double distance = element.start + foot->station;
-        // A point beside the end is at the end only where something may follow.
+        // A point slightly beyond the last piece counts as being at its end, because usually another piece follows.
+        // Here none does, so the place on the extended line is taken instead.
         const double end = foot->station < 0 ? element.start : element.end();
         const bool isAtEnd = best && std::abs(best->station - end) < rounding;
         const bool isFarther = referenceDistance && best && !isAtEnd

@@ -120,7 +120,7 @@ CrossSectSurf::Extents CrossSectSurf::CalcMinMax() const
     Extents extents;
     for (const PntList2D *list : getPntList2D())
         for (int i = 0; i < list->getCount(); ++i) {
-            // The first number takes the place of none.
+            // std::fmin and std::fmax ignore the undefined start values.
             extents.left = std::fmin(extents.left, list->offset(i));
             extents.right = std::fmax(extents.right, list->offset(i));
             extents.lowest = std::fmin(extents.lowest, list->elevation(i));

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-/// A row of lengths, as many as the file has.
+/// The numbers of an element, all of them lengths or coordinates.
 class NumberList : public Object {
 public:
     using Object::Object;
@@ -32,14 +32,14 @@ public:
     double offset(int pair) const { return m_values[std::size_t(pair) * 2]; }
     double elevation(int pair) const { return m_values[std::size_t(pair) * 2 + 1]; }
     void append(double offset, double elevation);
-    /// By offset; pairs with the same offset keep their order.
+    /// Sorts the pairs by offset. Pairs with the same offset keep their order.
     void Sort();
 };
 using PntList2DCollection = ChildList<PntList2D>;
 
 #define CROSSSECTSURF_ATTRIBUTES(A) A(Text, Name, "name") A(Text, Desc, "desc") A(State, State, "state")
 
-/// One surface across the line of a section, as offset and elevation; with a new list after each gap.
+/// One surface in a cross section, as pairs of offset and elevation. After each gap, a new list starts.
 class CrossSectSurf : public Element {
     OBJECT_ATTRIBUTES(Element, CROSSSECTSURF_ATTRIBUTES)
     explicit CrossSectSurf(Object *parent = nullptr) : Element(parent, kindCrossSectSurf, parsed) { }
@@ -52,18 +52,19 @@ class CrossSectSurf : public Element {
         double offset;
         double elevation;
     };
-    /// The pairs of all lists are numbered through from 0.
+    /// Returns the number of pairs in all lists. getOffsetElevAt() counts them through all lists from 0.
     int getCount() const;
     std::optional<Pair> getOffsetElevAt(int index) const;
-    /// The first pair at an offset, to 0.0001; -1 when there is none.
+    /// Returns the index of the first pair within 0.0001 of `offset`, or -1.
     int getOffsetIndex(double offset) const;
-    /// Between two pairs of a list; undefined beside them and in gaps. At a step the elevation that comes first.
+    /// Interpolates the elevation between two pairs of a list; undefined in gaps and beyond the ends. At a vertical
+    /// step, returns the elevation that comes first.
     double getOffsetElev(double offset) const;
 
     struct Extents {
         double left = undefined, right = undefined, lowest = undefined, highest = undefined;
     };
-    /// All undefined without a pair.
+    /// Returns the extents over all lists; all undefined if there is no pair.
     Extents CalcMinMax() const;
 };
 
@@ -82,7 +83,7 @@ class CrossSectSurf : public Element {
     A(Volume, VolumeFill, "volumeFill")
 // clang-format on
 
-/// The section at one station.
+/// The cross section at one station.
 class CrossSect : public Element {
     OBJECT_ATTRIBUTES(Element, CROSSSECT_ATTRIBUTES)
     explicit CrossSect(Object *parent = nullptr) : Element(parent, kindCrossSect, parsed) { }
@@ -103,7 +104,7 @@ class CrossSect : public Element {
     A(Number, ShrinkFactor, "shrinkFactor")
 // clang-format on
 
-/// The sections along an alignment. Written only when there are any, as LandXML wants it.
+/// The cross sections of an alignment. They are written only if there are any, as LandXML requires.
 class CrossSects : public Element {
     OBJECT_ATTRIBUTES(Element, CROSSSECTS_ATTRIBUTES)
     explicit CrossSects(Object *parent = nullptr) : Element(parent, kindCrossSects) { }

@@ -1,4 +1,4 @@
-// Arcs and spirals found from the values that an editor gives.
+// Calculates arcs and spirals from the values that the surveyor enters.
 #include "datamodel/roads/alignment.h"
 
 #include <cmath>
@@ -10,13 +10,14 @@ int directionOf(int rotation) { return rotation == EnumClockwise::cw ? 1 : rotat
 double radiusOfDegArc(double degree) { return cogo_radToDeg(100 / degree); }
 double radiusOfDegChord(double degree) { return 50 / std::sin(degToRad(degree / 2)); }
 double chordOf(double radius, double delta) { return 2 * radius * std::sin(degToRad(delta / 2)); }
-/// The tangents of a half circle are parallel.
+/// Returns undefined for a half circle, whose tangents are parallel.
 double tangentOf(double radius, double delta)
 {
     return std::abs(delta - 180) < 1e-9 ? undefined : radius * std::tan(degToRad(delta / 2));
 }
 
-/// The chord of a half circle is its diameter, which rounding may have made too long.
+/// Returns the turn in degrees over a chord. A chord that rounding made slightly longer than the diameter counts as a
+/// half circle.
 double deltaOfChord(double radius, double chord)
 {
     constexpr double rounding = 1e-9;
@@ -83,7 +84,7 @@ void Curve::storeValues(double radius, double delta)
     setTangent(tangentOf(radius, delta));
     degArc = cogo_radToDeg(100 / radius);
     degChord = radius >= 50 ? 2 * cogo_radToDeg(std::asin(50 / radius)) : undefined;
-    // What a file said of the old curve.
+    // A file may also give these for the old curve.
     if (hasValue_External())
         setExternal(radius / std::cos(degToRad(delta / 2)) - radius);
     if (hasValue_MidOrd())
@@ -106,7 +107,7 @@ bool Curve::calcFromPoints()
     return true;
 }
 
-/// Two of the values tell radius and turn, the rest follows.
+/// Derives radius and turn from two known values, and all others from these.
 bool Curve::calcFromStart()
 {
     const int always = fromStart | fromRot | fromDirStart;
@@ -160,7 +161,7 @@ bool Curve::calcFromStart()
     if (!(radius > smallest) || !isDefined(radius) || !(delta >= 0 && delta <= 360))
         return false;
 
-    // An arc leaves its start square to the radius, whatever direction was given.
+    // An arc starts at a right angle to its radius. If the centre is known, the given direction is therefore ignored.
     if (given & fromCenter)
         setDirStart(normang(azm(start, center) - direction * 90));
     storeValues(radius, delta);
@@ -184,7 +185,7 @@ bool Curve::Validate()
 
 bool Curve::UpdateStart(const PointType *start, double azimuth, bool turns)
 {
-    // A curve that nothing was said about but its points.
+    // A curve from a file may have nothing but its points.
     if (!hasValue_Radius() || !hasValue_Length() || !hasValue_DirStart())
         Validate();
     if (start)
@@ -286,7 +287,7 @@ bool Spiral::calcFromStart(bool *hasSize)
     moveTo(have<End>(), end);
     moveTo(have<POI>(),
         isEntry ? traversed(start, getDirStart(), longTangent) : traversed(end, getDirEnd() + 180, longTangent));
-    // What a file said of the old spiral.
+    // A file may also give these for the old spiral.
     if (hasValue_TanLong())
         setTanLong(longTangent);
     if (hasValue_TanShort())
@@ -299,7 +300,7 @@ bool Spiral::calcFromStart(bool *hasSize)
     return true;
 }
 
-/// Some programs write the radius of the tangent's side as 0. That is believed when the spiral then meets its end.
+/// Some programs write 0 as the radius at the tangent. Takes it as infinite if the spiral then fits its end.
 static void readZeroRadiusAsInfinite(Spiral &spiral)
 {
     const bool isAtStart = spiral.getRadiusStart() == 0;

@@ -1,7 +1,7 @@
 #include "datamodel/roads/grademodel.h"
 
-// A vertical value is a length only where its type says so; a slope in percent holds in every unit. A type that is left
-// out at one end is as at the other.
+// A vertical value is a length only if its type says so; a slope in percent is the same in all units. If a type is
+// missing at one end, that of the other end counts.
 template <class T> static void convertVerticalValues(T &zone, const UnitChange &change)
 {
     const int start = zone.getStartVertType() ? zone.getStartVertType() : zone.getEndVertType();

@@ -5,9 +5,9 @@
 
 #include <optional>
 
-/// Road templates: strips beside the hinge line of an alignment, from the centre outwards by their priority.
-/// Widths are lengths; a vertical value is a slope in percent or a length, as its type says. Stations are internal
-/// ones.
+/// Road templates: zones beside the hinge line of an alignment, from the centre outwards by their priority. Widths are
+/// lengths; a vertical value is a slope in percent or a length, depending on its type. Stations are internal ones; see
+/// StationNumbers.
 
 // clang-format off
 #define ZONEWIDTH_ATTRIBUTES(A) \
@@ -120,22 +120,23 @@ class Zone : public Element {
     ChildList<ZoneMaterial> zonematerial() const { return childList<ZoneMaterial>(); }
     ChildList<ZoneCrossSectStructure> zonecrosssectstructure() const { return childList<ZoneCrossSectStructure>(); }
 
-    /// 0 outside the zone's stations, as is its slope.
+    /// Returns the width; 0 outside the stations of the zone. getSlopeAtSta() and getRiseAtSta() also return 0 there.
     double getWidthAtSta(double station) const;
     struct CutFill {
         double cutSlope;
         double fillSlope;
     };
     std::optional<CutFill> getCutFillAtSta(double station) const;
-    /// In percent; 0 also for a zone without a width.
+    /// Returns the slope in percent; 0 if the zone has no width.
     double getSlopeAtSta(double station) const;
-    /// From the zone's inner edge to its outer one. A kerb may rise without a width.
+    /// Returns how much higher the zone's outer edge lies than its inner one. A kerb may rise without a width.
     double getRiseAtSta(double station) const;
     struct VertValue {
         double value;
         int type; // EnumZoneVertType
     };
-    /// As the zone itself tells it: a slope in percent, or a length.
+    /// Returns the vertical value in the form that the zone itself uses: a slope in percent, or a length. Returns
+    /// nullopt outside the stations of the zone.
     std::optional<VertValue> getVertValueAtSta(double station) const;
 
 private:
@@ -175,19 +176,19 @@ class Zones : public Element {
     ZoneHingeCollection zonehinge() const { return childList<ZoneHinge>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
 
-    /// From the hinge outwards. Zones without a priority don't take part.
+    /// Returns the zones from the hinge outwards, without those that have no priority.
     std::vector<Zone *> zonesByPriority() const;
-    /// Without a station: the values at the begin of each zone.
+    /// An internal station. Without one, the values at the start of each zone count.
     using Station = std::optional<double>;
-    /// From the hinge to the zone's outer edge.
+    /// Returns the distance from the hinge to the zone's outer edge.
     double getZoneOffset(const Zone &zone, Station station) const;
     struct VertOffset {
         double inner = 0;
         double outer = 0;
     };
-    /// How far the zone's edges lie above the hinge.
+    /// Returns how much higher than the hinge the zone's edges lie.
     VertOffset getZoneVertOffset(const Zone &zone, Station station) const;
-    /// Every zone's edges at once, from the hinge outwards.
+    /// The edges of one zone. edgesAt() returns those of all zones, from the hinge outwards.
     struct Edge {
         Zone *zone;
         double innerOffset, outerOffset; // from the hinge, never negative

@@ -2,20 +2,20 @@
 
 #include "datamodel/roads/alignment.h"
 
-/// Where an element begins or ends, and the azimuth in which the line runs there. What is not known is undefined.
+/// The start or end of an element, and the azimuth of the line there. Unknown values are undefined.
 struct Joint {
     PntXYZ place;
     double direction = undefined;
 };
 
-// A spiral that cannot be computed has its joints too: its tangents tell them.
+// Both also work for a spiral that cannot be computed: the azimuths follow from its tangents.
 Joint startOf(const CoordGeomType &element);
 Joint endOf(const CoordGeomType &element);
 
-/// Undefined without the point.
+/// Returns the plan coordinates of `point`, without its elevation. They are undefined if `point` is nullptr.
 PntXYZ planPlaceOf(const PointType *point);
-/// Gives the point coordinates of its own in the plan; its elevation stays.
+/// Gives the point plan coordinates of its own; its elevation stays.
 void setPlanPlace(PointType &point, const PntXYZ &place);
 
-/// Carries all points of the element as `from` is carried to `to`, and turns them clockwise around that place.
+/// Moves all points of the element as `from` moves to `to`, and turns them clockwise around `to` by `angle` in degrees.
 void moveRigidly(CoordGeomType &element, const PntXYZ &from, const PntXYZ &to, double angle);

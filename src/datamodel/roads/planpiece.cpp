@@ -9,7 +9,7 @@
 
 namespace {
 
-/// A curve that misses its own end by more than this is not the one that its values tell.
+/// How far the end that a curve's values lead to may lie from its given end, in project lengths.
 constexpr double largestMisfit = 0.05;
 constexpr double shortest = 1e-6;
 
@@ -129,7 +129,7 @@ std::vector<PntXYZ> PlanPiece::chordedLine() const
     const auto turnOfQuarter = [this](double first, double last) {
         return std::abs(degToRad(difazm(azimuthAt(first * m_length), azimuthAt(last * m_length))));
     };
-    // A spiral bends most at one of its ends.
+    // A spiral turns most in its first or its last quarter; the sharper one determines the number of chords.
     const int chords = chordsOf(m_length, 4 * std::max(turnOfQuarter(0, 0.25), turnOfQuarter(0.75, 1)));
     std::vector<PntXYZ> line;
     for (int i = 0; i <= chords; ++i)
@@ -152,14 +152,14 @@ std::optional<StationOffset> PlanPiece::squareFoot(const PntXYZ &p) const
 std::optional<StationOffset> PlanPiece::perpendicularFootOf(const PntXYZ &p) const
 {
     const Beside start(m_start, m_startSin, m_startCos, p), end(m_end, m_endSin, m_endCos, p);
-    // Only an arc of more than a half circle has places for points behind its start or beyond its end.
+    // A point behind the start or beyond the end can lie at a right angle only to an arc of more than half a circle.
     const bool isBetween = start.ahead >= 0 && end.ahead <= 0;
     if (isBetween || m_isLargeArc)
         if (const auto foot = squareFoot(p))
             return foot;
 
-    // Where pieces meet, coordinates rounded in a file leave a gap between the two normals. A point in it belongs to
-    // the end of a piece: nothing of the line is nearer.
+    // Where two pieces meet, rounded coordinates of a file leave a narrow gap between their normals. A point in that
+    // gap gets the end of a piece, because no other place on the line is nearer.
     const auto isInGap = [](double gap, double aside) { return gap >= 0 && gap <= 0.00005 + 0.0005 * std::abs(aside); };
     const bool isBehind = isInGap(-start.ahead, start.right), isBeyond = isInGap(end.ahead, end.right);
     if (isBehind && (!isBeyond || std::abs(start.right) < std::abs(end.right)))
@@ -192,7 +192,8 @@ Crossing PlanPiece::crossingsWith(const PntXYZ &point, double azimuth) const
     return on;
 }
 
-/// A clothoid comes nearer to the line, or goes away from it, as long as it doesn't turn past the line's direction.
+/// A clothoid steadily approaches the line or moves away from it until it has turned past the line's direction. So each
+/// part between two such turns has at most one crossing.
 Crossing PlanPiece::spiralCrossings(const PntXYZ &point, double azimuth) const
 {
     if (!crds_xyDefined(point) || !isDefined(azimuth))

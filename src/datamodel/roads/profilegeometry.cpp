@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr double nearest = 0.00001; // elements at one station have no grade between them
-constexpr double beyondEnd = 0.01; // how far the grades at the profile's ends still count
-constexpr double touching = 0.0005; // curves that meet may overlap by a rounding
+constexpr double nearest = 0.00001; // elements closer than this are at one station and have no grade between them
+constexpr double beyondEnd = 0.01; // how far the profile continues beyond its ends, for rounded stations
+constexpr double touching = 0.0005; // overlap that rounding may cause between curves that touch
 
 double gradeBetween(const ProfileGeometry::Vertex &a, const ProfileGeometry::Vertex &b)
 {
@@ -18,7 +18,7 @@ double gradeBetween(const ProfileGeometry::Vertex &a, const ProfileGeometry::Ver
     return std::abs(length) < nearest ? undefined : (b.elevation - a.elevation) / length;
 }
 
-/// An arc that touches both grades reaches as far along each of them.
+/// Sets radius and lengths of a vertical arc. It touches both grades, and reaches equally far along each of them.
 void setArc(ProfileGeometry::Vertex &vertex, double radius, double length)
 {
     const double in = std::atan(vertex.gradeIn), out = std::atan(vertex.gradeOut), turn = std::abs(out - in);
@@ -30,7 +30,7 @@ void setArc(ProfileGeometry::Vertex &vertex, double radius, double length)
     const double level = vertex.lengthIn + vertex.lengthOut, along = vertex.radius * turn;
     const double tolerance = std::max(0.05, 0.01 * std::abs(length));
     if (isDefined(length) && !(std::abs(length - level) <= tolerance) && !(std::abs(length - along) <= tolerance)) {
-        // Nobody knows which of the two is meant. The longer one tells how far the doubt reaches.
+        // Radius and length disagree, and either may be wrong. No elevation is given along the longer of both curves.
         vertex.radius = undefined;
         vertex.lengthIn = std::max(vertex.lengthIn, length / 2);
         vertex.lengthOut = std::max(vertex.lengthOut, length / 2);
@@ -88,7 +88,8 @@ double ProfileGeometry::Vertex::elevationAt(double at) const
     case Arc: {
         const double side = gradeOut < gradeIn ? 1 : -1; // 1 on a crest, whose centre lies below
         const double length = std::sqrt(1 + gradeIn * gradeIn);
-        const double across = fromBegin - side * radius * gradeIn / length; // from above the centre
+        // distance from the arc's centre, measured horizontally
+        const double across = fromBegin - side * radius * gradeIn / length;
         return atBegin + side * (std::sqrt(radius * radius - across * across) - radius / length);
     }
     case Break:
@@ -116,7 +117,7 @@ double ProfileGeometry::ElevationAtDistance(double at) const
     const Vertex &a = m_vertices[next - 1], &b = m_vertices[next];
     const double intoA = a.end() - at, intoB = at - b.begin();
     const bool reachesPast = a.end() > b.distance + touching || b.begin() < a.distance - touching;
-    // A long curve may reach over its neighbour as a whole.
+    // A long curve may reach beyond its neighbour, into a section between two others.
     const bool isInAnother = std::ranges::any_of(m_vertices, [&](const Vertex &vertex) {
         return &vertex != &a && &vertex != &b && vertex.begin() + touching < at && at < vertex.end() - touching;
     });
@@ -143,7 +144,7 @@ std::optional<ProfileGeometry::KeyPoint> ProfileGeometry::Vertex::turningPoint()
         return at(begin() - gradeIn * (lengthIn + lengthOut) / (gradeOut - gradeIn));
     case TwoParabolas: {
         const double middle = (lengthIn * gradeIn + lengthOut * gradeOut) / (lengthIn + lengthOut);
-        // It lies in the part in which the grade changes its sign.
+        // The turning point is in the part where the grade changes its sign.
         return (middle < 0) == (gradeIn < 0) ? at(distance - middle * lengthOut / (gradeOut - middle))
                                              : at(begin() - gradeIn * lengthIn / (middle - gradeIn));
     }

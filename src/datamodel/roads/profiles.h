@@ -3,8 +3,8 @@
 #include "datamodel/roads/crosssections.h"
 #include "datamodel/roads/profilegeometry.h"
 
-/// An element of a designed profile: a station, kept in the northing, and an elevation. The station is internal,
-/// without station equations, as everything along an alignment is in a file (see StationNumbers).
+/// An element of a design profile: a station, stored as the northing, and an elevation. The station is internal,
+/// without station equations, like everything along an alignment in a file; see StationNumbers.
 class ProfileElement : public DoubleCollection {
 public:
     using DoubleCollection::DoubleCollection;
@@ -39,7 +39,7 @@ class ParaCurve : public ProfileElement {
     OBJECT_ELEMENT(ParaCurve, "ParaCurve")
 };
 
-/// A parabola with legs of different length.
+/// Two parabolas around a break of grade, of different lengths.
 class UnsymParaCurve : public ProfileElement {
     OBJECT_ATTRIBUTES(ProfileElement, UNSYMPARACURVE_ATTRIBUTES)
     explicit UnsymParaCurve(Object *parent = nullptr) : ProfileElement(parent, kindUnsymParaCurve, 0x80) { }
@@ -65,12 +65,12 @@ class ProfAlign : public Element {
 
     PVIElementCollection PVIElements() const { return childList<ProfileElement>(); }
     FeatureCollection Feature() const { return childList<LXFeature>(); }
-    /// Undefined for anything that is no profile element.
+    /// Returns undefined if `element` is not a profile element.
     static double GetStation(const Object &element);
     static double GetElev(const Object &element);
 };
 
-/// A profile measured along a surface: pairs of station and elevation, with a new list after each gap.
+/// A profile of an existing surface: pairs of station and elevation. After each gap, a new list starts.
 class ProfSurf : public Element {
     OBJECT_ATTRIBUTES(Element, PROFILE_PART_ATTRIBUTES)
     explicit ProfSurf(Object *parent = nullptr) : Element(parent, kindProfSurf) { }

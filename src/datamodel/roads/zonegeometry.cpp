@@ -9,7 +9,7 @@ namespace {
 
 constexpr double rounding = 0.0001;
 
-/// From the start value to the end value; without an end value it stays.
+/// Interpolates between the start value and the end value. Without an end value, the start value counts throughout.
 double between(double station, double start, double end, double startValue, double endValue)
 {
     const double length = end - start;
@@ -26,7 +26,8 @@ struct Vertical {
     double value;
     int type;
 
-    /// A slope in percent from a length, or a length from a slope.
+    /// Returns the value in the form `wanted`. A slope in percent and a height difference are converted with the zone's
+    /// width.
     double as(int wanted, double width) const
     {
         if (wanted == type)
@@ -37,7 +38,8 @@ struct Vertical {
     }
 };
 
-/// What is left out at one end is as at the other; without a type the values are slopes.
+/// Returns the vertical values at the start and the end. What is missing at one end is as at the other; without a type,
+/// the values are slopes.
 template <class T> std::pair<Vertical, Vertical> verticalOf(const T &zone)
 {
     int startType = zone.getStartVertType(), endType = zone.getEndVertType();
@@ -53,7 +55,8 @@ template <class T> std::pair<Vertical, Vertical> verticalOf(const T &zone)
 
 } // namespace
 
-/// The station, brought into the zone when only a rounding keeps it out. A zone without an end runs on.
+/// Returns `station`, moved into the zone if only rounding puts it outside, or nullopt if it lies outside. A zone
+/// without an end station has no end.
 std::optional<double> Zone::within(double station) const
 {
     const double start = getStaStart(), end = hasValue_StaEnd() ? getStaEnd() : HUGE_VAL;
@@ -136,8 +139,8 @@ std::vector<Zone *> Zones::zonesByPriority() const
     return zones;
 }
 
-/// Of the zones that end and begin at a station only one kind counts, or both widths would add up: those that begin, or
-/// seen from a zone that ends there, those that end.
+/// Returns which zones count at a station. Where some zones end and others start, their widths must not add up, so
+/// those that end are left out; or if `seenFrom` ends there, those that start.
 static std::function<bool(const Zone &)> countingAt(
     const std::vector<Zone *> &zones, Zones::Station station, const Zone *seenFrom)
 {

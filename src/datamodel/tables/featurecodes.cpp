@@ -14,7 +14,7 @@
 
 namespace {
 
-// Stands for an empty text, without which the words behind it would move up.
+// Stands for an empty text, because the words behind a missing one would move up.
 const QString emptyWord = QStringLiteral("\"\"");
 
 QString word(QString text)
@@ -29,7 +29,8 @@ QString line(QString text) { return text.replace('\n', ' ').replace('\r', ' '); 
 
 QString number(float value) { return QString::number(value, 'f', 1); }
 
-/// The words of a line, taken by the kinds of their fields; counts how many were what they should be.
+/// Reads the words of a line into the given fields, as text or number, and counts them up to the first that is missing
+/// or wrong.
 class Words {
 public:
     explicit Words(const QString &line) : m_words(line.split(' ', Qt::SkipEmptyParts)) { }
@@ -78,7 +79,7 @@ private:
     bool m_isGood = true;
 };
 
-/// The first line of the six that is not as it should be, 0 when all are.
+/// Reads the six lines of a feature. Returns the number of the first faulty line, or 0.
 int readFeature(const QStringList &lines, FEATURE_CONTROL &f)
 {
     Words(lines[0]).takeAll(f.number, f.code);
@@ -115,7 +116,7 @@ QString written(const FEATURE_CONTROL &f)
         QStringList{f.connect.isPrint() && f.connect != ' ' ? QString(f.connect) : QString('n'), word(f.lineLayer),
             QString::number(f.lineColour), QString::number(f.lineValue), word(f.lineText)}
             .join(' '),
-        // Other programs read nine words here and pass over the last three.
+        // Other programs read nine words of this line and ignore the last three.
         QStringList{word(f.fourthText), number(f.fourthScale), QString::number(f.fourthPair[0]),
             QString::number(f.fourthPair[1]), word(f.fifthText), word(f.sixthText), number(f.values[0]),
             number(f.values[1]), number(f.values[2]), QString::number(f.zoneNumber), QString::number(f.showLabels),
@@ -229,7 +230,7 @@ FEATURE_CONTROL *FeatureLibrary::fcf_insertFeat(const FEATURE_CONTROL *after)
     feature.symbolSize = 0.5;
     feature.fourthScale = 1;
     feature.showLabels = true;
-    // The style belongs to the feature that it was copied from.
+    // The style segment still belongs to the feature that was copied.
     feature.styleSegment = 0;
     return fcf_insertFeat(after, std::move(feature));
 }

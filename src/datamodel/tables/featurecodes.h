@@ -8,8 +8,8 @@
 #include <list>
 #include <optional>
 
-/// One feature code: how the points that carry it are drawn, joined and exported. Texts without a meaning here belong
-/// to other programs that use the same library; they are kept.
+/// A feature code: how points with this code are drawn, joined and exported. Texts that have no meaning in this program
+/// belong to other programs that use the same library; they are kept.
 struct FEATURE_CONTROL {
     QString number;
     QString code; // up to 50 characters
@@ -21,11 +21,11 @@ struct FEATURE_CONTROL {
     QString symbolText;
     float symbolSize = 0; // of the points' markers
     short symbolColour = 0;
-    short symbolNumber = 0; // picture in lists of features
+    short symbolNumber = 0; // picture shown in lists of feature codes
     QString secondText;
     QString thirdText;
     QChar connect = 'n'; // y: points with this code are joined into lines
-    QString lineLayer; // in drawings for CAD; "DEFAULT" when empty
+    QString lineLayer; // layer in exported CAD drawings; an empty text means "DEFAULT"
     short lineColour = 0;
     short lineValue = 0;
     QString lineText;
@@ -39,39 +39,43 @@ struct FEATURE_CONTROL {
 
     int zoneNumber = 0; // given to points with this code unless 0
     bool showLabels = true;
-    bool staysOutOfSurfaces = false; // points with this code, unless they say otherwise
+    bool staysOutOfSurfaces = false; // surfaces leave out points with this code, unless a point's own setting differs
 
-    // While the program runs
+    // Not stored in the file
     short lineFlag = 0;
-    quint32 styleSegment = 0; // a scene key
+    quint32 styleSegment = 0; // key of a scene segment
 
     bool isConnected() const { return connect == 'y' || connect == 'Y'; }
 };
 
-/// A project's feature codes, kept in a .FCF file. The first one is the default feature. Records stay at their place
-/// in memory until they are deleted or another library is loaded.
+/// The feature codes of a project, stored in an .FCF file. The first one is the default feature. Pointers to features
+/// stay valid until the feature is deleted or another library is loaded.
 class FeatureLibrary {
 public:
-    /// Replaces the library when the whole file could be read; else the old one stays.
+    /// Replaces the library by that in the file. If the file cannot be read completely, returns the reason and keeps
+    /// the old library.
     [[nodiscard]] std::optional<Failure> fcf_load(const QString &path);
     [[nodiscard]] std::optional<Failure> fcf_writefcf(const QString &path) const;
     void fcf_done();
-    /// The file loaded last.
+    /// Returns the path of the file that was loaded last.
     const QString &path() const { return m_path; }
 
     int fcf_numFeats() const { return static_cast<int>(m_features.size()); }
-    /// None when the library is empty.
+    /// Returns the default feature, or nullptr if the library is empty.
     FEATURE_CONTROL *fcf_getFirstFeat();
-    /// The first record of that code in any letter case; for an empty code the default feature; else none.
+    /// Returns the first feature with this code in any letter case, or nullptr if there is none. An empty code gives
+    /// the default feature.
     FEATURE_CONTROL *fcf_findFeatNotDefault(const QString &code);
-    /// The first record of that code, the default feature for an unknown one.
+    /// Returns the first feature with this code in any letter case, or the default feature for an unknown code.
     FEATURE_CONTROL *fcf_findFeat(const QString &code);
 
-    /// A new feature NEW behind the given one, as a copy of it; without one at the head of the list.
+    /// Inserts a copy of `after` with the code NEW behind it. If `after` is nullptr, inserts a feature at the head of
+    /// the list.
     FEATURE_CONTROL *fcf_insertFeat(const FEATURE_CONTROL *after);
-    /// Inserts a record that is ready.
+    /// Inserts `feature` behind `after`, or at the head of the list if `after` is not in the library.
     FEATURE_CONTROL *fcf_insertFeat(const FEATURE_CONTROL *after, FEATURE_CONTROL feature);
-    /// Answers with the record behind the deleted one, else the one before it.
+    /// Deletes the feature. Returns the one behind it, or else the last one; nullptr if none is left or `feature` is
+    /// unknown.
     FEATURE_CONTROL *fcf_delFeat(const FEATURE_CONTROL *feature);
 
     auto begin() { return m_features.begin(); }

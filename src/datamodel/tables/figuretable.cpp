@@ -121,7 +121,8 @@ bool FigureDB::stand(int number)
     return m_record.has_value();
 }
 
-// nullopt when a number, the point's name or the code does not fit: it would come back as another one.
+// Returns nullopt if a number, the point's name or the code does not fit: cut short, it would be read as a different
+// one.
 std::optional<TableRecord> FigureDB::recordOf(const segment_pnt &vertex) const
 {
     TableRecord record = m_table.newRecord();

@@ -12,7 +12,7 @@ class TableEngine;
 /// A figure: line work joined from coded points.
 struct linear_info {
     int number = 0; // from 1
-    int group = 0; // its place among the figures of its feature code
+    int group = 0; // number among the figures of its feature code
     int type = 0;
     const FEATURE_CONTROL *feature = nullptr;
     QString name;
@@ -27,7 +27,7 @@ struct segment_pnt {
     int number = 0; // within the figure
 };
 
-/// A vertex as the table has it.
+/// A vertex as it is stored in the table, with the data of its figure.
 struct SegmentRec {
     int figure = 0;
     int number = 0;
@@ -40,27 +40,28 @@ struct SegmentRec {
     int status = 0;
 };
 
-/// The project's figures on the disk, one record a vertex, in the order of figures and their vertices.
-/// Operations that can fail answer with the reason, nullopt is success; the moves answer whether there is a record.
+/// The project's figures on disk, one record per vertex, sorted by figure and vertex. Operations that can fail return
+/// the reason, or nullopt on success; RecFind(), RecFirst() and RecNext() return whether there is such a record.
 class FigureDB {
 public:
-    /// With an engine the table takes the name "_FigureTable_" there and closes the one that had it.
+    /// `engine` knows the open table by the name "_FigureTable_", and closes the table that had this name before.
     explicit FigureDB(TableEngine *engine = nullptr) : m_engine(engine) { }
     ~FigureDB();
 
     [[nodiscard]] std::optional<Failure> DBOpen(const QString &path);
-    /// Never replaces a file.
+    /// Creates an empty table. Fails if the file exists.
     [[nodiscard]] std::optional<Failure> DBCreate(const QString &path);
     void DBClose();
     bool isOpen() const { return m_table.isOpen(); }
     bool isInPlace() const { return m_table.isInPlace(); }
 
-    /// The last DBOpen failed because the file is damaged.
+    /// Returns whether the last DBOpen() failed because the file is damaged.
     bool isDamaged() const { return m_isDamaged; }
-    /// Makes a new table of what can be read in a damaged one. A figure is parted where vertices are lost.
+    /// Creates a new table from whatever can be read in a damaged one. Where vertices are missing, a figure is split in
+    /// two.
     [[nodiscard]] std::optional<Failure> DBCreateFrom(const QString &path, const QString &damaged);
 
-    /// Changes up to commitBatch() become one: all of them or none.
+    /// Starts a batch. All changes up to commitBatch() are saved together, or none of them.
     void beginBatch() { m_table.beginBatch(); }
     [[nodiscard]] std::optional<Failure> commitBatch();
     void dropBatch();
@@ -68,12 +69,12 @@ public:
     [[nodiscard]] std::optional<Failure> AddSegment(const segment_pnt &vertex);
     /// Writes the vertex into the current record.
     [[nodiscard]] std::optional<Failure> RecUpdate(const segment_pnt &vertex);
-    /// Writes the vertex into its record, or a new one when it has none.
+    /// Writes the vertex into its record, or adds a record if it has none.
     [[nodiscard]] std::optional<Failure> UpdateSegment(const segment_pnt &vertex);
-    /// Also fails when there is no such vertex.
+    /// Deletes the record of the vertex. Fails if there is none.
     [[nodiscard]] std::optional<Failure> DeleteSegment(const segment_pnt &vertex);
 
-    /// All records of the figure, whatever their vertex numbers.
+    /// Deletes all records of the figure, whatever their vertex numbers.
     [[nodiscard]] std::optional<Failure> DeleteFigure(int figure);
 
     bool RecFind(int figure, int vertex);

@@ -14,7 +14,7 @@ bool setLongText(TableRecord &record, int field, int more, const QString &text)
     if (more < 0)
         return false;
     QString first = setFittingText(record, field, text);
-    // Blanks at the end of a field are lost, so they go to the further one.
+    // Blanks at the end of a field are lost, so they are stored at the start of the second field.
     while (first.endsWith(' '))
         first.chop(1);
     return !first.isEmpty() && record.setText(field, first) && record.setText(more, text.mid(first.size()));

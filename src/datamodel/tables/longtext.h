@@ -2,12 +2,12 @@
 
 #include "kit/table/tablerecord.h"
 
-/// Stores as much of a text as the field takes, whole characters only, and returns that part.
+/// Stores as many characters of a text as fit into the field, and returns these.
 QString setFittingText(TableRecord &record, int field, QString text);
 
-// Texts that are longer than their old field go on in a further one, which older programs pass over.
-// A place of -1 stands for a table without that field.
+// A text that is too long for its original field continues in a second one, `more`, which older programs ignore. `more`
+// is -1 in a table without the second field.
 
-/// False when the text does not fit, or has letters that the table's code page lacks.
+/// Returns false if the text does not fit, or has characters that the table's code page lacks.
 bool setLongText(TableRecord &record, int field, int more, const QString &text);
 QString longText(const TableRecord &record, int field, int more);

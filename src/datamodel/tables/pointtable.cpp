@@ -56,7 +56,7 @@ std::optional<Failure> CCgPointDB::DBOpen(const QString &path, Table::Access acc
         return tableFailure(m_error, path);
     }
     if (m_places[StakeOrder] < 0 && access == Table::Access::ReadWrite) {
-        // A table without them still works, only long texts are refused then.
+        // If the further fields cannot be added, the table still works, but refuses long texts.
         TableError error = excludeStakesFromSurfaces();
         if (error == TableError::None)
             error = m_table.addFields(furtherFields);
@@ -74,7 +74,8 @@ std::optional<Failure> CCgPointDB::DBOpen(const QString &path, Table::Access acc
     return std::nullopt;
 }
 
-/// Earlier versions said only by its role that a point to be staked out is no ground.
+/// Marks the points to be staked out as not belonging to surfaces. Earlier versions recognised them by their role
+/// alone.
 TableError CCgPointDB::excludeStakesFromSurfaces()
 {
     m_table.beginBatch();
@@ -184,12 +185,13 @@ std::optional<Failure> CCgPointDB::RecAdd(const CgPoint &point)
     return std::nullopt;
 }
 
-// Wording the records takes the time, and each can be worded for itself.
+// Converting points to records takes most of the time, and each can be converted independently.
 std::optional<Failure> CCgPointDB::RecAddAll(const std::vector<const CgPoint *> &points, std::vector<int> &numbers)
 {
     if (!m_table.isOpen())
         return failure(TableError::NotOpen);
-    // Each with its own bytes from the start: on the other threads memory grows page by page.
+    // Records get their memory on this thread, because allocating it on the others is slow: there it grows page by
+    // page.
     while (m_drafts.size() < points.size())
         m_drafts.push_back(m_table.newRecord());
     std::vector<std::optional<Failure>> problems(points.size());

@@ -9,49 +9,51 @@
 class CgPoint;
 class TableEngine;
 
-/// The project's points on the disk, one record a point, in the order of their names (numbers by size). The table
-/// knows the file; how a point becomes a record is told by the class below.
+/// The project's points on disk, one record per point, sorted by name (numbers by size). This class handles the file;
+/// the derived class CCgPointDBQM converts between points and records.
 ///
-/// Operations that can fail answer with the reason, nullopt is success; the moves answer whether there is a record.
-/// Everything that they change is on the disk when they return, within a batch with its commit.
+/// Operations that can fail return the reason, or nullopt on success; functions that move to a record return whether
+/// there is one. Changes are on the disk when the function returns, or in a batch when commitBatch() returns.
 class CCgPointDB {
 public:
-    /// With an engine the table takes the name "Alias" there and closes the one that had it.
+    /// `engine` knows the open table by the name "Alias", and closes the table that had this name before.
     explicit CCgPointDB(TableEngine *engine = nullptr) : m_engine(engine) { }
     virtual ~CCgPointDB();
 
     [[nodiscard]] std::optional<Failure> DBOpen(const QString &path, Table::Access access = Table::Access::ReadWrite);
-    /// Never replaces a file.
+    /// Creates an empty table. Fails if the file exists.
     [[nodiscard]] std::optional<Failure> DBCreate(const QString &path);
     void DBClose();
     bool isOpen() const { return m_table.isOpen(); }
-    /// Why the last DBOpen or DBCreate failed.
+    /// Returns why the last DBOpen() or DBCreate() failed.
     TableError error() const { return m_error; }
     bool wasCodePageMissing() const { return m_table.wasCodePageMissing(); }
     bool isInPlace() const { return m_table.isInPlace(); }
-    /// 1: the fields of every point, 2: those of its geodetic position as well, 0: not open.
+    /// Returns 1 if the table has the fields of every point, 2 if it also has those of geodetic positions, and 0 if it
+    /// is not open.
     int fieldMode() const { return m_fieldMode; }
 
-    /// The moves then follow the order of the records in the file; deleted ones are still passed over.
+    /// From now on, RecFirst(), RecNext(), RecLast() and RecPrev() follow the order of records in the file. They still
+    /// skip deleted records.
     void DBIndexClose() { m_isInFileOrder = true; }
     void DBIndexOpen() { m_isInFileOrder = false; }
 
-    /// Changes up to commitBatch() become one: all of them or none.
+    /// Starts a batch. All changes up to commitBatch() are saved together, or none of them.
     void beginBatch() { m_table.beginBatch(); }
     [[nodiscard]] std::optional<Failure> commitBatch(const Table::Progress &progress = {});
     void dropBatch();
 
-    /// Stands on the new record afterwards.
+    /// Adds a record, which becomes the current one.
     [[nodiscard]] virtual std::optional<Failure> RecAdd(const CgPoint &point);
-    /// Many at once. `numbers` gets the number of each new record.
+    /// Adds many points at once. `numbers` receives the record number of each.
     [[nodiscard]] std::optional<Failure> RecAddAll(
         const std::vector<const CgPoint *> &points, std::vector<int> &numbers);
     [[nodiscard]] std::optional<Failure> RecUpdate(const CgPoint &point);
     [[nodiscard]] std::optional<Failure> RecDel();
     long RecCount() const { return m_table.isOpen() ? m_table.orderCount(0) : 0; }
-    /// The number of the last record in the file, be it deleted.
+    /// Returns the number of the last record in the file, even if that is deleted.
     long RecLastNumber() const { return m_table.recordCount(); }
-    /// Records by their numbers, as Table hands them out.
+    /// Calls `use` for all records from `first` to `last` that are not deleted, on several threads at once.
     bool RecReadInParallel(long first, long last, const Table::Use &use) const
     {
         return m_table.readInParallel(static_cast<int>(first), static_cast<int>(last), use);
@@ -62,27 +64,27 @@ public:
     bool RecLast();
     bool RecNext();
     bool RecPrev();
-    /// By the record's number in the file, which it keeps for good; deleted records too.
+    /// Moves to the record with this number, even if it is deleted. A record keeps its number for good.
     bool RecGoto(long number);
-    /// 0 when the table stands on no record.
+    /// Returns the number of the current record, or 0 if there is none.
     long RecNumber() const { return m_number; }
     const std::optional<TableRecord> &record() const { return m_record; }
 
     // The sorted view for lists. Rows and columns count from 1.
     bool RelateCreate();
     bool RelateFirst() { return RelateGoto(1); }
-    /// Stands on that row's record afterwards.
+    /// Moves to the record that is shown in this row.
     bool RelateGoto(long row);
     int RelateFieldCount() const { return static_cast<int>(m_columns.size()); }
     QString RelateFieldName(int column) const;
-    /// The text of the column in the current record.
+    /// Returns the text of a column in the current record.
     QString RelateFieldData(int column) const;
-    /// Sorts by a column, with its negative number the other way round.
+    /// Sorts the view by a column, or in descending order by its negative number.
     void RelateSort(int column);
-    /// All records sorted by a column like that, with 0 by name. The view stays as it is, and so does the current
-    /// record.
+    /// Returns the numbers of all records, sorted by `column` as in RelateSort(), or by name for 0. Neither the view
+    /// nor the current record changes.
     std::vector<int> RelateRecords(int column) const;
-    /// The text of a column in any record.
+    /// Returns the text of a column in the record with this number.
     QString RelateFieldData(int column, int number) const;
 
 protected:
@@ -111,14 +113,14 @@ protected:
         Hgt,
         LatStdDev,
         LonStdDev,
-        HgtStdDev, // in some tables, then all six
+        HgtStdDev, // some tables have these six fields, from Lat to HgtStdDev
         CodeMore,
         NoteMore,
-        StakeOrder, // what older programs have no field for; they pass over these
+        StakeOrder, // older programs ignore these three fields, from CodeMore to StakeOrder
         FieldCount
     };
 
-    /// Accepts the opened table or says what is wrong with it.
+    /// Checks the opened table. Returns what is wrong with it, or nullopt.
     [[nodiscard]] virtual std::optional<Failure> ValidateTable() = 0;
     [[nodiscard]] virtual std::optional<Failure> WriteRecord(TableRecord &record, const CgPoint &point) const = 0;
 
@@ -141,10 +143,10 @@ private:
     bool m_isInFileOrder = false;
     int m_number = 0;
     std::optional<TableRecord> m_record;
-    std::vector<TableRecord> m_drafts; // serve one group of a batch after the other
+    std::vector<TableRecord> m_drafts; // records that RecAddAll() reuses within a batch
 
-    std::vector<int> m_columns; // fields that a list shows
+    std::vector<int> m_columns; // fields that the view shows
     int m_sortColumn = 1;
     bool m_isViewStale = true;
-    std::vector<int> m_view; // record numbers, empty while the order of names serves
+    std::vector<int> m_view; // record numbers in the order of the view; unused when it is sorted by name
 };

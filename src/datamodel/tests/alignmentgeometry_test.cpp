@@ -65,7 +65,8 @@ TEST_F(Road, StationsFollowTheEquations)
     EXPECT_NEAR(road.StationToDistance(1100), 100, 1e-9);
     EXPECT_NEAR(road.StationToDistance(1200), 100, 1e-9) << "the station ahead is the same place";
 
-    // The second one stands where 1400 is reached, 300 along; from the third on the stations count down.
+    // The second equation stands where station 1400 is reached, 300 along the line; from the third on, the stations
+    // count down.
     equation(5000, 1400);
     equation(2000, 5200, 1500, "decreasing");
     const struct {
@@ -179,7 +180,7 @@ TEST_F(Road, LinesCrossOnlyWhereTheElementsAre)
     geometry->GeomList().append(curveAbout({0, 100}, {100, 100}, {100, 200}, true));
     const AlignmentGeometry line(road);
     EXPECT_EQ(line.Intersect({-20, 50}, 90).count, 1);
-    // The full circle would be met twice.
+    // The full circle would have two crossings.
     const Crossing crossing = line.Intersect({-20, 150}, 90);
     ASSERT_EQ(crossing.count, 1);
     EXPECT_NEAR(crossing.first.x, 100 - std::sqrt(10000 - 2500), 1e-6);
@@ -207,7 +208,7 @@ TEST(RandomRoads, PointsGoToStationAndOffsetAndBack)
                 nearest = std::min(nearest, dist(p, sample));
             const auto place = line.StationOffsetOfPoint(p, true);
             if (!place) {
-                // Then an end of the road is nearer than all the rest of it.
+                // Without a result, one end of the road must be nearer than all the rest of it.
                 EXPECT_NEAR(std::min(dist(p, samples.front()), dist(p, end)), nearest, step);
                 continue;
             }
@@ -220,7 +221,7 @@ TEST(RandomRoads, PointsGoToStationAndOffsetAndBack)
             ASSERT_TRUE(back);
             EXPECT_LT(dist(*back, p), 0.0001);
 
-            // A line through the place, square to the road, crosses the road there.
+            // A line through `p` at a right angle to the road must cross the road at the place that was found.
             const int element = line.ElementIndexAtStation(place->station);
             const double square = line.OffsetDirectionAtStation(place->station);
             const Crossing crossing = line.piece(element).crossingsWith(p, square);

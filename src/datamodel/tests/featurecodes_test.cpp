@@ -30,7 +30,7 @@ TEST_F(FeatureCodesTest, ReadsBothVersionsOfTheFile)
     const struct {
         const char *name;
         QByteArray content;
-        int count; // -1: refused
+        int count; // -1 if the file is refused
     } rows[] = {
         {"version 2", "FCF Version 2.0\r\n" + sixLines + "end text\r\n" + sixLines + "\r\n", 2},
         {"version 2, cut off behind the sixth line", "FCF Version 2.0\n" + sixLines, 1},

@@ -167,7 +167,7 @@ TEST_F(PointTableTest, ReadsTablesOfOlderPrograms)
         Table old;
         ASSERT_EQ(old.create(path, oldFields), TableError::None);
         TableRecord record = old.newRecord();
-        record.setText(0, "12"); // at the left
+        record.setText(0, "12"); // left-aligned
         record.setNumber(2, 7);
         record.setInteger(11, EnumSurveyRoleType::toStakeOut);
         record.setText(17, "3");

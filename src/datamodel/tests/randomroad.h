@@ -4,7 +4,7 @@
 
 #include <random>
 
-/// A road of lines, spirals and arcs that turn both ways, each element beginning in the direction in which the one
+/// Returns a road of lines, spirals and arcs that turn both ways. Each element starts in the direction in which the one
 /// before it ends.
 inline std::unique_ptr<Alignment> randomRoad(int elements, unsigned seed, double smallestRadius = 60)
 {

@@ -5,7 +5,7 @@
 
 TEST(Curve, FollowsFromWhatIsGiven)
 {
-    // Radius 100, a quarter turn to the right from north.
+    // All rows describe the same arc: radius 100, from north a quarter turn to the right.
     const struct {
         int mask;
         const char *given;
@@ -73,7 +73,7 @@ TEST(Curve, ThatCannotBeStaysAsItWas)
     EXPECT_FALSE(curve.Validate());
 }
 
-// Ends from the curvature, summed up in 200,000 steps.
+// The expected ends were calculated by integrating the curvature in 200,000 steps.
 TEST(Spiral, FollowsFromLengthAndRadius)
 {
     const struct {
@@ -130,8 +130,8 @@ struct Design {
 
 } // namespace
 
-// Ghilani and Wolf, Elementary Surveying, vertical curves: equal tangents of 300 feet, and tangents of 400 and 600
-// feet.
+// Examples from Ghilani and Wolf, Elementary Surveying, vertical curves: one with equal tangents of 300 feet, and one
+// with tangents of 400 and 600 feet.
 TEST(Profile, TextbookCurves)
 {
     Design crest;
@@ -250,7 +250,8 @@ Zone *addZone(Zones &zones, int priority, double width, double value, int type)
 
 } // namespace
 
-// Lane 3.5 at -2 %, kerb 0.15 straight up, footway 1.5 widening to 2.5 with -0.03, verge falling from -10 % to -20 %.
+// A lane of 3.5 with a slope of -2 %, a kerb that rises 0.15 vertically, a footway that widens from 1.5 to 2.5 and
+// falls 0.03, and a verge whose slope changes from -10 % to -20 %.
 TEST(Template, WorkedByHand)
 {
     Zones zones;
@@ -286,7 +287,7 @@ TEST(Template, WorkedByHand)
     EXPECT_NEAR(footway->getSlopeAtSta(50), -1.5, 1e-9);
     EXPECT_NEAR(verge->getVertValueAtSta(50)->value, -15, 1e-9);
 
-    // Between 40 and 60 the lane widens to 10 and 12, and its slope turns from -2 % to a rise of 0.24.
+    // Between stations 40 and 60, the lane is 10 to 12 wide, and its slope changes from -2 % to a rise of 0.24.
     auto widening = std::make_unique<ZoneWidth>();
     widening->setStaStart(40);
     widening->setStaEnd(60);

@@ -7,7 +7,8 @@
 
 namespace {
 
-/// The child elements that LandXML gives an element, in its order; | stands between those that may come in any order.
+/// The child elements that the LandXML schema allows in `element`. A blank separates names whose order is fixed, |
+/// names that may come in any order.
 struct ChildOrder {
     std::string_view element;
     std::string_view children;
@@ -83,7 +84,7 @@ std::string_view childrenOf(std::string_view element)
     return {};
 }
 
-/// The place of a child's name in the order; -1 when the order does not have it.
+/// Returns the position of `name` in `order`, which names joined by | share; -1 if `order` does not have it.
 int rank(std::string_view order, std::string_view name)
 {
     int rank = 0;
@@ -126,7 +127,8 @@ Object *Element::addChild(std::unique_ptr<Object> child)
         return appendChild(std::move(child));
     const auto rankOf
         = [&](const auto &other) { return other->elementName() ? rank(order, other->elementName()) : -1; };
-    // After the last one that may stand before it, else before the first one that must follow.
+    // Insert after the last child that may precede the new one; without such a child, before the first that must
+    // follow.
     auto place = m_children.end();
     while (place != m_children.begin() && (rankOf(*std::prev(place)) < 0 || rankOf(*std::prev(place)) > wanted))
         --place;

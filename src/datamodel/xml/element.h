@@ -5,7 +5,7 @@
 #include <functional>
 #include <string>
 
-/// XML that the program does not know, inside an element that it knows.
+/// XML that the program does not interpret: an element or text, kept as it was read and written back.
 class KeptXml : public Object {
 public:
     KeptXml(Object *parent, QByteArray xml);
@@ -15,7 +15,8 @@ public:
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<KeptXml>(nullptr, m_xml); }
     void toXml(FStream &out) const override;
     void convertUnits(const UnitChange &change) override;
-    /// Puts the attribute into the first tag, unless that has it already.
+    /// Adds the attribute to the outermost tag, unless that already has one of this name. Text without a tag stays as
+    /// it is.
     void keepAttribute(QByteArrayView name, QByteArrayView value) override;
 
 private:
@@ -27,23 +28,24 @@ private:
 
 template <class T> class ChildList;
 
-/// An object with child elements, which it owns. They stay in the order of the file; new ones go where LandXML wants
-/// them.
+/// An object with child elements, which it owns. Children from a file keep their order; addChild() inserts new ones
+/// where the LandXML schema wants them.
 class Element : public Object {
 public:
     using Object::Object;
 
     const std::vector<std::unique_ptr<Object>> &children() const { return m_children; }
-    /// Becomes the parent. The child is written after those that LandXML puts before it.
+    /// Takes ownership of `child` and inserts it where the LandXML schema wants it, or at the end if the schema does
+    /// not have it.
     Object *addChild(std::unique_ptr<Object> child);
-    /// At the end, as the reader finds them.
+    /// Takes ownership of `child` and puts it at the end, as the file reader needs it.
     Object *appendChild(std::unique_ptr<Object> child);
-    /// Hands the child out; none when it is not one.
+    /// Removes `child` and returns it, or returns nullptr if this element does not have it.
     std::unique_ptr<Object> takeChild(const Object *child);
     std::vector<std::unique_ptr<Object>> takeChildren() { return std::exchange(m_children, {}); }
     void clearChildren() { m_children.clear(); }
 
-    /// The first child of a class, or null.
+    /// Returns the first child of class T, or nullptr.
     template <class T> T *child() const
     {
         for (const auto &child : m_children)
@@ -51,7 +53,8 @@ public:
                 return match;
         return nullptr;
     }
-    /// Puts the new child in the place of the first one of its class; null only removes that.
+    /// Replaces the first child of class T by the new one, or adds it if there is none. nullptr only removes the old
+    /// one.
     template <class T> T *setChild(std::unique_ptr<T> child);
     template <class T> ChildList<T> childList() const { return ChildList<T>(const_cast<Element &>(*this)); }
 
@@ -67,13 +70,13 @@ private:
     std::vector<std::unique_ptr<Object>> m_children;
 };
 
-/// Calls the visitor for the object, and then for all that it contains.
+/// Calls `visitor` for `object`, and then for all elements inside it.
 void visitAll(Object &object, const std::function<void(Object &)> &visitor);
 
-/// Whether LandXML has this child element in this element: the program then reads it as an object.
+/// Returns whether the LandXML schema allows `child` in `element`. The file reader makes objects only of such children.
 bool mayContain(const char *element, const char *child);
 
-/// The children of one class, in order: a view of what their parent holds, and the way to change it.
+/// The children of class T of one element, in order. Changes made through this view change the element.
 template <class T> class ChildList {
 public:
     explicit ChildList(Element &owner) : m_owner(&owner) { }
@@ -107,7 +110,7 @@ public:
     int size() const { return int(list().size()); }
     bool isEmpty() const { return begin() == end(); }
     T *first() const { return *begin(); } // null when there is none
-    /// All at once, for those who need them by number.
+    /// Returns the children as a vector, for access by index and for loops that remove some of them.
     std::vector<T *> list() const
     {
         std::vector<T *> all;
@@ -163,7 +166,7 @@ template <class T> T *Element::setChild(std::unique_ptr<T> child)
 
 #define LXFEATURE_ATTRIBUTES(A) A(Text, Name, "name") A(Text, Code, "code") A(Text, Source, "source")
 
-/// Additional information in a standard wrapping. Its properties are kept as they stand.
+/// Additional data in LandXML's general Feature element. Its properties are kept as they were read.
 class LXFeature : public Element {
     OBJECT_ATTRIBUTES(Element, LXFEATURE_ATTRIBUTES)
     explicit LXFeature(Object *parent = nullptr) : Element(parent) { }
@@ -171,7 +174,7 @@ class LXFeature : public Element {
 };
 using FeatureCollection = ChildList<LXFeature>;
 
-/// Objects that belong together without an element of LandXML around them. It owns and writes them.
+/// Objects of one class that LandXML lists without an element around them, so toXml() writes only the objects.
 template <class T> class CollectionOf : public Element {
 public:
     using Element::Element;

@@ -8,17 +8,17 @@
 
 class FStream;
 
-/// The words of an enumerated attribute by value. Value 0 is "null": no value. Some words were written differently
-/// by earlier versions of this program; those are read as well.
+/// The words of an enumerated attribute, indexed by their values. Value 0, "null", means that there is none. `earlier`
+/// holds words as earlier versions of this program wrote them; they are still read.
 struct EnumWords {
     std::span<const char *const> words;
     std::span<const char *const> earlier = {};
 
-    int parse(QByteArrayView word) const; // -1 when it is none of them
-    const char *word(int value) const; // empty outside the list
+    int parse(QByteArrayView word) const; // -1 for an unknown word
+    const char *word(int value) const; // empty for an unknown value
 };
 
-/// An enumeration by its list of words: EnumStateType::parseString("existing") is 3.
+/// An enumerated attribute with its words: EnumStateType::parseString("existing") returns 3.
 template <const EnumWords &list> struct Enumeration {
     static constexpr const EnumWords &words() { return list; }
     static int parseString(const QString &word) { return list.parse(word.toUtf8()); }

@@ -127,7 +127,7 @@ std::optional<Failure> FStream::commit()
     auto failure = m_failed ? Failure() : finishWholeFile(*m_file, Failure());
     if (!failure || !failure->text.isEmpty())
         return failure;
-    // Asked before cancelling, which puts a reason of its own in its place.
+    // Read the reason before cancelWriting(), which replaces it by an error of its own.
     const QString reason = m_file->error() == QFileDevice::NoError ? qt_error_string() : m_file->errorString();
     m_file->cancelWriting();
     return Failure{CLoadStr(text::DesignFileNotWritten).arg(QFileInfo(m_file->fileName()).fileName(), reason)};

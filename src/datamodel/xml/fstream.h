@@ -11,17 +11,17 @@
 #include <memory>
 #include <optional>
 
-/// The XML file being written, in UTF-8. The file of that name is replaced when everything is on the disk, not before:
-/// without commit() the old one stays.
+/// Writes XML in UTF-8, to a file, a callback or a byte array. An existing file is replaced only by commit(), when all
+/// bytes are on the disk; without commit() it stays.
 class FStream {
 public:
     explicit FStream(const QString &path);
-    /// Hands the bytes on instead, in pieces; the last one when the stream ends.
+    /// Passes the bytes to `receiver` in pieces; the last piece follows when the stream is destroyed at the latest.
     explicit FStream(std::function<void(QByteArrayView)> receiver);
     explicit FStream(QByteArray &memory);
     ~FStream();
 
-    /// As it stands: tags, and content that is already XML.
+    /// Writes tags, or content that is already valid XML, without escaping anything.
     void write(QByteArrayView xml)
     {
         if (xml.size() > m_size - m_used)
@@ -31,12 +31,13 @@ public:
     }
     void write(double number);
     void write(qint64 number);
-    /// Text of an element or, with quotes and line ends escaped as well, of an attribute. Characters XML cannot carry
-    /// become the replacement character.
+    /// Writes a text as the content of an element; writeAttribute() also escapes quotes, tabs and line feeds.
+    /// Characters that XML does not allow are replaced by U+FFFD.
     void writeText(QByteArrayView utf8);
     void writeAttribute(const char *name, QByteArrayView utf8);
 
-    /// Everything is on the disk under its name. Says why not, and leaves the old file then.
+    /// Puts the finished file in the place of the old one. If that fails, returns the reason and leaves the old file as
+    /// it is.
     [[nodiscard]] std::optional<Failure> commit();
 
 private:
@@ -53,7 +54,7 @@ private:
     bool m_failed = false;
 };
 
-/// Writers of single values, for elements that write themselves.
+/// Functions that write a single value as element content.
 struct StringObject {
     static void streamOut(const QString &text, FStream &out);
 };

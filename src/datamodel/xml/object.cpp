@@ -107,7 +107,8 @@ template <class T> void addValue(AttributeStore::Builder &builder, int number, T
     builder.add(number, {reinterpret_cast<const char *>(&value), sizeof value});
 }
 
-/// False when the text is no value of this kind, so that it is kept as it stands.
+/// Adds the value of an attribute to `builder`. Returns false if `text` is no valid value of this kind; the caller then
+/// keeps the text as it is.
 bool readValue(
     AttributeStore::Builder &builder, int number, const AttributeRow &row, QByteArrayView text, ReadCheck &check)
 {
@@ -175,7 +176,7 @@ ReadCheck Object::OnStartElement(const char **attributes)
     for (const char **attribute = attributes; *attribute; attribute += 2) {
         const QByteArrayView name = attribute[0];
         int number = table.find(name);
-        // Of names that differ only in their letter case, the one that is spelled right counts.
+        // If names differ only in letter case, the one with the exact spelling counts.
         if (number >= 0
             && (taken[std::size_t(number)] || isSpelledRightElsewhere(table.row(number).name, name, attributes)))
             number = -1;

@@ -14,7 +14,7 @@ namespace scene {
 class Scene;
 }
 
-/// Element kinds: the index of the element's name in the list of LandXML elements (elementNames).
+/// The kind of an object: for elements, the index of the name in elementNames.
 enum ElementKind {
     kindAlignments,
     kindAlignment,
@@ -90,9 +90,9 @@ enum ElementKind {
     noKind
 };
 extern const char *const elementNames[noKind];
-int ElementIndex(QByteArrayView name); // in any letter case; noKind when it is none of them
+int ElementIndex(QByteArrayView name); // ignores letter case; noKind for an unknown name
 
-/// A list on the screen, as far as an object needs to know it when a row is clicked.
+/// The list on the screen whose rows Object::OnGridClick() handles.
 class ObjectGrid {
 public:
     virtual ~ObjectGrid() = default;
@@ -100,20 +100,20 @@ public:
     virtual void zoomTo(Object &object) = 0; // shows the object's segment on the map
 };
 
-/// What was wrong with a number or text while reading.
+/// Whether the numbers of an element could be read.
 enum class ReadCheck { fine, numberTooLarge, notANumber };
 
-/// The base of everything that a project holds: a parent, state bits, an element kind, a segment on the map, and the
-/// attributes of its LandXML element. What a file says beyond them is kept and written back.
+/// The base class of everything that a project holds: a parent, state bits, an element kind, a segment on the map and
+/// the attributes of the LandXML element. Unknown attributes and content of a file are kept and written back.
 class Object {
 public:
     enum StateBit : quint32 {
         graphic = 0x0001, // to be drawn
-        parsed = 0x0004, // children may be attached until it is complete
+        parsed = 0x0004, // an element whose end makes it complete
         drawn = 0x0008,
-        complete = 0x0020, // its element has ended, or it was made whole
+        complete = 0x0020, // the element was read to its end, or the program created the object
         edges = 0x0200,
-        loaded = 0x0400, // filled from its table
+        loaded = 0x0400, // read from the point table
         visible = 0x0800,
         faces = 0x1000,
         lines = 0x2000,
@@ -129,19 +129,19 @@ public:
           m_kind(quint32(kind))
     {
     }
-    virtual ~Object(); // takes its segment from the map
+    virtual ~Object(); // removes the object's segment from the map
     Object(const Object &) = delete;
     Object &operator=(const Object &) = delete;
 
     /// Writes the whole element: attributes, content, children. An object without an element of its own writes nothing.
     virtual void toXml(FStream &out) const;
     virtual int IsValid() const { return 1; }
-    /// 1 when the click was handled.
+    /// Handles a tap on a row of `grid`. Returns 1 if the tap was used, otherwise 0.
     virtual int OnGridClick(ObjectGrid &grid, int row, int column);
     virtual void InputCallback(int code, void *data, long value, unsigned flags);
-    /// The text that the map shows for a picked object; without one of its own, its owner's.
+    /// Provides the text that the map shows for a picked object; by default, that of its parent.
     virtual void getHUDInfo(QString &info) const;
-    /// Makes the object's segment below its parent's, if that has one.
+    /// Creates the object's segment below that of its parent. Does nothing if there is no drawing or no parent segment.
     virtual void CreateNDCSegment(const QString &name);
     virtual void CacheLoad() { raiseBits(graphic | parsed); }
     virtual void CacheUnload() { clearBits(complete); }
@@ -160,9 +160,9 @@ public:
     quint32 segmentKey() const { return m_segmentKey; }
     void setSegmentKey(quint32 key) { m_segmentKey = key; }
 
-    /// The drawing that the object's segment lies in: that of its document, or none.
+    /// Returns the drawing of the object's document, where its segment lies, or nullptr.
     virtual scene::Scene *scene() const { return m_parent ? m_parent->scene() : nullptr; }
-    /// A survey point of the object's document by its exact name.
+    /// Returns the survey point with exactly this name in the object's document, or nullptr.
     virtual const CgPoint *FindPoint(const QString &name) const
     {
         return m_parent ? m_parent->FindPoint(name) : nullptr;
@@ -172,39 +172,40 @@ public:
     enum { attributesEnd = 0 };
     static const AttributeTable &attributeTable();
     virtual const AttributeTable &attributeRows() const { return attributeTable(); }
-    /// The name of the LandXML element, or none.
+    /// Returns the name of the LandXML element, or nullptr for objects without one.
     virtual const char *elementName() const { return nullptr; }
-    /// A new, empty object of the same class, or null for objects without an element.
+    /// Returns a new object of the same class for Copy() to fill, or nullptr for objects without an element.
     virtual std::unique_ptr<Object> newOfSameClass() const { return nullptr; }
-    /// Takes over everything that the other object says, copies of its children included. Parent, bits and segment
-    /// stay.
+    /// Takes over the data of `other`, including copies of its children. The parent, state bits and segment stay.
     virtual void Copy(const Object &other) { m_attributes = other.m_attributes; }
-    /// The value of the object's "name" attribute in UTF-8, for searching without making texts.
+    /// Returns the "name" attribute in UTF-8 without copying it, for fast comparisons; empty if there is none.
     QByteArrayView rawName() const;
 
-    // Reading. The attributes come as the parser has them: name and value by turns, ended by a null name.
+    // Reading. `attributes` holds names and values by turns and ends with a null pointer, as the XML parser passes
+    // them.
     virtual ReadCheck OnStartElement(const char **attributes);
-    /// The element's own text, in UTF-8.
+    /// Called at the end tag with the element's own text, in UTF-8.
     virtual ReadCheck OnEndElement(QByteArrayView text);
-    /// For children that come by the hundred thousand and are kept as plain records. False: the child is an ordinary
-    /// one.
+    /// Reads a child as a plain record instead of an object, because surfaces have hundreds of thousands of points and
+    /// faces. Returns false if the child is not such a record.
     virtual bool startRecord(QByteArrayView, const char **, ReadCheck &) { return false; }
     virtual ReadCheck endRecord(QByteArrayView) { return ReadCheck::fine; }
     static int xmlGetAttr(QByteArrayView &value, QByteArrayView name, const char **attributes);
-    /// XML inside the element that the program does not know. It is written back as it stands.
+    /// Keeps XML inside the element that the program does not know, to write it back.
     virtual void keepContent(QByteArrayView xml);
-    /// Text that the class doesn't understand. It stands before kept elements.
+    /// Keeps text that the class does not interpret, to write it back. Objects without child objects write it before
+    /// their kept elements.
     virtual void keepText(QByteArrayView text);
-    /// Brings every number to the project's units. Kept content cannot be changed; it is marked with its unit instead.
+    /// Converts all numbers to the project's units. Kept XML cannot be converted; it is marked with its units instead.
     virtual void convertUnits(const UnitChange &change);
     virtual void keepAttribute(QByteArrayView name, QByteArrayView value);
-    /// An attribute that the class doesn't know; empty when there is none.
+    /// Returns the value of an attribute that the class does not know; empty if there is none.
     QByteArray keptAttribute(QByteArrayView name) const;
 
 protected:
     void writeAttributes(FStream &out) const;
     virtual void writeContent(FStream &out) const; // between the tags
-    /// The end of an element being read: complete and, when graphic, drawn.
+    /// Called when the element was read: sets `complete` on a `parsed` object and `drawn` on a `graphic` one.
     void finishElement();
     void dropKeptAttribute(QByteArrayView name)
     {
@@ -223,7 +224,7 @@ private:
     quint32 m_segmentKey = 0;
 };
 
-/// Something known by coordinates. The northing carries the station where a profile element stands on this base.
+/// An object with coordinates. Profile elements keep their station in the northing.
 class DoubleCollection : public Object {
 public:
     using Object::Object;
@@ -241,7 +242,7 @@ public:
     void resetValue_Easting() { m_easting = undefined; }
     void resetValue_Elevation() { m_elevation = undefined; }
 
-    /// Writes the coordinates that are set, parted by a blank: northing, easting, elevation.
+    /// Writes the coordinates that are set, separated by blanks: northing, easting, elevation.
     virtual void toStream(FStream &out) const;
     void Copy(const Object &other) override;
     void convertUnits(const UnitChange &change) override;

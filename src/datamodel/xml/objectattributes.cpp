@@ -19,7 +19,8 @@ int AttributeTable::find(QByteArrayView name) const
     return -1;
 }
 
-// An entry is its number, the length of its value in one byte, or 255 and the length in four, and the value.
+// An entry consists of the attribute's number in one byte, the length of its value in one byte (or 255 and the length
+// in four bytes), and the value.
 namespace {
 
 int headSize(qsizetype length) { return length < 255 ? 2 : 6; }
@@ -80,7 +81,7 @@ QByteArrayView AttributeStore::bytes(int number) const
     return entry ? Entry{entry, nullptr}.bytes() : QByteArrayView();
 }
 
-/// Behind so many bytes of the present ones; the others go.
+/// Keeps the first `before` bytes of the stored entries and puts `entries` behind them. The rest is dropped.
 void AttributeStore::adopt(quint32 before, QByteArrayView entries)
 {
     const quint32 after = before + quint32(entries.size());
@@ -102,7 +103,7 @@ void AttributeStore::set(int number, QByteArrayView value)
             return;
         }
     }
-    Builder builder; // the value may lie in this very block
+    Builder builder; // copies the value first, because it may lie in the block that changes below
     builder.add(number, value);
     reset(number);
     builder.addTo(*this);

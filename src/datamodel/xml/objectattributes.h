@@ -11,7 +11,7 @@
 #include <string_view>
 #include <utility>
 
-/// What an attribute holds; for numbers also what they measure, so that they can be brought to other units.
+/// The type of an attribute. For numbers it also says what they measure, so that their units can be converted.
 enum class AttributeKind : quint8 {
     text,
     number,
@@ -30,10 +30,10 @@ enum class AttributeKind : quint8 {
 struct AttributeRow {
     std::string_view name; // as it stands in the file
     AttributeKind kind;
-    const EnumWords *words = nullptr; // of a choice
+    const EnumWords *words = nullptr; // allowed words of a choice
 };
 
-/// The attributes of a class of objects, numbered through from those of its base class.
+/// The attributes of a class. Their numbers continue those of the base class.
 struct AttributeTable {
     const AttributeTable *base;
     int begin; // number of the first row
@@ -46,10 +46,10 @@ struct AttributeTable {
 
 using StoredChoice = qint16;
 
-/// The attributes that an object has, in one block of memory. An object without any needs only a pointer.
+/// The attributes that an object has, in one block of memory. An object without attributes needs only a pointer.
 class AttributeStore {
 public:
-    /// Numbers above those of every table, for what the program does not know but keeps.
+    /// Numbers beyond those of all tables, for content and attributes that the program keeps without knowing them.
     enum { keptContent = 254, keptAttribute = 255 };
 
     AttributeStore() = default;
@@ -81,7 +81,7 @@ public:
         set(number, {reinterpret_cast<const char *>(&value), sizeof(T)});
     }
 
-    /// Goes through all attributes: for (AttributeStore::Entry e = store.first(); e; e = e.next()).
+    /// An iterator over all attributes: for (AttributeStore::Entry e = store.first(); e; e = e.next()).
     struct Entry {
         const char *at = nullptr;
         const char *end = nullptr;
@@ -92,7 +92,8 @@ public:
     };
     Entry first() const;
 
-    /// Gathers attributes and hands them over in one block of exactly their size.
+    /// Collects attributes and stores them in one block of exactly their size. addTo() adds them to those of the store,
+    /// putInto() replaces these.
     class Builder {
     public:
         void clear() { m_bytes.clear(); }
@@ -113,10 +114,10 @@ private:
     quint32 size() const;
     void adopt(quint32 before, QByteArrayView entries);
 
-    char *m_block = nullptr; // the size of the entries, then the entries
+    char *m_block = nullptr; // total size of the entries (4 bytes), then the entries
 };
 
-/// The kinds of attributes as C++ sees them.
+/// The types of attributes for OBJECT_ATTRIBUTES: how C++ code reads and sets their values.
 namespace attribute {
 
 template <AttributeKind k> struct TextOf {
@@ -127,7 +128,7 @@ template <AttributeKind k> struct TextOf {
 };
 using Text = TextOf<AttributeKind::text>;
 
-/// A text that an empty one can empty, but not bring into being.
+/// A text attribute for which an empty text clears an existing value but creates no new attribute.
 struct Filled : Text {
     static void set(AttributeStore &store, int number, const QString &value)
     {
@@ -163,7 +164,7 @@ struct Integer {
     static void set(AttributeStore &store, int number, int value) { store.setValue(number, value); }
 };
 
-/// A count or number from 1; anything below means none.
+/// A count or number from 1. Setting anything below 1 removes the attribute; without a value it reads as 0.
 struct Positive {
     using Value = int;
     static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::positive}; }
@@ -184,7 +185,7 @@ struct Flag {
     static void set(AttributeStore &store, int number, bool value) { store.setValue(number, value); }
 };
 
-/// A value of an enumeration; 0 means none.
+/// A value of the enumeration `Enum`. 0 means that there is none.
 template <class Enum> struct Choice {
     using Value = int;
     static constexpr AttributeRow row(const char *name) { return {name, AttributeKind::choice, &Enum::words()}; }
@@ -201,13 +202,13 @@ using State = Choice<EnumStateType>;
 
 } // namespace attribute
 
-/// Gives a class its attributes from one list of lines A(kind, Name, "name in the file"):
+/// Declares the attributes of a class from one list of entries A(Kind, Name, "name in the file"):
 ///
 ///     #define LINE_ATTRIBUTES(A) A(Text, Desc, "desc") A(Direction, Dir, "dir")
 ///     class Line : public CoordGeomType { OBJECT_ATTRIBUTES(CoordGeomType, LINE_ATTRIBUTES) ... };
 ///
-/// Each line makes getDir, setDir, hasValue_Dir and resetValue_Dir. Reading, writing and unit conversion go by the
-/// list.
+/// Each entry defines getDir, setDir, hasValue_Dir and resetValue_Dir. Reading, writing and unit conversion use the
+/// same list.
 #define OBJECT_ATTRIBUTES(Base, LIST)                                                                                  \
 private:                                                                                                               \
     enum { attributesBefore = Base::attributesEnd - 1, LIST(OBJECT_ATTRIBUTE_NUMBER) attributesNext };                 \
@@ -239,8 +240,8 @@ public:                                                                         
         dropKeptAttribute(label);                                                                                      \
     }
 
-/// Names a class's LandXML element, and makes new objects of the class for copies. With make_unique, a smart
-/// pointer would be instantiated for each class in every file that includes the model, which doubles its build time.
+/// Defines the name of a class's LandXML element and the creation of new objects for copies. It avoids make_unique,
+/// which every file that includes the model would instantiate for each class; that would double the build time.
 #define OBJECT_ELEMENT(Class, label)                                                                                   \
     const char *elementName() const override { return label; }                                                         \
     std::unique_ptr<Object> newOfSameClass() const override { return std::unique_ptr<Object>(new Class); }

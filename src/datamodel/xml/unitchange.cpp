@@ -5,10 +5,10 @@
 
 namespace {
 
-/// Degrees from ddd.mmss, as "decimal dd.mm.ss" writes an angle.
+/// Converts an angle in the form ddd.mmss, which LandXML calls "decimal dd.mm.ss", to decimal degrees.
 double fromDms(double value)
 {
-    // Seconds to a millionth, so that 12.30 is not 12 degrees, 29 minutes and 100 seconds.
+    // Round to a millionth of a second: otherwise 12.30 could become 12 degrees, 29 minutes and 100 seconds.
     const double seconds = std::round(std::abs(value) * 1e10) / 1e6;
     const double degrees = std::floor(seconds / 10000);
     const double minutes = std::floor((seconds - degrees * 10000) / 100);

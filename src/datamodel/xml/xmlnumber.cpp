@@ -17,7 +17,7 @@ QByteArrayView trimmed(QByteArrayView text)
     return text;
 }
 
-/// Reads the number at the start of the text and returns where it ends, or nullptr.
+/// Reads the number at `begin` and returns where it ends. `check` tells whether it is valid.
 const char *parse(const char *begin, const char *end, double &value, NumberCheck &check)
 {
     if (begin != end && *begin == '+' && end - begin > 1 && begin[1] != '-')
@@ -27,7 +27,7 @@ const char *parse(const char *begin, const char *end, double &value, NumberCheck
     if (error == std::errc::invalid_argument || (error == std::errc() && !std::isfinite(value)))
         check = NumberCheck::notANumber;
     if (error == std::errc::result_out_of_range) {
-        // Too small to tell from zero is zero; too large is a fault of the file.
+        // A number too small for a double is read as 0 or the smallest one; a number too large is an error in the file.
         value = std::strtod(std::string(begin, after).c_str(), nullptr);
         if (std::abs(value) > 1)
             check = NumberCheck::tooLarge;
