@@ -4,7 +4,7 @@
 
 #include <vector>
 
-// What was drawn, read back exactly as it was given, and deleting it.
+// Functions that draw, read back exactly what was drawn, and delete it.
 
 inline scene::Key dp_InsertPolyline(scene::Scene &scene, scene::Key segment, std::span<const scene::Point> points)
 {
@@ -25,12 +25,12 @@ inline std::vector<scene::Point> dp_ShowPolyline(const scene::Scene &scene, scen
     const auto points = scene.points(key);
     return {points.begin(), points.end()};
 }
-/// nullopt when the key is no marker.
+/// Returns nullopt if `key` is not a marker.
 inline std::optional<scene::Point> dp_ShowMarker(const scene::Scene &scene, scene::Key key)
 {
     return scene.type(key) == scene::Type::Marker ? std::optional(scene.points(key)[0]) : std::nullopt;
 }
-/// Start, middle and end; nullopt when the key is no arc.
+/// Returns start, middle and end, or nullopt if `key` is not an arc.
 inline std::optional<std::array<scene::Point, 3>> dp_ShowCircularArc(const scene::Scene &scene, scene::Key key)
 {
     if (scene.type(key) != scene::Type::Arc)
@@ -39,12 +39,12 @@ inline std::optional<std::array<scene::Point, 3>> dp_ShowCircularArc(const scene
     return std::array{points[0], points[1], points[2]};
 }
 
-/// Empties a segment of its items, children or appearance; of everything unless told otherwise.
+/// Clears the items, children or appearance of a segment, by default all of them.
 inline void dp_FlushContents(scene::Scene &scene, scene::Key segment, int what = scene::Scene::All)
 {
     scene.clear(segment, what);
 }
-/// An item, or a segment with everything below it.
+/// Deletes an item, or a segment with everything below it.
 inline void dp_DeleteByKey(scene::Scene &scene, scene::Key key) { scene.remove(key); }
 inline void dp_DeleteSegment(scene::Scene &scene, scene::Key parent, const QString &name)
 {

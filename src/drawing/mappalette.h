@@ -4,5 +4,5 @@
 
 #include <array>
 
-/// The map's colours by index, laid out like the colour index of common drawing programs.
+/// Returns the map's colours by index, in the order that is usual for colour numbers in CAD drawings.
 const std::array<QRgb, 256> &mapPalette();

@@ -39,7 +39,8 @@ std::vector<scene::Arc> arcsThrough(const PntXYZ &start, const PntXYZ &middle, c
         {whole->centre, whole->radius, atMiddle, whole->sweepRadians - sweep, z, end.z}};
 }
 
-/// On which the vertices lie that part an arc into chords with its area: a hair outside it.
+/// Returns the radius on which the vertices between the ends must lie so that the chords enclose the area of the arc.
+/// It is slightly larger than that of the arc.
 static double radiusOfChords(const scene::Arc &arc, int chords)
 {
     const double turn = std::abs(arc.sweepRadians), area = turn / std::sin(turn / chords);

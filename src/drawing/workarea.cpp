@@ -44,7 +44,8 @@ MarkLook lookOf(Mark mark)
     return {};
 }
 
-/// The first number of each pair is the picture's name on small screens, the second on large ones.
+/// Returns the mark for the number of a picture. Each mark has two numbers, one for small screens and one for large
+/// ones.
 Mark markOf(int picture)
 {
     static const std::map<int, Mark> marks{{521, Mark::Start}, {3175, Mark::Start}, {1445, Mark::End},
@@ -104,7 +105,7 @@ static void applyType(scene::Attributes &attributes, int type)
     attributes.lineWeight = type == 8 ? 2 : 1;
 }
 
-// Each look gets a segment of its own, so that a later line does not restyle the earlier ones.
+// Each line gets a segment of its own, so that a later line does not change the look of earlier ones.
 NDCModel::Key NDCModel::constructionSegment(Colour colour, int type, int group)
 {
     const Key lines = m_scene.segment(m_workareaKey, "constructionlines");

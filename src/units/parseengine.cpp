@@ -14,14 +14,14 @@
 namespace {
 
 constexpr QStringView separator = u"..";
-/// More readings than any sensible text has; a row of dots would otherwise keep the program busy.
+/// More ways to read a text than any sensible one has. Without a limit, a row of dots would keep the program busy.
 constexpr std::size_t maxChains = 200;
 
 using Words = std::vector<CParseWord>;
 
 CParseWord unresolved(QStringView text) { return {.text = text}; }
 
-/// 12..15..17 at each of its separators in turn.
+/// Adds a reading for each separator at which `text` can be split: 12..15..17 has two.
 void splitAtSeparators(QStringView text, std::vector<Words> &readings)
 {
     for (qsizetype at = text.indexOf(separator, 1); at > 0 && at < text.size() - 2;
@@ -31,7 +31,8 @@ void splitAtSeparators(QStringView text, std::vector<Words> &readings)
     }
 }
 
-/// At the operation, a sign at the start apart. Several dashes belong to degrees, minutes and seconds.
+/// Adds the reading that splits `text` at its arithmetic operation. A sign at the start belongs to the number, and
+/// several dashes separate degrees, minutes and seconds.
 void splitAtOperator(QStringView text, std::vector<Words> &readings)
 {
     const qsizetype dash = text.indexOf(u'-', 1);
@@ -64,8 +65,8 @@ double computed(double a, char16_t operation, double b)
     }
 }
 
-/// What a value is multiplied by or divided by is a number: half an angle is the same angle in gons, and 30*1.5 is 45
-/// also where 1.5 would be read as 1 degree and 50 minutes.
+/// Returns the plain number in a factor or divisor, or nullopt if it is none. It is never an angle: half an angle is
+/// the same in gons, and 30*1.5 is 45 even if 1.5 would otherwise mean 1 degree and 50 minutes.
 std::optional<double> factorIn(const CParseWord &word)
 {
     static const QRegularExpression number(QStringLiteral("^\\s*(-?(\\d+\\.?\\d*|\\.\\d+))\\s*$"));
@@ -74,7 +75,8 @@ std::optional<double> factorIn(const CParseWord &word)
                                                               : std::nullopt;
 }
 
-/// 5'-6" is 5.5 feet to many surveyors and 4.5 by arithmetic. With blanks around the dash it is plainly a difference.
+/// Returns whether a dash without blanks joins feet and inches. 5'-6" is 5.5 feet to many surveyors, but 4.5 by
+/// arithmetic, so it is refused. With blanks around the dash, it is a difference.
 bool joinsInchesByDash(const QString &text)
 {
     static const QRegularExpression dash(QStringLiteral("'-[0-9./ ]+(\"|in)?\\s*$"));
@@ -202,7 +204,8 @@ std::optional<double> CParseEngine::readValue(QStringView text, bool isOffset) c
     return std::nullopt;
 }
 
-/// N45E points north-east in every project, so where azimuths count from south it is 225; as an angle it stays 45.
+/// Reads a direction. N45E points north-east in every project, so it is 225 where azimuths count from south; as a plain
+/// angle it stays 45.
 std::optional<double> CParseEngine::readAzimuth(QStringView text) const
 {
     const bool isBearing = m_mode == Bearing;
@@ -243,7 +246,7 @@ std::vector<Words> CParseEngine::readingsOf(
     if (!readings.empty())
         return readings;
 
-    // What is added to a direction is an angle: in N45E+10 the 1 is no quadrant.
+    // What is added to a direction is an angle: in N45E+10, the 1 is not a quadrant.
     const bool isOffset = isKind(place - 1, CParseWord::Operator)
         || (isKind(place + 1, CParseWord::Operator) && chain.refersToPoints());
     if (const auto value = readValue(text, isOffset))
@@ -263,7 +266,7 @@ std::optional<double> CParseEngine::valueOf(const CParseChain &chain) const
         const std::size_t behind = place;
         auto second = termOf(chain, place);
         if (second && (operation == u'*' || operation == u'/')) {
-            // Of two numbers the smaller one is the factor: 2*30.3000 is 61 degrees, as 30.3000*2.
+            // If both are plain numbers, the smaller one is the factor: 2*30.3000 is 61 degrees, like 30.3000*2.
             const auto front = operation == u'*' ? factorIn(words.front()) : std::nullopt;
             const auto factor = factorIn(words[behind]);
             if (front && (!factor || std::abs(*front) < *factor))
@@ -276,7 +279,7 @@ std::optional<double> CParseEngine::valueOf(const CParseChain &chain) const
     return value && place == words.size() && isDefined(*value) ? value : std::nullopt;
 }
 
-/// A value, a pair or a triple of points; moves the place behind it.
+/// Returns the value that starts at `place`, given as a number or by two or three points, and moves `place` behind it.
 std::optional<double> CParseEngine::termOf(const CParseChain &chain, std::size_t &place) const
 {
     const auto &words = chain.words;
@@ -297,7 +300,7 @@ std::optional<double> CParseEngine::termOf(const CParseChain &chain, std::size_t
 
 double CParseEngine::directionOrDistance(const PntXYZ &from, const PntXYZ &to) const
 {
-    // Typed distances are ground distances, also those between points.
+    // Typed distances are measured on the ground, so a distance between points is converted to the ground as well.
     if (!isAngle())
         return m_utility.ConvertDistance(dist(from, to, m_points->GetScaleFactor()), unit::Display, m_output);
     // Between coincident points there is no direction.
@@ -305,7 +308,8 @@ double CParseEngine::directionOrDistance(const PntXYZ &from, const PntXYZ &to) c
     return unit::convertAngle(m_utility.ApplyDirectionType(azimuth), unit::Degrees, m_output);
 }
 
-/// The angle at the second point, clockwise from the first to the third; of distances both legs together.
+/// Returns the angle at the second point, clockwise from the first to the third. For distances, returns the sum of both
+/// legs.
 double CParseEngine::joined(const PntXYZ &first, const PntXYZ &second, const PntXYZ &third) const
 {
     if (!isAngle())

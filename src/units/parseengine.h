@@ -22,8 +22,8 @@ struct CParseWord {
     double value = undefined;
 };
 
-/// One reading of the whole text: values, point pairs 12..15 and point triples 12..15..17, at most two of them joined
-/// by an operation.
+/// One way to read the whole text: a value, or two values joined by an operation. A pair of points (12..15) or three
+/// points (12..15..17) also stand for a value.
 struct CParseChain {
     static constexpr std::size_t longest = 7;
 
@@ -33,27 +33,28 @@ struct CParseChain {
     CParseChain replaced(std::size_t place, const std::vector<CParseWord> &by) const;
 };
 
-/// The project's points that a typed direction or distance rests on: 12 and 15 of 12..15+90.
+/// Returns the points to which a typed direction or distance refers: 12 and 15 for 12..15+90.
 QStringList pointsNamedIn(const QString &text, const CSurveyUtility &units);
 
-/// Reads a typed direction or distance with point references and one arithmetic operation.
+/// Reads a typed direction or distance, with references to points and one arithmetic operation.
 ///
-/// A text may have several readings (a point may be called 12-1). All are kept until nothing is unresolved; the first
-/// that makes sense gives the value.
+/// A text may be read in several ways, because a point may be called 12-1. The first way that gives a value counts.
 class CParseEngine {
 public:
     enum Mode { Direction = 0, Bearing = 1, Distance = 2, Station = 3 };
 
     CParseEngine(const CSurveyUtility &utility, const SurveyContext *points) : m_utility(utility), m_points(points) { }
 
-    /// In the output unit, decimal degrees by default. `quadrantNumbers` reads 245 as S45E unless `azimuthOnly`.
+    /// Returns the direction in the unit `output`, by default in decimal degrees, or nullopt if the text cannot be
+    /// read. With `quadrantNumbers`, 245 is S45E, unless `azimuthOnly` is set.
     std::optional<double> ParseDirection(const QString &text, QString *error = nullptr, int input = 0, int output = 0,
         bool quadrantNumbers = false, bool pointsAllowed = true, bool arithmeticAllowed = true,
         bool azimuthOnly = false);
-    /// In the output unit, the display distance unit by default. Without arithmetic 12+34.5 is a station.
+    /// Returns the distance in the unit `output`, by default in the display unit, or nullopt if the text cannot be
+    /// read. Without arithmetic, 12+34.5 is a station.
     std::optional<double> ParseDistance(const QString &text, QString *error = nullptr, int input = 0, int output = 0,
         bool pointsAllowed = true, bool arithmeticAllowed = true);
-    /// In the text that was read last.
+    /// Returns the points to which the last text referred.
     const QStringList &points() const { return m_named; }
 
 private:

@@ -11,7 +11,7 @@ QString lengthUnitName(int distanceUnit)
         return QStringLiteral("m");
     case unit::Foot:
         return QStringLiteral("ft");
-    case unit::UsFoot: // a typed "ft" is the international foot, 4 ft off in two million
+    case unit::UsFoot: // not "ft", which means the international foot when typed: 4 ft less in two million
         return QStringLiteral("ftUS");
     default:
         return {};
@@ -20,13 +20,13 @@ QString lengthUnitName(int distanceUnit)
 
 QString withSpacedUnits(QString text)
 {
-    // Only after decimals: a name may well end in 5m.
+    // Only numbers with decimals are changed, because a name may end in 5m.
     static const QRegularExpression pattern(QStringLiteral(
         "(\\.\\d+) ?((?:mm|m²|m³|m|ha|SqFt|Acre|CubeFt\\((?:Intl|US)\\))(?![\\p{L}\\p{N}²³(])|gon|rad)"));
     static const QHash<QString, QString> shownNames{{QStringLiteral("SqFt"), QStringLiteral("ft²")},
         {QStringLiteral("Acre"), QStringLiteral("acres")}, {QStringLiteral("CubeFt(Intl)"), QStringLiteral("ft³")},
         {QStringLiteral("CubeFt(US)"), QStringLiteral("ft³")}};
-    constexpr QChar thinSpace(0x202f); // at which no line breaks
+    constexpr QChar thinSpace(0x202f); // a non-breaking one
     if (!text.contains(u'.'))
         return text;
     qsizetype from = 0;

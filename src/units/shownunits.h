@@ -2,10 +2,10 @@
 
 #include <QString>
 
-/// What stands beside a number in this unit of length, and may be typed after it. Empty where the number has its marks
-/// in itself, as feet and inches do.
+/// Returns the name of a length unit that is shown behind a number and may be typed there. It is empty for units that
+/// mark the number itself, as feet and inches do.
 QString lengthUnitName(int distanceUnit);
 
-/// A text as the screen shows it: a thin space between each measured number and its unit, and ft² for what files call
-/// SqFt. Files and records keep the text as it was.
+/// Returns a text as the screen shows it: with a thin space between each number with decimals and its unit, and ft²
+/// where files say SqFt. Files and records keep the original text.
 QString withSpacedUnits(QString text);

@@ -14,26 +14,26 @@ struct SurveyNotice {
     QString helpPage; // empty for none
 };
 
-/// What typed values and points need of the program around them. The program answers with its open project and its
-/// prompt box, a test with values of its own.
+/// What typed values and points need from the program around them: the open project and a way to show notices. Tests
+/// provide their own.
 class SurveyContext {
 public:
     virtual ~SurveyContext() = default;
 
-    /// The project's point of exactly this name.
+    /// Returns the project's point with exactly this name, or nullopt.
     virtual std::optional<Pnt> FindPoint(const QString &name) const = 0;
     virtual void ShowNotice(const SurveyNotice &notice) = 0;
 
-    /// The current set-up, kept in step with the project's units; null when there is none.
+    /// Returns the current set-up, whose angle formats follow the project's units; nullptr if there is none.
     virtual TscStat *GetCurrentStation() { return nullptr; }
 
-    /// The grid length of one unit on the ground.
+    /// Returns the length on the grid of one unit on the ground.
     virtual double GetScaleFactor() const { return 1; }
 
-    /// Coordinates grow towards south and west, so an azimuth of 0 leads south.
+    /// Returns whether coordinates grow towards south and west, so that an azimuth of 0 leads south.
     virtual bool AxesPointSouth() const { return false; }
 
-    /// Who made the device and how it is called, where the platform tells.
+    /// Returns the manufacturer of the device, DeviceName() its model; empty if the platform does not tell them.
     virtual QString DeviceManufacturer() const { return {}; }
     virtual QString DeviceName() const { return {}; }
 };

@@ -85,7 +85,7 @@ void CSurveyUtility::SetElevationCoordinate(double value, double &elevation) con
 double CSurveyUtility::TextToDouble(const QString &text)
 {
     const QByteArray number = withDecimalPoints(text).trimmed().toLatin1();
-    // The longest piece that reads as one number: "1-2" is 1 and "12.5m" is 12.5.
+    // Take the longest start that is a single number: "1-2" gives 1, and "12.5m" gives 12.5.
     qsizetype end = 0;
     if (end < number.size() && (number[end] == '-' || number[end] == '+'))
         ++end;
@@ -93,7 +93,7 @@ double CSurveyUtility::TextToDouble(const QString &text)
     bool hasPoint = false;
     while (end < number.size() && ((number[end] >= '0' && number[end] <= '9') || (number[end] == '.' && !hasPoint)))
         hasPoint |= number[end++] == '.';
-    const bool isCut = end < number.size() && number[end] == ','; // 1,234 is not the 1 that nobody typed
+    const bool isCut = end < number.size() && number[end] == ','; // 1,234 must not be read as 1
     if (isCut || end - firstDigit <= (hasPoint ? 1 : 0))
         return undefined;
     return number.left(end).toDouble();
@@ -114,7 +114,7 @@ QString CSurveyUtility::CharsToString(QByteArrayView chars, qsizetype length)
 
 QString CSurveyUtility::FormatDate(const QDateTime &time)
 {
-    // Receivers count from here; an earlier date is a clock that was never set.
+    // The time scale of GNSS receivers starts here. An earlier date comes from a clock that was never set.
     static const QDate firstDate(1980, 1, 6);
     return time.isValid() && time.date() >= firstDate ? time.toString(QStringLiteral("yyyy-MM-dd")) : QString();
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// The project's points, without its scale factor.
+/// The project's points, but without its scale factor and notices.
 struct PointsOnGrid : SurveyContext {
     explicit PointsOnGrid(const SurveyContext *project) : points(project) { }
     std::optional<Pnt> FindPoint(const QString &name) const override

@@ -11,12 +11,12 @@ namespace {
 
 int orDefault(int unit, int usual) { return unit == unit::Display ? usual : unit; }
 
-/// Neither missing nor the mark that stands for missing in files.
+/// Returns whether there is a value: neither `undefined` nor the number that marks a missing value in files.
 bool isShown(double value) { return isDefined(value) && value != storedUndefined; }
 
 double powerOfTen(int exponent) { return std::pow(10.0, exponent); }
 
-/// A value that rounds to zero shows no sign.
+/// Removes the sign of a value that is shown as zero.
 QString withoutSignOfZero(QString text)
 {
     const bool hasValue = std::any_of(text.begin(), text.end(), [](QChar c) { return c >= u'1' && c <= u'9'; });
@@ -46,7 +46,8 @@ QString inchesText(double inches)
     return QString::asprintf("%s%lld %d/%d\"", sign, whole, parts.numerator, parts.denominator);
 }
 
-/// "+" before the last digits of the whole part, which is filled up with zeros so that one stands before it.
+/// Writes a station such as 12+345.67: with a + before the last two or three digits of the whole part. Zeros at the
+/// front make sure that a digit stands before the +.
 QString stationText(double value, int decimals, int stationFormat)
 {
     QString text = QString::asprintf("%.*f", decimals, std::abs(value));
@@ -60,7 +61,7 @@ QString stationText(double value, int decimals, int stationFormat)
     return value < 0 ? u'-' + text : text;
 }
 
-/// How many of the smallest shown steps make one unit.
+/// Returns how many steps of the last shown digit make one unit.
 double stepsPerUnit(int angleUnit, int decimals)
 {
     const bool hasSeconds = angleUnit == unit::Dms || angleUnit == unit::Latitude || angleUnit == unit::Longitude
@@ -118,7 +119,7 @@ QString angleText(double value, int unit, int decimals)
 
 struct Quadrant {
     int letters;
-    int quartersToBase; // the angle is counted from north or south
+    int quartersToBase; // quarter turns from north to the direction where the angle starts
     int sense;
 };
 
@@ -154,7 +155,7 @@ void CSurveyUtility::SetContext(SurveyContext *context)
 
 void CSurveyUtility::updateStationFormats()
 {
-    // Only the program's own object speaks for the project; one that a replay or a report works with does not.
+    // Only the program's own object has a context. One that a replay or a report uses must not change the set-up.
     if (!m_context)
         return;
     if (TscStat *station = m_context->GetCurrentStation()) {
@@ -367,7 +368,7 @@ CSurveyUtility::AngleParts CSurveyUtility::SplitAngle(double degrees, int decima
     const double magnitude = std::abs(degrees);
     parts.degrees = std::floor(magnitude);
 
-    // All below the whole degrees is counted in steps of the last decimal, so that a carry cannot be forgotten.
+    // Everything below whole degrees is counted in steps of the last decimal, so that rounding up carries over.
     const double stepsPerLast = decimals < 0 ? 1 : powerOfTen(std::min(decimals, 9));
     const double stepsPerDegree = stepsPerLast * (withSeconds ? 3600 : 60);
     double steps = (magnitude - parts.degrees) * stepsPerDegree;
@@ -391,7 +392,7 @@ CSurveyUtility::AngleParts CSurveyUtility::SplitAngle(double degrees, int decima
 
 CSurveyUtility::FeetInches CSurveyUtility::SplitFeetInches(double feet)
 {
-    constexpr double most = 9e18; // what the whole number can hold
+    constexpr double most = 9e18; // the largest value that fits into the integer
     const auto sixteenths = static_cast<long long>(std::min(std::floor(std::abs(feet) * 12 * 16 + 0.5), most));
     FeetInches parts;
     parts.sign = feet < 0 && sixteenths > 0 ? -1 : 1;
@@ -447,7 +448,7 @@ QString CSurveyUtility::FormatAngle(double value, bool asDirection, int from, in
 
     if (m_display.directionType == QuadrantBearing && AxesPointSouth())
         value += (unit::fullTurn(to) > 0 ? unit::fullTurn(to) : 360) / 2;
-    // Rounded before it is brought into the turn: 359.99999 shows as 0.0000, not as 360.0000.
+    // Round first: 359.99999 is shown as 0.0000, not as 360.0000.
     const double steps = stepsPerUnit(to, decimals);
     const double direction = NormalizeAngle(std::round(value * steps) / steps, to);
     if (m_display.directionType != QuadrantBearing)

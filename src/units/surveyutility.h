@@ -10,17 +10,17 @@
 #include <optional>
 #include <utility>
 
-/// Turns numbers into text and typed text into numbers, in the project's units.
+/// Converts numbers to text and typed text to numbers, in the project's units.
 ///
-/// There is a display and a second set of units, directions and decimals: selector 0 means the display set, any other
-/// the second one. A unit argument 0 (unit::Display) means the display unit. Instrument threads may convert between
-/// named units and use the static functions; everything else belongs to the thread that changes the settings.
+/// There are two sets of units, direction types and decimals: selector 0 means the display set, any other value the
+/// second one. The unit 0 (unit::Display) means the display unit. Instrument threads may convert between named units
+/// and use the static functions; everything else belongs to the thread that changes the settings.
 class CSurveyUtility {
 public:
     explicit CSurveyUtility(SurveyContext *context = nullptr);
-    /// Everything as at the start of the program.
+    /// Resets all settings to those at the start of the program.
     void SetDefaults();
-    /// With a context the object speaks for the project: set-up record and geometry follow its units.
+    /// Connects this object to the project. The current set-up of the project then follows its angle formats.
     void SetContext(SurveyContext *context);
     SurveyContext *GetContext() const { return m_context; }
 
@@ -30,13 +30,14 @@ public:
     void SetAngleUnits(int unit, int selector = 0) { of(selector).angleUnit = unit; }
     int GetAngleUnits(int selector = 0) const { return of(selector).angleUnit; }
     bool AxesPointSouth() const { return m_context && m_context->AxesPointSouth(); }
-    /// A DirectionType.
+    /// `type` is a DirectionType.
     void SetDirectionType(int type, int selector = 0);
     int GetDirectionType(int selector = 0) const { return of(selector).directionType; }
-    /// A negative count means the usual one for the display unit.
+    /// A negative number sets the default of the display unit.
     void SetDistanceDecimals(int decimals, int selector = 0);
     int GetDistanceDecimals(int selector = 0) const { return of(selector).distanceDecimals; }
-    /// For a length that is written as a plain number: inches are shown in fractions, which no count of decimals fits.
+    /// Returns the decimals for a length that is written as a plain number. Inches are shown with fractions, so the
+    /// setting for them is no number of decimals.
     int GetPlainDecimals() const;
     void SetAngleDecimals(int decimals, int selector = 0);
     int GetAngleDecimals(int selector = 0) const { return of(selector).angleDecimals; }
@@ -46,12 +47,13 @@ public:
 
     int DefaultDistanceDecimals(int unit = 0) const;
     int DefaultAngleDecimals(int unit = 0) const;
-    /// The count that a unit can show: 16 (the inch fraction) where inches are shown.
+    /// Returns the number of decimals that a unit can show. Units with inches always give 16, the smallest fraction.
     static int LimitDecimals(int decimals, int unit);
-    /// unit::Metre, unit::Foot or unit::UsFoot; 0 for anything but a length.
+    /// Returns unit::Metre, unit::Foot or unit::UsFoot for one of these or its form with inches, and 0 for any other
+    /// unit.
     static int GetUnitCode(int unit);
     static int GetAngleFamily(int unit);
-    /// The area unit that goes with the display distance unit.
+    /// Returns the area unit that belongs to the display distance unit.
     int GetAreaUnitFor() const;
 
     // Conversions.
@@ -62,11 +64,11 @@ public:
     static double ConvertTemperature(double value, int from, int to); // 0 Celsius, 1 Fahrenheit, 2 Kelvin
     static double ConvertPressure(double value, int from, int to); // 0 hPa, 1 mmHg, 2 inHg, 3 atmosphere
 
-    /// Into a full turn from 0, in the unit given.
+    /// Returns the angle in the given unit, brought into the range from 0 to below a full turn.
     double NormalizeAngle(double value, int unit = 0) const;
-    /// Above minus half a turn to half a turn.
+    /// Returns the angle in the given unit, brought into the range above minus half a turn, up to half a turn.
     double NormalizeAngleSigned(double value, int unit = 0) const;
-    /// The azimuth in degrees as the project counts it, from north or from south.
+    /// Returns an azimuth in degrees as the project counts it: half a turn more with SouthAzimuth, otherwise unchanged.
     double ApplyDirectionType(double azimuth) const;
     static double RoundToDecimals(double value, int decimals);
     static bool IsValidNumber(double value) { return isDefined(value); }
@@ -77,8 +79,7 @@ public:
         double minutes = 0; // with decimals when there are no seconds
         double seconds = 0;
     };
-    /// Decimal degrees in parts, rounded to the decimals of the last one with the carry; negative decimals do not
-    /// round.
+    /// Splits decimal degrees, rounded to `decimals` of the last part. Negative `decimals` do not round.
     static AngleParts SplitAngle(double degrees, int decimals, bool withSeconds = true);
 
     struct FeetInches {
@@ -88,22 +89,23 @@ public:
         int numerator = 0;
         int denominator = 16;
     };
-    /// Feet in feet, inches and the nearest sixteenth, reduced.
+    /// Splits feet into feet, inches and a reduced fraction, rounded to the nearest sixteenth of an inch.
     static FeetInches SplitFeetInches(double feet);
 
-    // Text forms. A missing value gives an empty text.
+    // Formatting. A missing value gives an empty text.
     QString FormatDistance(double value, bool stationForm = false, int from = 0, int to = 0, int decimals = -1) const;
     /// `from` 0 means decimal degrees here. A direction is shown in the project's direction type.
     QString FormatAngle(double value, bool asDirection = false, int from = 0, int to = 0, int decimals = -1) const;
     QString FormatArea(double value, int from = 0, int to = 0) const;
     QString FormatVolume(double value, int from = 0, int to = 0) const;
 
-    // Typed values: no value when the text cannot be read. The reason goes into `error` and, with `prompt`, to the
-    // surveyor. `input` is the unit of a number typed without one; `output` 0 means the display distance unit, or
-    // decimal degrees. Distances without arithmetic are stations: 12+34.5 is 1234.5.
+    // Typed values. The functions return nullopt if the text cannot be read; the reason goes into `error` and, with
+    // `prompt`, to the surveyor. `input` is the unit of a number typed without one. `output` 0 means the display
+    // distance unit, or decimal degrees. Without arithmetic, a distance may be a station: 12+34.5 is 1234.5.
     std::optional<double> RecallDistance(const QString &text, int input = 0, int output = 0, bool prompt = true,
         QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true) const;
-    /// Of what takes no scale factor, such as a road: also a distance between points is that on the grid.
+    /// Reads a length that no scale factor applies to, such as one of a road. A distance between points is then also
+    /// that on the grid.
     std::optional<double> RecallGridLength(
         const QString &text, QString *error = nullptr, bool arithmeticAllowed = true) const;
     double toGrid(double groundLength) const;
@@ -111,18 +113,20 @@ public:
         QString *error = nullptr, bool pointsAllowed = true, bool arithmeticAllowed = true,
         bool azimuthOnly = false) const;
 
-    // Points by name, always looked up afresh. With `prompt` the surveyor is told when there is none.
+    // Points by name, looked up at each call. With `prompt`, the surveyor is told if there is no such point.
     std::optional<Pnt> FindPoint(const QString &name, bool prompt = true) const;
-    /// Leaves the record as it was when there is no such point.
+    /// Fills `record` from the point. Without such a point, returns false and leaves `record` unchanged.
     bool GetPointCoords(const QString &name, Pnt &record, bool prompt = true) const;
     bool PointExists(const QString &name, bool prompt = true) const { return FindPoint(name, prompt).has_value(); }
 
     // Coordinates in the project's order. `which` is 0 first, 1 second, 2 elevation.
     QString FormatCoordinate(const PntXYZ &point, int which, int from = 0, int to = 0, int decimals = -1) const;
-    /// `kind` 0 long, 1 short, 2 one letter. Padded with blanks to the width.
+    /// Returns the label of a coordinate: `kind` 0 the long one, 1 the short one, 2 one letter. Blanks fill it up to
+    /// `width`.
     QString GetCoordinateLabel(int which, int kind = 0, bool colon = false, int width = -1) const;
 
-    // A value typed as the first or second coordinate goes where the order says.
+    // Store a value that was typed as the first or second coordinate in the northing or easting, depending on the
+    // project's order.
     void SetFirstCoordinate(double value, double &northing, double &easting) const;
     void SetFirstCoordinate(double value, PntXYZ &record) const { SetFirstCoordinate(value, record.y, record.x); }
     void SetSecondCoordinate(double value, double &northing, double &easting) const;
@@ -130,22 +134,22 @@ public:
     void SetElevationCoordinate(double value, double &elevation) const;
     void SetElevationCoordinate(double value, PntXYZ &record) const { SetElevationCoordinate(value, record.z); }
 
-    // Formatting a position that is set before.
+    // Formatting the position that was set last.
     void SetCurrentCoords(double northing, double easting, double elevation);
     void SetCurrentCoordsFromPnt(const PntXYZ &point) { m_currentPosition = point; }
     QString FormatCoordinate(int which, int from = 0, int to = 0, int decimals = -1) const;
 
-    /// The number at the start of a text, blanks skipped; missing when there is none.
+    /// Returns the number at the start of a text, after any blanks; undefined if there is none.
     static double TextToDouble(const QString &text);
-    /// 8-bit text for devices and records; a size other than 0 leaves room for the terminator. What has no 8-bit
-    /// character becomes a question mark.
+    /// Returns 8-bit text for devices and records. A `size` other than 0 includes the terminator. Characters without an
+    /// 8-bit form become question marks.
     static QByteArray StringToChars(const QString &text, qsizetype size = 0);
     static QString CharsToString(QByteArrayView chars, qsizetype length = 0);
     static QString FormatDate(const QDateTime &time);
     bool IsDeviceModel() const;
     static void LogMessage(const QString &) { }
 
-    // Plane geometry; foundation/geometry has it.
+    // Plane geometry, passed on to foundation/geometry.
     static std::optional<PntXYZ> CircleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c);
     static std::optional<PntXYZ> IntersectTwoLines(
         const PntXYZ &a1, const PntXYZ &a2, const PntXYZ &b1, const PntXYZ &b2);
@@ -153,7 +157,8 @@ public:
         const PntXYZ &a, const PntXYZ &b, const PntXYZ &centre, double radius);
 
     // Program settings that others read and write directly.
-    int stationFormat = 1; // "+" before the last 2 (0) or 3 (1) whole digits, none otherwise
+    // where a station has its "+": before the last 2 whole digits (0), the last 3 (1), or nowhere
+    int stationFormat = 1;
     int coordinateOrder = 1; // 1 northing, easting; 2 easting, northing; 3 as 2 with labels of its own
 
 private:

@@ -4,24 +4,26 @@
 
 #include <array>
 
-/// The three preset target heights of an instrument profile for reference line and distance meter, which of them is in
-/// use, and whether the target height is applied by itself during point stake-out.
+/// The target heights of an instrument profile: three preset ones, which of them is in use, and whether the target
+/// height is applied automatically.
 class CTH_Data {
 public:
-    /// 0 none, 1 to 3 a height; other choices are not taken.
+    /// Selects one of the preset heights, 1 to 3, or none with 0. Other values are ignored.
     void SetType(int choice);
     int GetType() const { return m_choice; }
 
-    /// 1 on, 0 off; other values are not taken.
+    /// Switches the automatic target height on (1) or off (0). Other values are ignored.
     void SetEnabled(int value);
-    /// In mode 1, point stake-out, only without a chosen height and with the staking methods 2 to 5.
+    /// Returns whether the target height is applied automatically. In point stake-out, `mode` 1, that needs a staking
+    /// method from 2 to 5, and no preset height may be selected.
     bool IsEnabled(int mode = 0, int stakeMethod = 0) const;
 
-    /// In metres. Returns 1 and keeps the old height when the value is missing, else 0.
+    /// Sets a preset height in metres. Returns 1 and keeps the old height if `value` is missing, otherwise 0.
     int SetHeight(int which, double value);
-    /// 0 for anything but 1 to 3.
+    /// Returns a preset height in metres, or 0 if `which` is not 1 to 3.
     double GetHeight(int which) const;
-    /// Label and height in the project's unit; for anything but 1 to 3 the state of the switch.
+    /// Returns label and height in the project's unit. If `which` is not 1 to 3, returns whether the automatic target
+    /// height is on.
     QString GetHeightText(int which, const CSurveyUtility &utility) const;
 
 private:

@@ -16,7 +16,7 @@ constexpr std::string_view cardinals = "nesw";
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 bool isLetter(char c) { return c >= 'a' && c <= 'z'; }
 
-/// The typed text in small letters on the stack: surveyors type a few characters, and dialogs read them at every key.
+/// The typed text in lower case, kept on the stack because dialogs read these short texts at every key press.
 class Typed {
 public:
     explicit Typed(QStringView text)
@@ -28,11 +28,11 @@ public:
             const char16_t code = c.unicode();
             m_chars[m_size++] = code >= u'A' && code <= u'Z' ? static_cast<char>(code + 32)
                 : code > 0 && code < 256                     ? static_cast<char>(code)
-                : code == 0x202f                             ? ' ' // as fields show a unit
-                                                             : '?'; // no value holds one
+                : code == 0x202f                             ? ' ' // the space that fields show before a unit
+                                                             : '?'; // no value contains one, so the text is refused
         }
         m_end = m_size;
-        // Where no key has the inch mark, two foot marks stand for it.
+        // Two foot marks stand for an inch mark, which some keyboards lack.
         for (std::size_t marks; (marks = view().find("''")) != std::string_view::npos;) {
             m_chars[marks] = '"';
             remove(marks + 1);
@@ -85,7 +85,7 @@ double numberOf(std::string_view digits)
     return error == std::errc() && end == digits.data() + digits.size() ? value : undefined;
 }
 
-/// The numbers of a text and what stood before each of them.
+/// The numbers of a text, and whether a slash stood before each of them.
 struct Words {
     std::array<double, 4> value{};
     std::array<bool, 4> afterSlash{};
@@ -99,7 +99,7 @@ struct Words {
     }
 };
 
-/// Numbers parted by blanks and by the marks given.
+/// Splits a text into numbers, which are separated by blanks and by the given marks.
 Words wordsOf(std::string_view text, std::string_view marks)
 {
     Words words;
@@ -132,8 +132,8 @@ Words wordsOf(std::string_view text, std::string_view marks)
 
 std::optional<double> ifDefined(double value) { return isDefined(value) ? std::optional(value) : std::nullopt; }
 
-/// The first run of letters in a text, and where it begins. It may be a unit where a number stands before it and no
-/// other letters behind: D1 is a point.
+/// The first group of letters in a text and its position. It may be a unit if a number stands before it and no further
+/// letters follow; in D1, it belongs to the name of a point.
 struct Letters {
     std::string_view run;
     std::size_t place = 0;
@@ -157,7 +157,8 @@ Letters lettersOf(std::string_view text)
 
 // Angles
 
-/// Takes the letters of N45E out of the text; 0 when it is no quadrant bearing.
+/// Removes the letters of a quadrant bearing such as N45E from the text. Returns the quadrant, 1 to 4 clockwise from
+/// north-east, or 0 if the text is no such bearing.
 int takeQuadrant(Typed &text)
 {
     const std::string_view view = text.view();
@@ -193,7 +194,8 @@ double fromQuadrant(int quadrant, double degrees)
     }
 }
 
-/// Takes a unit that was typed out of the text. False when the letters are no angle unit.
+/// Removes a typed angle unit from the text and stores it in `valueUnit`. Returns false if the letters are no angle
+/// unit.
 bool takeAngleUnit(Typed &text, int &valueUnit)
 {
     const Letters letters = lettersOf(text.view());
@@ -230,7 +232,7 @@ double twoDigits(std::string_view digits, std::size_t place)
     return 10 * digit(place) + digit(place + 1);
 }
 
-/// What follows the digits at a place, as decimals.
+/// Returns the digits from `place` on as decimals: 25 gives 0.25.
 double decimalsAfter(std::string_view digits, std::size_t place)
 {
     double value = 0, weight = 0.1;
@@ -239,7 +241,8 @@ double decimalsAfter(std::string_view digits, std::size_t place)
     return value;
 }
 
-/// Degrees from DDD.MMmm or DDD.MMSSss or degrees, minutes and seconds in words.
+/// Returns decimal degrees for DDD.MMmm, DDD.MMSSss, or degrees, minutes and seconds as separate numbers; undefined if
+/// minutes or seconds reach 60.
 double degreesOf(const Words &words, int valueUnit)
 {
     double degrees = words.value[0], minutes = words.value[1], seconds = words.value[2];
@@ -257,7 +260,8 @@ double degreesOf(const Words &words, int valueUnit)
     return minutes < 60 && seconds < 60 ? degrees + minutes / 60 + seconds / 3600 : undefined;
 }
 
-/// The number in its value unit; degrees of every form as decimal degrees.
+/// Returns the number in the unit `valueUnit`, or as decimal degrees for all forms of degrees; undefined if it cannot
+/// be read.
 double angleOf(Typed &text, int &valueUnit)
 {
     text.trim();
@@ -278,7 +282,8 @@ double angleOf(Typed &text, int &valueUnit)
     return words.count >= 1 && words.count <= 3 ? sign * degreesOf(words, valueUnit) : undefined;
 }
 
-/// Takes the hemisphere letter out of a latitude or longitude and returns its sign.
+/// Removes the hemisphere letter of a latitude or longitude from the text. Returns -1 for the letter `negative`,
+/// otherwise 1.
 double takeHemisphere(Typed &text, char positive, char negative)
 {
     const char letter = isLetter(text.front()) ? text.front() : text.back();
@@ -306,7 +311,8 @@ constexpr DistanceUnitName distanceUnitNames[] = {
 
 bool isFeet(int distanceUnit) { return distanceUnit >= unit::Foot && distanceUnit <= unit::UsFootInches; }
 
-/// Takes a unit that was typed out of the text; 0 when there is none, -1 when the letters are no distance unit.
+/// Removes a typed distance unit from the text and returns its code. Returns 0 if there is none, and -1 if the letters
+/// are no distance unit.
 int takeDistanceUnit(Typed &text)
 {
     const Letters letters = lettersOf(text.view());
@@ -322,7 +328,8 @@ int takeDistanceUnit(Typed &text)
     return -1;
 }
 
-/// What unit the marks in a text without unit letters stand for; -1 for two bare numbers in metric input.
+/// Returns the unit that foot and inch marks stand for, or else `input`; -1 for two numbers without marks in metric
+/// input.
 int unitFromMarks(const Typed &text, int input)
 {
     const int feet = isFeet(input) ? input : unit::Foot;
@@ -415,7 +422,7 @@ std::optional<double> readAngle(QStringView typed, int input, int output)
     double value = sign * angleOf(text, valueUnit);
     if (quadrant != 0) {
         const double angle = unit::convertAngle(value, valueUnit, unit::Degrees);
-        // A right angle rounded to 1.571 radians is a little more than one.
+        // A right angle rounded to 1.571 radians is slightly more than 90 degrees.
         value = fromQuadrant(quadrant, valueUnit == unit::Radian && angle < 90.03 ? std::min(angle, 90.0) : angle);
         valueUnit = unit::Degrees;
     }

@@ -1,11 +1,11 @@
 #pragma once
 
-/// How a project counts directions. Settings and raw data files store these numbers.
-/// Azimuths of the first are as the coordinates give them, those of the second half a turn more: which of them counts
-/// from north depends on where the axes point.
+/// How a project counts directions. Settings and raw data files store these numbers. NorthAzimuth gives azimuths as
+/// they follow from the coordinates, SouthAzimuth those plus half a turn. Where the axes point south, SouthAzimuth is
+/// therefore the one that counts from north.
 enum DirectionType { NorthAzimuth = 0, SouthAzimuth = 1, QuadrantBearing = 2 };
 
-/// The type of the same name where the axes point the other way.
+/// Returns the type that counts from the same point of the compass when the axes point the other way.
 constexpr int forReversedAxes(int directionType)
 {
     return directionType == QuadrantBearing ? directionType
@@ -17,7 +17,7 @@ constexpr int forReversedAxes(int directionType)
 namespace unit {
 
 enum : int {
-    Display = 0, // whatever the project shows
+    Display = 0, // the project's display unit
     Metre = 1,
     Foot = 2, // international, decimal
     FootInches = 3, // international, shown in feet and inches
@@ -45,13 +45,14 @@ enum : int {
     Inch = 25,
 };
 
-// Degrees in any text form are decimal degrees as a number. Codes of another quantity leave the value unchanged.
+// Angles in degrees, minutes and seconds are decimal degrees as numbers. A code that is no unit of the quantity counts
+// as its base unit: metre, degree, square metre or cubic metre.
 double convertDistance(double value, int from, int to);
 double convertAngle(double value, int from, int to);
 double convertArea(double value, int from, int to);
 double convertVolume(double value, int from, int to);
 
-/// A full turn in an angle unit, 0 for other codes.
+/// Returns a full turn in an angle unit, or 0 for other codes.
 double fullTurn(int angleUnit);
 
 } // namespace unit

@@ -2,5 +2,5 @@
 
 #include "units/surveyutility.h"
 
-/// How long the project's unit of length is.
+/// Returns the project's unit of length in metres.
 inline double unitMetres(const CSurveyUtility &units) { return units.ConvertDistance(1, unit::Display, unit::Metre); }

@@ -281,7 +281,7 @@ private:
     A(Text, Shape, "quillmark:shape")
 // clang-format on
 
-/// A line through survey points, which it names.
+/// A line through survey points, stored by their names.
 class Chain : public CoordGeomType {
     OBJECT_ATTRIBUTES(CoordGeomType, CHAIN_ATTRIBUTES)
     explicit Chain(Object *parent = nullptr) : CoordGeomType(parent, kindChain) { }

@@ -41,7 +41,7 @@ TEST_F(Drawing, InkDropsVerticesThatHardlyMove)
 
 TEST_F(Drawing, AStraightArcIsALineAlsoTowardsNorth)
 {
-    // Azimuths 359.9999 and 0.0001 are the same direction for a surveyor.
+    // The azimuths 359.9999 and 0.0001 are practically the same direction.
     const Key north = model.InsertCurveArc(model.ModelKey(), {0, 0, 0}, {-0.0001, 100, 0}, {0, 200, 0});
     EXPECT_EQ(model.scene().type(north), Type::Polyline);
     const Key bent = model.InsertCurveArc(model.ModelKey(), {0, 0, 0}, {10, 100, 0}, {0, 200, 0});
@@ -50,7 +50,7 @@ TEST_F(Drawing, AStraightArcIsALineAlsoTowardsNorth)
 
 TEST_F(Drawing, ArcsRunTheWayThatWasAskedFor)
 {
-    // A quarter about the origin from north to east, or the other three quarters.
+    // A quarter circle about the origin from north to east, or the other three quarters.
     const PntXYZ shortWay = middleOfArc({0, 10, 2}, {0, 0, 0}, {10, 0, 4}, false);
     const PntXYZ longWay = middleOfArc({0, 10, 2}, {0, 0, 0}, {10, 0, 4}, true);
     EXPECT_NEAR(azm({0, 0}, shortWay), 45, 1e-9);
@@ -73,7 +73,7 @@ TEST_F(Drawing, ASmoothRunPassesThroughEveryPoint)
         EXPECT_DOUBLE_EQ(vertices[i * 10].x, run[i].x);
         EXPECT_DOUBLE_EQ(vertices[i * 10].y, run[i].y);
     }
-    // The published Catmull-Rom value halfway: (-P0 + 9 P1 + 9 P2 - P3) / 16.
+    // The published formula for the middle of a Catmull-Rom span: (-P0 + 9 P1 + 9 P2 - P3) / 16.
     EXPECT_NEAR(vertices[15].y, (-0 + 9 * 5 + 9 * 0 - 5) / 16.0, 1e-12);
 }
 
@@ -94,7 +94,7 @@ TEST(Runs, ChordsStayBesideTheirArcAndHaveItsArea)
                 EXPECT_GE(to.z, from.z);
                 area += (from.x * to.y - from.y * to.x) / 2;
             }
-            const double single = line.size() == 3 ? 0.002 * radius * turn : 0; // what one chord leaves out
+            const double single = line.size() == 3 ? 0.002 * radius * turn : 0; // the area that a single chord cuts off
             EXPECT_NEAR(area, radius * radius * turn / 2, 1e-6 + single);
             EXPECT_LT(line.size(), 2 + 2 * std::sqrt(radius * turn * turn / 0.016 + 1000));
         }

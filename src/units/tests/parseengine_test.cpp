@@ -32,7 +32,7 @@ struct Project : SurveyContext {
 
 struct Row {
     const char *typed;
-    double value; // undefined: refused
+    double value; // undefined if the text is refused
 };
 
 constexpr double no = undefined;
@@ -87,21 +87,21 @@ TEST_F(TypedText, DirectionsInDegreesMinutesSeconds)
         {"-0 30", -0.5}, {"-45-30-15", -typedDms}, {".3", 0.5}, {"45.30155", 45 + 30 / 60.0 + 15.5 / 3600.0},
         {"N45E", 45}, {"S45E", 135}, {"S45W", 225}, {"N45W", 315}, {"n45.3e", 45.5}, {"N45°30'15\"E", typedDms},
         {"e", 90}, {"100g", 90}, {"100.0000 gon", 90}, {"N50gonE", 45}, {"1r", 57.29577951308232}, {"45.5_°", 45.5},
-        {"45.5d", 45.5}, {"45d30", 45.5}, {"45.30dm", 45.5}, {"45.7515", no}, // 75 minutes
-        {"45.5deg", no}, // and not 45.5 gon
+        {"45.5d", 45.5}, {"45d30", 45.5}, {"45.30dm", 45.5}, {"45.7515", no}, // refused because of 75 minutes
+        {"45.5deg", no}, // refused, not read as 45.5 gon
         {"N100E", no}, {"4 5 6 7", no}, {"1.2.3", no}, {"", no}, {"abc", no}, {"°", no}, {"-", no},
         {"１２", no}, // full-width digits
-        {"D1", no}, {"D1-D2", no}, // points, and neither 1 degree nor -1
+        {"D1", no}, {"D1-D2", no}, // names of points, not 1 degree or -1
     });
 }
 
 TEST_F(TypedText, DirectionsWithArithmeticAndPoints)
 {
-    const double first = 36.86989764584402; // of a 3-4-5 triangle
+    const double first = 36.86989764584402; // an azimuth in a 3-4-5 triangle
     directions({
         {"45+10", 55},
         {"90/2", 45},
-        {"30*1.5", 45}, // and not by 1 degree 50 minutes
+        {"30*1.5", 45}, // not times 1 degree 50 minutes
         {"2*30.3000", 61},
         {"30.3000*2", 61},
         {"-2*30.3000", -61},
@@ -119,7 +119,7 @@ TEST_F(TypedText, DirectionsWithArithmeticAndPoints)
         {"12..12", no},
         {"45..", no},
         {"..45", no},
-        {"12", 12}, // an angle, not the point
+        {"12", 12}, // the angle, not the point 12
         {"........................................", no},
     });
     utility.SetDirectionType(1);
@@ -157,12 +157,12 @@ TEST_F(TypedText, DirectionsWithQuadrantNumbers)
         {"145-10", 145 + 10 / 60.0},
     });
     EXPECT_NEAR(*utility.RecallDirection("245", 0, 0, false, nullptr, true, true, true), 245, 1e-12) << "azimuth only";
-    // A latitude begins with no quadrant.
+    // A latitude does not begin with a quadrant.
     directions({{"18.3030", 18 + 30.5 / 60}, {"45.3015S", -typedDms}}, unit::Latitude);
     directions({{"45.3015", typedDms}}, unit::Longitude);
 }
 
-// Letters name the compass, and an azimuth of 0 leads south there.
+// With axes that point south, an azimuth of 0 leads south, but letters still name the directions of the compass.
 TEST_F(TypedText, DirectionsWhereTheAxesPointSouth)
 {
     project.axesPointSouth = true;
@@ -197,7 +197,7 @@ TEST_F(TypedText, DistancesInFeet)
             {"100mm", 0.1 * foot},
             {"2cm", 0.02 * foot},
             {"5ftus", 5 * 1200 / 3937.0 * foot},
-            {"M5", no}, // a point
+            {"M5", no}, // the name of a point
             {"M5-M6", no},
             {"1/2", 1 + 2 / 12.0},
             {"12+34.5", 46.5},

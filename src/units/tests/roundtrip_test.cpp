@@ -1,4 +1,5 @@
-// Whatever is shown can be typed back: random values in every unit, always the same ones.
+// Whatever the program shows can be typed back. Tested with random values in every unit, which are the same in each
+// run.
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
@@ -11,7 +12,7 @@ constexpr int cases = 20000;
 struct ShownAndTyped : testing::Test {
     std::mt19937_64 engine{20260314};
     double random(double from, double to) { return std::uniform_real_distribution<double>(from, to)(engine); }
-    /// Sizes from a thousandth up, and now and then a whole number or one just below it.
+    /// Returns values of all sizes from 0.001 up; now and then a whole number, or one just below it.
     double randomValue(double largest)
     {
         const double value = random(-1, 1) * std::pow(10, random(-3, std::log10(largest)));
@@ -73,13 +74,13 @@ TEST_F(ShownAndTyped, AnglesAndDirections)
         const int input = unit == unit::PackedDms ? unit::Dms : unit;
         for (int type = 0; type < 3; ++type) {
             utility.SetDirectionType(type);
-            // Hemispheres and packed angles are no directions.
+            // Latitudes, longitudes and packed angles are never shown as directions.
             const bool asDirection
                 = type > 0 && unit != unit::PackedDms && unit != unit::Latitude && unit != unit::Longitude;
             for (int i = 0; i < cases; ++i) {
                 const int decimals = unit == unit::Radian ? 3 + i % 5 : i % (maxDecimals + 1);
                 double value = asDirection ? random(0, 360) : random(-360, 360);
-                if (i % 10 == 0) // 359-59-59.99999 and its like
+                if (i % 10 == 0) // values such as 359-59-59.99999
                     value = std::round(value) - 0.00001 / 3600;
                 const QString shown = utility.FormatAngle(value, asDirection, 0, unit, decimals);
                 const auto typed = utility.RecallDirection(shown, input, 0, false, nullptr, true, true, true);

@@ -13,7 +13,7 @@ TEST(ShownUnits, StandApartFromTheirNumbers)
         {u"12.5 CubeFt(US)", u"12.5\u202fft³"},
         {u"N66.67gonW, 1.5707963rad", u"N66.67\u202fgonW, 1.5707963\u202frad"},
         {u"1.5 min", u"1.5 min"},
-        {u"Point 12m stored", u"Point 12m stored"}, // a name
+        {u"Point 12m stored", u"Point 12m stored"}, // part of a name
         {u"plan1.mm2", u"plan1.mm2"},
         {u"45°30'15.5\"", u"45°30'15.5\""},
     };
