@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr qsizetype longestLine = 1998; // the rest goes into the next row
+constexpr qsizetype longestLine = 1998; // a longer line continues in the next row
 
 QStringList cellsOf(QStringView line, QChar separator)
 {

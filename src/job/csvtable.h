@@ -2,7 +2,7 @@
 
 #include <QStringList>
 
-/// The cells of a delimited text, line by line; a blank line is a row without cells. A cell in double quotes may hold
-/// separators. Where the separator is the blank, a run of them counts as one. From 0 `decimals` on, cells that begin
-/// as a number are written with as many.
+/// Splits delimited text into the cells of its lines; a blank line gives a row without cells. A cell in double quotes
+/// may contain separators. If the separator is a blank, several in a row count as one. If `decimals` is not negative,
+/// each cell that begins with a number is replaced by that number with as many decimals.
 QList<QStringList> readCsvTable(const QString &text, QChar separator, int decimals = -1);

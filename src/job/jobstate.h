@@ -13,16 +13,16 @@
 #include <optional>
 #include <vector>
 
-/// What the total station in use tells of itself; its driver keeps it up to date.
+/// The total station in use, as the notes in the raw data file describe it. Its driver keeps this up to date.
 struct InstrumentState {
     struct Target {
-        int kind = 0; // 0 of the surveyor, 1 and 2 built in
+        int kind = 0; // 0: defined by the surveyor; 1 and 2: built in
         QString name;
         double prismConstant = 0; // millimetres
     };
     bool isConnected = false;
-    double prismOffset = undefined; // of the current sight, millimetres
-    bool prismOffsetApplied = true; // by the program
+    double prismOffset = undefined; // in millimetres, for the current sight
+    bool prismOffsetApplied = true; // the program applies the offset, not the instrument
     bool constantInInstrument = false;
     std::optional<Target> target;
 };
@@ -34,29 +34,30 @@ struct TraverseStation {
     Kind kind = Station;
 };
 
-/// What the raw data file tells of the job: a replay restores it whole.
+/// The part of the job's state that stands in the raw data file. A replay restores all of it.
 struct RecordedState {
     CSurveyUtility units;
     CogoScale scale;
-    bool curvature = false; // earth curvature and refraction are taken into account
+    bool curvature = false; // correct for earth curvature and refraction
     TscStat station;
     COrientate orientation;
     std::vector<TraverseStation> traverse;
 
     QString coordinateSystem;
     QString geoid;
-    /// Between WGS 84 and the system's old datum; nothing where the records are older than its note.
+    /// The shift between WGS 84 and the old datum of the coordinate system; nullopt if the records say nothing about
+    /// it, as older ones do.
     std::optional<QString> datumShift;
     std::vector<structPntPairs> localizationPoints;
     GnssPosition position;
     QString lastPointName;
 };
 
-/// What the program and the instrument tell of it meanwhile.
+/// The part of the job's state that comes from the program and the instrument.
 struct LiveState {
     QString projectName;
     QString programBanner; // name, version and date of the program
-    bool timeStamp = false; // a JB record before each point and observation
+    bool timeStamp = false; // write a JB record before each point and observation
     bool separatePrecisions = true;
     std::function<QDateTime()> now = [] { return QDateTime::currentDateTime(); };
     InstrumentState instrument;

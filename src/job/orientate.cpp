@@ -21,7 +21,7 @@ void COrientate::Clear()
     azimuthSet = observationSet = heightSet = false;
 }
 
-// A backsight that moves along the sight turns nothing.
+// Moving the backsight along the line of sight does not change the orientation.
 bool COrientate::isInvalidatedByMoveFrom(const Pnt &before) const
 {
     constexpr double rounding = 0.002;

@@ -9,30 +9,32 @@
 
 class CSurveyUtility;
 
-/// Where points are looked up by their exact name: the open project, or the points of a replay.
+/// Looks points up by their exact name: in the open project, or in a replay.
 class PointSource {
 public:
     virtual ~PointSource() = default;
     virtual std::optional<Pnt> pointRecord(const QString &name) const = 0;
-    /// The name of the point that a record means. Names of older projects may hold commas, which records cannot.
+    /// Returns the name of the point that a record means. Names in older projects may contain commas, which records
+    /// cannot.
     virtual QString nameInRecords(const QString &recorded) const { return recorded; }
 };
 
-/// Whether that is the same place: a list of points that comes back with three decimals has moved nothing.
+/// Returns whether both are the same place. Differences of up to 0.0005 are ignored, because lists round to three
+/// decimals.
 bool isAtPlace(const PntXYZ &one, const PntXYZ &other);
 
-/// One orientation of the instrument: where it stands, what it was oriented to, and how much of that is known.
-/// Points are remembered by name and looked up when asked for: a deleted one is gone, and one that was corrected takes
-/// the set-up along. The record is a value: another thread works on a copy of its own.
+/// The orientation of the instrument: its station, its backsight, and which parts of the set-up are known. Points are
+/// remembered by name and looked up when needed, so a deleted point is gone, and a corrected one takes the set-up
+/// along. This is a value: another thread works on a copy of its own.
 class COrientate {
 public:
     explicit COrientate(const PointSource *points = nullptr) : m_points(points) { }
     void setPoints(const PointSource *points) { m_points = points; }
 
-    /// Forgets the points and what was established; the numbers stay.
+    /// Forgets the points and that anything is known. Angles and heights keep their values.
     void Clear();
-    /// Station, azimuth and instrument height are known, and the backsight reading when asked for. Brings the azimuth
-    /// up to date when both points are set.
+    /// Returns whether station, azimuth and instrument height are known. With `withObservation`, the backsight reading
+    /// must be known as well, and the azimuth is updated from the two points.
     bool IsComplete(bool withObservation, const CSurveyUtility &units);
     void ComputeBacksightAzimuth(const CSurveyUtility &units);
 
@@ -42,22 +44,24 @@ public:
     std::optional<Pnt> GetBacksightPoint() const { return find(m_backsight); }
     const QString &backsightName() const { return m_backsight; }
     bool usesPoint(const QString &name) const { return !name.isEmpty() && (name == m_occupied || name == m_backsight); }
-    /// The point was here before. Another mark has its name by now, and the instrument looks elsewhere from it.
+    /// Returns whether the set-up is no longer valid after `before`, one of its points, has got another place: the
+    /// station has moved, or the direction to the backsight has changed.
     bool isInvalidatedByMoveFrom(const Pnt &before) const;
-    /// Names are compared without regard to case. Only total stations stand on a point.
+    /// Returns whether the point is the station of a total station. Ignores case.
     bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
     bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;
 
-    /// Changes the direction type of the units. The backsight azimuth follows, so the instrument looks where it did.
+    /// Changes the direction type in `units` and converts the backsight azimuth, so that the direction on the ground
+    /// stays.
     void SetDirectionType(CSurveyUtility &units, int directionType);
 
-    /// A renamed point stays the station it was.
+    /// Updates the set-up after a point was renamed.
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// True when the orientation rested on the point; it is cleared then.
+    /// Clears the orientation if it used the point, and returns whether it did.
     bool pointDeleted(const QString &name);
 
     double backsightAzimuth = 0; // degrees, in the project's direction type
-    Shot backsightShot; // its circle reading belongs to the azimuth
+    Shot backsightShot; // its circle reading corresponds to backsightAzimuth
     double instrumentHeight = 0; // project unit
     bool azimuthSet = false;
     bool observationSet = false;

@@ -4,15 +4,15 @@
 
 #include <QString>
 
-/// How the job speaks to the surveyor. The program answers with its prompt box, a test with values of its own.
+/// Questions and messages to the surveyor. The program shows them in its message box; a test answers with values.
 class JobQuestions {
 public:
     virtual ~JobQuestions() = default;
-    /// The numbers of the texts that say what each answer does.
+    /// The texts on the two buttons, by number. They say what each answer does.
     struct Answers {
         int yes;
         int no;
-        bool isNoDefault = false; // where yes loses something, or may go wrong unseen: Enter then answers no
+        bool isNoDefault = false; // for questions where yes loses something or may go wrong unseen: Enter answers no
     };
     virtual bool confirmAction(const QString &title, const QString &question, Answers answers) = 0;
     virtual void tell(const QString &title, const QString &text) = 0;

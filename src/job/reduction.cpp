@@ -63,7 +63,7 @@ std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orient
 Shot shotReducedTo(const ReducedSight &wanted, Shot shot, const ReductionRules &rules)
 {
     ReducedSight aimed = wanted;
-    for (int pass = 0; pass < 3; ++pass) { // curvature is so small a part that each pass gains four digits
+    for (int pass = 0; pass < 3; ++pass) { // curvature is small, so each pass gains about four digits
         shot.slope = std::hypot(aimed.horizontal, aimed.vertical);
         shot.zenith = cogo_radToDeg(std::atan2(aimed.horizontal, aimed.vertical));
         const ReducedSight reached = reduceSight(shot, rules);

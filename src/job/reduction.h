@@ -9,7 +9,7 @@ class COrientate;
 class CSurveyUtility;
 struct RecordedState;
 
-/// What an observation is reduced with besides its orientation.
+/// The settings with which observations are reduced, apart from the orientation.
 struct ReductionRules {
     const CSurveyUtility &units;
     double scale = 1; // grid distance of one ground unit; heights are not scaled
@@ -17,26 +17,30 @@ struct ReductionRules {
 };
 ReductionRules reductionRules(const RecordedState &job);
 
-/// Whether that of a place is another one. A project has one for all its places, so 2 mm in 100 m are none.
+/// Returns whether a scale factor for one place differs noticeably from the project's, which is the same for all
+/// places: by more than 2 mm in 100 m.
 inline bool isOtherScale(double here, double scale) { return std::abs(here / scale - 1) > 2e-5; }
 
-/// The sight as the first face would read it. A zenith angle above 180 degrees was read on the second.
+/// Returns the sight as face one would read it. A zenith angle above 180 degrees means that it was read on face two.
 Shot onFaceOne(const Shot &shot);
-/// By which the telescope was turned from the backsight, degrees; in whichever faces.
+/// Returns the angle from the backsight to the shot in degrees, whatever their faces. It is not normalised and may be
+/// negative.
 double angleFrom(const Shot &backsight, const Shot &shot);
 
-/// From the instrument's axis to the target, on the ground: no scale, no heights of instrument and target.
+/// A sight reduced to distances on the ground, from the instrument's axis to the target. The scale factor and the
+/// heights of instrument and target are not applied.
 struct ReducedSight {
     double horizontal = undefined;
     double vertical = undefined;
 };
 ReducedSight reduceSight(const Shot &shot, const ReductionRules &rules);
-/// The shot that is reduced to these; all else is as in the given one.
+/// Returns `shot` with the zenith angle and slope distance that reduceSight() turns into `wanted`.
 Shot shotReducedTo(const ReducedSight &wanted, Shot shot, const ReductionRules &rules);
 
-/// The coordinates of an observed point: angles in degrees, lengths in the project's unit. Nothing when the
-/// orientation is incomplete; no elevation when the station has none.
+/// Returns the coordinates of an observed point; angles are in degrees, lengths in the project's unit. Returns nullopt
+/// if the orientation is incomplete. Without an elevation of the station, that of the point is undefined.
 std::optional<PntXYZ> reduceObservation(const Shot &shot, COrientate &orientation, const ReductionRules &rules);
-/// The observation that would give these coordinates. Level where an elevation is missing.
+/// Returns the observation that would give these coordinates, or nullopt if they are undefined or the orientation is
+/// incomplete. The sight is level if an elevation is missing.
 std::optional<Shot> observationOf(
     const PntXYZ &place, double targetHeight, COrientate &orientation, const ReductionRules &rules);

@@ -16,10 +16,11 @@ constexpr double angleDeviationRadians = degToRad(1.0 / 60);
 constexpr double confidenceFactor = 2.45; // 95 percent in two dimensions
 constexpr double convergence = 0.0001;
 constexpr int maxCorrections = 20;
-// An error ellipse 10,000 times as long as it is wide: the station lies on the circle through its points.
+// If the roundness is lower, the error ellipse is over 10,000 times as long as it is wide: the station lies on the
+// circle through its points.
 constexpr double minRoundness = 1e-8;
 
-/// An observation on face 1 and on the grid.
+/// An observation reduced to face one and to the grid.
 struct Sight {
     Pnt point;
     double reading;
@@ -33,7 +34,7 @@ Sight sightOf(const ResectionObs &observation, const ReductionRules &rules)
         std::abs(rules.scale * reduceSight(observation.shot, rules).horizontal)};
 }
 
-/// Observed minus computed, within half a turn.
+/// Returns the observed minus the computed angle between two sights, in degrees, from -180 to 180.
 double angleMisclosure(const PntXYZ &station, const Sight &sight, const Sight &reference)
 {
     return difazm(
@@ -43,7 +44,7 @@ double angleMisclosure(const PntXYZ &station, const Sight &sight, const Sight &r
 struct NormalEquations {
     double ee = 0, en = 0, nn = 0;
     double east = 0, north = 0;
-    double squares = 0; // of the weighted misclosures
+    double squares = 0; // sum of the squared misclosures, weighted
 
     void add(double byEast, double byNorth, double misclosure, double deviation)
     {
@@ -114,7 +115,8 @@ PntXYZ threePointStation(const Sight &a, const Sight &b, const Sight &c)
     return {a.point.x - r * m / (1 + m * m), a.point.y + r / (1 + m * m)};
 }
 
-/// Three points can lie in line or on one circle with the station where a fourth does not, so there are several.
+/// Returns approximate stations, one for each triple of sights with the first. There are several because three points
+/// may lie in line, or on a circle with the station, where others do not.
 std::vector<PntXYZ> StartFromDirections(const ReducedSights &all)
 {
     const ReducedSights sights = distinctPoints(all, false);
@@ -128,8 +130,8 @@ std::vector<PntXYZ> StartFromDirections(const ReducedSights &all)
     return starts;
 }
 
-/// Least squares by the Gauss-Newton method. Moves the station to the solution. Returns the text that says why there is
-/// none, else 0.
+/// Moves the station to the solution, by least squares with the Gauss-Newton method. Returns 0, or the text that says
+/// why there is no solution.
 int iterate(PntXYZ &station, const ReducedSights &sights, double distanceDeviation)
 {
     for (int pass = 0; pass < maxCorrections; ++pass) {
@@ -289,19 +291,20 @@ void CResection::writeRecords(RawWriter &records, const CSurveyUtility &units) c
 {
     records.WriteLine(CLoadStr(text::ResectionNote));
     for (const ResectionObs &known : usedPoints()) {
-        // Repeated for the reader: to a replay the point stays the observation that it was.
+        // The known points are repeated for other readers of the file. The note tells a replay that they have not
+        // changed.
         records.WriteNote({ReplayNote::Keep, known.point.name});
         records.WriteStorePointOf(known.point);
         if (asRecordText(known.point.code) != known.point.code)
             records.WriteNote({ReplayNote::Code, known.point.name, known.point.code});
     }
-    bool isFirst = true; // heights of its own, which may equal those before by chance
+    bool isFirst = true; // the first sight has its heights recorded even if they equal the last ones
     for (const ResectionObs &observation : observations) {
         if (!observation.isUsed())
             continue;
         records.WriteLine(observation.useText());
         records.WriteHeights(instrumentHeight, observation.shot.targetHeight, std::exchange(isFirst, false));
-        // Without a distance the record has no zenith angle that could tell the face.
+        // Without a distance, the record has no zenith angle to tell the face, so the reading is converted to face one.
         records.WriteResectionObs(
             observation.point.name, isDefined(observation.shot.slope) ? observation.shot : onFaceOne(observation.shot));
     }

@@ -14,16 +14,17 @@ struct ResectionObs {
     bool useAsReference = false; // the backsight of the set-up that follows
     bool useForPosition = true;
     bool useForElevation = true;
-    double angleResidual = undefined; // observed minus computed, against the first sight that is used
+    double angleResidual = undefined; // degrees, observed minus computed, from the first sight for the position
     double distanceResidual = undefined; // computed minus measured
     double heightResidual = undefined;
 
     bool isUsed() const { return useForPosition || useForElevation; }
-    /// Above its record in the raw data file.
+    /// Returns the comment that stands above the sight in the raw data file and says how the station uses it.
     QString useText() const;
 };
 
-/// A free station. It is adjusted from distances and from angles between sights, so the circle's zero drops out.
+/// A free station, adjusted from distances and from angles between sights, so that the orientation of the circle does
+/// not matter.
 class CResection {
 public:
     void AddObservation(const Pnt &point, const Shot &shot);
@@ -35,21 +36,21 @@ public:
     int GetCount() const { return int(observations.size()); }
     const ResectionObs *FindReference() const;
     void ClearReferenceFlags();
-    /// The surveyor's choice; none takes the mark away. Until he has chosen, it is the first sight that counts for the
-    /// position.
+    /// Makes this the reference, as the surveyor chose; nullptr for no reference. Until then, the first sight that
+    /// counts for the position is the reference.
     void chooseReference(ResectionObs *chosen);
-    /// The first observation in use of each known point.
+    /// Returns the first sight in use to each known point.
     std::vector<ResectionObs> usedPoints() const;
-    /// The point's name, with the sight's number where there are several to the point. The sight is one of the
-    /// observations, not a copy.
+    /// Returns the name of the point and, if there are several sights to it, the number of this one. `sight` must be an
+    /// element of `observations`, not a copy.
     QString nameOf(const ResectionObs &sight) const;
 
-    /// From scratch. The message tells the precision, or why there is no station.
+    /// Computes the station and returns whether that succeeded. `message` then has the precision, otherwise the reason.
     bool Compute(const ReductionRules &rules);
     Pnt GetStationPoint() const { return Pnt(m_station); }
-    /// What stands in the raw data file before the station's own record.
+    /// Writes the records that stand above the station's own one: its known points, sights and precision.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;
-    QString precisionText(const CSurveyUtility &units) const; ///< the last of these
+    QString precisionText(const CSurveyUtility &units) const; ///< the last record written by writeRecords()
 
     std::vector<ResectionObs> observations;
     double instrumentHeight = 0;

@@ -10,7 +10,7 @@ namespace {
 // In the order of BaseNote::How.
 constexpr QByteArrayView wayNames[] = {"Anew", "SameBase", "SameMark", "OtherMark"};
 constexpr QByteArrayView average = "Average", known = "Known", onGrid = "OnGrid";
-constexpr int decimals = 11; // as BP records have them
+constexpr int decimals = 11; // of latitudes and longitudes, as in BP records
 
 } // namespace
 

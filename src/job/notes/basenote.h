@@ -8,37 +8,39 @@
 
 class RawWriter;
 
-/// One of the BP records: the number of those before it, and the place that it has, so that a file from which one was
-/// taken out is not misread.
+/// Refers to an earlier BP record by its number, counted from 0. Latitude and longitude (degrees) are repeated, so that
+/// a file from which a BP record was removed is not misread.
 struct BaseReference {
     int number = -1;
     double latitude = 0;
     double longitude = 0;
 };
 
-/// A comment record that tells what the next BP record says of a base, and no fixed record has room for:
-/// "--Base,Anew,Average" or "--Base,SameBase,Known,NR0,LA51.08900000000,LN-115.35900000000". ",OnGrid" at its end: the
-/// place was given in the project's coordinates.
+/// A comment record for the next BP record, with what that has no field for: whether it begins a set-up of a base or
+/// corrects an earlier record, and how the position was found. Examples: "--Base,Anew,Average" and
+/// "--Base,SameBase,Known,NR0,LA51.08900000000,LN-115.35900000000". ",OnGrid" at the end means that the position was
+/// given in project coordinates.
 struct BaseNote {
     enum How {
-        Anew, ///< a base was set up
-        SameBase, ///< a correction of what that record said; the antenna did not move
-        SameMark, ///< only in files of earlier versions: another set-up on that mark, whose place is better known now
-        OtherMark, ///< only there, too: a correction of that set-up alone, not of others on its mark
+        Anew, ///< a new set-up of a base
+        SameBase, ///< corrects the referenced record; the antenna has not moved
+        SameMark, ///< only in files of earlier versions: another set-up on that mark, whose place was improved
+        OtherMark, ///< only in files of earlier versions: corrects the referenced set-up, but not others on its mark
     };
     How how = Anew;
-    bool isAverage = false; ///< the place is that of one average, and right only among its own points
-    BaseReference of = {}; ///< unless it is anew
-    bool isOnGrid = false; ///< it has the project's coordinates, so without a geoid its height is an elevation
+    bool isAverage = false; ///< averaged by the receiver: accurate only in relation to the points measured from it
+    BaseReference of = {}; ///< the earlier BP record; not set for Anew
+    bool isOnGrid = false; ///< given in project coordinates: without a geoid, the height is an elevation
 
-    /// Nothing for another record, or a spoiled one.
+    /// Returns nullopt for any other record and for a damaged note.
     static std::optional<BaseNote> read(QByteArrayView record);
 };
 
-/// To be written before the base's antenna and BP.
+/// Writes the note. Call it before writing the base's antenna height and BP record.
 void writeBaseNote(RawWriter &records, const BaseNote &note);
 
-/// A comment record that tells from which base the next position was measured, where no statistics do: "--Heard,NR3" by
-/// the number of what was said of it, or "--Heard,NR3,--Mark" for the base's own mark.
+/// Reads a comment record that names the base of the next position, for positions without GNSS statistics:
+/// "--Heard,NR3" has the number of the base's BP record, from 0; "--Heard,NR3,--Mark" is for the position of the base's
+/// own mark. Returns nullopt for any other record.
 std::optional<PositionBase> readPositionBase(QByteArrayView record);
 void writePositionBase(RawWriter &records, const PositionBase &base);

@@ -12,7 +12,7 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
     const QStringList fields = recordText(record).split(u',');
     ComputedNote note{fields[1].sliced(2).trimmed(), {}};
     for (const QString &field : fields.sliced(2)) {
-        // Earlier versions told in how far the point rests on each.
+        // Earlier versions also wrote other keys, which end in P or M and told how the point depends on each base.
         if (const QString key = field.left(2); key.endsWith(u'P') || key.endsWith(u'M'))
             note.bases << field.sliced(2).trimmed();
     }

@@ -7,16 +7,18 @@
 
 class RawWriter;
 
-/// A comment record that tells from which points the next record of a point was computed: "--Computed,PN57,FP20,FP21".
-/// Recomputing leaves such a point where it is, so whoever corrects one of the others is told of it. Names are as
-/// records have them.
+/// A comment record that lists the points from which the point of the next record was computed:
+/// "--Computed,PN57,FP20,FP21". Recomputing the job does not move such a point (except a station raised by a
+/// benchmark), so a notice names it when one of the others is corrected. Names are spelled as in records, with ';' for
+/// ','.
 struct ComputedNote {
     QString point;
     QStringList bases;
 
-    /// Nothing for another record.
+    /// Returns nullopt for any other record.
     static std::optional<ComputedNote> read(QByteArrayView record);
 };
 
-/// To be written before the record of the point.
+/// Writes the note, in several records if there are many points, and nothing if there are none. Call it before writing
+/// the record of the point.
 void writeComputedNote(RawWriter &records, const ComputedNote &note);

@@ -5,15 +5,15 @@
 
 #include <optional>
 
-/// A comment record that tells of a point straight below another one, such as the invert of a manhole:
-/// "--OS,OPrim,FPinvert,ND0.000,ED0.000,LD1.250". A replay puts it below wherever that one lies by now; for other
-/// programs its coordinates stand in the next record.
+/// A comment record for a point vertically below another one, such as the invert of a manhole:
+/// "--OS,OPrim,FPinvert,ND0.000,ED0.000,LD1.250". A replay computes the point from the present position of the upper
+/// one; other programs use the coordinates in the next record.
 struct DepthNote {
     QString above;
     QString point;
     double depth = 0;
 
-    /// Nothing for another record.
+    /// Returns nullopt for any other record.
     static std::optional<DepthNote> read(QByteArrayView record);
     QString comment() const;
 };

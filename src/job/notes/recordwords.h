@@ -3,17 +3,17 @@
 #include <QByteArrayView>
 #include <QLatin1StringView>
 
-/// Comments of older records by which these are read. Files keep them for good, so nobody translates or rewords them,
-/// also where a page shows the same words in the surveyor's language. What new records have to say stands in a note of
-/// its own, such as `SightNote`.
+/// Texts of comment records that the program recognises when it reads a raw data file. Existing files contain them, so
+/// they must never be translated or reworded, even where a page shows the same text in the surveyor's language. Put new
+/// information into notes such as `SightNote` instead.
 namespace recordWords {
 
-/// Whether a record is a comment that begins with these words.
+/// Returns whether `record` is a comment that begins with `words`.
 inline bool beginsComment(QByteArrayView record, QLatin1StringView words)
 {
     return record.startsWith("--") && record.sliced(2).startsWith(QByteArrayView(words.data(), words.size()));
 }
-/// Whether it says nothing else.
+/// Returns whether `record` is a comment that consists of `words` alone.
 inline bool isComment(QByteArrayView record, QLatin1StringView words)
 {
     return record.size() == 2 + words.size() && beginsComment(record, words);

@@ -34,7 +34,7 @@ bool hasText(ReplayNote::Kind kind)
         || kind == ReplayNote::DatumShift;
 }
 
-/// What stands before the first comma; the rest stays.
+/// Returns the text before the next separator, and removes both from `fields`.
 QStringView takeField(QStringView &fields, QChar separator = u',')
 {
     const qsizetype comma = fields.indexOf(separator);
@@ -45,7 +45,8 @@ QStringView takeField(QStringView &fields, QChar separator = u',')
 
 } // namespace
 
-// "3,0,note"; few points have a survey kind or a zone: "3:1:7,0,note".
+// Role, surface attribute and note, as in "3,0,note". The few points with a survey kind or a zone have these behind the
+// role: "3:1:7,0,note".
 QString PointTraits::text() const
 {
     const QString more = surveyKind || zone ? QStringLiteral(":%1:%2").arg(surveyKind).arg(zone) : QString();

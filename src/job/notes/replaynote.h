@@ -5,10 +5,11 @@
 
 #include <optional>
 
-/// What the surveyor has said of a point besides its place and code, and no fixed record has room for.
+/// Attributes of a point that the fixed records of the raw data file have no field for.
 struct PointTraits {
-    int role = 0; ///< only of control points and stakes; the kind of record tells the others
-    int dtmAttribute = 0; ///< only when it overrules the code
+    /// EnumSurveyRoleType of control points and stakes; 0 for others, whose role follows from their records
+    int role = 0;
+    int dtmAttribute = 0; ///< EnumDTMAttributeType; 0 if the code decides
     QString note = {};
     int surveyKind = 0;
     int zone = 0;
@@ -19,45 +20,44 @@ struct PointTraits {
 };
 
 /// A comment record that tells our own replay what the fixed records cannot say: "--QM:Replace,PN5". Other programs
-/// pass over it. Its words are never translated.
+/// ignore it. Its words are never translated.
 struct ReplayNote {
     enum Kind {
-        Replace, ///< the next record begins another point of this name, whatever stood there
-        Move, ///< the next record begins the point anew, at another place; it keeps its GNSS position
-        Keep, ///< the next record only gives the point its code; it stays the observation that it was
-        Rename, ///< the DP and SP that follow are one point with another name, which is the text
-        Code, ///< the point's code is the text, commas included
-        EndSetup, ///< the instrument's set-up holds no longer
-        BacksightZero, ///< "BP0" in the next set-up is a point named 0
-        Traits, ///< the text is the point's PointTraits from now on
-        Measured, ///< the point just given was measured, which the kind of its record does not tell
-        Calculated, ///< the point just given was computed, which the kind of its record does not tell
-        Step, ///< the next record makes something else of the point. Only earlier versions wrote it
-        TakeBack, ///< the next record deletes the point, which was stored by mistake
-        DatumShift, ///< the text is the shift that ties the coordinate system's old datum to WGS 84
-        SameSetup, ///< the next set-up is the one before, recorded again: the instrument has not moved
-        Typed, ///< the point just given was typed or imported, though it may have been moved by a calculation since
-        Assistance, ///< the surveyor has called the point just given an assistance point
-        Elevation, ///< the next record only gives the point its elevation; in plan it stays the observation that it was
-        Benchmark, ///< as Elevation, and the point has had that elevation from the beginning
-        InPlan, ///< the next record places the point by its position, but only in plan: it was levelled since, and an
-                ///< adjustment leaves it the elevation that it has by then
+        Replace, ///< the next record gives a new point, which replaces the one of this name
+        Move, ///< the next record moves the point, but not what was measured from it; its GNSS position is kept
+        Keep, ///< the next record only repeats the point, perhaps with another code; its observation still counts
+        Rename, ///< the DP and SP records that follow rename the point; the text is its new name
+        Code, ///< the text is the point's code with its commas, which other records cannot hold
+        EndSetup, ///< the instrument's set-up is no longer valid
+        BacksightZero, ///< "BP0" in the next set-up means a point named 0, not a known azimuth
+        Traits, ///< the text holds the point's PointTraits from now on
+        Measured, ///< the point was measured, which the kind of its last record does not show
+        Calculated, ///< the point was computed, which the kind of its last record does not show
+        Step, ///< only in files of earlier versions: the next record changes the point in a step that TakeBack may undo
+        TakeBack, ///< undo: the next record deletes the point or, after Step, repeats its former state
+        DatumShift, ///< the text is the shift between WGS 84 and the old datum of the coordinate system
+        SameSetup, ///< the next set-up repeats the last one: the instrument has not moved
+        Typed, ///< the point was typed or imported, although a calculation may have moved it since
+        Assistance, ///< the surveyor marked the point as an assistance point
+        Elevation, ///< the next record changes only the elevation; in plan, the point's observation still counts
+        Benchmark, ///< only in files of earlier versions: as Elevation, but valid from the point's beginning
+        InPlan, ///< the next record moves the point in plan only: it was levelled and keeps its elevation
     };
     Kind kind = Replace;
     QString name = {};
     QString text = {};
 
-    /// That tells the role of a point, one of EnumSurveyRoleType; nothing for those that its traits tell.
+    /// Returns the kind of note that states this role (EnumSurveyRoleType), or nullopt if there is none.
     static std::optional<Kind> ofRole(int role);
-    /// Of the point, one of EnumSurveyRoleType; 0 when the note tells none.
+    /// Returns the role that the note gives its point (EnumSurveyRoleType), or 0 if it gives none.
     int role() const;
 
     QString line() const;
-    /// Those that only earlier versions read are none.
+    /// Returns whether `record` begins like a replay note. Kinds that only earlier versions read do not count.
     static bool isNote(QByteArrayView record);
-    /// Nothing when the record is no note or is spoiled.
+    /// Returns nullopt if the record is no replay note, or a damaged one.
     static std::optional<ReplayNote> read(QByteArrayView record);
 };
 
-/// A comment that only this program reads, such as a ReplayNote. Files for others leave it out.
+/// Returns whether `record` is a comment that only this program reads, such as a ReplayNote. Exported files omit these.
 bool isOwnComment(QByteArrayView record);

@@ -2,9 +2,11 @@
 
 #include <QByteArrayView>
 
-/// The comment record that closes those of GNSS points which were put where the coordinate system and the local
-/// transformation in force have them. Stakes without a point have no such record of their own, and follow this one.
-/// With ",NR5" the points have only followed their bases, which the words from that number on have corrected.
+/// The comment record after the new places of GNSS points that were reprocessed, that is, converted again with the
+/// coordinate system and local transformation in force. When a replay reads it, stakes without a point move, too, since
+/// they have no records of their own. With ",NR5" at the end, the points have only followed their bases, which the BP
+/// records from number 5 on have corrected.
 constexpr QByteArrayView reprocessedNote = "--Reprocessed,GS";
-/// At its end, and never in a file: it comes first and places all of them, so that their records can be written.
+/// Appended to `reprocessedNote` in a trial replay, never in a file: moves all GNSS points, so that their new records
+/// can be written.
 constexpr QByteArrayView reprocessedAll = ",All";

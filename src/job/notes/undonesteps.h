@@ -5,11 +5,12 @@
 #include <QHash>
 #include <QList>
 
-/// Earlier versions left the records of a step that was taken back, between two notes. Behind them a reader knows of
-/// the point again what he knew before.
+/// Restores what a reader knew of a point before a step that was undone. Earlier versions left the records of such a
+/// step in the file, between a Step note and a TakeBack note.
 template <typename Values> class UndoneSteps {
 public:
-    /// True where a step is taken back: the next record only tells the point again.
+    /// Call this for every note. Returns true if the note undoes a step: `values` is restored, and the next record only
+    /// repeats the point.
     bool follow(const ReplayNote &note, Values &values)
     {
         const auto now = values.find(note.name);

@@ -70,7 +70,7 @@ std::optional<Failure> changeCodes(CSvPnts &points, const QStringList &names, co
         if (!point)
             continue;
         Pnt record = point->NewPnt();
-        record.note = point->getNote(); // a plain record has less room for it
+        record.note = point->getNote();
         setTypedCode(record, code);
         if (withoutMark(storedCode(*point)) == record.code && point->getNote() == record.note)
             continue;

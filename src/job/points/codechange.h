@@ -7,17 +7,19 @@
 class CSvPnts;
 struct Pnt;
 
-/// The code that all these points have; none when they differ.
+/// Returns the code that all of these points have, which may be empty, or nullopt if they differ.
 std::optional<QString> sharedCode(const CSvPnts &points, const QStringList &names);
 
-/// CODE:note, as files and instruments have it in one text. The point's own note outranks that.
+/// Splits a code of the form CODE:note, which files and instruments have in one text. If the point already has a note,
+/// that one stays.
 void splitDescription(Pnt &point);
-/// The surveyor may type both, too. His note joins the one that the point has.
+/// Sets the code as typed, which may also have the form CODE:note. The typed note is added to the point's own.
 void setTypedCode(Pnt &point, const QString &typed);
 
-/// Why a text cannot be a code: some characters end it in files.
+/// Returns why a text cannot be a code, or nullopt: some characters would end it in files.
 [[nodiscard]] std::optional<Failure> checkCode(const QString &code);
 
-/// Gives the points another code, as one step; all else about them stays. A zone of 0 stays, too.
+/// Gives the points another code, typed as for setTypedCode(), as one step. Everything else about them stays, and so
+/// does their zone if `zone` is 0.
 [[nodiscard]] std::optional<Failure> changeCodes(
     CSvPnts &points, const QStringList &names, const QString &code, int zone = 0);

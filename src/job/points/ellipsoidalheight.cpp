@@ -30,23 +30,24 @@ bool EllipsoidalPoints::contains(double elevation, double heightMetres, const Gn
 {
     if (!isSameHeight(elevation, heightMetres, m_units))
         return false;
-    if (hasNewBases()) // what was measured from them does not matter
+    if (hasNewBases()) // the points that were measured from the bases do not matter here
         readBases();
     if (!m_hasGrid)
         return true;
-    GnssBases bases = m_bases; // it remembers each place, and some receivers would tell another one with each epoch
+    GnssBases bases = m_bases; // a copy: findBase() caches each position, which may differ by epoch
     const int base = bases.findBase(receivedBasePosition(measured));
     return base < 0 || !bases.now(base).isOnGrid;
 }
 
-/// One that gives a position, or may give a name to another one.
+/// Returns whether the record gives a position, or may rename a point that has one.
 static bool isAboutPositions(QByteArrayView record)
 {
     constexpr QByteArrayView beginnings[] = {"EP,", "BP,", "GS,", "GK,", "--QM:Rename,"};
     return std::ranges::any_of(beginnings, [&](QByteArrayView beginning) { return record.startsWith(beginning); });
 }
 
-/// Most projects have none: then the many records of their points are not read again after each new one.
+/// Returns whether the records have new bases. Most projects have no bases, and then their many records are not read
+/// again after each new point.
 bool EllipsoidalPoints::hasNewBases()
 {
     const CTDSRaw &raw = m_points.raw();
@@ -72,7 +73,7 @@ void EllipsoidalPoints::readNewBases()
 void EllipsoidalPoints::readBases()
 {
     ReplayResult replayed;
-    std::ignore = m_points.raw().Replay(ReplayMode::RestoreState, replayed); // without it, none is known
+    std::ignore = m_points.raw().Replay(ReplayMode::RestoreState, replayed); // if this fails, no bases are known
     takeBases(replayed);
 }
 

@@ -10,27 +10,29 @@ class CgPointQM;
 struct GnssPointRecord;
 struct ReplayResult;
 
-/// The points with ellipsoidal heights: those measured by GNSS whose height neither a geoid nor a site fit has made an
-/// elevation, unless their base stands at an elevation itself: then the rover's heights are elevations, too.
+/// Finds the points whose elevations are ellipsoidal heights: they were measured by GNSS, and neither a geoid nor the
+/// local transformation has changed their height. An exception are points whose base was given an elevation: then the
+/// rover's heights are elevations, too.
 class EllipsoidalPoints {
 public:
-    /// Both borrowed. The points have their own: `points.ellipsoidal()`.
+    /// Borrows both. For a project, use `points.ellipsoidal()`.
     EllipsoidalPoints(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
     bool contains(const CgPointQM &point);
-    /// The same for whoever paints: records are not read meanwhile, so readNewBases() comes before.
+    /// The same without reading records, for use while painting. Call readNewBases() before.
     bool containsCached(const CgPointQM &point) const;
     void readNewBases();
-    /// All that the records say of bases. They are not read again for each point that is measured.
+    /// Returns all bases in the records. The records are only read again if they may have new ones.
     const GnssBases &bases()
     {
         if (hasNewBases())
             readBases();
         return m_bases;
     }
-    /// The project was just replayed, so its records need not be read again.
+    /// Takes the bases from a replay of the whole project, so that the records need not be read again.
     void takeBases(const ReplayResult &replayed);
-    /// What a receiver has measured, and is no point yet. Its height as the receiver has it.
+    /// Returns whether a measurement that is no point yet has an ellipsoidal height. `heightMetres` is the receiver's
+    /// own height.
     bool contains(double elevation, double heightMetres, const GnssPointRecord &measured);
 
 private:
@@ -39,10 +41,10 @@ private:
 
     CSvPnts &m_points;
     const CSurveyUtility &m_units;
-    QString m_file; // of the records, and how far it was searched for bases
+    QString m_file; // the raw data file, and how far it was searched for bases
     qint64 m_searched = 0;
     GnssBases m_bases;
-    bool m_hasGrid = false; // one of them has the project's coordinates
-    bool m_hasNewPositions = false; // records have told positions since
-    QSet<QString> m_fromGrid; // points that were measured from such a base
+    bool m_hasGrid = false; // one of the bases was given in project coordinates
+    bool m_hasNewPositions = false; // positions were recorded since the bases were read
+    QSet<QString> m_fromGrid; // points measured from a base that was given in project coordinates
 };

@@ -43,7 +43,7 @@ void NextPointId::SetNextPointIdText(const QString &text)
         next = m_next;
     if (next.isEmpty())
         next = QString::number(m_lowest);
-    // Where no number follows any more, the surveyor has to name the point himself.
+    // If no higher number is possible, the surveyor has to type the name.
     if (!m_points.MakeUniqueName(next))
         next.clear();
     if (next == m_next)

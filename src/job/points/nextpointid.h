@@ -9,27 +9,27 @@
 class CSvPnts;
 struct PointEvent;
 
-/// The name that the next point gets unless the surveyor types another. When a point is taken back, it is the one that
-/// it was before that point.
+/// The name that the next point gets unless the surveyor types another one. Undoing a step restores the name from
+/// before that step.
 class NextPointId : public QObject {
     Q_OBJECT
 
 public:
-    /// The store is borrowed and outlives this object.
+    /// Borrows the store, which must outlive this object.
     explicit NextPointId(const CSvPnts &points);
 
-    /// Whole numbers begin here where names are numbers.
+    /// Sets the lowest number that is used as a name, and whether names may contain letters.
     void setRange(int lowest, bool alphaNumeric);
 
-    /// The first free name from this text on. An empty or impossible one keeps the present name.
+    /// Sets the first free name from this text on. If the text is empty or cannot be a name, the present name stays.
     void SetNextPointIdText(const QString &text);
-    /// Back to the lowest free number.
+    /// Goes back to the lowest free number.
     void ClearNextPointId();
-    /// Has none until one is set: for a project whose records are about to tell it.
+    /// Leaves no name until one is set, for a project whose records are about to give it.
     void forget() { m_next.clear(); }
     QString GetNextPointIdString() const { return m_next; }
 
-    /// After the raw data file was read: goes on where the last point left off.
+    /// Continues from the last point, after the raw data file was read.
     void SetNextPointIdAfterReplay(const QString &lastPoint);
 
 signals:
@@ -43,7 +43,7 @@ private:
         std::uint16_t step;
         QString name;
     };
-    std::deque<Before> m_before; // the steps that can be taken back, newest first
+    std::deque<Before> m_before; // names before the steps that can be undone, newest first
     QString m_next;
     int m_lowest = 1;
     bool m_alphaNumeric = true;

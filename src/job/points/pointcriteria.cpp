@@ -11,7 +11,8 @@ constexpr double smallestRadius = 0.001;
 
 std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points, PointList &list)
 {
-    // Names may hold what parts a list: between commas a blank, between blanks a hyphen.
+    // Names may contain what separates the entries of a list, so names with a blank are looked for between commas, and
+    // names with a hyphen between blanks.
     QStringList names;
     const auto takeNames = [&](const QStringList &parts, char mark) {
         QStringList rest;
@@ -30,7 +31,7 @@ std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points
         return Failure{CLoadStr(text::PointListRangeOpen)};
     if (const QString range = list.unclearRange(); !range.isEmpty())
         return Failure{CLoadStr(text::PointListRangeUnclear).arg(range)};
-    // Passed over, MON of "MON 1-3" would leave the quite other points 1 to 3.
+    // If unknown names were ignored, "MON 1-3" would stand for the points 1 to 3.
     for (const QString &name : list.singleNames())
         if (!points.PointExists(name))
             return Failure{CLoadStr(text::PointUnknown).arg(name)};

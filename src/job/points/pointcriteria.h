@@ -9,30 +9,31 @@
 class CgPoint;
 class CSvPnts;
 
-/// What the surveyor looks for among the points. Criteria that are empty accept every point; the others must all hold.
+/// The criteria of a search for points. Empty criteria accept every point; a point must meet all others.
 struct PointCriteria {
-    QString names = {}; // a list such as "1-20 35"; commas part it too
-    bool isByDistance = false; // from the centre, in place of the names
+    QString names = {}; // a list such as "1-20 35", also with commas
+    bool isByDistance = false; // search around the centre, not by names
     QString centre = {}; // a point's name
-    double radius = undefined; // on the grid
-    PntXYZ from = {}, to = {}; // a coordinate counts when both ends are given
+    double radius = undefined; // distance in the grid
+    PntXYZ from = {}, to = {}; // limits of the coordinates; each one counts only if both ends are given
     QString code = {};
     bool matchesCase = false;
-    bool isWholeCode = false; // else the code has the text somewhere in it
+    bool isWholeCode = false; // otherwise, the text may stand anywhere in the code
 };
 
-/// Reads a list as the surveyor types it, with blanks or commas between the names. TP-1 is that point, if there is one,
-/// and no range; so is "P 1", alone or between commas. A list that would leave out a part of what was typed is refused.
+/// Reads a typed list of names and ranges, with blanks or commas between them. If there is a point TP-1, the text means
+/// that point and no range; the same goes for "P 1", alone or between commas. Fails if the list is empty, or if any
+/// part of it is unclear or names no point.
 [[nodiscard]] std::optional<Failure> readPointList(const QString &typed, const CSvPnts &points, PointList &list);
 
-/// Looks at one point after the other.
+/// Tests one point after the other against the criteria.
 class PointSearch {
 public:
     PointSearch(CSvPnts &points, const PointCriteria &criteria);
-    /// Why nothing can be found like this.
+    /// Returns why the criteria cannot be used, or nullopt.
     const std::optional<Failure> &failure() const { return m_failure; }
     bool accepts(const CgPoint &point) const;
-    /// Whether it accepts every point, because nothing was asked for.
+    /// Returns whether every point is accepted, because no criterion is given.
     bool testsNothing() const;
 
 private:

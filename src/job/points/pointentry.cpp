@@ -28,7 +28,7 @@ void PointEntry::takeStored(const CgPointQM *stored)
     attributes = PointAttributes::of(*stored);
     if (!hasSurfaceUse)
         attributes.dtmAttribute = EnumDTMAttributeType::ground;
-    // A plain record has less room for texts than the point.
+    // Code and note are those of the stored point, whatever was given.
     point.code = stored->hasValue_Code() ? stored->getCode() : stored->getDesc();
     point.note = stored->getNote();
 }
@@ -78,7 +78,7 @@ std::optional<Pnt> PointEntry::pointAtPlace(const CSurveyUtility &units, double 
     if (!m_points.collection())
         return std::nullopt;
     for (const CgPoint *stored : m_points.collection()->points()) {
-        // Where an elevation is missing, the place alone tells.
+        // If an elevation is missing, only the plan position counts.
         const double rise = stored->getElevation() - point.z;
         const double distance
             = std::hypot(std::hypot(stored->getEasting() - point.x, stored->getNorthing() - point.y) / scale,
@@ -104,7 +104,7 @@ PointEntry::NameVerdict PointEntry::ValidateName(const QString &name, const Poin
         return {NameVerdict::Refused, CLoadStr(text::EntryNameEmpty)};
     if (name != name.trimmed())
         return {NameVerdict::Refused, CLoadStr(text::EntryNameBlanks)};
-    // A stored point keeps its name, whatever the rules say by now.
+    // A stored point keeps its name, even if the rules have changed since.
     if (!isNew && name == point.name && isStored())
         return {};
     if (!rules.allowsLetters && !str_isIntStr(name))
@@ -128,6 +128,6 @@ PointToStore PointEntry::toStore() const
 {
     PointToStore stored{.record = point, .origin = origin, .replace = true, .chosen = attributes, .position = position};
     if (!isStored() && attributes.geometry == m_proposedGeometry)
-        stored.chosen->geometry = 0; // the line tells
+        stored.chosen->geometry = 0; // the line that the point joins decides
     return stored;
 }

@@ -12,7 +12,7 @@ class CgPointQM;
 class NextPointId;
 class RawWriter;
 
-/// What the surveyor's last entries mean for the next point. They end with the project.
+/// Proposals for the next point, from the surveyor's last entries. They end with the project.
 struct PointDefaults {
     QString code; // proposed for the next point
     QString note;
@@ -21,40 +21,41 @@ struct PointDefaults {
 
 struct PointNameRules {
     bool allowsLetters = true;
-    int lowest = 1; // both for names that are numbers
+    int lowest = 1; // the range of new names where names must be numbers
     int highest = 999999;
 };
 
-/// A point on its way into the project, or back into it after a change: what the surveyor may enter and what becomes of
-/// it. The dialog that shows it decides nothing.
+/// The entry of a new point, or of a change to a stored one: what the surveyor may enter, and how the point is then
+/// stored. The dialog only displays it.
 class PointEntry {
 public:
-    /// How a point is entered; the values are those that callers have always used.
+    /// Options for the entry of a point. Callers rely on the values.
     enum Flag {
-        KeepsNameAndCode = 0x10, // those given, in place of the next name and the last code
-        IsBrief = 0x20, // no height, no further buttons
+        KeepsNameAndCode = 0x10, // use those given, not the next name and the last code
+        IsBrief = 0x20, // without height and further buttons
         HasFixedPlace = 0x40,
         IsViewOnly = 0x80,
         HasFixedHeight = 0x100,
-        AcceptsAnyCode = 0x200, // without a question for codes that are not in the list
-        HidesTraverseButton = 0x400, // an observation is stored in one way only
-        HasPlainButtons = 0x800, // an observation has the buttons of a typed point
-        LooksForPoint = 0x1000, // a stored point at this place is offered first
-        StoresNothing = 0x2000, // the entry goes back to the caller unchecked
-        NeedsNoPlace = 0x4000, // the entry goes back to the caller, even without coordinates
-        HasFixedName = 0x8000, // and code
-        IsNextStation = 0x10000, // an observation is a traverse leg unless the surveyor says otherwise
+        AcceptsAnyCode = 0x200, // without a question for codes that are not in the code list
+        HidesTraverseButton = 0x400, // an observation can be stored in one way only
+        HasPlainButtons = 0x800, // an observation gets the buttons of a typed point
+        LooksForPoint = 0x1000, // offer a stored point at this place first
+        StoresNothing = 0x2000, // return the entry to the caller unchecked
+        NeedsNoPlace = 0x4000, // return the entry to the caller, even without coordinates
+        HasFixedName = 0x8000, // and a fixed code
+        IsNextStation = 0x10000, // an observation becomes a traverse leg, unless the surveyor decides otherwise
     };
 
-    /// Borrowed; both outlive the entry.
+    /// Borrows both; they must outlive the entry.
     PointEntry(CSvPnts &points, const NextPointId &nextName) : m_points(points), m_nextName(nextName) { }
 
-    /// Takes the given point over. One with an identifier is a stored point and keeps its attributes.
+    /// Begins the entry with the given point. If that has an identifier, it is a stored point and keeps its attributes.
     void begin(const Pnt &given, const PointOrigin &origin, int flags = 0, const PointDefaults &defaults = {},
         int figureCommand = 0);
     bool has(int flag) const { return m_flags & flag; }
     bool isStored() const { return point.id != 0; }
-    /// Only the place of a point that is called typed, or nothing, can be typed.
+    /// Returns whether the coordinates are read-only. They can be typed only if the point's role is a typed point or
+    /// none.
     bool isPlaceFixed() const;
 
     Pnt point;
@@ -63,21 +64,22 @@ public:
     std::optional<GnssPosition> position; // lengths in the project's unit
     QString timeStamp() const;
 
-    /// A stored point within a millimetre; the scale turns grid distances into those on the ground.
+    /// Returns the nearest stored point within a millimetre of this place, or nullopt. Dividing by `scale` turns grid
+    /// distances into those on the ground.
     std::optional<Pnt> pointAtPlace(const CSurveyUtility &units, double scale) const;
 
-    /// Why the entry cannot be taken as it is; its name is checked by ValidateName.
+    /// Returns why the entry cannot be stored as it is, or nullopt. ValidateName() checks the name.
     [[nodiscard]] std::optional<Failure> check() const;
     struct NameVerdict {
         enum Kind { Valid, Refused, HasLetters, Taken };
         Kind kind = Valid;
         QString text = {};
-        QString freeName = {}; // the next one, when the name is taken
+        QString freeName = {}; // the next free name if this one is taken; empty if there is none
     };
     NameVerdict ValidateName(const QString &name, const PointNameRules &rules, bool isNew) const;
 
     PointToStore toStore() const;
-    /// Words the records that tell how a point came to be.
+    /// Writes the records that tell how a point came to be.
     using Records = std::function<void(RawWriter &records, const Pnt &point)>;
 
 private:
@@ -87,5 +89,5 @@ private:
     CSvPnts &m_points;
     const NextPointId &m_nextName;
     int m_flags = 0;
-    int m_proposedGeometry = 0; // another one is the surveyor's choice
+    int m_proposedGeometry = 0; // any other value is the surveyor's choice
 };

@@ -9,30 +9,32 @@
 #include <optional>
 #include <vector>
 
-/// One point that changed. Deleted and renamed points are gone under their old name. Small: an import brings a million.
+/// The change of one point. Points that were deleted or renamed no longer exist under their old name. Kept small, since
+/// an import may bring a million.
 struct PointEvent {
     enum Kind : std::uint8_t { Added, Changed, Renamed, Deleted };
     const QString &oldName() const { return before->name; }
 
     QString name;
-    std::shared_ptr<const Pnt> before = nullptr; // of a changed, renamed or deleted point
-    LineJoin line = {}; // that a stored point joins
+    std::shared_ptr<const Pnt> before = nullptr; // the former state; nullptr for a new point
+    LineJoin line = {}; // the line that the point joins
     int role = 0;
     Kind kind : 2 = Added;
     bool lookChanged : 1 = false; // code or surface attribute
-    bool isMovedByStep : 1 = false; // else what it was computed from has moved it
-    bool isUndo : 1 = false; // the step of that number is taken back: all is to be as it was before
-    std::uint16_t step = 0; // the number of a step that "undo last point" can take back; else 0
+    bool isMovedByStep : 1 = false; // by the step itself, not by a recomputation
+    bool isUndo : 1 = false; // the step with this number is undone: restore everything that belonged to it
+    std::uint16_t step = 0; // number of the step if "undo last point" can take it back, else 0
     bool canBeUndone() const { return step != 0 && !isUndo; }
 };
 
-/// Whoever keeps a file of its own in step with the points, as the figures do. Its change belongs to the same step.
+/// For classes that keep a file of their own in step with the points, as figures do. Their change belongs to the same
+/// step.
 class PointListener {
 public:
     virtual ~PointListener() = default;
-    /// The points are about to change like this. What is written must be on the medium on return; a failure takes the
-    /// whole step back.
+    /// Called when the points are about to change. What is written must be on the medium on return. A failure undoes
+    /// the whole step.
     [[nodiscard]] virtual std::optional<Failure> follow(const std::vector<PointEvent> &events) = 0;
-    /// The step failed elsewhere: everything as it was before follow().
+    /// Called when the step failed later: restores everything as it was before follow().
     virtual void undo() = 0;
 };

@@ -1,10 +1,11 @@
 #pragma once
 
-/// What the point table has room for, in bytes.
+/// The room for texts in the point table, in bytes.
 namespace pointfieldsize {
 inline constexpr int name = 32;
 inline constexpr int code = 104;
 inline constexpr int note = 96;
-/// A text that goes over two fields of the table loses a blank that falls between them.
+/// A text that is spread over two fields of the table loses a blank between them, so typed texts are kept shorter by
+/// this.
 inline constexpr int blank = 1;
 } // namespace pointfieldsize

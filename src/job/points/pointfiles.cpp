@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <cstdio>
 
-/// One with a world file, which says where it lies under the map.
+/// Returns whether the file is a background picture of the map: a world file beside it gives its position.
 static bool isMapPicture(const QString &path)
 {
     const QFileInfo picture(path);
@@ -38,9 +38,9 @@ bool isSafePointName(const QString &name)
         && std::none_of(name.begin(), name.end(), isUnsafe);
 }
 
-// Many registers number by 130/12. No point's name has a comma, so it stands for the slash in the names of files, and
-// all other names are as they always were. Points stored by earlier programs may have names that lead out of the folder
-// or hold a comma beside the slash; no file was ever made for those.
+// In many land registers, points have numbers like 130/12. Point names have no commas, so a comma stands for the slash
+// in file names. Points from earlier programs may have names that lead out of the folder, or contain a comma beside the
+// slash; they never had files.
 QString PointFiles::path(QString fileName) const
 {
     const bool hasSlash = fileName.contains(QLatin1Char('/'));
@@ -93,7 +93,7 @@ void PointFiles::remove(const QString &pointName) const
 
 static const QString renamedSuffix = QStringLiteral(".deleted");
 
-/// One that can't be set aside goes at once: it must not become that of the next point of this name.
+/// A file that cannot be set aside is deleted: it must not belong to the next point with this name.
 void PointFiles::setAside(const QString &pointName) const
 {
     for (const QString &file : {photo(pointName), voiceNote(pointName)}) {
@@ -128,7 +128,7 @@ std::optional<Failure> PointFiles::rename(const QString &oldName, const QString 
 {
     const std::pair<QString, QString> files[]
         = {{photo(oldName), photo(newName)}, {voiceNote(oldName), voiceNote(newName)}};
-    std::optional<Failure> failure; // of one does not keep the other from its point
+    std::optional<Failure> failure; // if one file fails, the other one is still renamed
     for (const auto &[from, to] : files) {
         if (from.isEmpty() || !QFile::exists(from))
             continue;

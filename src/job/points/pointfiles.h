@@ -6,24 +6,26 @@
 
 #include <optional>
 
-/// The files that belong to one point of a project: its photo and its voice note, named after it.
+/// The files in the project folder that belong to one point and are named after it: its photo and its voice note.
 class PointFiles {
 public:
     explicit PointFiles(const QString &projectFolder = {}) : m_folder(projectFolder) { }
 
-    /// Empty when no file of the project can have this name.
+    /// Returns the path of the photo. Empty if no file of the project can have this name, or if a background picture
+    /// has it.
     QString photo(const QString &pointName) const;
     QString voiceNote(const QString &pointName) const;
 
     void remove(const QString &pointName) const;
-    /// Nobody finds them any more, but all that were set aside can come back.
+    /// Renames the point's files so that they are no longer found. restoreFiles() brings back all files that were set
+    /// aside; deleteFiles() deletes them.
     void setAside(const QString &pointName) const;
     void restoreFiles() const;
     void deleteFiles() const;
-    /// They follow their point. A file that cannot be renamed stays, and the failure names it.
+    /// Renames the files with their point. A file that cannot be renamed stays, and the failure names it.
     [[nodiscard]] std::optional<Failure> rename(const QString &oldName, const QString &newName) const;
 
-    /// For a point that is not stored yet, whatever its name will be: its voice note waits in a file of its own.
+    /// Returns the files of a point that is not stored yet. Its voice note has a fixed name until assignNewVoiceNote().
     PointFiles ofNewPoint() const;
     [[nodiscard]] std::optional<Failure> assignNewVoiceNote(const QString &pointName) const;
     void dropNewVoiceNote() const;
@@ -36,6 +38,6 @@ private:
     bool m_isOfNewPoint = false;
 };
 
-/// A name that records and tables carry unchanged, and that can name a file: no separators of fields, no backslashes,
-/// no control characters, no blanks around it.
+/// Returns whether records and tables can hold the name unchanged, and a file can be named after it: no commas, no
+/// backslashes, no control characters, no blanks at its ends.
 bool isSafePointName(const QString &name);

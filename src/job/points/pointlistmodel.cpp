@@ -62,7 +62,7 @@ void PointListModel::makeColumns(Columns columns)
         m_columns.push_back({"CODE", CLoadStr(text::ChoiceCode)});
     const bool isNorthingFirst = m_job.units.coordinateOrder == 1;
     const QString coordinates[] = {isNorthingFirst ? "NORTH" : "EAST", isNorthingFirst ? "EAST" : "NORTH", "ELEVATION"};
-    // The unit stands once in the heading: the numbers need the room.
+    // The unit is only in the heading, which leaves room for the numbers.
     const QString unit = shownLength(0, m_job.units).unit;
     for (int which = 0; which < 3; ++which)
         m_columns.push_back({coordinates[which],
@@ -138,7 +138,7 @@ void PointListModel::showAll()
     refresh();
 }
 
-// A changed point stays where it is until the list is sorted again: it would slip away under the finger.
+// A changed point keeps its row until the list is sorted again: it would move away under the finger.
 void PointListModel::follow(const std::vector<PointEvent> &events)
 {
     const bool isChangeOnly = std::all_of(
@@ -185,7 +185,7 @@ QString PointListModel::text(const CgPointQM &point, const Column &column) const
         const double values[]
             = {column.field == QLatin1String("NORTH") ? point.getNorthing() : point.getEasting(), point.getElevation()};
         const QString number = shownLength(values[column.coordinate == 2], m_job.units).number;
-        // It may stand beside elevations that are some 50 m lower.
+        // An ellipsoidal height is marked, since the elevations beside it may be some 50 m lower.
         return column.coordinate == 2 && m_points.ellipsoidal().containsCached(point)
             ? CLoadStr(text::EllipsoidalInList).arg(number)
             : number;

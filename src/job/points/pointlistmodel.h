@@ -10,42 +10,42 @@
 class CSvPnts;
 struct JobState;
 
-/// The project's points as a table: sorted by any column, all of them or those that were found. It holds the numbers of
-/// their records; a cell is read when a list shows it. It follows every change of the point store.
+/// The project's points as a table, sorted by any column: all of them, or those that were found. It holds only record
+/// numbers, and reads a cell when that is shown. It follows every change of the point store.
 class PointListModel : public QAbstractTableModel {
     Q_OBJECT
 
 public:
     struct Column {
-        QString field; // of the point table; a GNSS position is the point's own
+        QString field; // of the point table, or a value of the GNSS position
         QString title;
         bool isShown = true;
-        int number = 0; // of the field in the table, 0 when it has none
-        int coordinate = -1; // 0 to 2 in the project's order
+        int number = 0; // of the field in the table; 0 if the table has no such field
+        int coordinate = -1; // 0 to 2 in the project's coordinate order; -1 for other fields
     };
     enum Columns { AllFields, ForChoice, ForChoiceWithPosition };
 
-    /// Points and job are borrowed. The lists for a choice have fewer columns; with positions only points that have
-    /// one.
+    /// Borrows the points and the job. The lists for choosing a point have fewer columns; ForChoiceWithPosition lists
+    /// only points with a GNSS position.
     PointListModel(CSvPnts &points, const JobState &job, Columns columns = AllFields, QObject *parent = nullptr);
 
     const std::vector<Column> &GetColumnTable() const { return m_columns; }
     int CountShownColumns() const { return int(m_shown.size()); }
-    /// The number of the field that the list is sorted by, negative for descending.
+    /// Returns the number of the field by which the list is sorted, negative for descending order.
     int GetSortField() const { return m_sortField; }
 
-    /// Shows only the points that a search accepts; without one, all.
+    /// Shows only the points that meet the criteria. If these cannot be used, the list stays as it is.
     [[nodiscard]] std::optional<Failure> find(const PointCriteria &criteria);
     void showAll();
     bool isSearch() const { return m_search.has_value(); }
 
-    /// While nobody looks at the list it may rest; it catches up when it follows again.
+    /// Pass false while the list is not visible: it is then updated only when it follows again.
     void setFollowing(bool isFollowing);
 
-    /// None for a row that the list does not have.
+    /// Returns nullptr if the list has no such row.
     CgPointQM *point(int row) const;
     QString name(int row) const { return point(row) ? point(row)->getName() : QString(); }
-    /// -1 when it is not in the list.
+    /// Returns -1 if the point is not in the list.
     int rowOf(const QString &name) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_records.size()); }
@@ -70,9 +70,9 @@ private:
     PointWords m_words;
     bool m_onlyWithPosition;
     std::vector<Column> m_columns;
-    std::vector<int> m_shown; // places in m_columns
+    std::vector<int> m_shown; // indexes of m_columns
     int m_sortField = 1;
-    // As it was read: a name or a centre that is deleted since then must not let in other points.
+    // Not read again after changes: if a name or the centre has been deleted since, other points could match.
     std::optional<PointSearch> m_search;
     std::vector<int> m_records;
     bool m_isFollowing = true;

@@ -6,15 +6,16 @@ class CSvPnts;
 class CgPointQM;
 class JobQuestions;
 
-/// Looks up the names that a file gives, and keeps the reason why the last one that is refused can be no point's name.
+/// Looks up points by the names in a file. Keeps the reason why the last refused text cannot be a point's name.
 class PointLookup {
 public:
-    /// Borrowed.
+    /// Borrows the points, which must outlive this object.
     explicit PointLookup(const CSvPnts &points) : m_points(points) { }
 
-    /// Null when there is no such point. A stored point is found whatever the rules for names say by now.
+    /// Returns nullptr if there is no such point. Stored points are found even if their names no longer follow the
+    /// rules.
     const CgPointQM *point_lookup(const QString &name);
-    /// Tells the reason that was kept, if there is one.
+    /// Shows the surveyor the reason that was kept, if there is one.
     void lookup_showError(JobQuestions &questions, const QString &title) const;
 
 private:

@@ -6,10 +6,10 @@
 /// A length as a form shows it: the number, and the unit that stands beside it.
 struct ShownLength {
     QString number;
-    QString unit; // empty where the number has it in itself, as feet and inches do
+    QString unit; // empty if the number includes it, as in feet and inches
 };
 ShownLength shownLength(double length, const CSurveyUtility &units);
 
-/// What is known of a point's measurement, one value a line, then its coordinates.
+/// Returns the values of a point's measurement, one a line, and then its coordinates.
 QString describeObservation(const Shot &shot, const PntXYZ &point, const CSurveyUtility &units);
 QString describePosition(const GnssPointRecord &position, const PntXYZ &point, const CSurveyUtility &units);

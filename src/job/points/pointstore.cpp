@@ -24,7 +24,7 @@ namespace {
 
 std::optional<Failure> problem(int number, const QString &about) { return Failure{CLoadStr(number).arg(about)}; }
 
-constexpr std::size_t recordsOfEdit = 10; // take as long to read as it takes to change a point
+constexpr std::size_t recordsOfEdit = 10; // editing a point takes as long as reading so many records
 
 bool isSamePlace(const CgPointQM &a, const CgPointQM &b)
 {
@@ -39,13 +39,13 @@ bool isSamePosition(const CgPointQM &a, const CgPointQM &b)
     return a.getLatitude() == b.getLatitude() && a.getLongitude() == b.getLongitude();
 }
 
-/// The table keeps more decimals than the records.
+/// Returns whether the point is as the replay has it, apart from decimals that only the table has.
 bool isAsReplayed(const CgPointQM &point, const Pnt &replayed)
 {
     return replayed.IsNear(point.NewPnt(), recordedPrecision) && point.getCode() == replayed.code;
 }
 
-/// Where only the height was corrected, the place keeps the decimals that no record has.
+/// Keeps the former value of each coordinate that differs by less than `precision`, since records have fewer decimals.
 void keepDecimals(PntXYZ &replayed, const PntXYZ &before, double precision)
 {
     for (double PntXYZ::*coordinate : {&PntXYZ::x, &PntXYZ::y, &PntXYZ::z}) {
@@ -54,7 +54,8 @@ void keepDecimals(PntXYZ &replayed, const PntXYZ &before, double precision)
     }
 }
 
-/// Its texts share the memory of those that they agree with: a step may have a million of them.
+/// Returns the point's state. Texts that are the same in `now` share its memory, since a step may have a million
+/// points.
 std::shared_ptr<const Pnt> stateOf(const CgPointQM &point, const Pnt &now = Pnt())
 {
     const auto state = std::make_shared<Pnt>(point.NewPnt());
@@ -221,19 +222,19 @@ bool CSvPnts::MakeUniqueName(QString &name) const
 
 // Changes
 
-// Records first: they are what the point can be recomputed from. Should the program end before the table has it too,
-// the next opening takes the records back.
+// Records are written first, since points can be recomputed from them. If the program ends before the table has the
+// change, the next opening removes the records.
 std::optional<Failure> CSvPnts::change(
     const Change &change, const RawRecords *records, const std::function<void()> &whenWritten, const Step *undone)
 {
     if (!m_points || !m_points->isProjectSet())
         return Failure{CLoadStr(text::PointTableClosed)};
-    // A long step lets the windows breathe, and an instrument may have a point to store just then.
+    // A long import processes window events between its points, and an instrument may then want to store one.
     if (m_isChanging)
         return Failure{CLoadStr(text::PointStoreBusy)};
     if (auto lost = m_raw.reopenIfReplaced())
         return lost;
-    std::optional<Progress::Part> work(std::in_place, m_raw.progress(), 0.8); // others are to hear of the change
+    std::optional<Progress::Part> work(std::in_place, m_raw.progress(), 0.8); // the rest is for the listeners
     m_isChanging = true;
     m_lastStepAt = m_raw.size();
     std::vector<PointEvent> events;
@@ -277,7 +278,7 @@ std::optional<Failure> CSvPnts::change(
     if (hasRecords)
         m_step.records = m_raw.lastStep();
     m_isChanging = false;
-    work.reset(); // whoever hears of the change may ask something
+    work.reset(); // listeners may ask the surveyor something
     if (failure)
         return failure;
     if (undone)
@@ -293,7 +294,7 @@ StepInDoubt CSvPnts::witnessOf(const std::vector<PointEvent> &events) const
     for (const PointEvent &point : events) {
         StepInDoubt step{.witness = point.name};
         const PointEvent *former = &point;
-        if (point.kind == PointEvent::Renamed) { // another one may have given up the name for it
+        if (point.kind == PointEvent::Renamed) { // the name may have belonged to another point before this step
             const auto hadName = [&point](const PointEvent &other) { return other.oldName() == point.name; };
             const auto found = std::ranges::find_if(events, hadName);
             former = found == events.end() ? nullptr : &*found;
@@ -318,7 +319,7 @@ void CSvPnts::afterwards(const std::vector<PointEvent> &events, bool hasNewSetup
         emit orientationLost();
 }
 
-/// A point that is to be staked out has a place in the list, behind all others unless it has one already.
+/// Puts a point that is to be staked out at the end of the staking list, unless it is already in the list.
 void CSvPnts::joinStakingList(CgPointQM &point)
 {
     if (point.getRole() != EnumSurveyRoleType::toStakeOut || point.GetStakeOrder() > 0)
@@ -343,7 +344,7 @@ std::optional<Failure> CSvPnts::markStaked(
         staked, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::stakedOut); }, records, events);
 }
 
-/// The point as it will be. What nobody has said anew stays as it is.
+/// Returns the point as it will be stored. Whatever `point` does not state stays as `existing` has it.
 std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const CgPointQM *existing) const
 {
     auto after = std::make_unique<CgPointQM>(m_points.get());
@@ -352,10 +353,10 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     if (existing && point.origin.isMeasured())
         after->setTimeStamp(CgPointsQM::NowTimeStamp());
     after->setName(point.record.name.trimmed());
-    // The mark for "no code" is no code, as it will be when the project is opened again.
+    // The text that stands for "no code" is stored as an empty code, as it will be when the project is opened again.
     after->setCode(CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code);
     after->setNote(point.record.note);
-    // What is told as the screen shows it, or as a list rounds it, has not moved.
+    // Typed and listed coordinates may be rounded. If they are those of the stored point, it has not moved.
     if (!existing || !point.origin.hasGivenCoordinates() || !isAtPlace(existing->NewPnt(), point.record)) {
         after->setEasting(point.record.x);
         after->setNorthing(point.record.y);
@@ -471,7 +472,7 @@ std::optional<Failure> CSvPnts::store(
     return existing ? m_points->ReplacePoint(*existing, *after) : m_points->AddPoint(std::move(after));
 }
 
-/// Before the records of a point, those that tell what it was computed from.
+/// Returns the records with notes above them that name the points from which these points were computed.
 static RawRecords withBases(const std::vector<PointToStore> &points, RawRecords records)
 {
     const QList<QByteArray> given = records.takeLines(0);
@@ -526,7 +527,7 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
                 changes.clear();
                 if (auto failure = store(*point, events, &changes))
                     return failure;
-                // Most are new and plain, and their records lack at most the traits.
+                // Most points are new and plain. Their records need no completion, apart from attributes.
                 const PointChange &stored = changes[0];
                 const bool hasRecords = records.lines().size() > from;
                 const bool isPlain = stored.isNew && !point->record.code.contains(QLatin1Char(','))
@@ -547,8 +548,8 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
     return AddOrReplacePoints(points, m_raw.records());
 }
 
-/// A recomputed point in the place of the present one, which keeps what no record tells: its kind, its part in staking
-/// or control, the curve that it stands on, and a code that records have only in other words.
+/// Returns a recomputed point in the form for storing. If it is in the project, it keeps its role in staking or
+/// control, and a code that differs only by the commas that records lack.
 PointToStore CSvPnts::replayedPoint(const ReplayedPoint &point, const CgPointQM *present)
 {
     const int role = present ? present->getRole() : 0;
@@ -582,13 +583,13 @@ std::optional<Failure> CSvPnts::applyReplay(ReplayResult &replayed, const RawRec
                 storing.step(count - replayed.points.size(), count);
                 const CgPointQM *present = FindPoint(point.record.name);
                 PointToStore stored = replayedPoint(point, present);
-                // One that is adjusted by nothing is adjusted all the same, and the next adjustment moves it.
+                // A measured point that an adjustment left in place becomes an adjusted point all the same.
                 const bool isAdjustedNow = present && point.origin == ReplayedPoint::Added
                     && point.role == EnumSurveyRoleType::calculated
                     && present->getRole() == EnumSurveyRoleType::measured;
                 if (present && !isAdjustedNow && isAsReplayed(*present, stored.record))
                     continue;
-                constexpr double shotPrecision = 0.0005; // of a point that comes back: long sights round more
+                constexpr double shotPrecision = 0.0005; // for points that come back: long sights are rounded more
                 if (present)
                     keepDecimals(stored.record, present->NewPnt(), recordedPrecision);
                 else
@@ -615,10 +616,11 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
         clearPosition(after);
     joinStakingList(after);
     const bool hasNewLook = after.getCode() != point->getCode() || after.getDTMAttribute() != point->getDTMAttribute();
-    after.setName(name); // a new name is a matter of its own: RenamePoint
+    after.setName(name); // only RenamePoint() changes names
     PointChange edited = changeOf(point, after);
     const bool hasNewTraits = edited.traits != edited.formerTraits;
-    // "The role from before" is told with a record, so that nobody takes it for that of an earlier point.
+    // Attributes with the role toStakeOut tell a replay to keep the former role. The point's record is repeated above
+    // them, so that the replay does not take the role of a point that this one replaced.
     const bool isToldAgain = hasNewTraits && edited.traits.role == EnumSurveyRoleType::toStakeOut;
     if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode() || isToldAgain)
         completeRecords(records, records.lines().size(), {&edited, 1});

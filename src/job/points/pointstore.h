@@ -28,71 +28,78 @@ struct ReplayedPoint;
 
 class CSvPnts;
 
-/// The one gate to the project's points. Whoever stores, changes or deletes a point hands the change over together with
-/// its raw records; table, records and figures take all of it or nothing, and then everyone is told by signal.
+/// The one gate to the project's points. Code that stores, changes or deletes a point passes the change together with
+/// its raw records. Table, records and figures take all of it or nothing; afterwards, signals announce the change.
 ///
 ///     RawRecords records = raw.records();
 ///     records.WriteSideshot(station, point, shot);
 ///     if (const auto failure = store.AddOrReplacePoint({.record = point, .origin = origin}, records))
 ///         questions.tell(title, failure->text);
 ///
-/// The store completes the records so that replaying them gives the table: it notes which of them replace a point, and
-/// writes an SP for a point that none of them gives.
+/// The store completes the records so that a replay gives the same table: it notes which of them replace a point, and
+/// writes an SP record for a point that none of them gives.
 class CSvPnts : public QObject, public CSvPnts_QMBase, public PointSource {
     Q_OBJECT
 
 public:
-    /// So many stored points can be taken back.
+    /// The maximum number of steps that the surveyor can undo.
     static constexpr std::size_t mostRecent = 10;
 
-    /// All borrowed; they outlive the store.
+    /// Borrows both; they must outlive the store.
     CSvPnts(JobState &job, JobQuestions &questions);
     ~CSvPnts() override;
 
-    /// The project's points, in place of those held before. Their table is open.
+    /// Replaces the present points by those of the project. Their table must be open.
     void Attach(std::unique_ptr<CgPointsQM> points, const QString &projectFolder);
     void ReleaseCollection();
     CgPointsQM *collection() const { return m_points.get(); }
     CTDSRaw &raw() { return m_raw; }
     const PointFiles &files() const { return m_files; }
-    /// One for all who ask, since to find them may take a reading of all records.
+    /// Returns the one object for all callers, since finding these points may take a reading of all records.
     EllipsoidalPoints &ellipsoidal() { return *m_ellipsoidal; }
-    /// How often a replay has moved points.
+    /// Returns how many replays have moved points.
     int replays() const { return m_replays; }
-    /// Counts up before anyone is told of a change, so that what was computed from the points knows that it is stale.
+    /// Returns a number that grows with each change, before other listeners hear of it, so that whatever was computed
+    /// from the points can tell that it is stale.
     quint64 revision() const { return m_revision; }
-    /// Where the records of the last step begin in the raw data file.
+    /// Returns where in the raw data file the records of the last step begin, in bytes.
     qint64 lastStep() const { return m_lastStepAt; }
     void setListener(PointListener *follower) { m_listener = follower; }
-    /// Point names may have letters; otherwise they are whole numbers.
+    /// Sets whether point names may contain letters. Otherwise they must be whole numbers.
     void setAlphaNumericIds(bool allowed) { m_alphaNumericIds = allowed; }
 
-    // Looking up. Names are compared exactly: two names that differ in an accent are two points.
+    // Lookup. Names are compared exactly: two names that differ in an accent are two points.
     CgPointQM *FindPoint(const QString &name) const override;
     CgPointQM *FindPointNoCase(const QString &name) const;
     bool PointExists(const QString &name) const { return FindPoint(name) != nullptr; }
     std::optional<Pnt> pointRecord(const QString &name) const override;
     QString nameInRecords(const QString &recorded) const override;
     bool GetPointRecord(Pnt &record, const QString &name) const;
-    /// A point's identifier stays its own for as long as the project exists.
+    /// Returns the point with this identifier, or nullptr. A point keeps its identifier for as long as the project
+    /// exists.
     CgPointQM *PointFromHandle(long handle) const;
     CgPoint *GetPointById(long id) override { return PointFromHandle(id); }
     CgPointQM *FirstPoint() const { return m_points ? m_points->firstPoint() : nullptr; }
     CgPointQM *LastPoint() const { return m_points ? m_points->lastPoint() : nullptr; }
-    /// Replaces the record by the next point in the order of names; an empty name gives the first.
+    /// Replaces the record by the next point in the order of names, or by the first one if its name is empty. Returns
+    /// false if there is none.
     bool NextPointRecord(Pnt &record) const { return step(record, true); }
     bool PrevPointRecord(Pnt &record) const { return step(record, false); }
     int GetCount() const { return m_points ? m_points->points().size() : 0; }
-    /// Role 0 accepts every role. The station of a connected total station is never the nearest.
+    /// Returns the nearest point, or nullptr. Role 0 accepts every role. The station of a connected total station is
+    /// never the nearest point.
     CgPointQM *FindNearestPoint(double east, double north, const QString &excluded, int role, bool excludeStaked) const;
 
-    /// While a step is under way: one point that it changes, by which it can be told later whether it was completed.
+    /// Returns a point that the step under way has changed, with its former state. By this point, the next session can
+    /// tell whether the table has the step.
     StepInDoubt witnessOf(const std::vector<PointEvent> &events) const;
 
     // Names
-    /// Nothing when a new point can have this name.
+
+    /// Returns why the text cannot be a point's name, or nullopt if it can. Does not check whether a point has this
+    /// name.
     [[nodiscard]] std::optional<Failure> CheckPointName(const QString &name) const;
-    /// Raises the number at the end until the name is free; false when there is no such name.
+    /// Increments the number at the end of the name until no point has the name. Returns false if there is no free one.
     bool MakeUniqueName(QString &name) const;
 
     // Changes
@@ -104,108 +111,115 @@ public:
     {
         return AddOrReplacePoints({point});
     }
-    /// As one step: an import, or the points of a calculation.
+    /// Stores the points as one step, such as the results of a calculation.
     [[nodiscard]] std::optional<Failure> AddOrReplacePoints(
         const std::vector<PointToStore> &points, const RawRecords &records);
     [[nodiscard]] std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
-    /// Any number of points as one step, such as those of a file: `next` hands out one after the other and words its
-    /// records. Other changes are refused until there is none.
+    /// The points for StorePoints(), which stores any number as one step, such as those of a file. Each call returns
+    /// the next point and adds its records; nullopt ends the step. All other changes are refused until then.
     using PointSupply = std::function<std::optional<PointToStore>(RawRecords &records)>;
     [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
     [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
-    /// With `warn` the surveyor is asked before the station or backsight goes. False: he said no, or it failed and he
-    /// was told.
+    /// Deletes the point. With `warn`, the surveyor is asked first if it is the station or the backsight. Returns false
+    /// if he declined, or if the deletion failed and he was told.
     bool DeletePoint(const QString &name, bool warn);
-    /// Before a point of the set-up is deleted, which ends with it. Empty for all others.
+    /// Returns the question to ask before this point is deleted, if it is the station or the backsight: the set-up ends
+    /// with it. Empty for all other points.
     QString setUpQuestion(const QString &name) const;
-    /// Likewise, to be added to another question.
+    /// Returns a remark for another question, which says that the set-up ends with one of these points; empty if it
+    /// does not.
     QString setUpRemark(const QStringList &names) const;
-    /// As one step. Nothing is asked.
+    /// Deletes the points as one step, without a question.
     [[nodiscard]] std::optional<Failure> DeletePoints(const QStringList &names);
-    /// Other attributes than place and code: `change` gets the point as it is.
+    /// Edits a stored point: `change` receives a copy to modify. Its name cannot be changed here; see RenamePoint().
     [[nodiscard]] std::optional<Failure> EditPoint(const QString &name, const std::function<void(CgPointQM &)> &change)
     {
         return EditPoints({name}, change);
     }
-    /// As one step.
+    /// Edits the points as one step.
     [[nodiscard]] std::optional<Failure> EditPoints(
         const QStringList &names, const std::function<void(CgPointQM &)> &change);
-    /// Gives the points of these names these coordinates, as one step; all else about them stays. The records hold an
-    /// AP for each, and name what they were fitted onto.
+    /// Moves the points named in `places` to these coordinates, as one step; everything else about them stays. Pass an
+    /// AP record for each of them. `onto` names the points to which they were fitted.
     [[nodiscard]] std::optional<Failure> MovePoints(
         const std::vector<Pnt> &places, RawRecords records, bool endsSetup, const QStringList &onto = {});
-    /// Moves the points to where `transform` says. Answers how many.
+    /// Moves the points to where `transform` puts them, and ends the set-up. Returns how many were moved.
     int TransformSelected(const QStringList &names, const std::function<PntXYZ(const PntXYZ &)> &transform);
-    /// The point that lies at this place already, if the surveyor wants such points used; he is asked once.
+    /// Returns the point at this place if there is one and the surveyor wants to use such points again; else nullptr.
+    /// He is asked only once.
     const CgPointQM *pointToReuse(const PntXYZ &place);
-    /// A vertex of a drawing or of line work becomes a point with the next free name, or refers to the point that lies
-    /// there already: the surveyor chooses once for the whole run of the program. The record becomes that point.
+    /// Stores a vertex of a drawing or of line work as a point with the next free name, or uses the point that is
+    /// already there (see pointToReuse()). `record` becomes that point.
     [[nodiscard]] std::optional<Failure> StoreGeneratedPoint(
         Pnt &record, NextPointId &nextName, const QString &note = {});
-    /// What a replay computed, with the records that it counted as coming. Points keep what marks them as control or
-    /// for staking out. The replay's own points are gone then: a million of them need much memory. The caller tells of
-    /// the orientation, once that has followed.
+    /// Saves the points of a replay in the project, with the records that the replay read as `coming`. Control points
+    /// and points for staking keep their role. Removes the points from `replayed`, since a million of them need much
+    /// memory. Afterwards, the caller updates the orientation and emits orientationLost().
     [[nodiscard]] std::optional<Failure> applyReplay(ReplayResult &replayed, const RawRecords *records = nullptr);
-    /// Where a point was measured by GNSS, if it was.
+    /// Returns the point's GNSS position with lengths in the project's unit, or nullopt if it has none.
     std::optional<GnssPosition> positionOf(const CgPointQM &point) const;
-    /// Where its position lies by this converter, whatever coordinates the point has; nothing without a position.
+    /// Returns the place of the point's GNSS position by this converter, whatever coordinates the point has; nullopt
+    /// without a position.
     std::optional<PntXYZ> measuredPlace(const CgPointQM &point, PositionConverter &positions) const;
-    /// Where points were measured by GNSS. Most point tables have no room for it, so it comes from the records.
+    /// Takes the GNSS positions of the points from a replay. Most point tables have no room for them.
     void takePositions(const ReplayResult &replayed);
 
-    /// The voice note that was recorded while the point just stored was entered becomes its own.
+    /// Gives the point just stored the voice note that was recorded while it was being entered.
     [[nodiscard]] std::optional<Failure> takeNewVoiceNote(const QString &name);
 
-    /// Brings back what was just deleted, and returns the names. Else it asks, then takes back the last step that
-    /// stored points: new ones are deleted. What it replaced returns only while nothing else was recorded or changed
-    /// since, and then the job is as if the step had not been.
+    /// Restores the points that were just deleted, and returns their names. Otherwise undoes the last step that stored
+    /// points, after a question: new points are deleted. Points that it replaced come back only if nothing else was
+    /// recorded or changed since; the step's records are then removed, too.
     QStringList UndoLastPoint();
-    /// The number of the last step, if it can be taken back as if it had not been; else 0.
+    /// Returns the number of the last step if nothing was recorded or changed since, so that it can be undone without a
+    /// trace; else 0.
     std::uint16_t lastUndoableStep() const
     {
         return m_steps.empty() || !isLast(m_steps.front()) ? 0 : m_steps.front().number;
     }
     [[nodiscard]] std::optional<Failure> undoLastStep();
-    /// The records of the last step have put another set-up in force, and this one comes back with what they replaced.
+    /// Call this if the records of the last step have put another set-up in force. `before` comes back when the step is
+    /// undone.
     void rememberSetup(const COrientate &before)
     {
         if (!m_steps.empty())
             m_steps.front().setup = before;
     }
     void ClearRecent();
-    /// Whoever remembers something for a step's being taken back may forget it by then.
+    /// Returns whether this step can still be undone. Whatever was kept for that can otherwise be dropped.
     bool canBeUndone(std::uint16_t step) const;
-    /// The name that undo would take back, empty for none.
+    /// Returns the name of the point that undo would take back; empty if there is none, or if the last step was a
+    /// deletion.
     QString lastStored() const
     {
         return m_steps.empty() || m_steps.front().isDeletion ? QString() : m_steps.front().points.back().name;
     }
 
 signals:
-    /// The change is on the medium.
+    /// Points have changed, and the change is on the medium.
     void pointsChanged(const std::vector<PointEvent> &events);
-    /// Another project's points, or none.
+    /// The store has the points of another project, or none.
     void pointsReplaced();
-    /// The instrument's station or backsight was deleted or has become another mark, and the orientation ended with it;
-    /// or that was taken back.
+    /// The set-up in force has changed with its points: its station or backsight was deleted or moved, which ends the
+    /// orientation, or that was undone. Also emitted after a replay.
     void orientationLost();
 
 private:
-    /// What a step has stored or deleted.
+    /// A point that a step has stored or deleted.
     struct Stored {
         QString name;
-        std::unique_ptr<CgPointQM> before; // none when the point was new
+        std::unique_ptr<CgPointQM> before; // nullptr if the point was new
     };
-    /// A step that can be taken back.
+    /// A step that can be undone.
     struct Step {
         std::uint16_t number = 0;
         std::vector<Stored> points = {};
-        std::vector<std::pair<QString, int>> staked = {}; // points that were staked with it, and their roles before
-        std::optional<QByteArray> voiceNote = {}; // of the point before, where this one brought its own; empty for none
+        std::vector<std::pair<QString, int>> staked = {}; // points that the step staked out, and their former roles
+        std::optional<QByteArray> voiceNote = {}; // former one of the last point, if replaced; empty for none
         CTDSRaw::Step records = {};
-        COrientate setup{}; // before it
-        bool isDeletion = false; // gone with the next step
-        bool isSuperseded = false; // points were changed since by what can't be taken back
+        COrientate setup{}; // before the step
+        bool isDeletion = false; // the next step makes it permanent
+        bool isSuperseded = false; // a change that cannot be undone came later
 
         bool hasReplaced() const
         {
@@ -222,13 +236,14 @@ private:
     using Change = std::function<std::optional<Failure>(std::vector<PointEvent> &)>;
 
     bool step(Pnt &record, bool forward) const;
-    /// With `undone` that step's records go, as if it had not been.
+    /// Carries out a step: changes points and writes its records. With `undone`, the records of that step are removed
+    /// instead, as if it had never been.
     [[nodiscard]] std::optional<Failure> change(const Change &change, const RawRecords *records,
         const std::function<void()> &whenWritten = {}, const Step *undone = nullptr);
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
-    /// Without `changes` the point comes from a replay.
+    /// Stores a point as part of a step. Without `changes`, the point comes from a replay.
     [[nodiscard]] std::optional<Failure> store(
         const PointToStore &point, std::vector<PointEvent> &events, std::vector<PointChange> *changes);
     PointChange changeOf(const CgPointQM *before, const CgPointQM &after) const;
@@ -262,11 +277,11 @@ private:
     quint64 m_revision = 0;
     int m_replays = 0;
     qint64 m_lastStepAt = 0;
-    std::optional<bool> m_reusesPoints; // at the same place; asked when it first matters
-    mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their words in records
+    std::optional<bool> m_reusesPoints; // whether to use points at the same place again; asked when it first matters
+    mutable std::optional<QHash<QString, QString>> m_namesWithCommas; // by their spelling in records
     std::deque<Step> m_steps; // newest first
-    Step m_step; // under way
-    QStringList m_permanentlyChanged; // in that step, by what can't be taken back
+    Step m_step; // the step under way
+    QStringList m_permanentlyChanged; // points of that step with changes that cannot be undone
     std::uint16_t m_lastStep = 0;
-    long m_lastListed = -1; // the last place in the staking list; -1 until the step under way needs it
+    long m_lastListed = -1; // the last place in the staking list; -1 until the present step needs it
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// The number that a name is, written as such: 7, but not 007 or 7A.
+/// Returns the number that a name consists of, if it is written like one: 7, but not 007 or 7A.
 std::optional<int> numberOf(QByteArrayView name)
 {
     int number = 0;

@@ -7,10 +7,11 @@
 class CSurveyUtility;
 class CSvPnts;
 
-/// How many points the project has, where they lie, and which numbers are used and free as names.
+/// Returns a text on all points: their number, their extent, and which numbers are used and free as names.
 QString DescribePointSet(const CSvPnts &points, const CSurveyUtility &units);
 
-/// Runs of numbers, one a line: those used, and those free from 1 on. The numbers come in their order.
+/// Ranges of numbers, one a line: those that are used, and those that are free, from 1 on. Pass the numbers in
+/// ascending order.
 struct NumberRuns {
     QString used;
     QString free;

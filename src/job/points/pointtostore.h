@@ -9,7 +9,7 @@
 
 class CgPoint;
 
-/// What a point has besides name, place and words.
+/// The attributes of a point besides its name, place, code and note.
 struct PointAttributes {
     int role = 0; // EnumSurveyRoleType
     int dtmAttribute = 0; // EnumDTMAttributeType
@@ -17,12 +17,12 @@ struct PointAttributes {
     int geometry = 0; // EnumPointGeometryType
     int zone = 0;
 
-    /// Those that follow from the origin.
+    /// Returns the attributes that follow from the origin.
     static PointAttributes of(const PointOrigin &origin)
     {
         return {.role = origin.role(), .dtmAttribute = origin.dtmAttribute()};
     }
-    /// Those that a stored point has.
+    /// Returns the attributes of a stored point.
     static PointAttributes of(const CgPoint &point);
 };
 
@@ -30,11 +30,11 @@ struct PointAttributes {
 struct PointToStore {
     Pnt record; // name, place, code and note
     PointOrigin origin;
-    bool replace = false; // put it in the place of the point that has the name
-    /// By the surveyor, on the point's page; they overrule the origin. A 0 leaves a stored point its own, unless the
-    /// page was that point's.
+    bool replace = false; // replace the point that has this name; otherwise storing fails if there is one
+    /// Chosen by the surveyor on the point's page, in place of those from the origin. If the point replaces another
+    /// one, that one's role, surface attribute and zone stay where these are 0.
     std::optional<PointAttributes> chosen = std::nullopt;
-    std::optional<GnssPosition> position = std::nullopt; // without one, a point that moves loses its own
-    /// In the same step. A point that is measured again keeps its place in its line.
+    std::optional<GnssPosition> position = std::nullopt; // a point that moves without a new one loses its position
+    /// The line that the point joins in the same step.
     std::optional<LineJoin> line = std::nullopt;
 };

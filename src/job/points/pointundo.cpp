@@ -1,4 +1,4 @@
-// "Undo last point": the store remembers the last steps, and what each of them found in its place.
+// Undo: the store remembers the last steps, with the former state of the points that each of them has changed.
 #include "foundation/files/wholefile.h"
 #include "foundation/somenames.h"
 #include "foundation/text.h"
@@ -23,8 +23,8 @@ bool CSvPnts::canBeUndone(std::uint16_t step) const
     return std::ranges::find(m_steps, step, &Step::number) != m_steps.end();
 }
 
-/// Answers the number by which the step can be taken back. What was stored at once is taken back at once: half a
-/// division is a line that nobody drew.
+/// Remembers the point for undo, and returns the number of its step. Points that were stored together are undone
+/// together: half a subdivision would leave lines that nobody drew.
 std::uint16_t CSvPnts::remember(const QString &name, const CgPointQM *before)
 {
     if (m_step.points.empty())
@@ -48,7 +48,7 @@ void CSvPnts::rememberStep()
         m_steps.pop_back();
 }
 
-/// Nobody takes back any more what stored these points.
+/// Removes these points from the steps that can be undone.
 void CSvPnts::forget(const QStringList &points)
 {
     if (points.isEmpty() || m_steps.empty())
@@ -136,7 +136,8 @@ std::optional<Failure> CSvPnts::undo(
     return m_points->RemovePoint(*point);
 }
 
-/// New points are deleted, and the records tell so. Where others return, the records are again those from before.
+/// Deletes the points that the last step added, and records that. If the step replaced points, these come back, and the
+/// records of the step are removed instead.
 std::optional<Failure> CSvPnts::undoLastStep()
 {
     Step last = std::move(m_steps.front());
@@ -162,12 +163,12 @@ std::optional<Failure> CSvPnts::undoLastStep()
     };
     if (auto failure = this->change(change, &records, {}, last.hasReplaced() ? &last : nullptr)) {
         if (last.isDeletion)
-            ClearRecent(); // it has steps of points that are gone
+            ClearRecent(); // earlier steps may contain points that stay deleted
         else
             m_steps.push_front(std::move(last));
         return failure;
     }
-    // The file ends with the step before, as if this one had never been.
+    // The step before is again the last one of the file, so that it can be undone without a trace, too.
     if (isLast && !m_steps.empty() && m_steps.front().records.inFile.end == last.records.inFile.begin)
         m_steps.front().records.inFile.end = m_raw.size();
     undoFiles(last);

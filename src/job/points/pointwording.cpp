@@ -76,7 +76,7 @@ PointTraits traitsOf(const CgPoint &point)
 void completeRecords(RawRecords &records, qsizetype from, std::span<const PointChange> changes, Progress::Part *work)
 {
     const QList<QByteArray> lines = records.takeLines(from);
-    QHash<QString, QList<std::size_t>> waiting; // for their records
+    QHash<QString, QList<std::size_t>> waiting; // changes that wait for their records, by name
     for (std::size_t i = 0; i < changes.size() && !lines.isEmpty(); ++i)
         waiting[asRecordText(changes[i].point.name)] << i;
     std::vector<bool> isGiven(changes.size());
@@ -92,7 +92,7 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
             isGiven[i] = bringsPosition(fields) || !changes[i].position || changes[i].keepsPosition;
             statedRoles[i] = roleStatedBy(fields);
             records.putLine(line);
-            // Other programs do not take the shot of a stake for a point.
+            // Other programs do not read the shot of a stake as a point, so an SP follows.
             if (isStakeShot) {
                 records.WriteNote({ReplayNote::Keep, changes[i].point.name});
                 records.WriteStorePoint(changes[i].point);

@@ -7,27 +7,27 @@
 
 class CgPoint;
 
-/// What a step does to one point, as far as the raw data file must tell it.
+/// What a step changes in one point, as far as the raw data file must tell.
 struct PointChange {
     Pnt point;
     std::optional<GnssPosition> position = std::nullopt;
     bool isNew = true;
     bool keepsPlace = false;
-    bool keepsPosition = false; // the one it had, or none
+    bool keepsPosition = false; // its GNSS position has not changed, or it has none as before
     int role = 0;
     int formerRole = 0;
     PointTraits traits = {};
     PointTraits formerTraits = {};
 };
 
-/// The staking list is in no record. Points that are or were on it have the role toStakeOut here, and a replay gives
-/// them the one from before.
+/// Returns the attributes of a point for its records. No record has the staking list: points that are or were in it
+/// have the role toStakeOut here, and a replay keeps their former role.
 PointTraits traitsOf(const CgPoint &point);
 
-/// The point has another name from now on. What its records tell stays its own.
+/// Records that the point has another name from now on. It keeps everything that was recorded of it.
 void writeRename(RawRecords &records, const QString &oldName, const Pnt &renamed);
 
-/// Makes the records from this byte on replay to the changed points: a note goes before each record that replaces a
-/// point, and a point that no record gives gets its SP (EP and GS when it has a position). `work` hears how far it is.
+/// Completes the records from this byte on so that a replay gives the changed points: puts a note above each record
+/// that replaces a point, and adds an SP for a point without a record (EP and GS if its GNSS position is new).
 void completeRecords(
     RawRecords &records, qsizetype from, std::span<const PointChange> changes, Progress::Part *work = nullptr);

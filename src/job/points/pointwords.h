@@ -6,10 +6,10 @@
 
 class CSurveyUtility;
 
-/// What lists and dialogs say about a point, in the project's units and the surveyor's language.
+/// The texts for a point's values in lists and dialogs, in the project's units and the surveyor's language.
 class PointWords : public PointFieldFormatter {
 public:
-    /// The units are borrowed.
+    /// Borrows the units.
     explicit PointWords(const CSurveyUtility &units) : m_units(units) { }
 
     QString distance(double length) const override;

@@ -49,7 +49,7 @@ std::optional<Failure> CSound::Record()
     auto file = std::make_unique<QSaveFile>(m_notePath);
     if (!file->open(QIODevice::WriteOnly) || file->write(headerFor(0)) != headerSize)
         return Failure{CLoadStr(text::VoiceNotWritten).arg(m_notePath)};
-    // A write that fails is remembered by the file, which then refuses to take the note's place.
+    // The file remembers a failed write, and then does not replace the note.
     m_stream = m_devices.record({}, [&to = *file](const QByteArray &samples) { to.write(samples); });
     if (!m_stream)
         return Failure{CLoadStr(text::VoiceNoMicrophone)};
@@ -67,7 +67,7 @@ std::optional<Failure> CSound::Play()
     if (!format)
         return Failure{CLoadStr(text::VoiceNotReadable).arg(m_notePath)};
     m_stream = m_devices.play(*format, m_playing, [this] {
-        const std::function<void()> tell = played; // this very function ends with the stream
+        const std::function<void()> tell = played; // a copy, since resetting the stream destroys this lambda
         m_stream.reset();
         if (tell)
             tell();

@@ -8,10 +8,10 @@
 
 #include <optional>
 
-/// The voice note of one point: a WAV file of 8-bit mono samples at 11025 Hz.
+/// Records and plays the voice note of one point: a WAV file of 8-bit mono samples at 11025 Hz.
 class CSound {
 public:
-    /// The path is that of PointFiles::voiceNote(), perhaps empty. The devices are borrowed.
+    /// `notePath` is that of PointFiles::voiceNote(), and may be empty. Borrows the devices.
     CSound(const QString &notePath, AudioDevices &devices) : m_notePath(notePath), m_devices(devices) { }
 
     /// Called when a playback has reached its end.
@@ -21,10 +21,10 @@ public:
     bool isRecording() const { return m_recording != nullptr; }
     bool isBusy() const { return m_stream != nullptr; }
 
-    /// A note that is there stays until the new one is whole.
+    /// Starts a recording. An existing note stays until the new one is complete.
     [[nodiscard]] std::optional<Failure> Record();
     [[nodiscard]] std::optional<Failure> Play();
-    /// Ends a playback, or ends a recording and keeps it.
+    /// Ends a playback, or ends a recording and saves it.
     [[nodiscard]] std::optional<Failure> StopPlayback();
     bool DeleteNote();
 
@@ -33,5 +33,5 @@ private:
     AudioDevices &m_devices;
     std::unique_ptr<QSaveFile> m_recording;
     QFile m_playing;
-    std::unique_ptr<AudioDevices::Stream> m_stream; // last, as it uses the files
+    std::unique_ptr<AudioDevices::Stream> m_stream; // last, so that it is destroyed before the files that it uses
 };

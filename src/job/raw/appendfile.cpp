@@ -85,7 +85,8 @@ std::optional<Failure> AppendFile::reopenIfReplaced()
         return Failure{CLoadStr(m_file >= 0 && isProtected() ? text::TableNoAccess : text::FileOutOfReach).arg(m_path)};
     const qint64 size = found.size();
     const bool isKnown = !m_end.bytes.isEmpty() || m_end.at == 0;
-    // Behind its end there may be what was taken back before the medium went, but nothing that somebody added.
+    // The file may be longer than expected if bytes that were taken back were still on the medium when it was removed.
+    // Any other bytes at the end were added by somebody else.
     const auto isLeftOver = [&] {
         if (size > m_endBefore.at)
             return false;
@@ -95,7 +96,7 @@ std::optional<Failure> AppendFile::reopenIfReplaced()
         for (qint64 at = first; at < size; ++at) {
             const char byte = tail.bytes[at - size + tail.bytes.size()];
             if (byte != '\0' && byte != m_endBefore.bytes[at - m_endBefore.at + m_endBefore.bytes.size()])
-                return false; // zeros stand where the medium never wrote
+                return false; // added by others; zeros are space that was never written
         }
         return first < size;
     };
@@ -112,7 +113,7 @@ std::optional<Failure> AppendFile::reopenIfReplaced()
 
 std::optional<Failure> AppendFile::append(QByteArrayView bytes, bool waitForMedium)
 {
-    // A file that was moved away or whose card was pulled still takes bytes, and nobody would ever see them again.
+    // A file that was moved away, or whose card was removed, would still accept the bytes, and they would be lost.
     if (auto lost = reopenIfReplaced())
         return lost;
     if (!retryTruncation())
@@ -153,14 +154,15 @@ bool AppendFile::shorten(qint64 size, bool waitForMedium)
     if (m_file < 0)
         return false;
     if (size < m_end.at) {
-        // What is taken back may outlast a medium that goes now.
+        // If the medium is removed now, the bytes that are cut off may still be in the file when it comes back.
         const End taken = m_end;
         m_end = size == m_endBefore.at
             ? m_endBefore
             : End{taken.bytes.chopped(std::min<qint64>(taken.at - size, taken.bytes.size())), size};
         m_endBefore = taken;
     }
-    // What somebody else has put into the file is not ours to cut. One that was moved away has other times too.
+    // Bytes that somebody else has written must not be cut off. A file that was moved away has other time stamps, so
+    // only its size, beginning and end are compared.
     const FileState now = FileState::of(m_file);
     const bool isOurs = now == m_left || (!isStillAtPath(m_file, m_path) && now.hasSameEnds(m_left));
     const bool isDone = isOurs && ::ftruncate(m_file, size) == 0 && (!waitForMedium || ::fdatasync(m_file) == 0);

@@ -8,8 +8,8 @@
 
 #include <optional>
 
-/// A file that only grows. What append() took is on the medium, unless it was told not to wait for it; what it
-/// refused has left no trace.
+/// A file that only grows. When append() succeeds, its bytes are on the medium, unless `waitForMedium` was false. When
+/// it fails, they are removed again.
 class AppendFile {
 public:
     AppendFile() = default;
@@ -21,23 +21,25 @@ public:
     bool isOpen() const { return m_file >= 0; }
     void close();
 
-    /// False after it was moved, replaced or written by somebody else, or its medium was taken out.
+    /// Returns false if the file is closed, was moved, replaced or written by somebody else, or if its medium was
+    /// removed.
     bool isInPlace() const;
-    /// Then opens what is in its place, if it still holds the same. Else it says what to do.
+    /// If the file is no longer in place, opens the one that is there now, provided that it has the same content.
+    /// Otherwise returns a Failure that says what to do.
     [[nodiscard]] std::optional<Failure> reopenIfReplaced();
     [[nodiscard]] std::optional<Failure> append(QByteArrayView bytes, bool waitForMedium = true);
     [[nodiscard]] std::optional<Failure> flush();
     qint64 size() const;
-    /// What it ends with, up to a few thousand bytes.
+    /// Returns the last bytes of the file, up to 4096.
     QByteArrayView end() const { return m_end.bytes; }
-    /// Takes back what was appended after the file had this size. Where that fails, the bytes no longer count and
-    /// nothing is appended until they are gone.
+    /// Cuts the file off behind its first `size` bytes, to take back what was appended. Returns false if that fails;
+    /// size() then ignores the remaining bytes, and append() refuses to write until they are gone.
     bool shorten(qint64 size, bool waitForMedium = true);
-    /// Tries once more what shorten() could not do. True when nothing is left over.
+    /// Repeats a truncation that failed in shorten(). Returns true if nothing is left to cut off.
     bool retryTruncation() { return !m_wantedSize || shorten(*m_wantedSize); }
 
 private:
-    /// What the file ended with at a size that it had, by which it is known again.
+    /// The last bytes of the file when its size was `at`. They show whether a file is still the same.
     struct End {
         QByteArray bytes;
         qint64 at = 0;
@@ -52,5 +54,5 @@ private:
     bool m_isMediumGone = false;
     FileState m_left;
     End m_end;
-    End m_endBefore; // before the last append()
+    End m_endBefore; // before the last append() or shorten()
 };

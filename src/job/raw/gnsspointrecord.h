@@ -8,7 +8,7 @@
 #include <array>
 #include <optional>
 
-/// The antenna on the pole as the raw data file describes it; offsets in millimetres.
+/// A GNSS antenna as the raw data file describes it. Offsets are in millimetres.
 struct AntennaNote {
     QString description;
     QString ngsName;
@@ -18,7 +18,7 @@ struct AntennaNote {
     double phaseCentreL2 = 0;
 };
 
-/// How a GNSS point was measured. Lengths are metres, angles degrees.
+/// The measurement of a GNSS point. Lengths are in metres and angles in degrees, unless noted otherwise.
 struct GnssPointRecord {
     struct RealTime {
         int epochs = 0;
@@ -54,7 +54,7 @@ struct GnssPointRecord {
         double targetHeight = 0;
     };
 
-    QStringList toleranceNotes; // written before the statistics, unless the file has just these already
+    QStringList toleranceNotes; // comments written before the statistics, unless the last point had the same ones
     std::optional<RealTime> realTime;
     std::optional<Reference> reference;
     std::optional<Logging> logging;
@@ -71,10 +71,10 @@ struct GnssPointRecord {
     double verticalDeviation = 0;
     double hdop = 0;
     double vdop = 0;
-    int quality = 0; // quality code of the records
+    int quality = 0; // the receiver's solution, as records number it
     int satellites = 0;
     std::array<double, 3> baseline{};
     std::array<double, 6> covariance{}; // upper triangle XX XY XZ YY YZ ZZ, square metres
-    std::optional<Offset> offset; // lengths in the project's unit, as its tool took them
+    std::optional<Offset> offset; // lengths in the project's unit
     bool staked = false;
 };

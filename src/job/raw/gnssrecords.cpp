@@ -10,7 +10,7 @@ namespace {
 
 const QByteArray statistics = QByteArrayLiteral("GNSS Statistics RT: ");
 
-/// 2.1 from "2.1 m": files of several programs write units behind their numbers.
+/// Returns the number in a text such as "2.1 m": some programs write the unit behind it.
 double digitsOf(QByteArray text)
 {
     text.removeIf(
@@ -52,7 +52,7 @@ void readDeviations(const RawFields &fields, GnssStatistics &record)
     fields.number(7, "RV", record.verticalDeviation);
 }
 
-/// Statistics stay with a point for as long as its position does.
+/// Collects the GNSS statistics of points. A point keeps them until it is deleted, replaced or measured again.
 class StatisticsReader {
 public:
     void read(QByteArrayView line)
@@ -68,7 +68,7 @@ public:
             readPoint(fields);
     }
 
-    QHash<QString, GnssStatistics> points; ///< by their present names
+    QHash<QString, GnssStatistics> points; ///< by the present names of the points
 
 private:
     void readNote(const ReplayNote &note)
@@ -101,10 +101,11 @@ private:
         name = name.trimmed();
         if (isDeleted) {
             points.remove(name);
-            return; // the next record may tell it again under another name
+            return; // keeps the notes, as the next record may give the point its new name
         }
+        // AP, GK and SK records do not begin a new point, unless a Replace note stands above them.
         const bool isGiven = std::exchange(m_given, {}) == name, isKept = std::exchange(m_kept, {}) == name,
-                   isOnlyTold = fields.is("AP") || fields.is("GK") || fields.is("SK"); // unless a note says more
+                   isOnlyTold = fields.is("AP") || fields.is("GK") || fields.is("SK");
         if (!isKept && (isGiven || !isOnlyTold)) {
             points.remove(name);
             if (isReceived && m_current)
@@ -116,7 +117,7 @@ private:
 
     UndoneSteps<QHash<QString, GnssStatistics>> m_former;
     std::optional<GnssStatistics> m_current;
-    QString m_given, m_kept; // by the next record: another point, or the same one
+    QString m_given, m_kept; // the point that the next record replaces, and the one that it only repeats
 };
 
 } // namespace

@@ -9,7 +9,7 @@
 
 class CTDSRaw;
 
-/// How well a point was measured by GNSS, as the raw data files tell.
+/// The quality of a point's GNSS measurement, from the raw data file.
 struct GnssStatistics {
     QString solution;
     double pdop = 0;
@@ -19,5 +19,5 @@ struct GnssStatistics {
     double verticalDeviation = 0;
 };
 
-/// Of the last measurement of every point that has statistics, by name.
+/// Reads the statistics of each point's last measurement, by the point's name. Points without statistics are left out.
 [[nodiscard]] std::optional<Failure> readGnssStatistics(const CTDSRaw &raw, QHash<QString, GnssStatistics> &statistics);

@@ -14,8 +14,8 @@
 
 namespace {
 
-/// Goes through the records and follows some points by their names. The others cost next to nothing, so that this can
-/// be asked whenever a point is shown.
+/// Reads all records and follows the points with certain names. Other points cost next to nothing, so that a search can
+/// run whenever a point is shown.
 class HeightSearch {
 public:
     void read(qint64 line, QByteArrayView record);
@@ -33,12 +33,12 @@ private:
         return m_note && m_note->kind == kind && m_note->name == name;
     }
 
-    QByteArray m_target, m_antenna, m_baseAntenna; // the records in force
-    qint64 m_position = 0; // of the next point
-    std::optional<ReplayNote> m_note; // on the next record
+    QByteArray m_target, m_antenna, m_baseAntenna; // the last LS and AH records
+    qint64 m_position = 0; // line of the EP record for the next point; 0 for none
+    std::optional<ReplayNote> m_note; // about the next record
     UndoneSteps<QHash<QString, MeasuredHeight>> m_former;
-    QString m_sighted; // the next point, found from several sights
-    qint64 m_sight = 0; // the last of these
+    QString m_sighted; // the next point, if a SightNote gives it
+    qint64 m_sight = 0; // line of that note
 };
 
 void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &name, MeasuredHeight::Of of,
@@ -70,7 +70,7 @@ void HeightSearch::readNote(const ReplayNote &note)
         if (heights->contains(note.name))
             heights->insert(name, heights->take(note.name));
     }
-    m_note = ReplayNote{ReplayNote::Keep, name}; // the DP of its old name comes first
+    m_note = ReplayNote{ReplayNote::Keep, name}; // for the SP with the new name; a DP comes before it
 }
 
 void HeightSearch::read(qint64 line, QByteArrayView record)
@@ -140,7 +140,7 @@ QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QSt
             search.read(line, record);
     };
     QHash<QString, MeasuredHeight> heights;
-    while (!search.formerNames.isEmpty()) { // a point may have got its name later
+    while (!search.formerNames.isEmpty()) { // again for each former name that was found
         const QSet<QString> names = search.names + search.formerNames;
         search = {};
         search.names = names;

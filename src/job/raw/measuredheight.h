@@ -7,19 +7,19 @@
 
 class CTDSRaw;
 
-/// A height that a point has to do with, as the records have it.
+/// The height with which a point was measured, or that of the instrument or base that stood on it.
 struct MeasuredHeight {
     enum Of {
-        Target, ///< on the pole over it
-        Antenna, ///< of the receiver, as it is measured
-        Instrument, ///< that stood on it last
-        Base, ///< of the GNSS base that stood on it last; it may have been corrected since, which BaseRecords know
+        Target, ///< the target's height above the point
+        Antenna, ///< the rover's antenna height, as the surveyor measured it
+        Instrument, ///< the height of the instrument that stood on the point last
+        Base, ///< the antenna height of the GNSS base that stood there last, as recorded (BaseRecords corrects it)
     };
     Of of = Target;
     double height = undefined; ///< in the project's unit
-    qint64 line = 0; ///< of the shot, the position or the set-up, counted from 1
+    qint64 line = 0; ///< of the record that was measured with this height, counted from 1
 };
 
-/// By name: what each point was measured with; else that of the instrument or the base that stood on it. The
-/// others are left out.
+/// Returns by name the height with which each point was measured; if there is none, that of the instrument or base that
+/// stood on the point last. Points without either are left out.
 QHash<QString, MeasuredHeight> findMeasuredHeights(const CTDSRaw &raw, const QStringList &points);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// In order, so that a code can be searched.
+// Sorted, for binary search.
 constexpr std::array<QByteArrayView, 38> knownCodes{"AH", "AP", "BK", "BL", "BP", "BR", "CF", "CS", "CT", "CV", "DE",
     "DP", "EP", "GK", "GO", "GS", "HA", "JB", "LS", "MO", "OB", "OC", "OE", "OF", "RB", "RE", "RF", "RP", "RS", "SD",
     "SK", "SL", "SP", "SR", "SS", "TR", "VA", "VS"};

@@ -7,11 +7,11 @@
 
 #include <array>
 
-/// One record of the raw data file, split into its fields. Field 0 is the record code; every other field begins with
-/// a two-letter key. Nothing is copied: the bytes must outlive this object.
+/// One record of the raw data file, split at its commas. Field 0 is the record code; every other field begins with a
+/// two-letter key. Borrows the bytes, which must outlive this object.
 ///
-/// The readers answer false when the field is missing, has another key, or holds no number where one belongs. An
-/// empty number is missing (undefined), but was read.
+/// The reading functions return false if the field is missing, has another key, or holds no valid number. An empty
+/// field is read as an undefined `double`.
 class RawFields {
 public:
     explicit RawFields(QByteArrayView line);
@@ -24,14 +24,14 @@ public:
         return m_fields[0].size() == 2 && m_fields[0][0] == code[0] && m_fields[0][1] == code[1];
     }
     QByteArrayView code() const { return m_fields[0]; }
-    /// Two capital letters that some record begins with.
+    /// Returns whether the record begins with a record code that exists.
     bool hasKnownCode() const;
 
     bool text(int index, const char (&key)[3], QByteArrayView &value) const;
     bool text(int index, const char (&key)[3], QString &value) const;
     bool number(int index, const char (&key)[3], double &value) const;
     bool number(int index, const char (&key)[3], int &value) const;
-    /// The text after "--", which only names and notes can make invalid.
+    /// Reads the text behind "--" in a field of that key, such as a point's code.
     bool description(int index, QString &value) const { return text(index, "--", value); }
     bool has(int index, const char (&key)[3]) const;
 

@@ -12,13 +12,13 @@
 
 namespace {
 
-// The records of a step that was cut off are kept as comments, unless they are those of a whole imported file.
+// At most this many records of an interrupted step are kept as comments; those of an imported file would be too many.
 constexpr qsizetype maxRecordsKept = 200;
 
-// A disk writes such a part of the file at once, or nearly so. Of a step that reaches into the next one it may have
-// written any part when it loses its power, so that has its mark in a file beside the records, before they are written.
+// Disks write a block of this many bytes at once, or nearly so. If a step reaches into another block, a power cut may
+// leave any part of it on the disk. Such a step has its mark in a separate file, which is written before the records.
 constexpr qint64 writtenAtOnce = 4096;
-// With that mark stands how the records begin: others may have taken their place.
+// The separate file also holds the beginning of the step's records, to notice when others have taken their place.
 constexpr qsizetype knownBeginning = 200;
 
 } // namespace
@@ -44,7 +44,7 @@ std::optional<Failure> CTDSRaw::OpenFile(const QString &path)
     if (const auto failure = m_file.open(path))
         return failure;
     m_path = path;
-    m_interrupted = stepInDoubt(); // the repair changes what it ends with
+    m_interrupted = stepInDoubt(); // must come before repairEnd(), which changes the end of the file
     if (const auto failure = repairEnd()) {
         Close();
         return failure;
@@ -59,7 +59,8 @@ void CTDSRaw::Close()
     m_memory = RawFileState();
 }
 
-// What was cut off in the middle may still look like a whole record with other numbers, so it must not stay one.
+// Turns the incomplete record at the end of the file into a comment. A record that was cut off may still look complete,
+// but with other numbers.
 std::optional<Failure> CTDSRaw::replaceEnd(qint64 begin, QByteArrayView rest)
 {
     m_file.shorten(begin);
@@ -85,7 +86,7 @@ std::optional<Failure> CTDSRaw::repairEnd()
             return std::nullopt;
         const qsizetype begin = bytes.lastIndexOf('\n') + 1;
         QByteArrayView rest = QByteArrayView(bytes).sliced(begin);
-        while (rest.endsWith('\0')) // what a power cut leaves of a write that never came
+        while (rest.endsWith('\0')) // a power cut may leave zeros where data was never written
             rest.chop(1);
         if (rest.size() > RawLines::longestLine || std::any_of(rest.begin(), rest.end(), [](char byte) {
                 return byte >= 0 && byte < ' ' && byte != '\t' && byte != '\r';
@@ -172,7 +173,7 @@ void CTDSRaw::endStep()
 std::optional<Failure> CTDSRaw::reopenStep(const Step &step)
 {
     m_step = step;
-    m_hasStepFile = !step.inFile.witness.isEmpty(); // else the table is the same with and without it
+    m_hasStepFile = !step.inFile.witness.isEmpty(); // without a witness, the step has not changed the table
     if (!m_hasStepFile)
         return std::nullopt;
     QFile file(m_path);
@@ -181,7 +182,8 @@ std::optional<Failure> CTDSRaw::reopenStep(const Step &step)
     return writeWholeFile(stepPath(), step.inFile.mark().toUtf8() + '\n' + file.read(knownBeginning));
 }
 
-// Until the records are gone nothing is appended. They keep their mark, also for the next session.
+// Where the records cannot be removed now, nothing is appended until they are. They keep their mark, so that the next
+// session can remove them, too.
 void CTDSRaw::UndoStep()
 {
     m_memory = m_step.before;
@@ -195,16 +197,16 @@ std::optional<StepInDoubt> CTDSRaw::largeStepInDoubt() const
     if (!file.open(QIODevice::ReadOnly) || !records.open(QIODevice::ReadOnly))
         return std::nullopt;
     const auto step = StepInDoubt::fromMark(file.readLine(RawLines::longestLine + 1).chopped(1));
-    // With others behind them the records are older than the step: the mark has outlived it.
+    // If the file goes on behind the step, the step was completed, and its mark is a leftover.
     if (!step || records.size() <= step->begin || records.size() > step->end || !records.seek(step->begin))
         return std::nullopt;
     QByteArray found = records.read(knownBeginning);
-    while (found.endsWith('\0')) // there the disk never wrote
+    while (found.endsWith('\0')) // zeros: the disk never wrote this part
         found.chop(1);
     return !found.isEmpty() && file.read(knownBeginning).startsWith(found) ? step : std::nullopt;
 }
 
-/// The file ends with it.
+/// Returns the step whose mark the file ends with, or a large step with a mark in a separate file.
 std::optional<StepInDoubt> CTDSRaw::stepInDoubt() const
 {
     if (const auto large = largeStepInDoubt())
@@ -239,7 +241,7 @@ std::optional<QString> CTDSRaw::rollBackInterruptedStep()
         if (!StepInDoubt::fromMark(line))
             lines << recordText(line);
     };
-    // A file that cannot be read does not open either; the mark stays for the next attempt.
+    // A file that cannot be read fails to open anyway, and the mark stays for the next attempt.
     if (step && step->isUnchanged(m_points.pointRecord(step->witness)) && readRecords(keep, step->begin))
         return std::nullopt;
     if (lines.isEmpty()) {
@@ -247,14 +249,14 @@ std::optional<QString> CTDSRaw::rollBackInterruptedStep()
         return std::nullopt;
     }
     m_interrupted.reset();
-    m_hasStepFile = true; // if it had one, that goes, too
+    m_hasStepFile = true; // makes UndoStep() remove a separate mark, if there is one
     m_step = {*step, m_memory};
     UndoStep();
     RawRecords comments = records();
     comments.WriteComment(CLoadStr(text::InterruptedNote));
     for (const QString &line : lines.mid(0, maxRecordsKept))
         comments.WriteComment(QLatin1Char(' ') + line);
-    std::ignore = Append(comments); // without them records and table agree all the same
+    std::ignore = Append(comments); // a failure does no harm: records and table agree without the comments
     return step->witness;
 }
 
@@ -287,12 +289,13 @@ std::optional<Failure> CTDSRaw::load(QByteArray &bytes) const
     return std::nullopt;
 }
 
-/// In pieces of whole records. Where an enciphered record ends may only be told from those after it, so such a file is
-/// one piece. False from `use` ends the reading.
+/// Reads the file up to byte `size`, in pieces of whole records, and passes each to `use` with its position in the
+/// file. The file must already stand at byte `from`. `use` returns false to end the reading. In an enciphered file, the
+/// end of a record may only follow from those behind it, so pass it in one piece.
 static std::optional<Failure> readWholeRecords(
     QFile &file, qint64 from, qint64 size, qint64 pieceSize, const std::function<bool(QByteArrayView, qint64)> &use)
 {
-    QByteArray piece; // begins with what the last one had of its last record
+    QByteArray piece; // begins with the incomplete last record of the piece before
     for (qint64 begin = from; begin < size;) {
         const qsizetype known = piece.size();
         const qint64 wanted = std::min(pieceSize, size - begin - known);
@@ -372,7 +375,7 @@ std::optional<Failure> CTDSRaw::ReplayEnd(qint64 from, ReplayResult &result) con
     return std::nullopt;
 }
 
-/// So many bytes come after it.
+/// Replays one piece of the file; `rest` is the number of bytes that follow it.
 void CTDSRaw::readPiece(RawReplay &replay, QByteArrayView piece, qint64 rest) const
 {
     constexpr qint64 lengthOfEnd = 64 * 1024;
@@ -389,7 +392,7 @@ void CTDSRaw::readPiece(RawReplay &replay, QByteArrayView piece, qint64 rest) co
 
 std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *coming) const
 {
-    if (auto lost = reopenIfReplaced()) // before its size is asked
+    if (auto lost = reopenIfReplaced()) // must come before m_file.size()
         return lost;
     Progress::Part work(m_progress, 0.8);
     const QByteArray end = coming ? encode(*coming) : QByteArray();
@@ -397,7 +400,7 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
     constexpr qint64 usualRecordLength = 60;
     work.expect(std::size_t(size / usualRecordLength));
     do {
-        const Progress::Part pass(m_progress, 0.7); // nobody knows yet whether there will be another one
+        const Progress::Part pass(m_progress, 0.7); // another pass may follow
         replay.beginPass();
         const auto read
             = [&](QByteArrayView piece, qint64 begin) { readPiece(replay, piece, size - begin - piece.size()); };
@@ -448,13 +451,13 @@ std::optional<Failure> CTDSRaw::replace(
     bytes.reserve(present.size());
     const std::size_t count = std::size_t(records.size());
     for (std::size_t line = 0; line < count; ++line) {
-        writing.step(count + line, 3 * count); // the files take as long, one before and one after
+        writing.step(count + line, 3 * count); // the middle third: both files are written around it
         bytes += m_lines.encode(records[qsizetype(line)]);
     }
     writing.reach(0.7);
     if (const auto failure = writeWholeFile(path, bytes)) {
         if (QFile file(path); file.open(QIODevice::ReadOnly) && file.readAll() == present)
-            QFile::remove(name); // the medium may be full
+            QFile::remove(name); // the backup is not needed, and the medium may be full
         return failure;
     }
     backup = name;

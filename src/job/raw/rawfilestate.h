@@ -4,10 +4,11 @@
 
 #include <QStringList>
 
-/// Coordinates that differ by less are the same in records, which have four decimals, or in the table, which has six.
+/// Coordinates that differ by less are equal in records, which have four decimals, or in the point table, which has
+/// six.
 constexpr double recordedPrecision = 0.00006, tablePrecision = 1e-6;
 
-/// What the records of a raw data file have said last; the next record may rest on it.
+/// The values that the raw data file gave last, which the records to come may rely on.
 struct RawFileState {
     Pnt occupied;
     Pnt backsight;
@@ -20,14 +21,14 @@ struct RawFileState {
     bool prismOffsetApplied = true;
 };
 
-/// What a position was measured from. Its base's place may be known better by now (GnssBases).
+/// The base from which a position was measured. Its place may have been corrected since; see GnssBases.
 struct PositionBase {
-    static constexpr int outsideProject = -1; ///< such as a network's, or nobody knows
-    int said = outsideProject; ///< the number of what the records say of the base
-    bool isMark = false; ///< it is the base's own mark
+    static constexpr int outsideProject = -1; ///< unknown, or outside the project, such as a network's
+    int said = outsideProject; ///< the number of the BP record with the base's place, counted from 0
+    bool isMark = false; ///< the position is that of the base's own mark
 };
 
-/// The last GNSS position in the records: degrees, and lengths in the project's unit.
+/// A GNSS position from the records. Latitude and longitude are in degrees, lengths in the project's unit.
 struct GnssPosition {
     double latitude = undefined;
     double longitude = undefined;
@@ -36,7 +37,7 @@ struct GnssPosition {
     double eastDeviation = 0;
     double verticalDeviation = 0;
     PositionBase base = {};
-    int fit = 0; ///< the number, in its replay, of the local transformation that has placed its point
-    bool isLevelled = false; ///< a benchmark has given its point the elevation, which follows it only in plan
-    bool isMoved = false; ///< by hand, and its point lies elsewhere since
+    int fit = 0; ///< the number, within one replay, of the local transformation that gave the point its coordinates
+    bool isLevelled = false; ///< the elevation comes from a benchmark, so the point follows its position only in plan
+    bool isMoved = false; ///< the point was moved by hand and does not follow its position
 };

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int cipherBlock = 8;
-// Enciphered lines are read into a buffer of this size by every program that knows them.
+// Programs that read enciphered lines use a buffer of this many bytes.
 constexpr int longestEnciphered = 1023;
 constexpr int shortestEnciphered = 2 + cipherBlock;
 
@@ -22,7 +22,7 @@ int lengthAt(QByteArrayView file, qsizetype position) { return qFromLittleEndian
 bool isSeparator(QChar letter)
 {
     constexpr char16_t lastPlain = u'~';
-    if (letter <= lastPlain) // nearly all
+    if (letter <= lastPlain) // fast path: nearly all letters are ASCII
         return letter < u' ';
     const auto category = letter.category();
     return category == QChar::Other_Control || category == QChar::Separator_Line
@@ -77,8 +77,8 @@ QByteArray RawLines::encode(const QString &line) const
     if (!isEnciphered())
         return plain(line);
     const QString text = withoutControls(line);
-    // The format has one byte a letter. Only letters that do not fit it are written as UTF-8, which the reader
-    // tells apart; cutting them to eight bits would turn one point's name into another's.
+    // The format has one byte per letter. Text that does not fit, or whose bytes could be taken for UTF-8, is written
+    // as UTF-8, which the reader recognises. Cutting letters to eight bits would turn one point's name into another's.
     const bool fitsOneByte = std::all_of(text.begin(), text.end(), [](QChar letter) { return letter.unicode() < 256; });
     const QByteArray narrow = fitsOneByte ? text.toLatin1() : QByteArray();
     const bool useNarrow = fitsOneByte && (isAscii(narrow) || !isUtf8(narrow));
@@ -117,7 +117,8 @@ RawLines::Found RawLines::next(QByteArrayView file, qsizetype &position, QByteAr
     return end ? Found::Record : Found::Incomplete;
 }
 
-// Every record begins with its code or as a comment. That tells where one begins when a length is damaged.
+// Deciphers the first block behind the length at `position`, and returns whether it begins like a record: with a code,
+// as a comment, or empty. This finds the next record when a length is damaged.
 bool RawLines::beginsWithCode(QByteArrayView file, qsizetype position) const
 {
     unsigned char block[cipherBlock];
@@ -175,7 +176,8 @@ RawLines::Found RawLines::nextEnciphered(QByteArrayView file, qsizetype &positio
         decipher(file.sliced(bytes, length), text);
         return Found::Record;
     }
-    // Either this length is damaged, or the next record is. Whole blocks up to the next beginning are this record.
+    // Either this record's length or the next record is damaged. If there are whole blocks up to the next beginning of
+    // a record, they are this record.
     const qsizetype next = nextBeginning(file, bytes + cipherBlock);
     const qsizetype between = next - bytes;
     const bool isThisLength = next < file.size() && between % cipherBlock == 0 && isLength(between);

@@ -7,8 +7,9 @@
 
 class CBlowFish;
 
-/// How the records of a raw data file lie on the disk: as lines of text, or as enciphered lines (a length, then
-/// that many bytes). A plain file is UTF-8; files of other programs in an 8-bit code page are read as well.
+/// Encodes and decodes the records of a raw data file, which are either lines of text or enciphered lines (a 16-bit
+/// length, then that many bytes). A plain file is UTF-8; files that other programs wrote in Windows-1252 are read as
+/// well.
 class RawLines {
 public:
     RawLines(); ///< plain text
@@ -19,18 +20,18 @@ public:
 
     bool isEnciphered() const { return m_cipher != nullptr; }
 
-    /// One record as it goes to the end of the file. Line breaks and other control characters become blanks, so
-    /// that a text can never begin a record of its own.
+    /// Returns the bytes of one record, to be appended to the file. Line breaks and other control characters become
+    /// blanks, so that no text can begin a record of its own. Text beyond `longestLine` is cut off.
     QByteArray encode(const QString &line) const;
-    /// One record as it goes to the end of a plain file.
+    /// Returns one record as a line of a plain file, whatever the format of this object.
     static QByteArray plain(const QString &line);
 
-    /// The longest record in bytes; readers of the format have room for no more.
+    /// The maximum length of a record in bytes; other readers of the format have room for no more.
     static constexpr int longestLine = 1000;
 
     enum class Found { Record, Damaged, Incomplete, End };
-    /// Reads the record at `position` and moves it past it. Incomplete: the file ends inside this record, as after
-    /// a power cut; its text is what there is of it. `text` is valid until the next call.
+    /// Reads the record at `position` and moves `position` behind it. Returns Incomplete if the file ends inside the
+    /// record, as after a power cut; `text` is then what there is of it. `text` is valid until the next call.
     Found next(QByteArrayView file, qsizetype &position, QByteArrayView &text) const;
 
 private:
@@ -45,5 +46,5 @@ private:
     mutable QByteArray m_plain;
 };
 
-/// The text of a record read from a file: UTF-8, else 8-bit letters.
+/// Decodes the bytes of a record: as UTF-8 if they are valid, else as Windows-1252.
 QString recordText(QByteArrayView bytes);

@@ -32,7 +32,8 @@ QString number(double value, int decimals)
     return QString::fromLatin1(digits);
 }
 
-/// With more decimals where the value would not come back otherwise: a whole site hangs on these numbers.
+/// Formats a number with `decimals`, or with more if it could not be read back exactly: the coordinates of the whole
+/// site depend on these numbers.
 QString exact(double value, int decimals)
 {
     const QString usual = number(value, decimals);
@@ -40,7 +41,7 @@ QString exact(double value, int decimals)
                                                : QString::number(toStored(value), 'f', QLocale::FloatingPointShortest);
 }
 
-/// A fourth decimal where the height has one.
+/// Formats a height with three decimals, or with four if the fourth is not 0.
 QString height(double value)
 {
     const QString text = number(value, 4);
@@ -58,7 +59,7 @@ QString descriptionOf(const Pnt &point)
                                                                                    : asRecordText(point.code);
 }
 
-/// Degrees, '.', two digits of minutes, two of seconds and the decimals of the seconds.
+/// Formats an angle as D.MMSS, followed by `decimals` of the seconds.
 QString packedAngle(double degrees, int decimals)
 {
     if (!isDefined(degrees))
@@ -118,7 +119,7 @@ void RawWriter::stamp()
 
 void RawWriter::WriteComment(const QString &text)
 {
-    // No text of the surveyor's may act as a note to the replay.
+    // No text typed by the surveyor may act as a note to the replay.
     const QString line = QStringLiteral("--") + text;
     WriteRecord(ReplayNote::isNote(line.toUtf8()) ? QStringLiteral("-- ") + text : line);
 }
@@ -148,7 +149,7 @@ void RawWriter::WriteUnits(int directionType, int distanceUnit, int angleUnit, d
 
 void RawWriter::pointRecord(const char *code, const Pnt &point, int decimals)
 {
-    std::string record; // grows much faster than a QByteArray, which counts when a million points come in
+    std::string record; // appends much faster than a QByteArray, which matters when a million points are imported
     record.reserve(128);
     record += code;
     record += *code == 'O' ? ",OP" : ",PN";
@@ -176,7 +177,7 @@ void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsi
         pointRecord("OC", occupied);
     if (hasName(backsight) && backsightName == u"0")
         WriteNote({ReplayNote::BacksightZero});
-    // This record has no zenith angle that could tell the face.
+    // BK has no zenith angle to tell the face, so the reading is converted to face one.
     const double circle = onFaceOne(shot).horizontal;
     WriteRecord(QStringLiteral("BK,%1,BS%2,BC%3").arg(stations, FormatAngle(backsightAzimuth), FormatAngle(circle)));
     if (!backsightOnly)

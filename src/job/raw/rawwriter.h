@@ -11,8 +11,8 @@ struct LocalTransformation;
 struct TscStat;
 struct structPntPairs;
 
-/// Words every record of the raw data file. Office programs read the file, so the formats are fixed. Lengths are in
-/// the project's unit, angles in degrees, unless said otherwise.
+/// Formats all records of the raw data file. Office programs read the file, so the formats are fixed. Lengths are in
+/// the project's unit and angles in degrees, unless noted otherwise.
 class RawWriter {
 public:
     virtual ~RawWriter() = default;
@@ -23,17 +23,19 @@ public:
     void WriteJob(bool newFile);
     void WriteUnits(int directionType, int distanceUnit, int angleUnit, double scaleFactor, bool earthCurvature);
 
-    /// The occupied point and its orientation. Without a backsight the azimuth stands alone.
+    /// Writes a set-up: the station, and its orientation by a backsight point or by `backsightAzimuth` alone. With
+    /// `backsightOnly`, writes only the record with the azimuth (BK).
     void WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsight, double backsightAzimuth,
         const Shot &backsightShot, bool backsightOnly = false);
     /// Writes the current set-up again, if there is one.
     void WriteSetupCheck();
-    /// The set-up that follows is the last one once more. To be said only where the instrument is known to have stayed:
+    /// Notes that the next set-up repeats the last one. Call this only if the instrument is known not to have moved:
     /// its height may be the same on another day.
     void WriteSameSetup() { WriteNote({ReplayNote::SameSetup}); }
-    /// Belongs to every change that clears the orientation, except the deletion of its points.
+    /// Records that the set-up has ended. Call this with every change that clears the orientation, except when its
+    /// points are deleted.
     void WriteSetupEnd() { WriteNote({ReplayNote::EndSetup}); }
-    /// Only when a height changed by 0.0001 or more, or when forced.
+    /// Writes the heights if one of them changed by 0.0001 or more, or if `force` is set.
     void WriteHeights(double instrumentHeight, double targetHeight, bool force = false);
 
     void WriteStorePoint(const Pnt &point);
@@ -49,7 +51,8 @@ public:
     void WriteRoundForesight(const Pnt &occupied, const Pnt &foresight, const Shot &shot);
     void WriteRemoteElevation(const Pnt &occupied, const Shot &shot, double elevation);
 
-    /// What a stake-out or an offset method found, chosen by the station record's method.
+    /// Writes the results of a stake-out or an offset method. `station.method` chooses the records; for other methods,
+    /// there are none.
     void WriteStakeRecords(const TscStat &station);
     void WriteStakeShot(const Pnt &occupied, const std::optional<Pnt> &staked, const Shot &shot);
     void WriteOffsetShot(const Shot &shot);
@@ -65,17 +68,17 @@ public:
     void WriteSlopeStakeOffset(const TscStat &station);
     void WriteOffsetElevation(double station, double elevation);
 
-    /// Everything that belongs to one stored or staked GNSS point, the point itself last.
+    /// Writes all records of a stored or staked GNSS point; the point itself comes last.
     void WriteGnssStatistics(const Pnt &point, double trueAntennaHeight, const GnssPointRecord &record);
-    /// What was measured without becoming a point, such as a pair of the local transformation.
+    /// Writes a GNSS measurement without its point, as needed for a point pair of the local transformation.
     void WriteGnssOccupation(const Pnt &named, double trueAntennaHeight, const GnssPointRecord &record);
-    /// The next GNSS point states its tolerances even if they have not changed.
+    /// Makes the next GNSS point repeat its tolerances, even if they have not changed.
     void repeatToleranceNotes() { m_memory.toleranceNotes.clear(); }
     void WriteGnssBase(const std::optional<Pnt> &point, double trueAntennaHeight, double measuredAntennaHeight,
         double latitude, double longitude, double height, const std::optional<AntennaNote> &antenna = std::nullopt);
     void WriteAntenna(double trueHeight, double measuredHeight, bool rover, const std::optional<AntennaNote> &antenna);
     void WriteEpoch(const GnssPointRecord &record);
-    /// The EP record of a position that is known but was not measured just now.
+    /// Writes a GNSS position that is known, but was not just measured: an EP record, and a note with its base.
     void WritePosition(const GnssPosition &position);
     void WriteBaseline(const Pnt &point, const GnssPointRecord &record);
     void WriteCovariance(const GnssPointRecord &record);
@@ -90,19 +93,20 @@ public:
     void WriteControlPoint(const structPntPairs &pair);
     void WriteReferencePoint(const structPntPairs &pair);
 
-    /// The prism constant in force, when it changed.
+    /// Writes a comment with the prism offset and its source, if the offset has changed.
     void WriteInstrumentNote();
 
-    /// An angle of degrees as records carry it: packed degrees, minutes and seconds, gons or radians.
+    /// Formats an angle in degrees for a record, in the project's angle unit: packed degrees, minutes and seconds
+    /// (D.MMSS), gons or radians. `decimals` counts those of the seconds.
     QString FormatAngle(double angle, int decimals = -1) const;
-    /// A length as records carry it.
+    /// Converts metres to the project's length unit.
     double fromMetres(double length) const;
 
 protected:
     explicit RawWriter(const JobState &job, const RawFileState &memory) : m_memory(memory), m_job(job) { }
 
     virtual void WriteRecord(const QString &line) = 0;
-    /// A line of printable ASCII letters, as most points give.
+    /// Writes a line of printable ASCII, which needs no encoding. Most records of points are such lines.
     virtual void WriteAscii(const QByteArray &line) { WriteRecord(QString::fromLatin1(line)); }
 
     RawFileState m_memory;
@@ -118,5 +122,5 @@ private:
     void realTimeNote(const GnssPointRecord &record);
 };
 
-/// The words of a name or description as they go into a record: a comma would begin the next field.
+/// Returns a name or description as records hold it: with ';' for ',', which would begin the next field.
 QString asRecordText(const QString &text);

@@ -7,7 +7,8 @@ namespace {
 
 double firstDefined(double value, double otherwise) { return isDefined(value) ? value : otherwise; }
 
-// Slope stakes keep the two elevations beside the points, and the design elevation may be that of a surface.
+// Slope stakes keep both elevations in fields of their own, beside the points. The design elevation may also be that of
+// a surface.
 double stakedElevation(const TscStat::Stake &stake) { return firstDefined(stake.staked.z, stake.elevation); }
 double designElevation(const TscStat::Stake &stake) { return firstDefined(stake.designElevation, stake.design.z); }
 
@@ -132,7 +133,7 @@ void RawWriter::WriteDesignPoint(const Pnt &design)
 void RawWriter::WriteStakeDelta(const TscStat &station)
 {
     const TscStat::Stake &stake = station.stake;
-    // Missing coordinates make a missing difference; only the elevation is written as 0 then.
+    // Where coordinates are missing, so are the differences in plan; a missing difference in elevation is written as 0.
     const double north = firstDefined(stake.northDifference, stake.design.y - stake.staked.y);
     const double east = firstDefined(stake.eastDifference, stake.design.x - stake.staked.x);
     const double up = firstDefined(stake.elevationDifference, stake.design.z - stake.staked.z);

@@ -7,7 +7,7 @@
 
 std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines)
 {
-    const Progress::Part reading(raw.progress(), 0.1); // what they are read for takes longer
+    const Progress::Part reading(raw.progress(), 0.1); // most of the time goes into what the lines are read for
     lines.clear();
     return raw.readRecords([&lines](qint64, QByteArrayView record, bool) { lines.append(recordText(record)); });
 }
@@ -37,8 +37,8 @@ QStringList RecordEdits::appliedTo(const QStringList &lines) const
     return written;
 }
 
-// Nothing but a time stamp or a comment may come between a note and its record. The rounds to a target stand above its
-// shot, and have its height.
+// Only time stamps and comments may stand between a note and its record. The rounds (RF) to a target stand above its
+// shot and were measured with the same height.
 qsizetype aboveNotes(const QStringList &lines, qsizetype line)
 {
     for (qsizetype above = line - 1; above >= 0; --above) {

@@ -8,17 +8,19 @@
 
 class CTDSRaw;
 
-/// Records that take the place of others in the raw data file. Lines count from 0.
+/// Changes to the lines of the raw data file. Lines count from 0.
 struct RecordEdits {
-    std::map<qsizetype, QString> changed = {}; ///< without a text: taken out
-    std::map<qsizetype, QString> inserted = {}; ///< above such a line
+    std::map<qsizetype, QString> changed = {}; ///< the new text of a line; empty to remove the record
+    std::map<qsizetype, QString> inserted = {}; ///< new records, by the line above which they go
 
     bool isEmpty() const { return changed.empty() && inserted.empty(); }
-    /// Above each record that was changed stands what it was, as a comment.
+    /// Returns the lines with these edits. Above each changed record, a comment keeps its former text; another comment
+    /// marks inserted heights.
     QStringList appliedTo(const QStringList &lines) const;
 };
 
 [[nodiscard]] std::optional<Failure> readRawLines(const CTDSRaw &raw, QStringList &lines);
 
-/// Where heights for this record go: above the notes that tell a replay of it.
+/// Returns the line above which heights for this record must be inserted, so that they stand above its notes and
+/// rounds, too.
 qsizetype aboveNotes(const QStringList &lines, qsizetype line);

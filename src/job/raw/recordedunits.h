@@ -6,7 +6,7 @@
 
 class CTDSRaw;
 
-/// The mode record of a raw data file has numbers of its own for the length units.
+/// Length units as MO records number them.
 enum RecordedLengthUnit { RecordedFoot = 0, RecordedMetre = 1, RecordedUsFoot = 2 };
 
 inline RecordedLengthUnit recordedLengthUnit(int distanceUnit)
@@ -20,5 +20,6 @@ inline int lengthUnitOfRecord(int recorded)
     return recorded == RecordedFoot ? unit::Foot : recorded == RecordedUsFoot ? unit::UsFoot : unit::Metre;
 }
 
-/// The unit that the file's lengths are in at its end. Files that others wrote may not tell it.
+/// Returns the length unit in force at the end of the file, or nullopt if the file cannot be read or has no readable MO
+/// record, as files of other programs may lack it.
 std::optional<int> lengthUnitIn(const CTDSRaw &raw);

@@ -7,9 +7,10 @@
 
 #include <algorithm>
 
-// What a line of the raw data file tells an edit, which changes one field and leaves the others as they stand.
+// Functions for lines of the raw data file as text, used by edits that change one field and leave the others as they
+// are.
 
-/// Whether the line is a record of this kind, such as "SS".
+/// Returns whether the line is a record of this kind, such as "SS".
 inline bool isRecord(QStringView line, const char *kind)
 {
     return line.size() > 2 && line[2] == u',' && line[0] == QLatin1Char(kind[0]) && line[1] == QLatin1Char(kind[1]);
@@ -20,16 +21,17 @@ template <std::size_t count> bool isRecord(QStringView line, const char *const (
     return std::ranges::any_of(kinds, [line](const char *kind) { return isRecord(line, kind); });
 }
 
-/// Comments, notes to the replay and time stamps may stand between records that belong together.
+/// Returns whether the line is a comment or a time stamp. These may stand between records that belong together.
 inline bool isRemark(const QString &line) { return line.startsWith(u"--") || isRecord(line, "JB"); }
 
-/// An adjusted place that was typed or listed, as the next note tells.
+/// Returns whether the line is an AP record with the corrected place of a typed or imported point; the note behind it
+/// says so.
 inline bool isTypedPlace(const QStringList &lines, qsizetype line)
 {
     return isRecord(lines[line], "AP") && lines.value(line + 1).startsWith(u"--QM:Typed");
 }
 
-/// What the field holds behind its two letters.
+/// Returns the text of a field without its two-letter key; empty if the field is missing. Field 0 is the record code.
 inline QStringView fieldIn(QStringView line, int field)
 {
     for (; field > 0; --field) {
@@ -41,12 +43,12 @@ inline QStringView fieldIn(QStringView line, int field)
 }
 inline QString fieldOf(const QString &line, int field) { return fieldIn(line, field).toString(); }
 
-/// Of coordinates. A position has its latitude and longitude there.
+/// The field with the elevation in records with coordinates, such as SP and GS.
 constexpr int elevationField = 4;
-/// Of LS.
+/// Fields of LS records.
 constexpr int instrumentField = 1, targetField = 2;
 
-/// Undefined where there is none.
+/// Returns the number in the field, or undefined if there is none.
 inline double numberIn(const QString &line, int field)
 {
     bool isNumber = false;

@@ -9,7 +9,8 @@ namespace {
 
 constexpr char beginning[] = "--InDoubt,";
 
-// In the order of the mark. The last one has the name and behind it the code, which may have commas.
+// The fields of the mark in their order. The last one holds the name and, directly behind it, the code, which may
+// contain commas.
 enum Field { Begin, End, Existed, East, North, Elevation, NameLength, NameAndCode };
 
 QString number(double value) { return QString::number(value, 'g', 17); }

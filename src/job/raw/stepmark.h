@@ -6,20 +6,21 @@
 
 #include <optional>
 
-/// A step of the point store whose records may be in the raw data file while its change is not in the table.
+/// A step of the point store whose records may be in the raw data file although its change is not in the point table.
 struct StepInDoubt {
-    qint64 begin = 0; // of its records in the raw data file
+    qint64 begin = 0; // where its records begin and end in the raw data file, in bytes
     qint64 end = 0;
-    /// The table takes a step whole or not at all, so one point that the step changes tells which it was.
+    /// The name of one point that the step changes. The table takes a step whole or not at all, so this point shows
+    /// whether the table has it.
     QString witness = {};
-    std::optional<Pnt> before = std::nullopt; // nothing when the point is new
+    std::optional<Pnt> before = std::nullopt; // the witness before the step; nullopt if it is a new point
 
-    /// The witness is as it was before the step.
+    /// Returns whether the witness, which the table now has as `present`, is as it was before the step.
     bool isUnchanged(const std::optional<Pnt> &present) const;
 
-    /// A comment that stands behind the records until the table has the step. So records and mark reach the disk
-    /// together, and one wait will do.
+    /// Returns a comment record that marks the step until the table has its change, too. It is written together with
+    /// the step's records, so that one flush is enough; a large step has it in a separate file.
     QString mark() const;
-    /// Nothing from any other record.
+    /// Returns nullopt if the record is no valid mark.
     static std::optional<StepInDoubt> fromMark(QByteArrayView record);
 };

@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr double sameMetres = 0.01; // receivers round what they tell
+constexpr double sameMetres = 0.01; // receivers round the position of the base
 constexpr double sameBroadcastMetres = 0.004;
-constexpr double highestTripod = 5; // some tell the mark, others the antenna's reference point or its phase centre
-constexpr double sameDegrees = 1e-10; // of eleven decimals
+constexpr double highestTripod = 5; // metres: some receivers report the mark's height, others the antenna's
+constexpr double sameDegrees = 1e-10; // records have eleven decimals
 
 } // namespace
 
@@ -86,7 +86,8 @@ int GnssBases::findBase(const GeodeticPosition &antenna)
     return m_foundBases.back().second;
 }
 
-/// What was said last of the last set-up there, unless it sends just what was said before.
+/// Returns the last record of the latest set-up at this position, or an earlier record of that set-up if the base still
+/// sends its height.
 int GnssBases::find(const GeodeticPosition &antenna) const
 {
     const auto isSent = [&](const Word &word) {

@@ -13,62 +13,65 @@
 class CSurveyUtility;
 class RawWriter;
 
-/// Where the rover's base stands. Some receivers tell the mark, others the antenna, and many only the vector from
-/// there.
+/// Returns the position of the base that the rover used, as far as its receiver tells: that of the mark or of the
+/// antenna, or one computed from the vector between base and rover.
 GeodeticPosition receivedBasePosition(const GnssPointRecord &measured);
 
-/// What is said of a base. Heights are metres.
+/// A set-up of a GNSS base as recorded. Heights are in metres.
 struct RecordedBase {
     GeodeticPosition mark = {};
     double antennaHeight = undefined; ///< from the mark to the phase centre
-    double measuredHeight = undefined; ///< as the surveyor has measured it
+    double measuredHeight = undefined; ///< as the surveyor measured it
     std::optional<AntennaNote> antenna = {};
-    QString point = {}; ///< of the project, that it stands on; empty for none
-    bool isAverage = false; ///< the mark has its place from the antenna above it
+    QString point = {}; ///< the project's point on which the base stands; empty if there is none
+    bool isAverage = false; ///< the mark's position was derived from the averaged position of the antenna
     bool isOnGrid = false; ///< see BaseNote
-    BaseReference corrects = {}; ///< what was said of the same base before; nothing of a new one
-    qint64 line = 0; ///< of its BP record
+    BaseReference corrects = {}; ///< the earlier record of the same set-up; not set for a new one
+    qint64 line = 0; ///< line of its BP record, counted from 1
 
-    /// Under an average it is the mark that moves with a wrong height, else the antenna.
+    /// Corrects the antenna's height, as measured and up to the phase centre. If the antenna's position was averaged,
+    /// the mark moves; otherwise the antenna does.
     void correctHeight(double measured, double toPhaseCentre);
     void write(RawWriter &records) const;
 };
 
-/// Where the bases of a raw data file were said to stand. Each word holds for the positions after it, which are vectors
-/// from there, and a correction takes its place: then they lie elsewhere, too.
+/// The bases of a raw data file, with one entry for each BP record. Positions of rovers are vectors from their base, so
+/// when a later record corrects a base, the positions measured from it move, too.
 class GnssBases {
 public:
-    /// Answers its number, by which a position tells what it was measured from.
+    /// Adds a BP record. Returns its number, which tells later from which base a position was measured.
     int say(const RecordedBase &word, const BaseNote &note);
     void rename(const QString &oldName, const QString &newName);
-    /// As they were known before that was said.
+    /// Returns the bases as they were known before the BP record with this number.
     GnssBases before(int number) const;
 
     bool isEmpty() const { return m_records.empty(); }
     int last() const { return int(m_records.size()) - 1; }
-    /// The last one that was said to stand where a rover heard its base; a base of others has no number. One that was
-    /// left running goes on with what it was told before a correction.
+    /// Returns the number of the last BP record for a base at this position, or PositionBase::outsideProject. A base
+    /// that was not restarted after a correction still sends its old position, and is found by that.
     int findBase(const GeodeticPosition &antenna);
 
-    /// By how much it lies elsewhere by now, earth-centred metres.
+    /// Returns how far corrections have moved the base of a position since it was measured: a vector in earth-centred
+    /// metres.
     PntXYZ shiftOf(const PositionBase &measured) const;
-    /// To where it lies by that; its height is in the unit that is shown.
+    /// Returns the position, moved along with its base by later corrections. The height is in the display unit of
+    /// `units`.
     GnssPosition carried(GnssPosition position, const CSurveyUtility &units) const;
-    /// What was said with that number.
+    /// Returns the base as the BP record with this number has it.
     const RecordedBase &operator[](int said) const { return m_records[std::size_t(said)]; }
-    /// The base of that number as it is by now, ready to be corrected.
+    /// Returns the base of the BP record `said` with all later corrections, ready for another one.
     RecordedBase now(int said) const;
-    /// What was said last of each set-up, in the order in which they were made.
+    /// Returns the number of the last BP record of each set-up, in the order of the set-ups.
     std::vector<int> setups() const;
 
 private:
     struct Word : RecordedBase {
         int setup = 0;
-        int site = 0; // all that are told to have stood on one mark have one
+        int site = 0; // the same for all set-ups that are known to be on one mark
     };
     const Word &lastOf(int Word::*which, int value) const;
     int find(const GeodeticPosition &antenna) const;
 
     std::vector<Word> m_records;
-    std::vector<std::pair<PntXYZ, int>> m_foundBases; // since the last set-up
+    std::vector<std::pair<PntXYZ, int>> m_foundBases; // results of findBase() since the last set-up
 };

@@ -5,7 +5,7 @@
 #include "job/replay/rawreplay.h"
 #include "units/unitcodes.h"
 
-/// Reprocesses recorded positions with the project's coordinate system.
+/// Converts recorded GNSS positions with a given coordinate system, such as the project's.
 class ProjectPositionConverter : public PositionConverter {
 public:
     explicit ProjectPositionConverter(ProjectPositions positions) : m_positions(std::move(positions)) { }
@@ -21,10 +21,12 @@ protected:
     ProjectPositions m_positions;
 };
 
-/// Converts with the coordinate system, geoid and local transformation that the records themselves have named so far.
+/// Converts GNSS positions with the coordinate system, geoid and local transformation that the records read so far have
+/// named.
 class RecordedSystemConverter : public ProjectPositionConverter {
 public:
-    /// The dictionary is borrowed; the datum shift is that of the project's last system, for records without one.
+    /// Borrows the dictionary. `datumShift` is that of the project's present system; it serves for records that name
+    /// none.
     RecordedSystemConverter(geodesy::Dictionary &dictionary, const QString &datumShift)
         : ProjectPositionConverter(ProjectPositions(nullptr, {}, unit::Metre)),
           m_dictionary(dictionary),
@@ -37,11 +39,11 @@ public:
         const ProjectSystem names{state.coordinateSystem, state.geoid, state.datumShift.value_or(m_datumShift)};
         if (names != m_names) {
             m_names = names;
-            std::optional<geodesy::LatLon> place; // an undefined one would never end the search for a datum shift
+            std::optional<geodesy::LatLon> place; // if undefined, the search for a datum shift would never end
             if (isDefined(state.position.latitude + state.position.longitude))
                 place = {state.position.latitude, state.position.longitude};
             m_converter = open(names, place);
-            if (!m_converter && !state.datumShift) // it belongs to a later system
+            if (!m_converter && !state.datumShift) // the project's shift may belong to a later system
                 m_converter = open({names.systemKey, names.geoidName, {}}, place);
         }
         m_positions = ProjectPositions(

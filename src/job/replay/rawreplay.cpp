@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::size_t maxLegsBack = 10; // so many points may be taken back
+constexpr std::size_t maxLegsBack = 10; // as many points as the surveyor can undo
 
 int decimalsOf(QByteArrayView number)
 {
@@ -43,10 +43,10 @@ QString RawReplay::nameOf(QByteArrayView recorded) const
     return m_project.nameInRecords(recordText(recorded).trimmed());
 }
 
-/// Thousands of points share a code, and its memory.
+/// Returns the code's text. Thousands of points have the same code, and then share its memory.
 QString RawReplay::codeOf(QByteArrayView recorded)
 {
-    constexpr qsizetype most = 1000; // some have attributes, which makes each another one
+    constexpr qsizetype most = 1000; // codes with attributes are nearly all different
     const auto known = m_codes.constFind(QByteArray::fromRawData(recorded.data(), recorded.size()));
     if (known != m_codes.cend())
         return *known;
@@ -58,7 +58,7 @@ QString RawReplay::codeOf(QByteArrayView recorded)
 void RawReplay::beginPass()
 {
     const bool isAgain = ++m_pass > 0;
-    std::optional<Progress::Part> freeing; // what a large job has told takes a while
+    std::optional<Progress::Part> freeing; // freeing the points of a large job takes a while
     if (isAgain && m_progress)
         freeing.emplace(*m_progress, 0.1);
     const auto reach = [&freeing](double share) {
@@ -72,7 +72,7 @@ void RawReplay::beginPass()
     reach(0.5);
     m_result = {.state = m_start};
     reach(0.7);
-    m_state.units.SetContext(nullptr); // this copy follows the records; the project's own units are not touched
+    m_state.units.SetContext(nullptr); // this copy follows the records and must not change the project's own units
     m_state.orientation.setPoints(m_points.get());
     m_state.lastPointName.clear();
     m_note.reset();
@@ -113,8 +113,8 @@ void RawReplay::continueFromEnd(const RawFileState &memory)
 
 bool RawReplay::needsAnotherPass() const
 {
-    constexpr int mostMarks = 8; // to which an elevation was carried on, one after the other
-    if (m_placesAll) // what was measured from them waits for their records
+    constexpr int mostMarks = 8; // limits the passes: each adjusted point that depends on another one takes one
+    if (m_placesAll) // what was measured from these points moves later, by their new records
         return false;
     return m_pass == 0 ? m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments()
                        : m_pass < mostMarks && m_points->hasNewAdjustments();
@@ -126,7 +126,7 @@ ReplayResult RawReplay::finish(const PointUse &use)
     {
         std::optional<Progress::Part> finishing;
         if (m_progress)
-            finishing.emplace(*m_progress, 0.7); // its caller may go on
+            finishing.emplace(*m_progress, 0.7); // the caller may have more to do
         finishPoints(use, finishing ? &*finishing : nullptr);
     }
     m_state.orientation.setPoints(&m_project);
@@ -158,7 +158,7 @@ void RawReplay::read(QByteArrayView line)
         return;
     const RawFields fields(line);
     const bool wasUnclear = std::exchange(m_isAfterUnclear, false);
-    // A set-up has two records; when the first was unreadable, the second tells what it was.
+    // A set-up has two records, BK and BR. If the record before a BR was unreadable, it may have been its BK.
     if (wasUnclear && fields.is("BR"))
         m_lacksSetup = true;
     m_adjustedLast.clear();
@@ -176,22 +176,23 @@ void RawReplay::read(QByteArrayView line)
         if (!fields.is("LS"))
             m_wall.reset();
     }
-    // A position belongs to the one point after it, and only when nothing between them was passed over.
+    // A position belongs only to the next point, and only if every record between them could be read.
     if (!isRead || fields.is("GS") || fields.is("GK"))
         m_hasPosition = false;
     if (isRead)
         return;
     remember(line);
     invalidateSetup(fields, line.size(), wasUnclear);
-    // The system that was named before must not come back: it would put new points into another zone.
+    // The former coordinate system must not stay in force: it would put new points into another zone.
     if (fields.is("CS") || fields.has(1, "CO") || fields.has(3, "ZN")) {
         m_state.coordinateSystem.clear();
         m_result.lostCoordinateSystem = true;
     }
 }
 
-// Later observations rest on set-ups and heights. Without theirs they must not be reduced with those before: a point
-// that is missing is seen, one at a wrong place is staked out. The keys tell what a record was when its code does not.
+// Forgets the set-up or the heights that an unreadable record may have replaced. Otherwise, later observations would be
+// reduced with the old ones, and a missing point is noticed, but one at a wrong place is staked out. The field keys
+// tell what the record was if its code does not.
 void RawReplay::invalidateSetup(Fields fields, qsizetype size, bool wasUnclear)
 {
     constexpr qsizetype shortestShot = 34, longestRecord = 200;
@@ -267,7 +268,8 @@ bool RawReplay::interpret(Fields fields)
     default:
         break;
     }
-    // Records without a meaning here; one letter may have turned a set-up into such a one.
+    // Other records have no meaning here. One with the fields of heights, a set-up or a coordinate system is such a
+    // record with a damaged code.
     return !fields.has(1, "HI") && !fields.has(3, "BS") && !fields.has(3, "ZN");
 }
 
@@ -278,8 +280,8 @@ double recordedAngle(double recorded, const CSurveyUtility &units)
                                                          : ddms2d(recorded);
 }
 
-// A record tells only the family of a unit. When the one comes back that the job began with, so does the way that its
-// numbers are shown in.
+// Records name only the family of a length unit. If the project's own unit is of this family, its display format and
+// decimals are used.
 void RawReplay::setLengthUnit(int recorded)
 {
     CSurveyUtility &units = m_state.units;
@@ -289,7 +291,7 @@ void RawReplay::setLengthUnit(int recorded)
     if (isOfFamily(units))
         return;
     for (Pnt &newest : m_result.newestPoints)
-        static_cast<PntXYZ &>(newest) = {}; // the table has them in the new unit
+        static_cast<PntXYZ &>(newest) = {}; // these places are still in the former unit
     const bool isBack = isOfFamily(m_start.units);
     units.SetDistanceUnits(isBack ? m_start.units.GetDistanceUnits() : recorded);
     units.SetDistanceDecimals(isBack ? m_start.units.GetDistanceDecimals() : -1);
@@ -327,7 +329,7 @@ bool RawReplay::readUnits(Fields fields)
 bool RawReplay::readCoordinateSystem(Fields fields)
 {
     m_result.lostCoordinateSystem = false;
-    m_state.datumShift.reset(); // its note comes next
+    m_state.datumShift.reset(); // its note, if there is one, comes next
     return fields.text(3, "ZN", m_state.coordinateSystem);
 }
 
@@ -369,7 +371,7 @@ void RawReplay::setUp(QByteArrayView occupied, QByteArrayView backsight)
     const bool isZeroAPoint
         = (m_note && m_note->kind == ReplayNote::BacksightZero) || orientation.backsightName() == u"0";
     const QString name = nameOf(backsight);
-    const bool isByAzimuth = name == u"0" && !isZeroAPoint; // the records' word for that
+    const bool isByAzimuth = name == u"0" && !isZeroAPoint; // records have "0" in place of a backsight point
     orientation.SetOccupiedPoint(nameOf(occupied));
     orientation.SetBacksightPoint(isByAzimuth ? QString() : name);
 }
@@ -404,12 +406,13 @@ bool RawReplay::readBacksightShot(Fields fields)
     orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     orientation.observationSet = true;
     if (const QString station = std::exchange(m_meanLeg, {}); station == nameOf(occupied) && !station.isEmpty()) {
-        // The station has the mean of both elevations.
+        // The station's elevation is the mean of both directions. The observed elevation is only compared before and
+        // after a correction, so that it must change with the sight back, too.
         const double rise = reduceSight(orientation.backsightShot, reductionRules(m_state)).vertical;
         m_result.observed[station].z
             -= (isDefined(rise) ? rise : 0) + m_result.memory.instrumentHeight - m_result.memory.targetHeight;
     }
-    // The two points give the azimuth, also when the set-up record before was passed over.
+    // The two points give the azimuth, even if the BK record before was unreadable.
     if (m_lacksSetup && orientation.GetOccupiedPoint() && orientation.GetBacksightPoint()) {
         orientation.instrumentHeight = m_result.memory.instrumentHeight;
         orientation.azimuthSet = orientation.heightSet = true;
@@ -521,7 +524,8 @@ void RawReplay::reduce(Observed &observed)
         static_cast<PntXYZ &>(observed.point) = *place;
 }
 
-/// Its distance was never measured: the point is where the sight meets the wall, wherever these lie by now.
+/// Changes the slope distance so that the sight ends at the wall, as station and wall lie now. The distance to the wall
+/// was never measured.
 void RawReplay::reachWall(Shot &sight, const PntXYZ &station, const ReductionRules &rules)
 {
     const auto a = m_points->pointRecord(m_wall->first), b = m_points->pointRecord(m_wall->second);
@@ -531,7 +535,8 @@ void RawReplay::reachWall(Shot &sight, const PntXYZ &station, const ReductionRul
         sight.slope *= dist(station, *hit) / dist(station, *recorded);
 }
 
-/// The point was found from several sights of the set-up in force, which move it as one would.
+/// Computes a point that was found from several sights from the one sight in its SightNote, so that it follows the
+/// set-up.
 void RawReplay::followSight(ReplayedPoint &point)
 {
     if (!recomputes()) {
@@ -553,7 +558,8 @@ void RawReplay::followSight(ReplayedPoint &point)
     point.origin = ReplayedPoint::Computed;
 }
 
-/// That one may lie elsewhere since. One that only the project knows is not corrected by these records.
+/// Computes a point that lies below another one (see DepthNote), since that may have moved. If only the project has the
+/// upper point, the recorded place counts.
 void RawReplay::followPointAbove(ReplayedPoint &point)
 {
     if (!recomputes()) {
@@ -640,7 +646,7 @@ void RawReplay::continueTraverse(const Observed &observed)
     traverse.travShot = observed.shot;
 }
 
-/// The point at its end was deleted: the traverse goes on from where it was.
+/// Removes the leg to a point that was deleted: the traverse goes on from where it was before.
 void RawReplay::undoLeg(const QString &end)
 {
     const auto leg = std::ranges::find(m_legs.rbegin(), m_legs.rend(), end, &Leg::end);
@@ -689,8 +695,8 @@ std::optional<PntXYZ> RawReplay::placeOf(const GnssPosition &position) const
     return m_positions->toProject(position.latitude, position.longitude, height);
 }
 
-// The records keep the place that was occupied. Without a coordinate system nobody knows where the offset leads, and no
-// position is better than that of another place.
+// Returns the GNSS position of the point being read. Records have the position of the place where the pole stood, so a
+// point beside it needs a coordinate system; without one, nullopt is better than the position of another place.
 std::optional<GnssPosition> RawReplay::positionOfPoint()
 {
     if (!m_hasPosition)

@@ -32,21 +32,23 @@ class ReplayPoints;
 struct ComputedNote;
 struct ReductionRules;
 
-/// Turns GNSS positions into coordinates of the project, and back.
+/// Converts GNSS positions to coordinates of the project, and back.
 class PositionConverter {
 public:
     virtual ~PositionConverter() = default;
-    /// The next conversions are for records that were written in this state. Of interest only to a converter that takes
-    /// coordinate system and local transformation from them.
+    /// Announces that the next positions were recorded in this state of the job. Needed only by converters that take
+    /// coordinate system and local transformation from the records.
     virtual void follow(const JobState &) { }
-    /// Degrees, and metres above the ellipsoid; the answer is in the project's unit, local transformation included.
+    /// Converts degrees, and metres above the ellipsoid, to project coordinates in the project's unit, including the
+    /// local transformation. Returns nullopt if that is not possible.
     virtual std::optional<PntXYZ> toProject(double latitude, double longitude, double height) = 0;
     virtual GeodeticPosition toWgs84(const PntXYZ &) { return {}; }
 };
 
-/// A point as the records give it.
+/// A point as computed from the records.
 struct ReplayedPoint {
-    /// How firmly a point stands against later records of the same name.
+    /// How the point's place was recorded: with coordinates, by an adjustment (AP), or by an observation. This decides
+    /// whether later records of the same name count; see ReplayPoints::store().
     enum Origin : std::int8_t { Stored = 0, Added = 2, Computed = 3 };
     Pnt record;
     int role = 0;
@@ -57,7 +59,8 @@ struct ReplayedPoint {
     int zone = 0;
 };
 
-/// Where the record of a stake leads, whether it is a point or was only recorded. No later move of the site is in it.
+/// The place of a stake by its own record, whether or not the stake became a point of the project. Adjustments of that
+/// point are not included.
 struct ReplayedStake {
     qint64 line = 0;
     PntXYZ place = {}; ///< undefined without an orientation
@@ -69,54 +72,61 @@ struct ReplayResult {
     RawFileState memory = {};
     qint64 lines = 0;
     std::vector<DamagedRecord> damaged = {};
-    /// To add or to put in place of the project's; never one to delete. A deque gives its memory back piece by piece.
+    /// Points to add to the project, or to replace there; never points to delete. A deque can free its memory piece by
+    /// piece.
     std::deque<ReplayedPoint> points = {};
-    QHash<QString, PntXYZ> deletedPlaces = {}; ///< with the decimals that the other records of these points lack
-    std::vector<ReplayedStake> stakes = {}; ///< when asked for
-    /// Of points that an adjustment or a calculation has moved since they were measured: where their observation has
-    /// them.
+    QHash<QString, PntXYZ> deletedPlaces = {}; ///< exact places of deleted points; other records have fewer decimals
+    std::vector<ReplayedStake> stakes = {}; ///< filled only after keepStakes()
+    /// The places that observations give to points which an adjustment or a calculation has moved since.
     QHash<QString, PntXYZ> observed = {};
-    /// The points that others were computed from, which do not follow them.
+    /// By the names of computed points: the points from which they were computed, and which they do not follow.
     QHash<QString, QStringList> computedFrom = {};
     GnssBases bases = {};
-    QHash<QString, GnssPosition> positions = {}; ///< of the points that were last measured by GNSS
-    /// Of those beside the pole, whose positions only a coordinate system would tell.
+    QHash<QString, GnssPosition> positions = {}; ///< only of points whose last measurement was by GNSS
+    /// The bases of GNSS points beside the pole, whose own positions are unknown without a coordinate system.
     QHash<QString, PositionBase> basesOfOffsets = {};
-    bool lostCoordinateSystem = false; ///< the last record that names it is spoiled
+    bool lostCoordinateSystem = false; ///< the last record that names the system is damaged
     QStringList withoutPosition = {}; ///< GNSS points that could not be reprocessed
-    QHash<QString, PositionBase> basesOfPairs = {}; ///< what those of the local transformation were measured from
-    /// A few, the last one last, of those that no record has deleted since; their places as far as the mode tells them.
+    QHash<QString, PositionBase> basesOfPairs = {}; ///< from which the pairs of the local transformation were measured
+    /// The last few points that were recorded and not deleted since, the newest one at the end. Their places may be
+    /// undefined, depending on the mode.
     std::vector<Pnt> newestPoints = {};
 };
 
-/// Degrees from an angle as records carry it in the project's angle unit.
+/// Converts an angle from a record to degrees. Depending on the project's angle unit, records have gons, radians or
+/// packed degrees (D.MMSS).
 double recordedAngle(double recorded, const CSurveyUtility &units);
 
-/// Reads the records of a raw data file from first to last. The project is only asked, never changed: the caller
-/// takes over what it wants of the result.
+/// Reads the records of a raw data file from first to last, and computes points and the job's state from them. It only
+/// reads from the project; the caller decides what to do with the result.
 class RawReplay {
 public:
-    /// The progress hears how much of a large job's points is finished.
+    /// Borrows the project, the converter and the progress. The progress covers the work between passes and in
+    /// finish().
     RawReplay(const PointSource &project, const JobState &state, ReplayMode mode,
         PositionConverter *positions = nullptr, Progress *progress = nullptr);
     ~RawReplay();
 
     void beginPass();
-    /// In its place, where the records to come are the newest: they go on from the state that the replay was given.
+    /// Begins a pass that reads only the newest records and continues from the state given to the constructor. Use it
+    /// in place of beginPass().
     void continueFromEnd(const RawFileState &memory);
-    /// The result is to tell of stakes, too.
+    /// Makes the result include stakes.
     void keepStakes() { m_keepsStakes = true; }
-    /// The records to come are the last ones. The points that they give get their places in any mode.
+    /// Announces the last records of the file. Their points get places in any mode, for ReplayResult::newestPoints.
     void nearEnd() { m_isNearEnd = true; }
-    /// The next record. One that cannot be understood is remembered and has no effect.
+    /// Reads the next record. One that cannot be understood is listed in the result; a set-up or heights that it may
+    /// have held then count as unknown.
     void read(QByteArrayView line);
     void skipDamagedRecord(QByteArrayView damaged);
-    /// Coordinates that were added later may move the stations of earlier observations: read everything again.
+    /// Returns whether the records must be read once more: adjusted places, for example, also move what was observed
+    /// before.
     bool needsAnotherPass() const;
-    /// With `use` the points go there one by one: together, a million of them need as much memory as the project.
+    /// Receives the points from finish() one by one. Without it, they are all in the result, where a million of them
+    /// need as much memory as the project.
     using PointUse = std::function<void(const ReplayedPoint &point)>;
     ReplayResult finish(const PointUse &use = {});
-    /// The job as the records read so far tell it.
+    /// Returns the job's state by the records read so far.
     const JobState &state() const { return m_state; }
     const ReplayPoints &points() const { return *m_points; }
 
@@ -135,7 +145,7 @@ private:
     void remember(QByteArrayView line);
     QString nameOf(QByteArrayView recorded) const;
     QString codeOf(QByteArrayView recorded);
-    /// The next name goes on from it.
+    /// Returns the point's name, and remembers it for the name of the next new point.
     QString takeLastName(QByteArrayView recorded);
     bool recomputes() const { return m_mode == ReplayMode::RecomputeMissing || m_mode == ReplayMode::RecomputeAll; }
 
@@ -187,7 +197,8 @@ private:
     void storeObserved(const Observed &observed, int role);
     void rename(const QString &oldName, const QString &newName);
     void endPoint(const QString &name);
-    /// By its position, and its place so far; it has a name while it exists. Nothing where it stays.
+    /// Returns the present place of a point by its GNSS position, or nullopt if it stays. `point` has the former place,
+    /// and a name only if the point still exists.
     using CurrentPlace = std::function<std::optional<PntXYZ>(const GnssPosition &measured, const Pnt &point)>;
     void placeMeasured(const CurrentPlace &placeNow);
     void reprocess();
@@ -217,27 +228,27 @@ private:
     JobState &m_state;
     int m_pass = -1;
     bool m_isNearEnd = false, m_keepsStakes = false;
-    bool m_placesAll = false; // that GNSS has measured, for their records to come
+    bool m_placesAll = false; // a trial replay moves all GNSS points; see reprocessedAll
     std::optional<ReplayNote> m_note; // about the record being read
     std::optional<ReplayNote> m_nextNote;
-    std::vector<ResectionObs> m_sights; // of the next point, a free station
-    ResectionObs m_use; // of the next sight
-    /// By the sight above to one whose elevation is known.
+    std::vector<ResectionObs> m_sights; // to known points, from the free station that comes next
+    ResectionObs m_use; // how the next of these sights is used
+    /// The elevation that a station gets from a sight to a benchmark.
     struct Benchmark {
         QString station;
         double elevation = 0;
-        double rise = 0; // from the station's mark
+        double rise = 0; // from the station's mark to the benchmark
     };
     std::optional<Benchmark> m_benchmark;
-    QString m_benchmarkPoint; // the point under it
-    QSet<QString> m_computedNext; // by their next records
-    QString m_adjustedLast; // by the record before
+    QString m_benchmarkPoint; // the name of the benchmark, if it is a point
+    QSet<QString> m_computedNext; // points whose next record has a computed place
+    QString m_adjustedLast; // the point that the last record adjusted
     std::optional<SightNote> m_sight; // of the next point
     std::optional<DepthNote> m_depth; // of the next point
-    std::optional<std::pair<QString, QString>> m_wall; // two points of the one that the next shot meets
-    QHash<QByteArray, QString> m_codes; // read last
-    bool m_isMeanLeg = false; // the next leg
-    QString m_meanLeg; // its end, until the sight back from there
+    std::optional<std::pair<QString, QString>> m_wall; // two points of the wall that the next shot meets
+    QHash<QByteArray, QString> m_codes; // cache of the codes read last
+    bool m_isMeanLeg = false; // the next leg was observed in both directions
+    QString m_meanLeg; // the end of that leg, until the sight back from there
     bool m_hasPosition = false; // for the next GNSS point
     std::optional<BaseNote> m_baseNote; // for the next BP
     PositionBase m_positionBase; // of the next position
@@ -246,11 +257,11 @@ private:
         double toPhaseCentre = 0;
     };
     Antenna m_baseAntenna, m_roverAntenna;
-    QByteArray m_reference; // of the next GNSS point as its statistics tell it, when the records know a base
-    std::pair<QByteArray, int> m_lastReference; // and the base that it was
+    QByteArray m_reference; // the base in the statistics of the next GNSS point; empty while the records have no base
+    std::pair<QByteArray, int> m_lastReference; // the last of these, and the number of its base
     std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
-    bool m_lacksSetup = false; // its record was passed over
-    bool m_isAfterUnclear = false; // nobody can say what the last record was
+    bool m_lacksSetup = false; // the set-up record could not be read
+    bool m_isAfterUnclear = false; // the last record was unreadable and may have been of any kind
     struct Offset {
         double azimuth = 0; // degrees
         double distance = 0; // horizontal
@@ -261,13 +272,13 @@ private:
         GnssPosition position;
         PntXYZ place;
     };
-    std::vector<LocalTransformation> m_fits; // that have placed GNSS points
-    std::map<qint64, EndedPoint> m_endedPoints; // points that were deleted or replaced, by their first lines
+    std::vector<LocalTransformation> m_fits; // local transformations that have converted GNSS points
+    std::map<qint64, EndedPoint> m_endedPoints; // GNSS points that were deleted or replaced, by their first lines
     struct Leg {
         QString end;
-        TscStat::Traverse before; // the traverse without it
+        TscStat::Traverse before; // the traverse before this leg
         std::vector<TraverseStation> stationsBefore;
     };
-    std::vector<Leg> m_legs; // the last ones
+    std::vector<Leg> m_legs; // the last legs, which may be deleted again
     UndoneSteps<QHash<QString, GnssPosition>> m_formerPositions;
 };

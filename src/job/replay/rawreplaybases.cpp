@@ -1,4 +1,4 @@
-// What a replay knows of the bases that positions were measured from.
+// The part of RawReplay that finds the bases from which positions were measured.
 #include "coordsys/earthcentred.h"
 #include "job/replay/rawreplay.h"
 
@@ -53,7 +53,8 @@ void RawReplay::readBaseline(Fields fields)
     m_baseline = vector;
 }
 
-/// Some receivers tell only the vector from there.
+/// Returns the base's position from the statistics of the next GNSS point or, since some receivers report no more, from
+/// the vector to the base; nullopt without either.
 std::optional<GeodeticPosition> RawReplay::receivedBasePosition() const
 {
     const CSurveyUtility &units = m_state.units;
@@ -72,7 +73,7 @@ std::optional<GeodeticPosition> RawReplay::receivedBasePosition() const
     return shifted(antenna, {-m_baseline->x, -m_baseline->y, -m_baseline->z});
 }
 
-/// That of the position which the next point has.
+/// Returns the base of the position that belongs to the next point.
 PositionBase RawReplay::findBase()
 {
     if (m_state.position.base.isMark || m_reference.isEmpty())
@@ -86,10 +87,11 @@ PositionBase RawReplay::findBase()
     return PositionBase{m_lastReference.second};
 }
 
-/// To where they lie by all that was said of their bases since. Offsets are short enough to go along as they are.
+/// Moves all positions along with their bases, which may have been corrected since. Offsets are short enough to move
+/// with them unchanged.
 void RawReplay::carryPositions()
 {
-    if (m_result.bases.last() < 1) // nothing was said twice
+    if (m_result.bases.last() < 1) // a correction takes a second BP record
         return;
     for (GnssPosition &position : m_result.positions) {
         if (isDefined(position.latitude))
@@ -97,7 +99,8 @@ void RawReplay::carryPositions()
     }
 }
 
-/// It was measured with the position above. One that is only told again, or corrected, stays what it was.
+/// Notes from which base a pair of the local transformation was measured: that of the last position. A pair that is
+/// only repeated keeps its base.
 void RawReplay::notePair(const QString &name, bool isToldAgain)
 {
     if (std::exchange(m_hasPosition, false) && !m_state.position.base.isMark)

@@ -1,4 +1,4 @@
-// What a replay takes from comments.
+// The part of RawReplay that evaluates comments.
 #include "job/notes/computednote.h"
 #include "job/notes/recordwords.h"
 #include "job/notes/reprocessednote.h"
@@ -38,7 +38,8 @@ void RawReplay::readComment(QByteArrayView line)
     readUseOfSight(line);
 }
 
-/// The next record of the point only has its place. That of a station is computed anew where a benchmark gives it.
+/// Notes from which points the next record's point was computed. If that is a station with an elevation from a
+/// benchmark, only remembers the benchmark, since this elevation is computed again.
 void RawReplay::readComputed(const ComputedNote &note)
 {
     const QString point = m_project.nameInRecords(note.point);

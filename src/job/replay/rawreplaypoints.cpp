@@ -1,4 +1,4 @@
-// What the records of a replay do to points: storing, replacing, renaming, deleting, and GNSS positions.
+// The part of RawReplay that stores, replaces, renames and deletes points, and keeps their GNSS positions.
 #include "job/replay/rawreplay.h"
 
 #include "coordsys/earthcentred.h"
@@ -15,8 +15,8 @@
 
 namespace {
 
-/// Nobody can tell where a point beside the receiver is while there is no coordinate system. It was measured by GNSS
-/// all the same, so it has a position without a place until the replay ends.
+/// Returns whether the position of a GNSS point is unknown, as for a point beside the receiver without a coordinate
+/// system. Until the replay ends, such an empty position shows that the point was measured by GNSS.
 bool isUnknown(const GnssPosition &position) { return !isDefined(position.latitude); }
 
 } // namespace
@@ -80,7 +80,7 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         m_result.computedFrom.insert(newName, m_result.computedFrom.take(oldName));
 }
 
-/// Each once, where it was given last; so many may be taken back.
+/// Keeps as many of the last points as the surveyor can undo, each once, at its last place in the list.
 static void keepNewest(std::vector<Pnt> &points)
 {
     constexpr std::ptrdiff_t most = 10;
@@ -90,19 +90,19 @@ static void keepNewest(std::vector<Pnt> &points)
         if (std::ranges::find(newest, points.end(), point->name, &Pnt::name) == points.end())
             std::iter_swap(--newest, point);
     }
-    points.erase(points.begin(), newest); // its room stays for the next ones
+    points.erase(points.begin(), newest); // keeps the memory for the next points
 }
 
 void RawReplay::rememberNewest(const Pnt &point)
 {
-    constexpr std::size_t many = 1000; // to look through them with each record would take long
+    constexpr std::size_t many = 1000; // the list is only shortened when it is this long, since that takes time
     std::vector<Pnt> &newest = m_result.newestPoints;
     if (newest.size() == many)
         keepNewest(newest);
     newest.emplace_back(PntXYZ(point)).name = point.name;
 }
 
-/// Set-ups may rest on it all the same.
+/// Keeps the GNSS position of a point that ends here: set-ups on the point may have to move with it.
 void RawReplay::endPoint(const QString &name)
 {
     const auto position = m_result.positions.constFind(name);
@@ -111,8 +111,8 @@ void RawReplay::endPoint(const QString &name)
         m_endedPoints[line] = {*position, m_points->observedPlace(name)};
 }
 
-/// Points that were there have records of it. The others were deleted at that time, or still are, and stakes without a
-/// point have no record of their own.
+/// Moves GNSS points to their present places where no AP record does so: points that were deleted when the others were
+/// moved, and stakes. A trial replay (m_placesAll) moves all points.
 void RawReplay::placeMeasured(const CurrentPlace &placeNow)
 {
     m_result.withoutPosition.clear();
@@ -137,7 +137,7 @@ void RawReplay::placeMeasured(const CurrentPlace &placeNow)
     }
 }
 
-/// By the coordinate system and the fit in force.
+/// Moves GNSS points to where the coordinate system and the local transformation in force have them.
 void RawReplay::reprocess()
 {
     std::ranges::fill(m_fits, m_state.station.localization);
@@ -152,8 +152,8 @@ void RawReplay::reprocess()
     });
 }
 
-/// The words from that number on have put bases elsewhere, and what was measured from these by as much, under the fit
-/// that has placed it. All else stays.
+/// Moves GNSS points along with their bases, which the BP records from number `corrected` on have moved. Each point
+/// moves under the local transformation that was used for it. All others stay.
 void RawReplay::followBases(int corrected)
 {
     const GnssBases &now = m_result.bases, before = now.before(corrected);
@@ -178,14 +178,16 @@ bool RawReplay::isNoted(ReplayNote::Kind kind, const QString &name) const
     return m_note && m_note->kind == kind && m_note->name == name;
 }
 
-// Without points of its own the replay takes the note's word that the point is there.
+// Returns whether the record only repeats a point, as a note above says. A replay that computes no points relies on the
+// note alone.
 bool RawReplay::keepsPoint(const Pnt &point)
 {
     return isNoted(ReplayNote::Keep, point.name) && (!recomputes() || m_points->keep(point.name, point.code));
 }
 
-/// A benchmark has given the elevation. In plan the point still follows what it was computed from. What was measured
-/// from it before rests on the elevation that it had then, unless that is corrected.
+/// Handles a record that only gives the point an elevation, from a benchmark; returns false for other records. In plan,
+/// the point still follows its observation. What was measured from the point before keeps its elevation, except under a
+/// Benchmark note.
 bool RawReplay::takesElevationOnly(const Pnt &point)
 {
     const QString &name = point.name;
@@ -201,8 +203,8 @@ bool RawReplay::takesElevationOnly(const Pnt &point)
     return true;
 }
 
-/// A GNSS point that was levelled follows its position only in plan, or no more. Another adjustment gives it the
-/// elevation anew.
+/// Notes whether a GNSS point has been levelled and follows its position only in plan. An adjustment in plan leaves its
+/// elevation; any other adjustment ends this.
 void RawReplay::followElevation(Pnt &adjusted)
 {
     const QString &name = adjusted.name;
@@ -222,7 +224,7 @@ void RawReplay::storePoint(ReplayedPoint point)
     const QString name = point.record.name;
     const bool isMoved = isNoted(ReplayNote::Move, name),
                isReplaced = isNoted(ReplayNote::Replace, name) || isNoted(ReplayNote::TakeBack, name)
-        || isNoted(ReplayNote::Elevation, name); // of a point that no record gives
+        || isNoted(ReplayNote::Elevation, name); // of a point that no record has given
     if (isReplaced || isMoved)
         endPoint(name);
     if (isReplaced || (!isMoved && point.origin != ReplayedPoint::Added))
@@ -235,7 +237,7 @@ void RawReplay::storePoint(ReplayedPoint point)
     const bool isAdjustment = point.origin == ReplayedPoint::Added;
     if (isMoved && m_result.positions.contains(name))
         m_result.positions[name].isMoved = true;
-    // What a calculation has put elsewhere lies there, whatever is corrected of its observation.
+    // A point that a calculation has moved does not follow corrections of its observation.
     if (!isAdjustment)
         m_result.observed.remove(name);
     else if (recomputes() && m_points->isObserved(name))
@@ -244,7 +246,7 @@ void RawReplay::storePoint(ReplayedPoint point)
         m_result.computedFrom.remove(name);
     if (recomputes() && (isMoved || isReplaced))
         m_points->replace(name);
-    // Without an orientation there is nothing to compute from, and no point is better than one at no place.
+    // Without an orientation, an observation gives no place; then the point is left out.
     const bool hasPlace = point.origin != ReplayedPoint::Computed || crds_xyDefined(point.record);
     if (recomputes() && hasPlace)
         m_points->store(point, m_result.lines);
@@ -256,8 +258,8 @@ bool RawReplay::readPlace(Fields fields, const char (&nameKey)[3], Pnt &point)
     if (!fields.text(1, nameKey, name) || !fields.number(2, "N ", point.y) || !fields.number(3, "E ", point.x)
         || !fields.number(4, "EL", point.z) || !fields.text(5, "--", description))
         return false;
-    // A station was there before, unless nothing else is told yet, and so was a point with another name or code: the
-    // next point goes on from the last that was stored.
+    // The name of the next point counts on from the last new point. A point that is only repeated is not new, nor is
+    // the station of a set-up, unless it is the first point of the records.
     const bool isKnown
         = (fields.is("OC") && !m_state.lastPointName.isEmpty()) || isNoted(ReplayNote::Keep, nameOf(name));
     point.name = isKnown ? nameOf(name) : takeLastName(name);
@@ -293,7 +295,7 @@ bool RawReplay::readPoint(Fields fields)
             point.position->isLevelled = isNoted(ReplayNote::InPlan, point.record.name);
     } else if (fields.is("AP")) {
         m_adjustedLast = point.record.name;
-        // A GNSS point stays a measured one under another site fit.
+        // A GNSS point is still a measured one after a new local transformation has moved it.
         const bool isGnssPoint = m_result.positions.contains(point.record.name);
         point.role = isGnssPoint ? EnumSurveyRoleType::measured : EnumSurveyRoleType::calculated;
         point.origin = ReplayedPoint::Added;
@@ -308,7 +310,7 @@ bool RawReplay::readPoint(Fields fields)
     return true;
 }
 
-// A staked position is a point of the project only where a note says so.
+// A stake is a point of the project only if a note says so.
 bool RawReplay::readStakedPoint(Fields fields)
 {
     if (m_keepsStakes)
@@ -333,8 +335,8 @@ void RawReplay::keepStake(Fields fields)
     }
 }
 
-// It tells where its station is that nobody has given: one of another file. Any other one lies where its own record has
-// it, so that a correction of that takes along what was measured from there.
+// Takes the coordinates of a station only if no other record gives the point, as for one from another file. Otherwise
+// the station lies where its own record has it, and a correction of that also moves what was measured from there.
 bool RawReplay::readOccupiedPoint(Fields fields)
 {
     ReplayedPoint point{.record = {}, .role = EnumSurveyRoleType::userEnteredPoint};
@@ -394,7 +396,7 @@ void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
     m_points->take(finish, finishing);
 }
 
-/// What the site is fitted to stays where it is: it would leave its pair by as much as the fit moves it.
+/// Moves the point, except in the coordinates to which the local transformation is fitted: control stays where it is.
 void RawReplay::moveUnlessFitted(Pnt &point, const PntXYZ &place) const
 {
     const auto isHeld = [&](bool (*uses)(int usage)) {

@@ -1,4 +1,5 @@
-// Stations that a replay computes from their sights: free ones, and those that a benchmark has raised.
+// The part of RawReplay that computes stations from their sights: free stations, and those with an elevation from a
+// benchmark.
 #include "job/replay/rawreplay.h"
 
 #include "job/raw/rawlines.h"
@@ -10,10 +11,10 @@
 
 namespace {
 
-/// Records round readings and places.
+/// Smaller differences come from rounded readings and coordinates in the records.
 constexpr double rounding = 0.002;
 
-/// Of the comments that tell how a free station uses a sight, the one that stands here.
+/// Returns how a free station uses its next sight, if this comment says so; else nullopt.
 std::optional<ResectionObs> useIn(QByteArrayView comment)
 {
     static const std::map<QString, ResectionObs> uses = [] {
@@ -52,7 +53,8 @@ void RawReplay::readSight(Fields fields)
     m_sights.push_back(sight);
 }
 
-/// It lies where the known points put it by now.
+/// Computes a free station again from its sights, with the present places of the known points. The recorded place stays
+/// if it cannot be computed, or if it differs only by rounding.
 void RawReplay::followSights(Pnt &station) const
 {
     CResection resection;
@@ -85,8 +87,8 @@ void RawReplay::readBenchmark(Fields fields)
     m_benchmark = Benchmark{nameOf(station), elevation, rise};
 }
 
-/// The benchmark may have another elevation by now, or the heights were corrected. One that was measured itself may
-/// have its own from this station.
+/// Computes the elevation of a station from its benchmark again: the benchmark or the heights may have been corrected.
+/// For a benchmark that was itself measured, the recorded elevation counts, since its own may come from this station.
 void RawReplay::followBenchmark(Pnt &station) const
 {
     if (!m_benchmark || m_benchmark->station != station.name)

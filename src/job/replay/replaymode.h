@@ -2,14 +2,14 @@
 
 #include <QString>
 
-/// What replaying the raw data file is for.
+/// What a replay of the raw data file computes.
 enum class ReplayMode {
-    RestoreState = 1, ///< the job's state; points stay as they are
-    RecomputeMissing = 2, ///< and the points that the project does not have
-    RecomputeAll = 3, ///< and all points, in place of those that the project has
+    RestoreState = 1, ///< only the job's state
+    RecomputeMissing = 2, ///< also the points that the project lacks
+    RecomputeAll = 3, ///< also all points, to replace those of the project
 };
 
-/// A record that could not be understood and was passed over.
+/// A record that could not be read and was skipped.
 struct DamagedRecord {
     qint64 line = 0; // counted from 1
     QString text;

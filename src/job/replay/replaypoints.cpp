@@ -45,7 +45,8 @@ Pnt ReplayPoints::adjusted(const Entry &entry, const QString &name) const
     return point;
 }
 
-/// Of several adjustments the last one holds, also where a later pass finds that one elsewhere.
+/// Changes the adjusted place that belongs to this line; the last change counts. From the second pass on, the changed
+/// place is kept for the next pass, and lines without an adjusted place are ignored.
 void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjusted)> &change)
 {
     if (!m_isSecondPass)
@@ -65,10 +66,10 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
         m_newAdjustments[line] = place;
 }
 
-/// For all the time of the point, also where a benchmark has given it another elevation meanwhile.
+/// Adjusts the point from its beginning, including elevations that benchmarks have given it since.
 void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
 {
-    const bool keepsElevation = m_isInPlan // or has it told again, as the benchmark gave it
+    const bool keepsElevation = m_isInPlan // or the record repeats the elevation from the benchmark
         || (entry.elevationOverriddenAt != 0 && std::abs(entry.place.z - place.z) < 2 * recordedPrecision);
     adjustAt(entry.firstLine, [&](PntXYZ &adjusted) {
         adjusted = {place.x, place.y, keepsElevation ? adjusted.z : place.z};
@@ -79,7 +80,7 @@ void ReplayPoints::adjust(const Entry &entry, const PntXYZ &place)
         adjustAt(line, [&place](PntXYZ &adjusted) { adjusted.z = place.z; });
 }
 
-/// The same code stays with its commas, which records cannot hold.
+/// Takes the code, unless it is the present one as spelled in records, which cannot hold its commas.
 void ReplayPoints::takeCode(Entry &entry, const Pnt &point)
 {
     if (!entry.exists || asRecordText(entry.code) != point.code)
@@ -211,7 +212,7 @@ void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use, Pr
             taking->step(done++, count);
     };
     using Node = decltype(m_own)::node_type;
-    std::vector<std::pair<qint64, Node>> nodes; // each with its line, as they lie scattered over the memory
+    std::vector<std::pair<qint64, Node>> nodes; // with lines, for sorting without looking into scattered nodes
     nodes.reserve(m_own.size());
     while (!m_own.empty()) {
         step();
@@ -223,7 +224,7 @@ void ReplayPoints::take(const std::function<void(ReplayedPoint &point)> &use, Pr
     for (auto &[line, node] : nodes) {
         step();
         ReplayedPoint point = node.mapped().take(node.key());
-        node = {}; // a million of them need as much memory as the project
+        node = {}; // frees the point at once: a million of them need as much memory as the project
         use(point);
     }
 }

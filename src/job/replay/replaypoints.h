@@ -4,10 +4,10 @@
 
 #include <unordered_map>
 
-/// The points as a replay knows them so far: its own, and behind them the project's.
+/// The points that a replay knows so far: those that the records have given and, for other names, the project's.
 ///
-/// One name may stand for several points in turn: a point ends where it is deleted or replaced. An AP record adjusts
-/// the point for all its time, so in the second pass observations rest on the adjusted place from the beginning.
+/// A name may stand for several points in turn: a point ends when it is deleted or replaced. An AP record adjusts its
+/// point from the beginning, so from the second pass on, earlier observations are computed with the adjusted place.
 class ReplayPoints : public PointSource {
 public:
     explicit ReplayPoints(const PointSource &project) : m_project(project) { }
@@ -15,62 +15,68 @@ public:
     std::optional<Pnt> pointRecord(const QString &name) const override;
     QString nameInRecords(const QString &recorded) const override { return m_project.nameInRecords(recorded); }
 
-    /// The project may know it without.
+    /// Returns whether the records have given the point. The project may have points without records.
     bool isRecorded(const QString &name) const { return find(name); }
 
-    /// By a sight, and not moved since.
+    /// Returns whether the point's place comes from an observation and was not adjusted since.
     bool isObserved(const QString &name) const
     {
         const Entry *own = find(name);
         return own && own->origin == ReplayedPoint::Computed;
     }
-    /// There the sight has it, whatever an adjustment says.
+    /// Returns the place in the point's last record, without adjustments by later records. The records must have given
+    /// the point.
     PntXYZ observedPlace(const QString &name) const { return find(name)->place; }
 
-    /// By it observations know the point, also when it has ended. 0 where no record gives it.
+    /// Returns the line of the point's first record, which adjustEndedPoint() needs once the point has ended; 0 if the
+    /// records have no such point now.
     qint64 firstLineOf(const QString &name) const
     {
         const Entry *own = find(name);
         return own ? own->firstLine : 0;
     }
-    /// Its own record is all that has given its place.
+    /// Returns whether the point's place comes from a record with coordinates, such as SP or GS, and was not adjusted
+    /// since.
     bool isFromOwnRecord(const QString &name) const
     {
         const Entry *own = find(name);
         return own && own->origin == ReplayedPoint::Stored;
     }
-    /// As an AP record would do that. An undefined elevation stays.
+    /// Moves the point as an AP record would. An undefined elevation leaves the present one.
     void moveTo(const QString &name, const PntXYZ &place);
     void adjustEndedPoint(qint64 firstLine, const PntXYZ &place)
     {
         adjustAt(firstLine, [&place](PntXYZ &adjusted) { adjusted = place; });
     }
-    /// A record at this line gives the point. AP stands against all but AP, an observation against SP, GS and OC.
+    /// Takes the point from the record at this line. If the point exists, AP records count more than all others, and
+    /// observations more than SP, GS and OC records, which are then ignored.
     void store(const ReplayedPoint &point, qint64 line);
-    /// The point that has the name ends here.
+    /// Ends the point that has this name.
     void remove(const QString &name);
-    /// The point ends here, and the next record gives it a successor.
+    /// Ends the point; the next record gives another one with the same name.
     void replace(const QString &name);
     void rename(const QString &oldName, const QString &newName);
     void followStep(const ReplayNote &note) { m_former.follow(note, m_own); }
-    /// The record only tells the point again. False when the records have given no such point.
+    /// Takes the code from a record that only repeats the point. Returns false if the records have not given the point.
     bool keep(const QString &name, const QString &code);
-    /// The records have given the point. From this line on it has this elevation, whatever its observation gives.
+    /// Gives the point this elevation from this line on, whatever its observation gives. The records must have given
+    /// the point.
     void overrideElevation(const Pnt &point, qint64 line);
-    /// The records have given the point, and it has had this elevation from the beginning.
+    /// Gives the point this elevation for the time before, too, back to the last override or the point's beginning. The
+    /// records must have given the point.
     void adjustElevation(const Pnt &point);
-    /// The next adjustment leaves an elevation that was told for itself to its own record.
+    /// Makes the next adjustment leave the point's elevation alone.
     void adjustNextInPlan() { m_isInPlan = true; }
     void setCode(const QString &name, const QString &code);
-    /// Until another record gives the point.
+    /// Sets the point's role until another record gives the point.
     void setRole(const QString &name, int role);
-    /// They stay with the point until it ends. One to be staked out has the role that it, or the point that it
-    /// replaced, had before.
+    /// Sets attributes that stay until the point ends. A point to be staked out keeps the role that it, or the point
+    /// that it replaced, had before.
     void setTraits(const QString &name, const PointTraits &traits);
-    /// The project's points hold in place of those that the records end with.
+    /// Makes the project's places count in the next pass, in place of those that the records give.
     void preferProject();
     bool hasAdjustments() const { return !m_adjusted.empty() || !m_adjustedWithoutRecord.empty(); }
-    /// Forgets the points, but not their adjustments: of several, the last one holds from now on.
+    /// Forgets the points, but keeps their adjustments; the last one of each point counts from now on.
     void beginNextPass(const std::function<void(double done)> &progress)
     {
         m_own.clear();
@@ -82,22 +88,24 @@ public:
         for (const auto &[line, place] : std::exchange(m_newAdjustments, {}))
             m_adjusted[line] = place;
     }
-    /// Adjustments that rest on others have come out otherwise in this pass. They hold from the next one on.
+    /// Returns whether adjusted places came out differently in this pass, because they depend on each other. The new
+    /// places count from the next pass on.
     bool hasNewAdjustments() const { return !m_newAdjustments.empty(); }
-    /// Hands them out in the order in which they were first recorded.
+    /// Passes the points to `use`, in the order in which they were first recorded, and removes them.
     void take(const std::function<void(ReplayedPoint &point)> &use, Progress::Part *taking = nullptr);
 
 private:
-    /// Small, as there may be a million of them. Its name is known by where it stands, its position to the replay.
+    /// A point, without its name, which is the key of the map, and without its GNSS position, which the replay has.
+    /// Kept small, as there may be a million.
     struct Entry {
         PntXYZ place;
         QString code;
-        qint64 firstLine = 0; // tells this point from others of its name
+        qint64 firstLine = 0; // identifies the point among others of its name
         PointTraits traits;
         std::int8_t role = 0;
         bool exists = false;
         ReplayedPoint::Origin origin = ReplayedPoint::Stored;
-        qint32 elevationOverriddenAt = 0; // the line that gave it its elevation; 0 for that of its place
+        qint32 elevationOverriddenAt = 0; // line of the record that overrode the elevation; 0 if none did
 
         Pnt record(const QString &name) const;
         ReplayedPoint take(const QString &name);
@@ -112,14 +120,14 @@ private:
     std::unordered_map<QString, Entry> m_own;
     UndoneSteps<std::unordered_map<QString, Entry>> m_former;
     struct Role {
-        int told = 0; // by the record
-        int marked = 0; // by the traits
+        int told = 0; // from the point's record
+        int marked = 0; // from its attributes
     };
-    std::unordered_map<QString, Role> m_replaced; // by the last record of the point
-    std::unordered_map<qint64, std::vector<qint64>> m_overrides; // by first line, those that gave other elevations
-    std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line, and by that of an elevation told later
-    std::unordered_map<qint64, PntXYZ> m_newAdjustments; // those of them that a later pass found elsewhere
-    std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project knew before
+    std::unordered_map<QString, Role> m_replaced; // roles of points that were replaced, by name
+    std::unordered_map<qint64, std::vector<qint64>> m_overrides; // lines that overrode elevations, by first line
+    std::unordered_map<qint64, PntXYZ> m_adjusted; // by first line; elevations also by the line that overrode
+    std::unordered_map<qint64, PntXYZ> m_newAdjustments; // adjustments that came out differently in this pass
+    std::unordered_map<QString, PntXYZ> m_adjustedWithoutRecord; // points that only the project had
     bool m_isSecondPass = false;
-    bool m_isInPlan = false; // the next adjustment
+    bool m_isInPlan = false; // the next adjustment is in plan only
 };

@@ -4,7 +4,7 @@
 
 #include <QStringList>
 
-/// The surveyor, as far as the point store asks him.
+/// Answers the questions of the point store in place of the surveyor.
 struct Answers : JobQuestions {
     bool yes = true;
     QStringList asked, told;

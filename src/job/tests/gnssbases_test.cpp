@@ -14,13 +14,13 @@ constexpr PntXYZ errorOfAverage{4, -3, 5}, errorOfSecond{-2, 6, 1};
 const GeodeticPosition mark{PositionConverted, 51.089, -115.359, 1310, {}},
     nextMark{PositionConverted, 51.0893, -115.359, 1312, {}}, target{PositionConverted, 51.092, -115.352, 1325, {}};
 
-/// A base on a tripod, and a rover that hears it; both as they truly stand, and as the records have them.
+/// A base on a tripod and a rover that uses it, with their true positions and the recorded ones.
 struct Crew : Job {
     enum Receiver { TellsBase, TellsMark, TellsVector };
     Crew(int unit, Receiver receiver) : receiver(receiver) { state.units.SetDistanceUnits(unit); }
 
     double shown(double metres) const { return state.units.ConvertDistance(metres, unit::Metre, unit::Display); }
-    /// The antenna truly stands 1.5 m above that mark.
+    /// Sets the true position of the antenna: 1.5 m above this mark.
     void setUp(const GeodeticPosition &on) { antenna = raised(on, 1.5); }
     void say(const GeodeticPosition &place, double height, const BaseNote &note, bool isStartedAgain = true)
     {
@@ -48,7 +48,7 @@ struct Crew : Job {
         }
         raw.WriteGnssStatistics(makePoint(name, 0, 0, 0), shown(2), record);
     }
-    /// By how much the position of the point misses its target, or another place, metres.
+    /// Returns the distance in metres between the point's position and `truth`.
     double miss(const QString &name, const GeodeticPosition &truth = target)
     {
         const auto position = replay(ReplayMode::RestoreState).positions.value(name);
@@ -65,7 +65,7 @@ struct Crew : Job {
 
 TEST(GnssBases, WhatWasMeasuredGoesAlongWithItsBase)
 {
-    constexpr double exact = 0.0015; // the records round heights, and show the base's in the project's unit
+    constexpr double exact = 0.0015; // metres: records round heights, also that of the base in the statistics
     for (const int unit : {int(unit::Metre), int(unit::UsFoot), int(unit::FootInches)}) {
         for (const Crew::Receiver receiver : {Crew::TellsBase, Crew::TellsMark, Crew::TellsVector}) {
             SCOPED_TRACE(QString("unit %1, receiver %2").arg(unit).arg(receiver).toStdString());
@@ -93,7 +93,7 @@ TEST(GnssBases, WhatWasMeasuredGoesAlongWithItsBase)
             crew.say(mark, 1.5, {BaseNote::SameBase, false, {2, mark.latitude, mark.longitude}}, false);
             EXPECT_LT(crew.miss("day2"), exact);
             EXPECT_LT(crew.miss("day1"), exact) << "its antenna stood as it was measured";
-            crew.measure("late"); // the base was left running, and goes on with the old height
+            crew.measure("late"); // the base was not restarted, and still sends its old position
             EXPECT_LT(crew.miss("late"), exact);
             EXPECT_NEAR(crew.miss("next"), std::hypot(2, 6, 1), exact) << "nobody knows better";
 
@@ -117,7 +117,7 @@ TEST(GnssBases, AWrongHeightUnderAnAverageMovesItsMark)
 {
     Crew crew(unit::Metre, Crew::TellsBase);
     crew.setUp(mark);
-    const GeodeticPosition found = shifted(raised(mark, 1.5), errorOfAverage); // of the antenna
+    const GeodeticPosition found = shifted(raised(mark, 1.5), errorOfAverage); // the averaged position of the antenna
     crew.say(raised(found, -1.9), 1.9, {BaseNote::Anew, true});
     crew.raw.WriteGnssPoint(makePoint("BM", 0, 0, 0));
     crew.measure("T1");
@@ -132,7 +132,7 @@ TEST(GnssBases, OfOthersStayWhereTheyAre)
     Crew crew(unit::Metre, Crew::TellsBase);
     crew.setUp(mark);
     crew.say(mark, 1.5, {});
-    crew.antenna = crew.sent = raised(nextMark, 20); // a network's
+    crew.antenna = crew.sent = raised(nextMark, 20); // the base of a network
     crew.measure("T1");
     const BaseReference first{0, mark.latitude, mark.longitude};
     crew.say(shifted(mark, errorOfAverage), 1.5, {BaseNote::SameBase, false, first}, false);

@@ -38,7 +38,7 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     EXPECT_EQ(entry.point.note, "");
     EXPECT_EQ(entry.attributes.role, EnumSurveyRoleType::userEnteredPoint);
     EXPECT_FALSE(entry.isPlaceFixed());
-    EXPECT_FALSE(isDefined(entry.point.z)); // a missing elevation is none, not 0
+    EXPECT_FALSE(isDefined(entry.point.z)); // a missing elevation stays undefined, and is not 0
 
     defaults.keepsNote = true;
     Pnt given(1, 2, 3);
@@ -225,7 +225,7 @@ struct MixedProject : PointProject {
             }
         }
     }
-    /// All that the table and the records say.
+    /// Returns everything that the table and the records have about the points.
     std::string state()
     {
         QStringList all;

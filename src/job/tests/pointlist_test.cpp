@@ -156,7 +156,7 @@ TEST_F(PointLists, SumUpNumbersAndExtents)
     const QString summary = DescribePointSet(project.points, project.job.units);
     EXPECT_TRUE(summary.contains("Points: 3"));
     EXPECT_TRUE(summary.contains("300.000m"));
-    EXPECT_TRUE(summary.contains("5.000m")) << qPrintable(summary); // the missing elevation takes no part
+    EXPECT_TRUE(summary.contains("5.000m")) << qPrintable(summary); // the missing elevation is ignored
     EXPECT_TRUE(summary.contains("  1,\r\n  3-9,\r\n  11-"));
 }
 

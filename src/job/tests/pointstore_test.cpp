@@ -170,7 +170,7 @@ TEST_F(PointStore, WhatWasReplacedReturnsWhileNothingElseWasRecorded)
     };
     const auto east = [this] { return store->FindPoint("5")->getEasting(); };
     put("4", 1), put("5", 1), put("5", 2), put("6", 1), put("5", 3);
-    for (const double before : {2, 2, 1}) { // a new point was taken back in between
+    for (const double before : {2, 2, 1}) { // the second undo only deletes point 6
         store->UndoLastPoint();
         EXPECT_EQ(east(), before);
     }
@@ -184,7 +184,7 @@ TEST_F(PointStore, WhatWasReplacedReturnsWhileNothingElseWasRecorded)
     EXPECT_FALSE(store->PointExists("4"));
 }
 
-// Whatever record gave it its place, and whatever the surveyor called it.
+// The role stays, whether it comes from the kind of record or from the surveyor.
 TEST_F(PointStore, ACorrectedRecordLeavesAPointItsKind)
 {
     using Role = EnumSurveyRoleType;
@@ -272,7 +272,7 @@ TEST_F(PointStore, WhatWasSaidOfTheGroundHoldsThroughEveryReplacement)
             PointToStore again{.record = makePoint("7", 5, 5, 7), .origin = origin, .replace = true};
             ASSERT_FALSE(store->AddOrReplacePoint(again));
             EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), marked);
-            again.chosen = PointAttributes::of(origin); // its page, where nobody chose otherwise
+            again.chosen = PointAttributes::of(origin); // from the point's page, with nothing changed there
             ASSERT_FALSE(store->AddOrReplacePoint(again));
             EXPECT_EQ(store->FindPoint("7")->getDTMAttribute(), marked);
         }
@@ -495,7 +495,7 @@ TEST_F(PointStore, RecomputingKeepsWhatNoRecordTells)
     ASSERT_EQ(events.size(), 1u) << "the other one is where it was";
 }
 
-// The records reached the disk, the table did not.
+// In an interrupted step, the records have reached the disk, but the table has not.
 TEST_F(PointStore, TakesBackTheRecordsOfAnInterruptedStep)
 {
     const auto interrupt = [this] {
@@ -525,7 +525,7 @@ TEST_F(PointStore, TakesBackTheRecordsOfAnInterruptedStep)
     EXPECT_FALSE(store->raw().rollBackInterruptedStep());
 }
 
-// Of many records, the disk may have written any part when it lost its power.
+// After a power cut, any part of many records may be on the disk.
 TEST_F(PointStore, TakesBackAnyPartOfALargeStep)
 {
     add("1", 1, 1);
@@ -549,7 +549,7 @@ TEST_F(PointStore, TakesBackAnyPartOfALargeStep)
         EXPECT_FALSE(written().contains("\nSP,PN2"));
         EXPECT_FALSE(mark.exists());
     }
-    // A mark that outlived its step, while the surveyor went on.
+    // A mark is left over, and the surveyor has gone on working.
     const QByteArray later = acknowledged + "SP,PN7,N 1.0000,E 1.0000,EL1.0000,--\n";
     store.reset();
     ASSERT_FALSE(writeWholeFile(mark.fileName(), doubt));
@@ -559,7 +559,7 @@ TEST_F(PointStore, TakesBackAnyPartOfALargeStep)
     EXPECT_EQ(written(), later);
 }
 
-// The disk may have written only what stands before the border.
+// Disks write whole blocks, so only the records before the end of a block may be there.
 TEST_F(PointStore, TakesBackAPartOfAStepAcrossABorderOfTheDisk)
 {
     add("1", 1, 1);
@@ -589,7 +589,7 @@ TEST_F(PointStore, AMarkThatOutlivesItsStepDoesNoHarm)
     EXPECT_TRUE(records.endsWith("EL1.0000,--\n"));
     const StepInDoubt step{.begin = 0, .end = records.size(), .witness = "1"};
     const QByteArray mark = step.mark().toUtf8() + '\n';
-    // After a power cut the end of the file may be as it was for a moment, or only a part of that.
+    // After a power cut, the mark that was removed may be back at the end of the file, or a part of it.
     for (const qsizetype length : {mark.size(), mark.size() - 3, qsizetype(5)}) {
         SCOPED_TRACE(length);
         store.reset();

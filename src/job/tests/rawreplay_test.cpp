@@ -16,8 +16,8 @@ const ReplayedPoint *find(const ReplayResult &result, const QString &name)
     return nullptr;
 }
 
-// Three stations, each orienting on the last one, with sideshots around them, then GNSS points; the coordinates are
-// known beforehand.
+// Records a day's work: two set-ups with sideshots, each with the last station as its backsight, and then GNSS points.
+// `truth` receives the true coordinates.
 void measureDay(Job &job, std::map<QString, Pnt> &truth)
 {
     const Pnt stations[] = {makePoint("A", 1000, 2000, 100), makePoint("B", 1210.25, 2080.5, 103.2),
@@ -70,7 +70,8 @@ TEST(RawReplay, RecomputesADayTwiceWithTheSameResult)
     for (const ReplayedPoint &point : first.points) {
         SCOPED_TRACE(qPrintable(point.record.name));
         const Pnt &expected = truth.at(point.record.name);
-        // 0.1" over a sight of 230 m, and lengths of 0.1 mm, twice where the station itself was measured.
+        // Records round angles to 0.1", which is 0.1 mm over 230 m, and lengths to 0.1 mm. This counts twice if the
+        // station itself was measured.
         EXPECT_NEAR(point.record.x, expected.x, 0.0004);
         EXPECT_NEAR(point.record.y, expected.y, 0.0004);
         EXPECT_NEAR(point.record.z, expected.z, 0.0011);
@@ -108,7 +109,7 @@ TEST(RawReplay, OneSpoiledRecordCostsOnePoint)
     EXPECT_EQ(job.replay(ReplayMode::RestoreState).damaged.size(), 1u) << "opening the project reports it too";
 }
 
-// Whatever happens to one line: other points are recomputed where they are, or not at all.
+// Other points must be recomputed where they are, or not at all, whatever happens to one line.
 TEST(RawReplay, NoSpoiledRecordMovesAnotherPoint)
 {
     Job job;
@@ -145,7 +146,7 @@ TEST(RawReplay, NoSpoiledRecordMovesAnotherPoint)
     }
 }
 
-// Bytes that nobody wrote, for the sanitizers.
+// Run with the sanitizers, this finds invalid memory access.
 TEST(RawReplay, ReadsAnyBytes)
 {
     Job job;
@@ -281,8 +282,8 @@ TEST(RawReplay, StoredPointsSurviveWhatTheRecordsSay)
     EXPECT_EQ(find(all, "5")->record.note, "kept");
 }
 
-// A station whose coordinates came later moves everything that was observed from it, also when they come again: after a
-// second site fit or adjustment.
+// Coordinates of a station that are recorded after its observations move these, and so do still later ones, as from a
+// second adjustment.
 TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
 {
     Job job;
@@ -304,7 +305,7 @@ TEST(RawReplay, LaterCoordinatesMoveEarlierObservations)
     }
 }
 
-// The table rounds as well, so that the station's last decimal may differ from that of its measurement.
+// After a correction, the station moves in plan and keeps the elevation from its benchmark.
 TEST(RawReplay, ABenchmarkGivesItsStationNothingButAnElevation)
 {
     for (const bool isTyped : {true, false}) {
@@ -394,7 +395,7 @@ TEST(RawReplay, AStationStaysThePointThatWasMeasured)
     EXPECT_EQ(find(result, "S")->role, EnumSurveyRoleType::measured);
 }
 
-// Its set-up may have been corrected to the elevation that a benchmark gives it only later.
+// The set-up may have been corrected to the elevation that its station gets from a benchmark only later.
 TEST(RawReplay, AFreeStationStaysMeasuredThoughItsSetupHasAnotherElevation)
 {
     Job job;
@@ -406,7 +407,7 @@ TEST(RawReplay, AFreeStationStaysMeasuredThoughItsSetupHasAnotherElevation)
     EXPECT_EQ(find(job.replay(ReplayMode::RecomputeAll), "FS")->role, EnumSurveyRoleType::measured);
 }
 
-// A side shot stored as a leg would else end the traverse for good.
+// Otherwise, a sideshot that was stored as a leg by mistake would end the traverse for good.
 TEST(RawReplay, ATraverseGoesOnWithoutALegThatWasTakenBack)
 {
     const QByteArray mistake = "TR,OPA,FP9,AR90.0,ZE90.0,SD50.0,--\n";
@@ -442,7 +443,8 @@ TEST(RawReplay, ATraverseGoesOnWithoutALegThatWasTakenBack)
     }
 }
 
-// It told such a point once more, where it lay by then.
+// Earlier versions recorded a point once more when a step was undone, at its coordinates of that time. These must not
+// count as typed.
 TEST(RawReplay, WhatAnEarlierVersionHasTakenBackFollowsItsStationAndItsReceiver)
 {
     const QByteArray place = ",N 100.0000,E 110.0000,EL100.0000,--", told = "--QM:TakeBack,PN7\nSP,PN7" + place;
@@ -555,7 +557,7 @@ struct ShiftedPositions : PositionConverter {
     }
 };
 
-/// North has become east since the points were recorded.
+/// Converts positions with a grid that was turned by 90 degrees after the points were recorded.
 struct TurnedSince : ShiftedPositions {
     bool isTurned = false;
     void follow(const JobState &state) override { isTurned = state.coordinateSystem == u"Turned"; }

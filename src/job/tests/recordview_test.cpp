@@ -49,7 +49,6 @@ TEST(RecordView, TellsHowWellGnssPointsWereMeasured)
     EXPECT_EQ(qualities["G2"].solution, "");
 }
 
-// The second day's file tells the first day's point again, but not how well it was measured.
 TEST(MeasuredHeights, AreThoseOfTheRecordThatGivesThePoint)
 {
     const QByteArray shot = ",AR1.00000,ZE90.00000,SD1.0000,--", place = ",N 1.0000,E 1.0000,EL1.0000,--";
@@ -134,7 +133,8 @@ TEST(RawReplay, ReprocessesWithTheProjectsCoordinateSystem)
     EXPECT_NEAR(result.points[0].record.z, 600, 1e-4);
 }
 
-// An offset of 30 m east, which are 30.03 m in the grid. For the second point east of the project is north of the grid.
+// An offset of 30 m to the east is 30.03 m in the grid. For the last point, the local transformation is turned, so that
+// the project's east is the grid's north.
 // echo "649217.90496 5318235.61388 598.5" | cs2cs -f %.11f EPSG:32632 EPSG:4326, then 649187.87496 5318265.64388.
 TEST(RawReplay, GivesOffsetPointsTheirOwnPositions)
 {
@@ -175,7 +175,7 @@ TEST(RawReplay, GivesOffsetPointsTheirOwnPositions)
         EXPECT_EQ(position->northDeviation, 0.012);
     }
 
-    // Without a coordinate system: no position instead of that of the occupied place.
+    // Without a coordinate system, a point beside the pole has no position, rather than that of the pole.
     const ReplayResult alone = job.replay(ReplayMode::RecomputeAll);
     EXPECT_TRUE(alone.points[0].position);
     EXPECT_FALSE(alone.points[1].position);

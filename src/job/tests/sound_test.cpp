@@ -83,7 +83,7 @@ TEST_F(VoiceNote, AndPhotoGoWithTheirPointButNoMapPicture)
     EXPECT_TRUE(QFile::exists(folder.filePath("Voice_Plan.wav"))) << "another point named Post would get the note";
 }
 
-// Registers number points by 130/12, and a photo of 130 is not that of 130/12.
+// Land registers number points like 130/12, whose photo must not be taken for that of point 130.
 TEST_F(VoiceNote, AndPhotoOfANameWithASlashStayInTheFolder)
 {
     EXPECT_EQ(files.photo("130/12"), folder.filePath("130,12.jpg"));
