@@ -36,7 +36,7 @@ constexpr char alignPIs[] = "AlignPIs", alignPI[] = "AlignPI", inSpiral[] = "InS
                fullSuperSta[] = "FullSuperSta", fullSuperelev[] = "FullSuperelev", runoffSta[] = "RunoffSta",
                startofRunoutSta[] = "StartofRunoutSta", endofRunoutSta[] = "EndofRunoutSta";
 
-// In order of the names, for the search.
+// Sorted by name, for binary search.
 constexpr ElementMaker makers[] = {
     {"AlignPI", makeGroup<alignPI>},
     {"AlignPIs", makeGroup<alignPIs>},
@@ -128,7 +128,7 @@ std::unique_ptr<Object> newElement(QByteArrayView &name)
     auto maker = std::lower_bound(
         std::begin(makers), std::end(makers), wanted, [](const auto &m, auto n) { return m.name < n; });
     if (maker == std::end(makers) || maker->name != wanted) {
-        // Some programs write element names in other letters.
+        // Some programs write element names with other capitals.
         maker = std::find_if(std::begin(makers), std::end(makers), [&](const auto &m) {
             return m.name.size() == wanted.size()
                 && qstrnicmp(m.name.data(), m.name.size(), name.data(), name.size()) == 0;

@@ -2,6 +2,6 @@
 
 #include "datamodel/xml/object.h"
 
-/// A new object for a LandXML element, of the class that this program uses for it; null for elements that it only
-/// keeps. `name` becomes the name as the standard spells it.
+/// Creates the object for a LandXML element, of the class that this program uses for it. Returns nullptr for elements
+/// that the program only preserves. `name` receives the spelling of the standard.
 std::unique_ptr<Object> newElement(QByteArrayView &name);

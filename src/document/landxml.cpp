@@ -11,7 +11,7 @@
 namespace {
 
 struct Outcome {
-    std::unique_ptr<LXDocQM> document; // none when the file is broken
+    std::unique_ptr<LXDocQM> document; // nullptr if reading failed
     QString failure;
     bool needsEncoding = false;
 };
@@ -56,7 +56,7 @@ std::optional<Failure> LandXML::Parse(QIODevice &file, const QString &name)
 {
     m_document.reset();
     Outcome outcome = read(file, nullptr, m_progress);
-    // Old files are written in the code page of their computer and don't say so.
+    // Old files use the code page of their computer without naming it.
     if (outcome.needsEncoding && file.seek(0))
         outcome = read(file, "windows-1252", m_progress);
     if (!outcome.document)

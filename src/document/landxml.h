@@ -6,21 +6,21 @@
 
 #include <functional>
 
-/// Reads LandXML files, of editions 1.0 to 2.0, and the points of HexagonLandXML files. A file is read into a document
-/// of its own; a broken one gives a failure that names the line, and nothing else.
+/// Reads LandXML files of versions 1.0 to 2.0, and the points of HexagonLandXML files. Each file is read into a
+/// document of its own. A broken file only gives a failure, which names the line.
 class LandXML {
 public:
-    /// Hears how far reading is, from 0 to 100; false stops it.
+    /// Receives the progress of reading in percent. Returning false stops the reading.
     using Progress = std::function<bool(int percent)>;
 
     explicit LandXML(Progress progress = {}) : m_progress(std::move(progress)) { }
 
-    /// Reads the file and, when all of it is sound, puts its content into the document, in that document's units.
-    /// `units` gets those of the file.
+    /// Reads the file and, if that succeeds, merges its content into the document, in the document's units. `units`
+    /// receives those of the file.
     [[nodiscard]] std::optional<Failure> Load(const QString &path, LXDocQM &document, Units *units = nullptr);
 
-    // In steps, for asking the surveyor in between: document() can be looked at, then handed to LXDocQM::take, or
-    // dropped.
+    // To ask the surveyor before anything is merged: parse the file, look at document(), and then pass it to
+    // LXDocQM::take() or drop it.
     [[nodiscard]] std::optional<Failure> ParseFile(const QString &path);
     [[nodiscard]] std::optional<Failure> Parse(QIODevice &file, const QString &name);
     LXDocQM *document() const { return m_document.get(); }

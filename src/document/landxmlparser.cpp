@@ -12,11 +12,11 @@
 
 namespace {
 
-// Far more than any design needs; a file that goes deeper would exhaust the stack.
+// Deeper nesting than any design needs could exhaust the stack.
 constexpr int deepestElement = 200;
 constexpr std::size_t longestText = 256 * 1024 * 1024;
 
-/// Fills expat's table for an 8-bit encoding that it doesn't know itself.
+/// Fills expat's table for an 8-bit encoding that expat does not know.
 int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
 {
     const iconv_t converter = iconv_open("UCS-4LE", name);
@@ -31,7 +31,8 @@ int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
         std::size_t outLeft = sizeof to;
         iconv(converter, nullptr, nullptr, nullptr, nullptr);
         const bool converted = iconv(converter, &in, &inLeft, &out, &outLeft) != std::size_t(-1) && outLeft == 0;
-        // Bytes that the encoding leaves free stand for themselves, as other readers of old files take them.
+        // Bytes 0x80 to 0x9F without a letter in this encoding stand for themselves, as in other programs that read old
+        // files.
         encoding->map[byte] = converted ? int(to) : byte >= 0x80 && byte < 0xA0 ? byte : -1;
     }
     iconv_close(converter);
@@ -41,10 +42,11 @@ int XMLCALL findEncoding(void *, const XML_Char *name, XML_Encoding *encoding)
     return XML_STATUS_OK;
 }
 
-/// In any letter case, as some programs write element names.
+/// Compares an element name without regard to case, since some programs write other capitals.
 bool isNamed(QByteArrayView name, const char *element) { return qstrnicmp(name.data(), name.size(), element, -1) == 0; }
 
-/// Other encodings allow letters in names that UTF-8, in which the design is written, doesn't.
+/// Returns whether this name is allowed in XML with UTF-8, in which the design is written. Other encodings allow more
+/// letters in names.
 bool isNameInUtf8(const char *name)
 {
     const QByteArray element = '<' + QByteArray(name) + "/>";
@@ -174,7 +176,7 @@ void LandXMLParser::check(ReadCheck check)
 
 // Elements that the program knows
 
-/// Whether the name can be read again once it is written.
+/// Returns whether the name can be read again after it was written to the design.
 bool LandXMLParser::isReadable(const char *name)
 {
     const QByteArrayView letters = name;
@@ -236,7 +238,8 @@ void LandXMLParser::declarePrefixes(const char **attributes)
     }
 }
 
-/// Any prefix may stand for LandXML's namespace, not only that of the root.
+/// Returns the name without its prefix if that stands for LandXML's namespace. Any prefix may, not only that of the
+/// root.
 QByteArrayView LandXMLParser::withoutOwnPrefix(QByteArrayView name) const
 {
     if (!m_prefix.isEmpty() && name.startsWith(m_prefix))
@@ -248,7 +251,7 @@ QByteArrayView LandXMLParser::withoutOwnPrefix(QByteArrayView name) const
     return name;
 }
 
-/// An element of another namespace. Leaves the name without LandXML's own prefix.
+/// Returns whether the element belongs to another namespace. Removes a prefix for LandXML's own one from `name`.
 bool LandXMLParser::isForeign(QByteArrayView &name, const char **attributes) const
 {
     const QByteArrayView whole = std::exchange(name, withoutOwnPrefix(name));
@@ -278,7 +281,7 @@ void LandXMLParser::startRoot(const char *name, const char **attributes)
     if (kind == kindHexagonLandXML)
         return startKept(name, attributes);
 
-    // The program writes its own header; only what the file says of itself is taken.
+    // The program writes its own header, so only the file's other attributes are kept.
     std::vector<const char *> said;
     const QByteArray ownNamespaceName = m_prefix.isEmpty() ? QByteArray("xmlns") : "xmlns:" + m_prefix.chopped(1);
     for (; *attributes; attributes += 2) {
@@ -324,7 +327,7 @@ void LandXMLParser::startObject(QByteArrayView name, const char **attributes)
     }
     if (open.object->kind() == kindUnits)
         m_unitsLine = XML_GetCurrentLineNumber(m_parser);
-    // A namespace that is LandXML's own needs no saying again.
+    // The default namespace is LandXML's own here, and need not be repeated.
     std::vector<const char *> without;
     for (const char **attribute = attributes; *attribute; attribute += 2)
         if (attribute[0][0] == 'x' && qstrcmp(attribute[0], "xmlns") == 0) {
@@ -371,7 +374,7 @@ void LandXMLParser::endObject()
         m_document.add(std::move(open.owned));
 }
 
-/// Text between child elements, where LandXML has none.
+/// Preserves text between child elements, where LandXML has none.
 void LandXMLParser::keepText()
 {
     if (!isBlank(QByteArrayView(m_text)) && m_open.back().children)
@@ -379,7 +382,7 @@ void LandXMLParser::keepText()
     m_text.clear();
 }
 
-// Everything else
+// Elements that are only preserved
 
 void LandXMLParser::startKept(const char *name, const char **attributes)
 {

@@ -6,20 +6,20 @@
 
 #include <string>
 
-/// What the XML parser calls while it goes through a LandXML file: opens an object for each element that the program
-/// knows, hands it its attributes and text, and keeps everything else as it stands.
+/// The handlers of the XML parser for a LandXML file. They create an object for each element that the program knows,
+/// give it its attributes and text, and preserve everything else as it is.
 class LandXMLParser {
 public:
-    /// `encoding`: what the file is written in when it doesn't say, or null for UTF-8.
+    /// `encoding` is that of a file that does not name its own; nullptr stands for UTF-8.
     LandXMLParser(LXDocQM &document, const char *encoding);
     ~LandXMLParser();
     LandXMLParser(const LandXMLParser &) = delete;
     LandXMLParser &operator=(const LandXMLParser &) = delete;
 
-    /// False when the file is broken; failure() says why.
+    /// Parses the next part of the file. Returns false if the file is broken; failure() then gives the reason.
     bool parse(const char *bytes, int size, bool isLast);
     QString failure() const;
-    /// The file doesn't say how it is written, and it is not UTF-8.
+    /// Returns whether parsing failed because the file is not UTF-8 and does not name its encoding.
     bool needsEncoding() const;
 
 private:
@@ -52,7 +52,7 @@ private:
     XML_Parser m_parser;
     LXDocQM &m_document;
     std::vector<Open> m_open;
-    QByteArray m_prefix; // of the root element, with the colon; mostly empty
+    QByteArray m_prefix; // prefix of the root element, with the colon; usually empty
     struct Prefix {
         QByteArray name; // with the colon
         int depth = 0; // of the element that declares it
@@ -62,8 +62,8 @@ private:
     std::string m_text;
     int m_depth = 0;
     bool m_inRecord = false;
-    int m_leftOutDepth = 0; // in an element whose name could not be read again
-    QHash<QByteArray, bool> m_readable; // names that are not plain ASCII
+    int m_leftOutDepth = 0; // depth within an element that is left out, since its name could not be read again
+    QHash<QByteArray, bool> m_readable; // results of isReadable() for names that are not plain ASCII
 
     QByteArray m_kept; // the XML of an element that the program doesn't know
     int m_keptDepth = 0;
@@ -72,7 +72,7 @@ private:
     std::unique_ptr<CHexPoint> m_hexPoint;
 
     bool m_isEncodingDeclared = false;
-    int m_problem = 0; // number of a text
+    int m_problem = 0; // number of the text for the failure; 0 for none
     quint64 m_problemLine = 0;
     quint64 m_unitsLine = 1;
 };

@@ -19,7 +19,7 @@ LXDocQM::LXDocQM() { LXDocQM::lowInit(); }
 
 LXDocQM::~LXDocQM()
 {
-    // Objects look for their drawing through the document, which must still be whole then.
+    // Deleted here, because objects find their drawing through the document, which must still be complete.
     LXDocQM::DeleteInternals();
 }
 
@@ -206,8 +206,8 @@ QByteArray fingerprint(const Object &object)
     return hash.result();
 }
 
-/// What makes two children the same thing: their element and name; without a name, all that they say. Sets of the same
-/// kind belong together even when they have no name.
+/// Returns a key that is the same for two children that stand for the same thing: their element and name or, without a
+/// name, their whole content. Sets without a name match each other.
 QByteArray identity(const Object &object, bool isSet)
 {
     const QByteArrayView name = object.rawName();
@@ -221,7 +221,8 @@ bool isSet(const Object &object)
 
 } // namespace
 
-/// A file is read into plain point sets; a project may have its own kind, which the map can show.
+/// Converts a point set from a file to this document's own class, which may be able to draw it. Returns all other
+/// objects as they are.
 std::unique_ptr<Object> LXDocQM::asOwnClass(std::unique_ptr<Object> set)
 {
     const auto points = dynamic_cast<CgPoints *>(set.get());
@@ -237,7 +238,8 @@ std::unique_ptr<Object> LXDocQM::asOwnClass(std::unique_ptr<Object> set)
     return own;
 }
 
-/// Moves the children over. At the top of a document they are sets, which are merged in their turn.
+/// Moves the children of `theirs` to `ours`, unless they are there already. With `areSets`, sets that are there are
+/// merged in turn. `conflicts` receives the names of children with different content.
 void LXDocQM::merge(Element &ours, Element &theirs, bool areSets, QStringList &conflicts)
 {
     QHash<QByteArray, Object *> present;
@@ -269,7 +271,7 @@ void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, QStringList &conflic
         points.push_back(point);
     for (CgPoint *point : points) {
         CgPoint *same = ours.points().find(point->rawName());
-        std::unique_ptr<CgPoint> copy = ours.copyOf(*point); // says the same in our words
+        std::unique_ptr<CgPoint> copy = ours.copyOf(*point); // in our class, so that the two can be compared
         if (same && fingerprint(*same) == fingerprint(*copy))
             continue;
         if (same) {
@@ -281,7 +283,8 @@ void LXDocQM::mergePoints(CgPoints &ours, CgPoints &theirs, QStringList &conflic
     }
 }
 
-/// Files round the lengths and directions of elements, or leave them out. Their points are exact.
+/// Recomputes the lengths and directions of elements from their points. Files round these values or omit them, but
+/// points are exact.
 static void validateGeometry(const Element &parent)
 {
     for (const auto &child : parent.children())
@@ -314,7 +317,8 @@ QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file)
     if (file->edition().toDouble() > edition().toDouble())
         setEdition(file->edition());
 
-    // Prefixes that the file binds at its root. One that means something else here is bound again where it is used.
+    // Namespace prefixes that the file declares at its root. If one has another meaning in this document, it is
+    // declared again in each top-level element of the file.
     for (auto entry = file->m_attributes.first(); entry; entry = entry.next()) {
         const QByteArrayView text = entry.bytes();
         if (entry.number() != AttributeStore::keptAttribute || !text.startsWith("xmlns:"))
@@ -331,14 +335,15 @@ QStringList LXDocQM::take(std::unique_ptr<LXDocQM> file)
     }
 
     QStringList conflicts;
-    QStringList programs; // their versions may well differ
+    QStringList programs; // ignored, since the versions of programs may well differ
     merge(project(), file->project(), false, programs);
     merge(application(), file->application(), false, programs);
     const std::vector<Element *> ours = collections();
     const std::vector<Element *> theirs = file->collections();
     for (std::size_t i = 0; i < ours.size(); ++i)
         merge(*ours[i], *theirs[i], true, conflicts);
-    // Its points become survey points now; when the design is read again they must not turn up once more.
+    // The points of HexagonLandXML elements become survey points now. Wrap these elements, so that their points are not
+    // read again with the design.
     for (const KeptXml *element : m_kept->list().list())
         if (QByteArray(element->elementName()).endsWith("HexagonLandXML")) {
             const QByteArray xml = "<quillmark:Kept>" + element->xml() + "</quillmark:Kept>";
@@ -406,7 +411,7 @@ void LXDocQM::toXml(FStream &out) const
     out.write("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<LandXML");
     out.writeAttribute("xmlns", schema);
     out.writeAttribute("xmlns:quillmark", ownNamespace);
-    // Unless the file that was read calls something else xsi.
+    // Left out if a file that was read uses the prefix xsi for something else.
     if (keptAttribute("xmlns:xsi").isEmpty()) {
         out.writeAttribute("xmlns:xsi", schemaInstanceNamespace);
         out.writeAttribute("xsi:schemaLocation", schema + ' ' + schema + "/LandXML-" + m_edition.toUtf8() + ".xsd");

@@ -7,7 +7,8 @@
 
 #include <functional>
 
-/// The project document: everything of a project that LandXML can hold, besides the points and figures of its tables.
+/// The project document: everything in a project that LandXML can hold, apart from the points and figures in the
+/// project's tables.
 class LXDocQM : public LXDoc {
 public:
     LXDocQM();
@@ -15,7 +16,7 @@ public:
 
     void lowInit() override;
     void DeleteInternals() override;
-    /// Empties the document for another project.
+    /// Empties the document, for use with another project.
     void Reset();
     void CacheUnload() override;
 
@@ -28,43 +29,44 @@ public:
     CHexPointCollection &hexPoints() const { return *m_hexPoints; }
     FiguresCollectionQM &figures() const { return *m_figures; }
     CoordGeomCollectionQM &coordGeoms() const { return *m_coordGeoms; }
-    /// What files said beside all this, for instance pipe networks and survey measurements.
+    /// Elements of files for which the program has no class, for example pipe networks and survey measurements.
     CollectionOf<KeptXml> &kept() const { return *m_kept; }
 
     AlignmentQM *FindAlignment(const QString &name) const;
-    /// Among the project's own points, then in the other sets.
+    /// Returns a point of the project or, if it has none of this name, of the design; else nullptr.
     const CgPoint *FindPoint(const QString &name) const override;
     const CgPoint *FindDesignPoint(const QString &name) const override;
 
-    /// The drawing of the open project; borrowed. Documents that are only read have none.
+    /// Sets the drawing of the open project, which is borrowed. Documents that are only read have none.
     void setScene(scene::Scene *scene) { m_scene = scene; }
-    /// Gives the document and its collections fresh places in the drawing, below `model`; texts have the look of
-    /// `font`. To be called before a project's points and design are loaded.
+    /// Creates new segments in the drawing for the document and its collections, below `model`. `font` is the style of
+    /// their texts. Call this before loading the points and the design of a project.
     void BuildSegmentTree(quint32 model, quint32 font);
     scene::Scene *scene() const override { return m_scene; }
-    /// An empty point set of the kind that the program uses.
+    /// Returns an empty point set of the class that this document uses.
     virtual std::unique_ptr<CgPoints> newPointSet();
-    /// Puts an element of the root into its collection.
+    /// Adds a top-level element to the collection for its kind, and returns it.
     Object *add(std::unique_ptr<Object> element);
 
-    /// The edition of LandXML, from 1.0: that of the newest file that the document took anything from.
+    /// The LandXML version, from 1.0: that of the newest file whose content was taken over.
     QString edition() const { return m_edition; }
     void setEdition(const QString &edition) { m_edition = edition; }
 
-    /// Gives a document without units those of the project's length unit, as Units::forLengthUnit takes it.
+    /// Gives a document without units those for a length unit of the project; see Units::forLengthUnit().
     void EnsureUnits(int lengthUnit);
-    /// Names another length unit and converts nothing. False when it is the present one.
+    /// Sets another length unit without converting any number. Returns false if the unit is the same.
     bool setLengthUnit(int lengthUnit);
-    /// Brings every number of the document to these units, and angles to decimal degrees.
+    /// Converts all numbers of the document to these units, and angles to decimal degrees.
     void convertTo(const Units &units);
 
-    /// Brings a file's document to this document's units, which are the file's when there are none yet.
+    /// Converts a file's document to the units of this one, which takes over those of the file if it has none. Then
+    /// recomputes the file's lengths and directions from its points.
     void adaptUnits(LXDocQM &file);
-    /// Takes over everything from a file's document, in this document's units. Gives back the names that both had with
-    /// different content, so that the surveyor hears of them.
+    /// Merges a file's document into this one, in this document's units. Returns the names of things that both have
+    /// with different content, to tell the surveyor; this document keeps its own.
     QStringList take(std::unique_ptr<LXDocQM> file);
 
-    /// What a file gets besides units, project and application.
+    /// What is written to a LandXML file, besides units, project and application.
     struct Parts {
         bool alignments = false;
         bool projectPoints = false;
@@ -76,18 +78,19 @@ public:
         bool surfaces = false;
         bool roadways = false;
         bool kept = false;
-        /// All that the document itself holds; the project's points and figures have their tables.
+        /// Returns everything that the document itself holds. The project's points and figures are in tables of their
+        /// own.
         static Parts design();
     };
-    /// Writes a file for other programs.
+    /// Writes these parts to a LandXML file.
     [[nodiscard]] std::optional<Failure> SaveAsLandXML(const QString &path, const Parts &parts);
     /// Writes the whole design to the project's own file. To be called after each change.
     [[nodiscard]] std::optional<Failure> SaveDesign();
-    /// The project's own file, named after the project. Imported files are never written to.
+    /// Sets the project's own design file, which is named after the project. Imported files are never written to.
     void setDesignFile(const QString &path) { m_designFile = path; }
     QString designFile() const { return m_designFile; }
 
-    /// This program, as the files that it writes name it.
+    /// Names this program as the one that writes the file.
     void FillApplicationRecord();
     QString programVersion;
     QString programWebsite;
@@ -99,7 +102,7 @@ private:
     void merge(Element &ours, Element &theirs, bool areSets, QStringList &conflicts);
     std::unique_ptr<Object> asOwnClass(std::unique_ptr<Object> set);
     void mergePoints(CgPoints &ours, CgPoints &theirs, QStringList &conflicts);
-    std::vector<Element *> collections() const; // those that files fill
+    std::vector<Element *> collections() const; // those that a file can fill
 
     std::unique_ptr<AlignmentsCollectionQM> m_alignments;
     std::unique_ptr<GradeModelCollectionQM> m_gradeModels;
@@ -117,5 +120,5 @@ private:
     Parts m_parts = Parts::design();
 };
 
-/// The roads of a design, whichever set they lie in.
+/// Returns the roads of a design from all of its sets.
 std::vector<AlignmentQM *> allRoads(const LXDocQM &design);

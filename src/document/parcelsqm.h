@@ -2,7 +2,7 @@
 
 #include "datamodel/parcels.h"
 
-/// The program's parcel: with its boundary, its name on the map and what the map says when it is picked.
+/// The program's class for parcels, with a boundary, a name on the map, and a text for when the parcel is picked.
 class ParcelQM : public Parcel {
 public:
     explicit ParcelQM(Object *parent = nullptr) : Parcel(parent) { }
@@ -10,13 +10,13 @@ public:
 
     CoordGeom *getCoordGeom() const { return child<CoordGeom>(); }
     CoordGeom *setCoordGeom(std::unique_ptr<CoordGeom> geometry) { return setChild(std::move(geometry)); }
-    /// Lots within this one.
+    /// Returns the parcels within this one.
     Parcels *getExtraElement() const { return child<Parcels>(); }
     Parcels *setExtraElement(std::unique_ptr<Parcels> element) { return setChild(std::move(element)); }
 
     void getHUDInfo(QString &info) const override;
     ReadCheck OnEndElement(QByteArrayView text) override;
-    /// Writes the parcel's name at its centre, into its segment.
+    /// Draws the parcel's name at its centre, in the parcel's segment.
     void drawName();
 };
 
@@ -31,7 +31,7 @@ public:
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
 };
 
-/// The program's plan feature: its shape is coordinate geometry.
+/// The program's class for plan features, whose shape is coordinate geometry.
 class PlanFeatureQM : public PlanFeature {
 public:
     explicit PlanFeatureQM(Object *parent = nullptr) : PlanFeature(parent) { }

@@ -7,23 +7,23 @@
 
 #include <functional>
 
-// The collections of the project document. Each owns what is in it and has a segment of its own on the map.
+// The collections of the project document. Each owns its objects and has its own segment on the map.
 
 class AlignmentsCollectionQM : public CollectionOf<Alignments> {
 public:
     using CollectionOf::CollectionOf;
     unsigned CountAlignments() const;
-    /// Draws every alignment anew, with its current profile in space.
+    /// Redraws all alignments, each with its current profile in space.
     void Rebuild(NDCModel &model);
 };
 
 class CgPointsCollectionQM : public CollectionOf<CgPoints> {
 public:
     using CollectionOf::CollectionOf;
-    /// The set that holds the project's own points; borrowed from the project.
+    /// Sets the point set with the project's own points, which is borrowed.
     void SetActiveSet(CgPoints *set) { m_activeSet = set; }
     CgPoints *activeSet() const { return m_activeSet; }
-    /// Takes the graphics of every set but the project's from the map.
+    /// Unloads all point sets except the project's, and removes them from the map.
     void UnloadPointSets();
 
 private:
@@ -35,13 +35,13 @@ public:
     explicit CoordGeomCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindCoordgeomCollection) { }
 };
 
-/// The surfaces of the design. Those of surface files and of the project's points are no part of it.
+/// The surfaces of the design. Those from surface files, and that of the project's points, are not part of it.
 class SurfacesCollectionQM : public CollectionOf<Surfaces> {
 public:
     using CollectionOf::CollectionOf;
 
-    /// Hands out every contour of the surfaces whose contours are shown, for exports, and names these. Whoever computes
-    /// them sets it.
+    /// Receives a contour. `shownContours` passes on all contours of the surfaces whose contours are shown, for
+    /// exports, and returns the names of these surfaces. It is set by the code that computes contours.
     using ContourReceiver = std::function<void(double elevation, const std::vector<PntXYZ> &line)>;
     std::function<QStringList(const ContourReceiver &)> shownContours;
     int OnGridClick(ObjectGrid &grid, int row, int column) override;
@@ -51,24 +51,25 @@ using GradeModelCollectionQM = CollectionOf<GradeModel>;
 using ParcelsCollectionQM = CollectionOf<ParcelsQM>;
 using PlanFeaturesCollectionQM = CollectionOf<PlanFeaturesQM>;
 
-/// The figures of the project, which live in its figure list. Whoever keeps that list writes them, each as a Chain.
+/// Writes the project's figures to a LandXML file. The figures themselves are in the figure list, whose owner sets the
+/// functions that write them, each as a Chain.
 class FiguresCollectionQM : public CollectionOf<SourceData> {
 public:
     explicit FiguresCollectionQM(Object *parent = nullptr) : CollectionOf(parent, kindFigures) { }
 
-    /// Called before a file gets figures, for what its points say about them.
+    /// Called before a file with figures is written, to update what its points say about them.
     std::function<void()> beforeWriting;
     std::function<void(FStream &out)> writeArcPoints, writeFigures;
-    QString pointSetName; // the surface that the figures are source data of is named after the project's point set
+    QString pointSetName; // name of the project's point set, and so of the surface whose source data are the figures
     void toXml(FStream &out) const override;
 };
 
-/// What a surface was made from, with its chains of survey points on the map.
+/// The source data of a surface, with its chains of survey points on the map.
 class SourceDataQM : public SourceData {
 public:
     explicit SourceDataQM(Object *parent = nullptr) : SourceData(parent) { }
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<SourceDataQM>(); }
 
-    /// Takes the chains from the map. They stay in the design, which is written again.
+    /// Removes the chains from the map. They stay in the design, since that will be written again.
     void CacheUnload() override;
 };

@@ -1,4 +1,4 @@
-// Where the document's collections lie on the map, and how each of them looks.
+// The segments of the document's collections on the map, and how each of them looks.
 #include "document/lxdocqm.h"
 #include "kit/scene/scene.h"
 
@@ -21,18 +21,18 @@ void LXDocQM::BuildSegmentTree(scene::Key model, scene::Key font)
     m_scene->setOwner(segmentKey(), scene::Owner(reinterpret_cast<std::uintptr_t>(static_cast<Object *>(this))));
     m_scene->setStyle(segmentKey(), font);
     m_scene->attributes(segmentKey()).markerSize = 0.5;
-    m_scene->attributes(segmentKey()).lineWeight = 2; // one pixel is lost in the sun
+    m_scene->attributes(segmentKey()).lineWeight = 2; // a line of one pixel is hard to see in the sun
     m_scene->attributes(segmentKey()).colour(scene::Texts, scene::Colour::Foreground);
     for (Element *collection : {static_cast<Element *>(m_surfaces.get()), static_cast<Element *>(m_cgPoints.get()),
              static_cast<Element *>(m_alignments.get()), static_cast<Element *>(m_parcels.get()),
              static_cast<Element *>(m_gradeModels.get()), static_cast<Element *>(&roadways()),
              static_cast<Element *>(m_figures.get()), static_cast<Element *>(m_coordGeoms.get())})
-        collection->setSegmentKey(0); // they went with the document's
+        collection->setSegmentKey(0); // removed together with that of the document
     BuildCollectionSegments();
     raiseBits(complete | drawn);
 }
 
-// A collection that has its segment keeps it.
+// Creates segments for the collections that have none.
 void LXDocQM::BuildCollectionSegments()
 {
     if (!m_scene || !m_scene->exists(segmentKey()))
@@ -43,7 +43,7 @@ void LXDocQM::BuildCollectionSegments()
         {m_cgPoints.get(), "CgPoints Collection", [](Attributes &a) { a.markerSymbol = scene::markerSymbol(u"+"); }},
         {m_surfaces.get(), "Surface Collection",
             [](Attributes &a) {
-                a.lineWeight = 1; // so many edges would cover the rest
+                a.lineWeight = 1; // thicker edges would cover everything else
                 a.colour(scene::Lines, 1);
                 a.colour(scene::Edges, 8);
                 a.colour(scene::Faces, 62);

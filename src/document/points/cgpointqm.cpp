@@ -38,7 +38,7 @@ QString CgPointQM::fullNameInFile() const
     return (getCode().isEmpty() ? QStringLiteral("NODESC") : plainCode(getCode())) + getName();
 }
 
-// A chain lists its points between blanks: "TP 7" would there be the points TP and 7.
+// A chain lists its points with blanks between them, so that "TP 7" would be read as the points TP and 7.
 QString CgPointQM::nameInFile() const
 {
     QString name = fullNameInFile();
@@ -54,8 +54,8 @@ QString CgPointQM::nameInFile() const
     return name;
 }
 
-/// What only the project's own table is for. No schema knows the places, and "control" there only says that a point was
-/// stored again.
+/// Removes values that are only meant for the project's own table. LandXML has no GNSS positions, and the survey kind
+/// "control" in the table only says that a point was stored again.
 static void dropTableMarks(CgPointQM &point)
 {
     point.resetValue_PntSurv();
@@ -79,7 +79,8 @@ int CgPointQM::dtmAttributeInFile() const
                                                         : EnumDTMAttributeType::ground;
 }
 
-// The file gets what other programs expect of a point; what was read beyond that goes back as it was.
+// Writes the attributes that other programs expect of a point. Any others that were read from a file are written as
+// they were.
 void CgPointQM::toXml(FStream &out) const
 {
     CgPointQM written;
@@ -99,7 +100,7 @@ void CgPointQM::toXml(FStream &out) const
     if (hasValue_Code())
         written.setCode(plainCode(getCode()));
     else if (!hasValue_Desc() && hasValue_Note())
-        written.keepAttribute("code", {}); // a description alone would mean one
+        written.keepAttribute("code", {}); // without a code, the description would be read as one
     written.setDTMAttribute(dtmAttributeInFile());
     if (isOfProject)
         dropTableMarks(written);
@@ -163,7 +164,7 @@ void CgPointQM::ToPnt(Pnt &record) const
     record.z = getElevation();
     const CgPointsQM *set = setOf(*this);
     record.id = set && set->isProjectSet() ? m_tableRecord : 0;
-    // LandXML has no note. A point of a file that has a code as well as a description means one by it.
+    // LandXML has no notes. If a point of a file has both a code and a description, the description is its note.
     const bool isDescribed = !record.id && hasValue_Code() && !hasValue_Note() && getDesc() != getCode();
     record.note = isDescribed ? getDesc() : getNote();
     record.flags = record.id ? 1 : !parent() ? 0 : parent()->kind() == kindDXFObject ? 2 : 3;

@@ -7,15 +7,16 @@
 
 class CSurveyUtility;
 
-/// What the open project says about its points: how they look on the map and what their codes mean. The feature-code
-/// list answers the questions; without one every point looks the same.
+/// The open project's rules for its points: how they look on the map, and what their codes mean. The feature-code list
+/// implements them; without it, all points look the same.
 class PointRules {
 public:
     virtual ~PointRules() = default;
 
-    /// The feature-code list has an entry for this code itself.
+    /// Returns whether the feature-code list has an entry for exactly this code.
     virtual bool hasFeature(const QString &) const { return false; }
-    /// The segment whose look points of this code take; an empty code asks for points without a feature. 0: none.
+    /// Returns the segment whose style is used for points with this code, or 0. An empty code stands for points without
+    /// a feature.
     virtual scene::Key styleOf(const QString &) const { return 0; }
     virtual bool staysOutOfSurfaces(const QString &) const { return false; }
     virtual bool showsLabel(const QString &) const { return true; }
@@ -23,50 +24,53 @@ public:
     const CSurveyUtility *units = nullptr; // for texts on the map
     bool fadeStakedOut = false;
     bool showStakedStoredPoints = true;
-    bool codeBeforeName = false; // in LandXML files
+    bool codeBeforeName = false; // in names of points in LandXML files
     bool isWhiteMap = true;
 };
 
-/// The program's survey point. Points of the project's own set are kept in its point table; changing one goes through
+/// The program's survey point. Points of the project's own set are stored in its point table; change them only through
 /// the point store.
 class CgPointQM : public CgPoint {
 public:
     explicit CgPointQM(Object *parent = nullptr) : CgPoint(parent) { }
 
     void toXml(FStream &out) const override;
-    /// By which LandXML files, and the lines in them, know the point. It has no blanks; the exact one stands beside it.
+    /// Returns the name of the point in LandXML files and in the lines there. It has no blanks; the exact name is
+    /// written beside it.
     QString nameInFile() const;
     QString fullNameInFile() const;
-    /// What the surveyor has said of the point counts, or else of its code.
+    /// Returns whether surfaces include the point: by its own setting or, without one, by its code.
     bool isInSurfaces() const { return dtmAttributeInFile() != EnumDTMAttributeType::donotinclude; }
-    /// Whether it is ground, one of EnumDTMAttributeType: by its code, where nobody has said so of the point.
+    /// Returns one of EnumDTMAttributeType: the point's own setting or, without one, ground or donotinclude by its
+    /// code.
     int dtmAttributeInFile() const;
     void getHUDInfo(QString &info) const override;
     ReadCheck OnEndElement(QByteArrayView text) override;
 
-    /// Draws the point anew, with the look of its code.
+    /// Redraws the point in the style of its code.
     void UpdateMarker() override { CreateMarker(); }
     void CreateMarker();
     void InsertMarker(scene::Key segment);
 
     void ToPnt(Pnt &record) const override;
     Pnt NewPnt() const;
-    /// Everything that belongs to the point itself: name, place, codes, role and geodetic position.
+    /// Copies the other point's name, place, codes, note, role, surface attribute and GNSS position.
     void CopyAttributes(const CgPoint &other);
 
-    /// Becomes the other point, in its own place of table, set and map.
+    /// Takes all values of the other point, but keeps its own record in the table, set and marker.
     void Assign(const CgPointQM &other);
 
-    /// The point at a distance (multiplied by the scale) and azimuth from this one; the elevation stays. With a target
-    /// that one takes this point's attributes and the new place, else this point moves.
+    /// Moves the point by a distance (multiplied by `scale`) and an azimuth; the elevation stays. If there is a
+    /// `target`, that one gets the new place and this point's attributes, and this point does not move.
     void SetFromDirectionDistance(double distance, double azimuth, double scale = 1, CgPointQM *target = nullptr);
     void SetFromSlopeDistance(double slopeDistance, double azimuth, double zenith, CgPointQM *target = nullptr);
 
     bool LabelsShown() const;
-    /// The picture in lists, by role and by the part that the point plays in the set-up; -1 for none.
+    /// Returns the number of the point's icon in lists, by its role and its part in the set-up; -1 for none.
     int GetListIcon(bool isOccupied = false, bool isBacksight = false) const;
 
-    /// The point's record in the project's point table. It names the point for good; 0 for points that are not there.
+    /// Returns the number of the point's record in the project's point table, which identifies the point permanently; 0
+    /// for points outside the table.
     long tableRecord() const { return m_tableRecord; }
     void setTableRecord(long record) { m_tableRecord = static_cast<int>(record); }
 

@@ -22,7 +22,7 @@ bool isPlain(const QString &code)
 
 CgPointsQM::~CgPointsQM()
 {
-    // Markers go with their segment, not one by one.
+    // Removing the segment removes all markers in one go.
     if (scene::Scene *drawing = segmentKey() ? scene() : nullptr)
         drawing->remove(segmentKey());
 }
@@ -118,7 +118,8 @@ void CgPointsQM::CreatePointsSegment(const QString &name)
         drawing->attributes(segmentKey()).setSelectable(scene::Texts, false);
 }
 
-// All points of one code lie in one segment, so that the look of a code changes in one place.
+// Returns the segment for the markers of points with this code. They share one, so that their style changes in one
+// place.
 scene::Key CgPointsQM::codeSegment(const CgPointQM &point)
 {
     const bool isFaded = rules().fadeStakedOut && point.getRole() == EnumSurveyRoleType::stakedOut;

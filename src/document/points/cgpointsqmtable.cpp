@@ -29,7 +29,7 @@ std::optional<TableProblem> CgPointsQM::OpenPointTable(const QString &path)
 std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double done)> &progress)
 {
     const long count = m_table.RecCount(), last = m_table.RecLastNumber();
-    constexpr long largestPart = 40'000; // each part costs the start of some threads
+    constexpr long largestPart = 40'000; // each part has to start some threads
     const long part = std::min(largestPart, last / 20 + 1);
     const NoDescriptionMarks noDescription;
     m_byRecord.resize(std::size_t(last));
@@ -52,7 +52,8 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double do
         std::swap(group, next);
         if (first + part <= last)
             coming = readOn(first + part);
-        // What stays is made here: on the other threads memory grows page by page.
+        // The points are created on this thread, since memory that other threads allocate grows page by page, which is
+        // slow.
         for (Read &read : group) {
             const int record = std::exchange(read.record, 0);
             if (record == 0)
@@ -72,10 +73,11 @@ std::optional<Failure> CgPointsQM::LoadPoints(const std::function<void(double do
     return read == count ? std::nullopt : std::optional(Failure{CLoadStr(text::PointsNotRead).arg(read).arg(count)});
 }
 
-/// Into the set and onto the map, in the order of names.
+/// Puts the points that were read into the set and onto the map, in the order of names.
 void CgPointsQM::takeLoaded()
 {
-    // Of each code only the first point asks for the look. Many codes have attributes, which make each another one.
+    // The style is looked up once for each code. Codes with attributes are nearly all different, so the cache has a
+    // limit.
     constexpr qsizetype mostCodes = 1000;
     QHash<QByteArray, scene::Key> looks;
     const auto draw = [&](CgPointQM &point) {
@@ -149,7 +151,7 @@ std::optional<Failure> CgPointsQM::writeWaiting()
     return std::nullopt;
 }
 
-// The collection finds points by name, so a new name goes through it.
+// Gives the point the values of `state`. A new name must go through the collection, which finds points by name.
 void CgPointsQM::put(CgPointQM &point, const CgPointQM &state)
 {
     if (point.rawName() != state.rawName())
@@ -193,7 +195,8 @@ std::optional<Failure> CgPointsQM::commitStep(const Table::Progress &progress)
     const auto hear = [&progress](double done) { progress(written * done); };
     if (auto failure = m_table.commitBatch(progress ? hear : Table::Progress()))
         return failure;
-    // The newest markers lie on top. Of very many they only move: made anew, they would take their memory twice.
+    // The newest markers lie on top. If there are very many, existing markers are only moved, since new ones would need
+    // their memory twice.
     constexpr std::size_t few = 1000;
     scene::Scene *const drawing = m_step.size() > few && segmentKey() ? scene() : nullptr;
     const auto moveMarker = [&](const CgPointQM &point) {

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-/// A point of a HexagonLandXML file, each part as the file writes it.
+/// A point of a HexagonLandXML file, with each value as the file has it.
 class CHexPoint {
 public:
     QString GetUniqueID() const { return m_uniqueID; }
@@ -25,7 +25,7 @@ private:
     QString m_uniqueID, m_code, m_northing, m_easting, m_heightO, m_heightE;
 };
 
-/// In the order of the file. They become survey points when the surveyor wants them.
+/// The points in the order of the file. They only become survey points if the surveyor wants that.
 class CHexPointCollection {
 public:
     unsigned GetCount() const { return unsigned(m_points.size()); }

@@ -7,7 +7,8 @@
 
 namespace {
 
-/// TP_7, TP_7_ or TP_7_12 for TP 7. Other programs have identifiers of their own there.
+/// Returns whether `name` is what this program writes for the exact name `own`: TP_7, TP_7_ or TP_7_12 for TP 7. Other
+/// programs have identifiers of their own in the same attribute.
 bool isWrittenFor(const QString &own, const QString &name)
 {
     QString begin = own;

@@ -6,13 +6,14 @@
 class CgPoint;
 class LXDocQM;
 
-/// Whether the other one of that name, if there is one, means another place.
+/// Returns whether the other point exists and lies at another place in plan.
 bool isElsewhere(const CgPoint *other, const CgPoint &point);
 
-/// A point whose name has blanks is written under another one, since lines part their points by blanks, and has its own
-/// beside that as an identifier. After reading, it has its own again, also for all that refers to it.
+/// Restores the names of points with blanks after a file was read, also in everything that refers to these points. In
+/// the file, they have names without blanks, since lines list their points with blanks between them, and the exact
+/// names as identifiers beside these.
 void restorePointNames(LXDocQM &file);
 
-/// Points of an earlier design may have stayed for a line that runs through them. Where the new file has their names
-/// elsewhere, they get others, also in these lines. Both are in the same units. New names by the old ones.
+/// Renames points of the design whose names stand for other places in the new file, if lines of the design run through
+/// them, and updates these lines. Both documents must have the same units. Returns the new names by the old ones.
 QHash<QString, QString> renameConflictingPoints(const LXDocQM &file, LXDocQM &design);

@@ -9,7 +9,7 @@ namespace {
 
 const QString mark = QStringLiteral("Survey points that the roads run through");
 
-/// With the names whether a chain bends there.
+/// The names of the points, each with whether a chain curves there.
 using ReferredNames = std::map<QString, bool>;
 
 void addNames(const CoordGeomType &element, ReferredNames &names)

@@ -8,13 +8,14 @@
 class CgPoints;
 class LXDocQM;
 
-// Roads may run through survey points, which the project keeps in their own table. Its design file holds a copy of
-// these: other programs and other projects know no such table, or have other points under these names.
+// Roads may run through survey points, which are in the project's point table. The design file has a copy of these
+// points, since other programs and projects do not have this table, or have other points with these names.
 
-/// Null when there are none.
+/// Returns copies of the survey points that the roads of the design refer to, or nullptr if there are none.
 std::unique_ptr<CgPoints> copyOfReferredPoints(const LXDocQM &design);
-/// Whoever reads such a file drops the copies, or has them stay as points of the design.
+/// Removes these copies from a file that was read.
 void dropReferredPoints(LXDocQM &file);
-/// Those that stay get names that mean no other place, also in the design that takes them. New names by the old ones.
+/// Renames those copies whose names stand for other places in the file, or in the design that takes them over. Returns
+/// the new names by the old ones.
 QHash<QString, QString> renameReferredPoints(LXDocQM &file, const LXDocQM &design);
 void keepReferredPoints(LXDocQM &file);

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double smoothJoint = 0.000001; // degree
+constexpr double smoothJoint = 0.000001; // degrees
 constexpr double samePlace = 0.0000001;
 
 } // namespace

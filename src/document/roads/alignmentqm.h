@@ -8,18 +8,18 @@
 
 class NDCModel;
 
-/// The program's alignment: what staking, profiles and sections ask of it. Stations are those that the surveyor reads,
-/// offsets are positive to the right. Each question looks at the elements as they are now; to ask often, keep
-/// geometry().
+/// The program's class for alignments, with functions for staking, profiles and sections. Stations are those that the
+/// surveyor reads; offsets are positive to the right. Each call evaluates the present elements, so keep geometry() for
+/// many calls.
 class AlignmentQM : public Alignment {
 public:
     explicit AlignmentQM(Object *parent = nullptr) : Alignment(parent) { }
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<AlignmentQM>(); }
 
-    /// Puts a new, empty alignment into a set.
+    /// Adds a new, empty alignment to a set.
     static AlignmentQM *CreateCoordGeom(Alignments &set, const QString &name);
 
-    // Questions; see AlignmentGeometry.
+    // Short forms of the functions of AlignmentGeometry.
     AlignmentGeometry geometry() const { return AlignmentGeometry(*this); }
     std::optional<PntXYZ> PointAtStation(double station, double offset = 0, bool strict = false) const
     {
@@ -34,45 +34,49 @@ public:
     Crossing Intersect(const PntXYZ &point, double azimuth) const { return geometry().Intersect(point, azimuth); }
     int ElementIndexAtStation(double station) const { return geometry().ElementIndexAtStation(station); }
     double StationAtElementStart(int number) const { return geometry().StationAtElementStart(number); }
-    /// From 0; null when there is none.
+    /// Returns the element with this index, or nullptr.
     CoordGeomType *ElementAt(int index) const;
-    /// The start station and a start that is a place.
+    /// Returns whether there are a start station and a start point with coordinates.
     bool HasValidStart() const;
 
     // Editing
-    /// Carries an element and those that follow it from one place to another, and turns them there by an angle. Their
-    /// shapes and joints stay as they are. A chain lies on survey points: it stays, with everything behind it.
+
+    /// Moves an element and all that follow it by the vector between two places, and turns them there by `angle`, in
+    /// degrees. Their shapes and joints stay the same. Stops at a chain, since that lies on survey points.
     void RotateElementsFrom(const CoordGeomType *element, const PntXYZ &from, const PntXYZ &to, double angle);
-    /// Gives every element its start station and the alignment its length. Each of the named elements is turned to run
-    /// on smoothly from the one before it, unless both are lines or one is a chain; nothing else moves. Returns what
-    /// was turned, for the surveyor.
+    /// Tells the surveyor which elements RecomputeStationing() has turned.
     struct Report {
         QString title;
         QString text;
     };
+    /// Updates the start station of every element and the length of the alignment. Turns each element in `toSmooth`,
+    /// with all that follow it, so that it continues the one before without a bend, unless neither is curved or one is
+    /// a chain. Returns nullopt if nothing was turned.
     std::optional<Report> RecomputeStationing(const std::vector<const CoordGeomType *> &toSmooth = {});
 
     // Profile and sections
-    /// The designed profiles with the names by which they are chosen; a name that comes again gets a number.
+
+    /// Returns the designed profiles with the names by which they are chosen. Repeated names get a number.
     std::vector<std::pair<QString, ProfAlignQM *>> namedProfiles() const;
-    /// The one that was chosen by name, else the first; null without a profile.
+    /// Returns the profile with the chosen name, or the first one if no name was chosen; nullptr if there is none.
     ProfAlignQM *currentProfile() const;
     void setCurrentProfile(const QString &name) { m_profileName = name; }
     QString currentProfileName() const { return m_profileName; }
 
     CrossSectsQM *crossSects() const { return child<CrossSectsQM>(); }
-    /// Made when there are none.
+    /// Returns the cross-sections, and creates the object for them if there is none.
     CrossSectsQM &ensureCrossSects();
     CrossSectQM *FindCrossSection(double station) const;
-    /// The labels of all section surfaces, each once.
+    /// Returns the labels of all surfaces in the cross-sections, each once.
     QStringList ListSectionSurfaces() const;
 
     // Map
     void CreateAlignmentSegment();
-    /// Draws every element anew.
+    /// Redraws all elements.
     void Rebuild(NDCModel &model);
     void ComputeGeometry(NDCModel &model) { Rebuild(model); }
-    /// Marks the start and the end of every element with its station, in place of all such marks.
+    /// Labels the start of the alignment and the end of each element with its station. Earlier labels are removed; with
+    /// `clearsOnly`, no new ones are drawn.
     void DrawStationLabels(NDCModel &model, bool clearsOnly = false) const;
     void getHUDInfo(QString &info) const override;
 

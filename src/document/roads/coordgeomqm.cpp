@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Of a figure's vertex.
+/// The kind of a figure's vertex, as in segment_pnt.
 enum VertexKind { straight = 0, shortArc = 1, longArc = 2, arcThrough = 3, splineCurve = 6 };
 
 constexpr int splinePieces = 10; // between two points of a smooth curve
@@ -180,7 +180,7 @@ void CoordGeomQM::AddThreePointArc(const PntXYZ &start, const PntXYZ &onCurve, c
     const bool isArc = !arc.tsc3ptc_calc3PntCurve(start, onCurve, end);
     const auto info = arc.c3ptc_getCurveInfo();
     const auto add = [&](const PntXYZ &from, const PntXYZ &to) {
-        // Three points on a line leave no gap in the alignment.
+        // If the three points lie on a line, draw lines instead, so that the alignment has no gap.
         if (!isArc || !info)
             return AddLine(from, to);
         auto curve = std::make_unique<CurveQM>();
@@ -190,7 +190,7 @@ void CoordGeomQM::AddThreePointArc(const PntXYZ &start, const PntXYZ &onCurve, c
         curve->setStaStart(NewElementStation());
         GeomList().append(std::move(curve));
     };
-    // The grade breaks at the point on the curve, where it was measured.
+    // If the point on the curve has an elevation, the grade may change there, so the arc is divided.
     if (!isDefined(onCurve.z))
         return add(start, end);
     add(start, onCurve);
@@ -207,7 +207,8 @@ void CoordGeomQM::AddSpline(std::span<const segment_pnt> run, const PntXYZ *befo
         AddLine(curve[i - 1], curve[i]);
 }
 
-/// A loop whose first and last sides are smooth has no corner at the point where they meet.
+/// Returns whether the figure is closed and its first and last sides are smooth, so that it has no corner where they
+/// meet.
 static bool isSmoothLoop(std::span<const segment_pnt> vertices)
 {
     return vertices.size() > 3 && vertices[1].kind == splineCurve && vertices.back().kind == splineCurve

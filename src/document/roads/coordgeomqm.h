@@ -10,7 +10,7 @@
 class CSurveyUtility;
 class NDCModel;
 
-// The elements as the map knows them. What they can compute is datamodel's.
+// Geometric elements with texts for when they are picked on the map. Their base classes do the computing.
 class LineQM : public Line {
 public:
     explicit LineQM(Object *parent = nullptr) : Line(parent) { }
@@ -20,11 +20,11 @@ public:
 
 class CurveQM : public Curve {
 public:
-    /// For a curve that does not tell how it was defined: with another radius the road behind keeps its direction.
+    /// For curves that do not say how they were defined: if their radius changes, the road behind keeps its direction.
     static constexpr int fromRadiusAndDelta = fromStart | fromRot | fromDirStart | fromRadius | fromDelta;
 
     explicit CurveQM(Object *parent = nullptr) : Curve(parent) { }
-    ReadCheck OnStartElement(const char **attributes) override; // a file does not tell it
+    ReadCheck OnStartElement(const char **attributes) override; // sets calcMask, which no file has
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CurveQM>(); }
     void getHUDInfo(QString &info) const override;
 };
@@ -38,19 +38,22 @@ public:
 
 using ChainQM = Chain;
 
-/// Draws an element flat into a segment. False when it has no geometry.
+/// Draws an element into a segment, without elevations. Returns false if it has no geometry.
 bool InsertGeometry(NDCModel &model, quint32 segment, const CoordGeomType &element);
-/// Draws it anew into its own segment, so that a pick leads back to it.
+/// Redraws an element in its own segment, so that it is found when it is picked.
 bool DrawGeometry(NDCModel &model, CoordGeomType &element);
-/// The element as vertices of a figure: start and end of a line, start, centre and end of an arc; none for others.
+/// Returns the element as vertices of a figure: start and end of a line; start, centre and end of an arc; none for
+/// other elements.
 std::vector<segment_pnt> getSegment(const CoordGeomType &element);
 
-/// How an object's document shows lengths and stations; null in documents without a project.
+/// Returns the units in which the object's document shows lengths and stations; nullptr for a document without a
+/// project.
 const CSurveyUtility *unitsOf(const Object &object);
 QString stationText(const Object &object, double station);
 QString lengthText(const Object &object, double length);
 
-/// The program's geometry list: of an alignment, a parcel, a plan feature, or on its own.
+/// The program's class for a list of geometric elements: those of an alignment, a parcel or a plan feature, or a list
+/// on its own.
 class CoordGeomQM : public CoordGeom {
 public:
     explicit CoordGeomQM(Object *parent = nullptr) : CoordGeom(parent) { }
@@ -58,19 +61,21 @@ public:
 
     void ComputeElements(NDCModel &model);
 
-    /// Appends the elements of a figure. A smooth curve becomes short lines.
+    /// Appends the elements of a figure. Smooth curves become short lines.
     void BuildFromFigure(std::span<const segment_pnt> vertices);
-    /// Empties the list and takes copies of another one's elements.
+    /// Replaces the elements by copies of those in another list.
     void CopyFrom(const CoordGeom &other) { Copy(other); }
 
-    /// Where generated points go.
+    /// The functions that receive generated points.
     struct PointKeeper {
-        /// Stores the point and fills in its name; the project's next automatic one.
+        /// Stores the point under the project's next free name, and fills in that name.
         std::function<std::optional<Failure>(Pnt &point)> store;
-        /// Adds it to the figure that is being built; left out when there shall be none. The kind is segment_pnt's.
+        /// Adds the point to the figure that is being built; empty if there is to be no figure. `kind` is that of a
+        /// segment_pnt.
         std::function<void(const Pnt &point, int kind)> addToFigure;
     };
-    /// Stores start, centre and end of each line and arc as survey points, each place once. Stops at the first failure.
+    /// Stores the start, centre and end of each line and arc as survey points, but none at the place of the point
+    /// before. Stops at the first failure.
     [[nodiscard]] std::optional<Failure> StoreAsPoints(const PointKeeper &keeper) const;
 
 private:

@@ -9,7 +9,7 @@
 #include <cmath>
 
 namespace {
-constexpr double sameStation = 1e-8; // stations differ by roundings where station equations are in between
+constexpr double sameStation = 1e-8; // behind station equations, stations differ by rounding
 }
 
 // One surface

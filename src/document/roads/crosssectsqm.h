@@ -7,24 +7,25 @@ class AlignmentQM;
 class NDCModel;
 class CrossSectsQM;
 
-/// A surface across the alignment at one station.
+/// The line of a surface in one cross-section.
 class CrossSectSurfQM : public CrossSectSurf {
 public:
     explicit CrossSectSurfQM(Object *parent = nullptr) : CrossSectSurf(parent) { }
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CrossSectSurfQM>(); }
 
-    /// How lists name it: its name, and its description in brackets when it has one.
+    /// Returns the name for lists: that of the surface, and its description in brackets if there is one.
     QString label() const;
-    /// The place of a pair on the ground. The extra offset goes to the right, or with `outward` away from the centre.
+    /// Returns the position in space of a pair of offset and elevation, or nullopt. `extraOffset` is added to the right
+    /// or, with `outward`, away from the centre.
     std::optional<PntXYZ> SectionPoint(int index, double extraOffset = 0, bool outward = true) const;
-    /// The line in space, into a segment of the map.
+    /// Draws the line at its place in space, into a segment of the map.
     void DrawSection(NDCModel &model, quint32 segment) const;
-    /// Offset against elevation, into a segment of the section view.
+    /// Draws elevations against offsets, into a segment of the section view.
     void DrawSectionView(NDCModel &model, quint32 segment, double exaggeration) const;
 
     void getHUDInfo(QString &info) const override;
 
-    /// Of a section that was built from a road template, in percent.
+    /// The slopes beside the road, in percent, for a section that was built from a road template.
     struct SideSlopes {
         double cutSlope = undefined;
         double fillSlope = undefined;
@@ -40,22 +41,22 @@ public:
     ChildList<CrossSectSurfQM> Surfaces() const { return childList<CrossSectSurfQM>(); }
     CrossSectSurfQM *FindSurface(const QString &label) const;
     const AlignmentQM *alignment() const;
-    /// What the surveyor reads; the attribute sta is the internal station.
+    /// Returns the station that the surveyor reads. The attribute sta is the internal station.
     double station() const;
 
     void getHUDInfo(QString &info) const override;
 };
 
-/// The sections of an alignment. They are asked for by the stations that the surveyor reads.
+/// The cross-sections of an alignment. They are found by the stations that the surveyor reads.
 class CrossSectsQM : public CrossSects {
 public:
     explicit CrossSectsQM(Object *parent = nullptr) : CrossSects(parent) { }
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<CrossSectsQM>(); }
 
     ChildList<CrossSectQM> CrossSectList() const { return childList<CrossSectQM>(); }
-    /// The section at exactly this station, or null.
+    /// Returns the section at exactly this station, or nullptr.
     CrossSectQM *FindAtStation(double station) const;
-    /// The next one along the alignment, and the one before.
+    /// Returns the next section along the alignment, or nullptr; PreviousStation() returns the one before.
     CrossSectQM *NextStation(double station) const;
     CrossSectQM *PreviousStation(double station) const;
 

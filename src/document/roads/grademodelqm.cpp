@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double stepMetres = 5; // along curves
+constexpr double stepMetres = 5; // between the cross lines of strips
 constexpr int firstLeftColour = 23, firstRightColour = 33;
 const QString builtSurfaceDescription = QStringLiteral("template");
 
@@ -20,11 +20,12 @@ double stepFor(const Object &object)
     return units ? units->ConvertDistance(stepMetres, unit::Metre, unit::Display) : stepMetres;
 }
 
-/// Distances at which strips of a zone begin and end: its own ends, the joints between them, and steps along curves.
+/// Returns the distances at which the strip of a zone is divided: the zone's ends, the joints of the road's elements,
+/// and steps in between.
 std::vector<double> stationsAlong(const AlignmentGeometry &line, double from, double to, double step)
 {
     from = std::max(from, 0.0);
-    to = std::fmin(to, line.length()); // a zone without an end runs to the road's
+    to = std::fmin(to, line.length()); // a zone without an end reaches to the end of the road
     std::vector<double> places;
     if (!(from < to))
         return places;
@@ -42,7 +43,8 @@ std::vector<double> stationsAlong(const AlignmentGeometry &line, double from, do
     return places;
 }
 
-/// The strips of a road that the zones belong to, from 1. A zone that begins where another ends continues its strip.
+/// Returns the strip of the road to which each zone belongs, from 1. A zone that begins where another one ends
+/// continues its strip.
 std::vector<int> stripsOf(const std::vector<Zone *> &zones)
 {
     const auto isSame = [](double a, double b) { return std::abs(a - b) <= 0.0001; };
@@ -263,7 +265,8 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
     section->takeChild(section->FindSurface(surface->label()));
     built.surface = section->Surfaces().append(std::move(surface));
     PntList2D *pairs = built.surface->getPntList2D().append(std::make_unique<PntList2D>());
-    // Left of the centre from outside in, then to the right: a kerb's foot and top keep their order.
+    // The corners are ordered from the left edge to the right one. They are not sorted by offset, so that the foot and
+    // top of a kerb keep their order.
     struct Corner {
         CrossSectSurf::Pair pair;
         int strip;
@@ -281,7 +284,7 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
                 const bool addsNothing
                     = edge.outerOffset == edge.innerOffset && edge.vertical.outer == edge.vertical.inner;
                 if (addsNothing && edge.zone->getWidthAtSta(internal) > 0)
-                    continue; // another begins where it ends
+                    continue; // the zone ends here, and another one begins
                 if (const auto slopes = edge.zone->getCutFillAtSta(internal))
                     (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes)
                         = {slopes->cutSlope, slopes->fillSlope};

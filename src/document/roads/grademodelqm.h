@@ -3,13 +3,14 @@
 #include "datamodel/roads/grademodel.h"
 #include "document/roads/alignmentqm.h"
 
-/// The line of an alignment with the elevations of its current profile: what road templates hang on.
+/// The line of an alignment with the elevations of its current profile. Road templates are applied to it.
 class RoadLine {
 public:
     explicit RoadLine(const AlignmentQM &alignment);
 
     const AlignmentGeometry &line() const { return m_line; }
-    /// Without a profile, or where it has none, the elevation is undefined. Nothing off the alignment.
+    /// Returns the point at this distance and offset, or nullopt beyond the alignment. The elevation is that of the
+    /// profile, and undefined without one.
     std::optional<PntXYZ> placeAt(double distance, double offset) const;
 
 private:
@@ -17,18 +18,18 @@ private:
     ProfileGeometry m_profile;
 };
 
-/// The zones of one side of a road template. A set for both sides counts for each of them.
+/// The zones of a road template for one side, or for both sides alike.
 class ZonesQM : public Zones {
 public:
     explicit ZonesQM(Object *parent = nullptr) : Zones(parent) { }
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<ZonesQM>(); }
 
-    /// -1 left, 1 right; both for a set of both sides.
+    /// Returns -1 for the left side and 1 for the right side, or both.
     std::vector<int> sides() const;
-    /// Strips along the alignment; in space when `threeD`, else flat.
+    /// Draws the zones as strips along the alignment: in space with `threeD`, otherwise flat.
     void BuildGraphics(NDCModel &model, const RoadLine &road, bool threeD, bool facesOn, double step);
     void ResetGraphics(NDCModel &model);
-    /// Offset against height above the hinge, into a segment of the section view.
+    /// Draws heights above the hinge against offsets, into a segment of the section view.
     void DrawSection(NDCModel &model, quint32 segment, Station internal, double baseElevation, double scale) const;
 
 private:
@@ -40,34 +41,36 @@ class GradeSurfaceQM : public GradeSurface {
 public:
     explicit GradeSurfaceQM(Object *parent = nullptr) : GradeSurface(parent) { }
     std::unique_ptr<Object> newOfSameClass() const override { return std::make_unique<GradeSurfaceQM>(); }
-    /// Attributes, start and zones of another template.
+    /// Takes over attributes, start and zones of another template.
     void CopyFrom(const GradeSurface &other) { Copy(other); }
 
     ChildList<ZonesQM> zoneSets() const { return childList<ZonesQM>(); }
-    /// The one that it names, or null.
+    /// Returns the alignment that the template names, or nullptr.
     AlignmentQM *alignment() const;
 
     void BuildGraphics(NDCModel &model, bool threeD, bool facesOn);
     void ResetZones(NDCModel &model);
 
-    // The template at a station that the surveyor reads, or without one as each zone begins.
+    // The extents of the template's section at a station. Stations are those that the surveyor reads; without one, each
+    // zone is taken as it begins.
     struct Extents {
         double left = undefined, right = undefined, lowest = undefined, highest = undefined;
     };
     Extents ComputeSectionExtents(std::optional<double> station) const;
     void DrawSectionAtStation(NDCModel &model, quint32 segment, std::optional<double> station, double scale = 1) const;
 
-    /// The template as a section surface at a station, in a section of its own. With `addToSet` the alignment keeps
-    /// it, in place of the one that this template gave there before.
+    /// The template as a section surface at one station.
     struct BuiltSection {
-        CrossSectSurfQM *surface = nullptr; // null without an alignment, or beside it
-        std::unique_ptr<CrossSectQM> section; // a new one that was not added to the alignment; holds the surface then
-        /// Of each point of the surface, the strip of the road that ends there: above 0 on the right, below on the
-        /// left, 0 at the centre. It stays the same along the road, also where other strips begin or end.
+        CrossSectSurfQM *surface = nullptr; // nullptr without an alignment, or beyond its ends
+        std::unique_ptr<CrossSectQM> section; // the section that owns the surface, unless it is one of the alignment's
+        /// For each point of the surface: the strip of the road that ends there, positive on the right, negative on the
+        /// left, 0 at the centre. A strip has the same number along the whole road, even where others begin or end.
         std::vector<int> strips;
     };
+    /// Builds the section surface at a station. With `addToSet`, the surface becomes part of the alignment's
+    /// cross-sections, in place of an earlier one from this template.
     BuiltSection BuildCrossSection(double station, bool addToSet);
-    /// At a distance along the alignment, which tells repeated stations apart.
+    /// The same at a distance along the alignment, which is unambiguous even where stations repeat.
     BuiltSection buildSectionAt(double distance, bool addToSet = false);
 
 private:

@@ -2,8 +2,8 @@
 
 #include <QStringList>
 
-/// The name under which a list shows something: the first candidate that isn't empty, with a number when the list has
-/// it already. It is added to those that are taken.
+/// Returns the name under which a list shows something: the first candidate that is not empty, with a number if `taken`
+/// has it already. Adds the name to `taken`.
 inline QString takeListName(QStringList candidates, QStringList &taken)
 {
     candidates.removeAll(QString());
@@ -14,7 +14,7 @@ inline QString takeListName(QStringList candidates, QStringList &taken)
     return name;
 }
 
-/// Of a list of pairs of name and object.
+/// Returns the names in a list of pairs of name and object.
 template <class Named> QStringList namesOf(const Named &list)
 {
     QStringList names;

@@ -15,7 +15,7 @@ struct Stretch {
     double from, to; // distances
 };
 
-/// The curves of a profile and the straight grades between them.
+/// Returns the curves of a profile and the straight grades between them.
 std::vector<Stretch> stretchesOf(const ProfileGeometry &profile)
 {
     std::vector<Stretch> all;
@@ -114,7 +114,7 @@ void ProfAlignQM::DrawProfile(NDCModel &model, quint32 segment, double exaggerat
     model.InsertLine(axis, corner, {corner.x, extents.highest * exaggeration, 0});
 }
 
-/// Goes on to a distance along the line, by chords that cannot be told from its arcs.
+/// Continues the line to the distance `to`, by chords so close to its arcs that no difference is visible.
 static void subdivide(std::vector<PntXYZ> &places, double from, double to,
     const std::function<std::optional<PntXYZ>(double distance)> &placeAt)
 {
@@ -125,7 +125,7 @@ static void subdivide(std::vector<PntXYZ> &places, double from, double to,
         return place && dist(*place, {std::lerp(start->x, end->x, share), std::lerp(start->y, end->y, share)}) > unseen;
     };
     if (start && end && to - from > shortest
-        && (leavesChord(0.5) || leavesChord(0.25))) { // an S is in its middle there
+        && (leavesChord(0.5) || leavesChord(0.25))) { // an S-shaped line may cross the chord in the middle
         subdivide(places, from, (from + to) / 2, placeAt);
         subdivide(places, (from + to) / 2, to, placeAt);
     } else if (end) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Chains and single points that refer to the design's own points are none of the project's.
+/// Visits the road's references to survey points. Chains that refer to the design's own points are left out.
 template <class OnPoint, class OnChain>
 void visitReferences(const AlignmentQM &road, const OnPoint &onPoint, const OnChain &onChain)
 {
@@ -26,7 +26,8 @@ void visitReferences(const AlignmentQM &road, const OnPoint &onPoint, const OnCh
     }
 }
 
-/// A chain passes over a missing point, and so changes its length. Other elements may know theirs without their points.
+/// Returns the names of the points on which the element's length depends. A chain skips a missing point and gets
+/// another length; other elements may know their length without their points.
 std::vector<QString> namesBehindLength(const CoordGeomType &element)
 {
     if (const auto *chain = dynamic_cast<const Chain *>(&element))
@@ -58,7 +59,7 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
         road,
         [&](PointType &point) {
             if (point.getPntRef() == oldName)
-                point.setStoredPntRef(newName); // keeps coordinates that stand beside the name
+                point.setStoredPntRef(newName); // keeps coordinates that are stored beside the name
         },
         [&](Chain &chain) {
             std::vector<QString> names = chain.pointRefs();
@@ -74,7 +75,7 @@ void moveWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to)
     if (!first || !start || !first->getStart() || first->getStart()->getPntRef() != start->getPntRef()
         || surveyPointsOf(road) != QSet{start->getPntRef()})
         return;
-    setPlanPlace(*first->getStart(), from); // which has moved already
+    setPlanPlace(*first->getStart(), from); // back to where it was, since it has moved with the point
     road.RotateElementsFrom(first, from, to, 0);
     first->getStart()->setPntRef(start->getPntRef());
 }

@@ -6,18 +6,19 @@
 class AlignmentQM;
 struct PntXYZ;
 
-// A road may run through survey points of the project, which it knows by name.
+// Returns the names of the project's survey points that the road runs through.
 
 QSet<QString> surveyPointsOf(const AlignmentQM &road);
-/// After a point got another name.
+/// Updates the road after a point was renamed.
 void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString &newName);
-/// After its start point moved from there. A road whose first line begins at that point, and that runs through no other
-/// one, is carried along as a whole: its lengths and directions were given.
+/// Moves the whole road after its start point has moved. Does this only if the first line begins at that point and the
+/// road runs through no other survey point: its lengths and directions are then part of the design, and stay.
 void moveWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to);
-/// After such points moved: lengths, directions and stations as they are now.
+/// Recomputes lengths, directions and stations after survey points of the road have moved.
 void recomputeGeometry(AlignmentQM &road);
-/// The name of a point that the centre line needs to count its stations, and that is no longer there; else empty.
+/// Returns the name of a missing point that is needed to compute the stations of the centre line; empty if there is
+/// none.
 QString missingPointOf(const AlignmentQM &road);
 
-/// The road runs through some of these points, but not as a whole: when they move together, the rest of it stays.
+/// Returns whether the road runs through some of these points, but would not move as a whole with them.
 bool isPartlyTiedTo(const AlignmentQM &road, const QStringList &points);

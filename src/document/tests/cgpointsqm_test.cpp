@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Trees have a look of their own and stay out of surfaces.
+/// Rules in which trees have a style of their own and stay out of surfaces.
 struct Trees : PointRules {
     scene::Key treeStyle = 0;
     bool hasFeature(const QString &code) const override { return code == "TREE"; }
@@ -100,7 +100,7 @@ TEST_F(PointSet, ADroppedStepLeavesEverythingAsItWas)
 
 TEST_F(PointSet, APointIsWhereItWillBeAfterTheNextOpening)
 {
-    // The triangles over points on a circle turn with the last bit of a coordinate.
+    // How points on a circle are joined to triangles may depend on the last bit of a coordinate.
     constexpr int count = 300;
     const auto name = [](int i) { return QStringLiteral("A%1").arg(i); };
     set->beginStep();
@@ -135,7 +135,7 @@ TEST_F(PointSet, APointIsWhereItWillBeAfterTheNextOpening)
 
 TEST_F(PointSet, IsLoadedByNameWhateverTheOrderInTheFile)
 {
-    constexpr int count = 3000; // several threads read so many
+    constexpr int count = 3000; // enough to be read by several threads
     const auto name = [](int i) { return (i % 3 ? QStringLiteral("%1") : QStringLiteral("Ä%1")).arg(i * 977 % count); };
     set->beginStep();
     set->beginBulkAdd(count);

@@ -42,7 +42,7 @@ QByteArray xmlOf(const Object &object)
     return xml;
 }
 
-/// The content of a document without its header.
+/// Returns the document as XML, without its header.
 QByteArray contentOf(const LXDocQM &document)
 {
     const QByteArray xml = xmlOf(document);
@@ -172,7 +172,7 @@ TEST(LandXML, NamesOfAnyKindSurvive)
 
 TEST(LandXML, BrokenFilesNameTheLineAndChangeNothing)
 {
-    const QByteArray start = head + metres; // three lines; what follows stands on the fourth
+    const QByteArray start = head + metres; // three lines, so that the rest begins on the fourth
     QByteArray deep = start;
     for (int i = 0; i < 100000; ++i)
         deep += "<Parcels>";

@@ -1,4 +1,4 @@
-// Roads as files tell them. The expected places come from roadvalues.py, which knows nothing of this program.
+// Roads read from files. The expected positions come from roadvalues.py, which shares no code with this program.
 #include "document/landxml.h"
 #include "document/roads/alignmentqm.h"
 #include "document/roads/coordgeomqm.h"
@@ -33,7 +33,7 @@ bool isNear(double one, double other) { return isDefined(one) ? std::abs(one - o
 
 } // namespace
 
-/// With ROAD_XML and ROAD_CSV in the environment another file is compared.
+/// Set ROAD_XML and ROAD_CSV in the environment to check another file.
 TEST_F(Design, AgreesWithTheFileToATenthOfAMillimetre)
 {
     const QString road = qEnvironmentVariable("ROAD_XML"),
@@ -75,7 +75,7 @@ TEST_F(Design, AgreesWithTheFileToATenthOfAMillimetre)
 
         const auto back = alignment->StationOffsetOfPoint({number(row[4]), number(row[5])});
         ASSERT_TRUE(back);
-        // Inside a sharp bend another part of the road can be nearer.
+        // On the inner side of a sharp bend, another part of the road may be nearer.
         if (std::abs(back->offset) > std::abs(offset) - 0.0001) {
             EXPECT_TRUE(isNear(back->station, station) && isNear(back->offset, offset))
                 << back->station << ' ' << back->offset;
@@ -107,7 +107,8 @@ TEST_F(Design, SectionsAreFoundByTheStationsThatTheSurveyorReads)
     EXPECT_FALSE(surface->SectionPoint(5));
 }
 
-// At a quarter and three quarters of the zones' length; the grade falls by 5.2 % from 419.7 at 1180.
+// Stations at a quarter and at three quarters of the zones' length. The profile falls by 5.2 % from 419.7 at station
+// 1180.
 TEST_F(Design, ATemplateBecomesASection)
 {
     GradeSurfaceQM *road = document.gradeModels().first()->childList<GradeSurfaceQM>().first();
@@ -174,7 +175,7 @@ TEST_F(Design, ANamedBendIsTakenOut)
     EXPECT_LT(dist(*axis.PointAtStation(7600), before), 0.0001) << "as the file has it";
     EXPECT_NEAR(dynamic_cast<Line *>(axis.ElementAt(8))->getStaStart(), 7475, 1e-6);
 
-    // Directions around north: 359.99999996 against 0 is no bend.
+    // Directions on both sides of north, such as 359.99999996 and 0, make no bend.
     AlignmentQM *north = AlignmentQM::CreateCoordGeom(*document.alignments().first(), "north");
     const segment_pnt figure[] = {
         {.point = Pnt(0, 0)}, {.point = Pnt(-1e-9, 100)}, {.point = Pnt(50, 100), .kind = 1}, {.point = Pnt(100, 100)}};

@@ -115,9 +115,9 @@ public:
     [[nodiscard]] std::optional<Failure> AddOrReplacePoints(
         const std::vector<PointToStore> &points, const RawRecords &records);
     [[nodiscard]] std::optional<Failure> AddOrReplacePoints(const std::vector<PointToStore> &points);
-    /// The points for StorePoints(), which stores any number as one step, such as those of a file. Each call returns
-    /// the next point and adds its records; nullopt ends the step. All other changes are refused until then.
+    /// Returns the next point for StorePoints() and adds its records; nullopt if there are no more.
     using PointSupply = std::function<std::optional<PointToStore>(RawRecords &records)>;
+    /// Stores any number of points as one step, such as those of a file. All other changes are refused meanwhile.
     [[nodiscard]] std::optional<Failure> StorePoints(const PointSupply &next, qsizetype expected = 0);
     [[nodiscard]] std::optional<Failure> RenamePoint(const QString &oldName, const QString &newName);
     /// Deletes the point. With `warn`, the surveyor is asked first if it is the station or the backsight. Returns false

@@ -117,9 +117,9 @@ public:
     RawReplay newReplay(ReplayMode mode, PositionConverter *positions = nullptr) const;
     [[nodiscard]] std::optional<Failure> readInto(RawReplay &replay, const RawRecords *coming = nullptr) const;
 
-    /// Receives each record with its line, counted from 1; a damaged record comes as it stands in the file.
-    /// readRecords() skips the records that begin before byte `from`.
+    /// Receives a record with its line, counted from 1. A damaged record comes as it stands in the file.
     using Reader = std::function<void(qint64 line, QByteArrayView record, bool isDamaged)>;
+    /// Passes all records to the reader, except those that begin before byte `from`.
     [[nodiscard]] std::optional<Failure> readRecords(const Reader &reader, qint64 from = 0) const;
     qint64 size() const { return m_file.size(); }
 

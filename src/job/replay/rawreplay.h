@@ -122,9 +122,9 @@ public:
     /// Returns whether the records must be read once more: adjusted places, for example, also move what was observed
     /// before.
     bool needsAnotherPass() const;
-    /// Receives the points from finish() one by one. Without it, they are all in the result, where a million of them
-    /// need as much memory as the project.
     using PointUse = std::function<void(const ReplayedPoint &point)>;
+    /// Ends the replay and returns its result. With `use`, the points go there one by one and not into the result,
+    /// where a million of them need as much memory as the project.
     ReplayResult finish(const PointUse &use = {});
     /// Returns the job's state by the records read so far.
     const JobState &state() const { return m_state; }
