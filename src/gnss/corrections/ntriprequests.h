@@ -40,7 +40,7 @@ std::optional<MarkedBytes> BuildNtripServerRequest(const QString &mountpoint, co
 std::optional<MarkedBytes> BuildBuiltInServerRequest(const QString &mountpoint, const CorrectionServices &services);
 std::optional<MarkedBytes> BuildUidSentence(const QString &user, const QString &password);
 
-/// What a GGA message tells a caster about the rover.
+/// What a GGA sentence tells a caster about the rover.
 struct RoverPosition {
     G2DataPosGeod geodetic;
     int solutionType = SOLUTION_NONE;

@@ -38,7 +38,7 @@ enum SatelliteSystem {
 
 inline constexpr double unknownSpeed = -99.0; // speed or course not known
 inline constexpr double noCorrections = -1.0; // CorrectionAge while there are no corrections
-// Start of GPS time; also stands for an unknown time.
+/// Start of GPS time; also stands for an unknown time.
 inline const QDateTime gpsTimeOrigin{QDate(1980, 1, 6), QTime(0, 0), Qt::UTC};
 
 /// A geodetic position in degrees and metres. The sigmas are standard deviations in metres to the north, east and up.
@@ -101,7 +101,7 @@ struct G2DataHardware {
 };
 
 struct G2DataSatellite {
-    int Number = 0; // GPS 1 to 32, SBAS 120 to 151, GLONASS slot 1 to 32
+    int Number = 0; // GPS 1 to 32, SBAS 120 to 151, GLONASS 1 to 32 or, from NMEA, 65 to 96
     int Azimuth = 0;
     int Elevation = 0;
     std::array<double, 6> SNR{}; // signal-to-noise ratio of each signal in dB-Hz; 0 if none
@@ -131,7 +131,7 @@ struct G2DataSatelliteList {
     void AddSatellite(const G2DataSatellite &satellite) { List.push_back(satellite); }
     void ClearUsedFlags();
     void SetUsedFlag(int number, int used);
-    /// Sets the system of each satellite from its number in NMEA messages: 1 to 32 GPS, 33 to 64 SBAS, 65 to 96
+    /// Sets the system of each satellite from its number in NMEA sentences: 1 to 32 GPS, 33 to 64 SBAS, 65 to 96
     /// GLONASS. SBAS and GLONASS numbers are converted to those of G2DataSatellite.
     void AssignSystemsByNumber();
     void SortBySystemAndPrn();

@@ -23,7 +23,7 @@ enum class Trait {
     NamesRinexLogs,
     NetworkTypes, // requests a certain type of network corrections
     OmniStar,
-    PlainNmea, // sends NMEA messages and takes no commands
+    PlainNmea, // sends NMEA sentences and takes no commands
     PortSetup, // can set up its port towards the handheld
     PreciseLBand,
     RadioAntennas, // its radio has an internal and an external antenna

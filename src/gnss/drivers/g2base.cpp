@@ -13,7 +13,7 @@ constexpr int anyBaud[] = {115200, 57600, 38400, 19200, 9600, 4800};
 constexpr int graceMs = 1000;
 constexpr int readingMs = 2000;
 constexpr int positionComesMs = 10000;
-constexpr int linkShowsMs = 3000; // a working correction link shows in the solution within this time
+constexpr int linkShowsMs = 3000; // within this time, a working correction link shows in the solution
 
 } // namespace
 
@@ -51,7 +51,8 @@ G2Verdict G2Base::ConnectReceiver()
 {
     Port.ClearInterrupt();
     m_state.Measures
-        = m_setup.InstrumentType != InstrumentKind::GnssReference; // which may go on with what it did before
+        // A base may still report a position that it was given earlier.
+        = m_setup.InstrumentType != InstrumentKind::GnssReference;
     m_state.Given.reset();
     m_epochClock = {};
     G2Verdict verdict = openPort();
@@ -81,14 +82,14 @@ G2Verdict G2Base::Prepare()
 {
     const int chosen = m_state.SelectedConstellations;
     Port.SetInactivityReporting(false);
-    const G2Verdict initialised = Initialise(); // with all systems that it has
+    const G2Verdict initialised = Initialise(); // selects all satellite systems
     Port.SetInactivityReporting(true);
     const bool isOtherChoice = m_isConnected && std::exchange(m_state.SelectedConstellations, chosen) != chosen;
     if (!isAccepted(initialised))
         return initialised;
     if (isOtherChoice && SetConstellations(chosen) == G2Verdict::NoAnswer)
         return G2Verdict::NoAnswer;
-    // A family without these starts by itself.
+    // Families without these operations start by themselves.
     const auto hasFailed = [](G2Verdict step) { return !isAccepted(step) && step != G2Verdict::NotSupported; };
     const bool isRover = m_setup.InstrumentType == InstrumentKind::GnssRover;
     if (const G2Verdict started = isRover ? StartRover(-1) : G2Verdict::Accepted; hasFailed(started))
@@ -123,7 +124,7 @@ G2Verdict G2Base::BecomeRover()
         PublishState();
     } else if (m_state.Given) {
         m_state.Given->IsUncertain = true;
-        SetLinkState(LinkIsSetUp); // so that it can be closed once more
+        SetLinkState(LinkIsSetUp); // so that it can be closed again
     }
     return verdict;
 }
@@ -188,7 +189,7 @@ G2Verdict G2Base::searchBaud()
         if (wanted && wanted != baud) {
             Progress(CLoadStr(text::SettingBaud).arg(wanted));
             if (isAccepted(SetPortBaud(wanted))) {
-                // From here on the receiver speaks at the new speed only.
+                // From now on the receiver uses the new speed only.
                 m_state.FoundBaud = wanted;
                 const auto failure = Port.OpenPort(wanted, settings.DataBits, settings.StopBits, settings.Parity);
                 if (failure || !isAccepted(Identify())) {
@@ -284,14 +285,14 @@ void G2Base::takeMessages(const Deadline &deadline, const std::function<bool()> 
 void G2Base::ProcessMessages(int timeoutMs)
 {
     processMessagesOnce(timeoutMs);
-    if (m_needsPreparation && !m_state.Given) // a base that was started may still work
+    if (m_needsPreparation && !m_state.Given) // a base that was started may still be working
         Prepare();
     DoDeferredWork();
 }
 
 void G2Base::processMessagesOnce(int timeoutMs)
 {
-    // Polling waits while a command is on its way, with all its attempts.
+    // No polling while a command awaits its answer, not even between attempts.
     int wait = m_isSending ? timeoutMs : std::min(timeoutMs, untilPollMs());
     if (m_sincePosition.isValid())
         wait = std::min<int>(wait, int(std::max<qint64>(0, LongestWithoutPositionMs - m_sincePosition.elapsed()) + 1));
@@ -323,7 +324,7 @@ void G2Base::handle(const PortMessage &message)
     }
     if (!m_state.Responding) {
         m_state.Responding = true;
-        m_needsPreparation |= !m_pollCommands.empty(); // one that sends by itself was not switched off
+        m_needsPreparation |= !m_pollCommands.empty(); // one that sends without being polled was not switched off
         if (m_state.Given)
             m_state.Given->IsUncertain |= m_needsPreparation;
         PublishState();
@@ -367,7 +368,7 @@ void G2Base::sendPollCommands()
 void G2Base::PublishData(bool isNewPosition)
 {
     if (isNewPosition && m_needsPreparation && !m_state.Given && WorkingData.Position.SolutionType > SOLUTION_NONE)
-        return; // it may be the position of another point of the antenna
+        return; // it may refer to another point of the antenna
     if (isNewPosition) {
         WorkingData.Position.IsMeasured = m_state.Measures && !std::exchange(m_hasOldPosition, false);
         WorkingData.Position.MeasuredAtMs = m_epochClock.measuredAtMs(WorkingData.Position.Time, EpochClock::nowMs());
@@ -443,7 +444,7 @@ void G2Base::SetLinkState(int linkState)
 
 G2Verdict G2Base::StartRawLogging(const QString &name, int rate, int option)
 {
-    m_state.CurrentLogFile = name; // unless the receiver names the file itself
+    m_state.CurrentLogFile = name; // replaced if the receiver chooses the name itself
     const G2Verdict verdict = StartLogging(name, rate, option);
     m_state.LoggingState = isAccepted(verdict) ? 2 : 1;
     m_state.CurrentLogFile = isAccepted(verdict) ? m_state.CurrentLogFile : QString();
@@ -511,7 +512,7 @@ G2Verdict G2Base::SendTerminalLine(const QByteArray &line) { return SendRaw(QByt
 G2Verdict G2Base::CloseTerminal()
 {
     m_terminal.reset();
-    StopOutput(); // of whatever the surveyor switched on
-    StartOutput(); // some families count stops and starts
+    StopOutput(); // stops what the surveyor may have started
+    StartOutput(); // twice, because some families count stops and starts
     return StartOutput();
 }

@@ -2,9 +2,9 @@
 
 #include "gnss/drivers/g2base.h"
 
-/// While it lives, the driver talks to a device behind the receiver's port: a modem, a radio, a power board.
-/// Corrections are dropped and nothing is polled meanwhile, as both would reach that device. Everything is put back on
-/// every way out, also after a cancel.
+/// Connects the driver to a device behind the receiver's port, such as a modem, a radio or a power board, while this
+/// object exists. Meanwhile corrections are dropped and polling stops, because both would reach the device. The
+/// destructor restores everything, also after a cancel.
 ///     const G2Bridge modem(*this, {.enter = [this] { return SendCommand("bridge on\r"); },
 ///                                  .leave = [this] { SendCommand("+++"); }, .parse = parseModemReply});
 ///     if (!isAccepted(modem.verdict()))
@@ -12,9 +12,9 @@
 class G2Bridge {
 public:
     struct DeviceAccess {
-        std::function<G2Verdict()> enter = {}; // the answers to both are read as the receiver's
-        std::function<void()> leave = {}; // left out when the receiver refused to enter
-        G2Base::Parser parse = {}; // takes the place of ParseMessage
+        std::function<G2Verdict()> enter = {}; // answers to `enter` and `leave` are parsed as the receiver's
+        std::function<void()> leave = {}; // not called if the receiver refused to enter
+        G2Base::Parser parse = {}; // used instead of ParseMessage()
         std::optional<int> framing = {};
         std::optional<QByteArray> terminators = {};
     };
@@ -24,7 +24,7 @@ public:
     G2Bridge(const G2Bridge &) = delete;
     G2Bridge &operator=(const G2Bridge &) = delete;
 
-    /// Of entering.
+    /// Returns the outcome of `enter`.
     G2Verdict verdict() const { return m_verdict; }
 
 private:
@@ -32,7 +32,7 @@ private:
     std::function<void()> m_leave;
     G2Verdict m_verdict = G2Verdict::Accepted;
 
-    // As it was before
+    // State to be restored
     G2Base::Parser m_parser;
     int m_framing;
     int m_framingPauseMs;

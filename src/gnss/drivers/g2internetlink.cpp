@@ -16,7 +16,7 @@ G2Verdict G2Base::SetupInternetLink()
         return Internet.ConnectAndWait(InternetKind::NetworkClient);
     case InternetKind::NtripClient:
         return RequestInternetSourceTable();
-    case InternetKind::NtripServer: // a base keeps its mountpoint in the place of the user name
+    case InternetKind::NtripServer: // a base stores its mountpoint as the user name
         Internet.SetNtripServer({caster.NTRIPIPAddress, caster.NTRIPPort, caster.NTRIPUsername, caster.NTRIPPassword});
         return Internet.ConnectAndWait(InternetKind::NtripServer);
     }

@@ -14,7 +14,7 @@ void stopOutput(G2Base &driver)
 
 } // namespace
 
-/// Keeps what the driver published last, and turns its reports into the receiver's signals.
+/// Stores the data and state that the driver published last, and turns its reports into signals of the receiver.
 class G2Receiver::Worker : public G2DriverHost {
 public:
     Worker(G2Receiver &receiver, std::unique_ptr<G2Base> driver) : m_receiver(receiver), m_state(driver->State())
@@ -31,7 +31,7 @@ public:
     int request(Operation operation)
     {
         const auto run = [this, operation](G2Base &driver) {
-            m_message.clear(); // of work between requests
+            m_message.clear(); // it may be left over from work between requests
             const G2Verdict verdict = operation(driver);
             stateChanged(driver.State());
             return G2Result{.Verdict = verdict, .Message = std::exchange(m_message, {})};
@@ -93,9 +93,9 @@ private:
     bool isCancelled() override { return m_thread.isCancelled(); }
 
     G2Receiver &m_receiver;
-    QString m_message; // the driver's thread alone uses it
+    QString m_message; // used on the driver's thread only
 
-    mutable std::mutex m_mutex; // for the two below
+    mutable std::mutex m_mutex; // protects the next two members
     G2Data m_data;
     G2DriverState m_state;
 

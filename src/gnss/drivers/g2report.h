@@ -7,25 +7,26 @@
 struct ReceiverModelRecord;
 struct structProfileG2;
 
-/// Something that the surveyor must learn although nobody waits for the receiver.
+/// A message for the surveyor, who is not waiting for a request.
 struct G2Notice {
     QString title;
     QString text;
 };
 
-/// Puts values of the receiver into a profile. It runs on two threads, so it captures values only.
+/// Writes values from the receiver into a profile. It is called on two threads, so it must capture by value.
 using G2ProfileChange = std::function<void(structProfileG2 &)>;
 
-/// A message of the receiver while the terminal is open.
+/// A message received while the terminal is open.
 struct G2TerminalLine {
     QByteArray bytes;
 };
 
-/// Puts what the receiver has told of its equipment into its model's record; it runs on two threads likewise.
+/// Writes what the receiver has reported about its equipment into its model's record. It is called on two threads, so
+/// it must capture by value.
 using G2ModelChange = std::function<void(ReceiverModelRecord &)>;
 
-/// The surveyor is to hear that a command went unanswered.
+/// Asks for the warning sound: the receiver did not answer a command.
 struct G2Beep { };
 
-/// What a driver has for the rest of the program besides its data. An antenna has the receiver's own dimensions.
+/// What a driver reports besides data and state. A G2Antenna has the dimensions stored in the receiver.
 using G2Report = std::variant<G2Notice, G2ProfileChange, G2Antenna, G2TerminalLine, G2ModelChange, G2Beep>;

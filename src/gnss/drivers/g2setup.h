@@ -6,23 +6,24 @@
 #include "link/gpsserial.h"
 #include "link/instrumentclock.h"
 
-/// What a driver works with: copies, made when it is connected and again when the surveyor changes something.
+/// The settings for a driver: copies, made when connecting and after each change by the surveyor.
 struct G2Setup {
     structProfileG2 Profile;
     ReceiverModelRecord Model;
     std::optional<G2Antenna> Antenna;
     InstrumentKind InstrumentType = InstrumentKind::GnssRover;
-    bool SkipModemSetting = true; // give the receiver time to show that its correction link works already
+    bool SkipModemSetting = true; // give the receiver time to show that its correction link already works
     bool SwitchesBluetoothOff = false; // when the connection closes
     CorrectionServices Services;
-    QString DemoFile; // the recording that a demo profile plays
+    QString DemoFile; // recording to be played by a demo profile
     QString TraceFile;
     std::function<bool()> IsTraceWanted; // asked on the driver's thread
     CGPSSerial::PortNames PortNames; // asked on the driver's thread
-    InstrumentClock Clock; // of pauses and of waits for an answer
+    InstrumentClock Clock; // for all pauses and timeouts
 
-    /// How a family's driver tells its models apart: this one, or a later one that works like it.
+    /// Returns whether the receiver is this model, or a later one that its driver treats like it. Drivers distinguish
+    /// their models by this.
     bool is(quint32 model) const { return (Model.LikeModel ? Model.LikeModel : Profile.GNSSModel) == model; }
-    /// Metres; see AntennaHeightType.
+    /// In metres; `type` is an AntennaHeightType.
     double GetAntennaHeight(int type) const { return antennaHeight(Antenna, Profile.Antenna, type); }
 };

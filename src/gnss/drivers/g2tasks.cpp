@@ -6,7 +6,8 @@
 
 namespace {
 
-/// A base that was not heard to stop may go on sending its position, and telling it as its own.
+/// Reports a failure if a base did not confirm that it has stopped: it may continue to send its position, and to report
+/// it as measured.
 G2Verdict warnIfBaseMayRun(G2Base &driver, G2Verdict verdict)
 {
     if (verdict != G2Verdict::Cancelled && !isAccepted(verdict)
@@ -15,7 +16,7 @@ G2Verdict warnIfBaseMayRun(G2Base &driver, G2Verdict verdict)
     return verdict;
 }
 
-/// Lets the surveyor read that it worked.
+/// Shows for a second that the link is ready.
 G2Verdict done(G2Base &driver)
 {
     driver.Progress(CLoadStr(text::LinkReady));
@@ -48,7 +49,7 @@ G2Task g2tasks::setUpCorrectionLink(const G2LinkRequest &request)
                 return verdict;
             }
             driver.ClearCorrection();
-            if (isRadio) // neither rover nor base was started
+            if (isRadio) // a radio's task starts neither a rover nor a base
                 driver.SetLinkState(linkBefore);
             else if (driver.Setup().Profile.CorrectionMode == LinkNone)
                 driver.SetLinkState(LinkIsClosed);
@@ -71,10 +72,10 @@ G2Task g2tasks::queryLogging()
 G2Task g2tasks::queryReceiverInfo()
 {
     return {CLoadStr(text::ReceiverInformationTitle), CLoadStr(text::AskingReceiver), {}, [](G2Base &driver) {
-                constexpr int answersTakeMs = 2000; // they come one by one
+                constexpr int answersTakeMs = 2000; // the answers arrive one by one
                 const G2Verdict verdict = driver.QueryReceiverInfo();
                 if (verdict == G2Verdict::NotSupported)
-                    return G2Verdict::Accepted; // there is only the model to show
+                    return G2Verdict::Accepted; // only the model can be shown
                 return driver.Pause(answersTakeMs) ? verdict : G2Verdict::Cancelled;
             }};
 }

@@ -155,7 +155,7 @@ QDateTime ParseNmeaDateTime(QByteArrayView date, QByteArrayView time, QDate toda
     for (qsizetype at = 7, unit = 100; unit > 0 && at < time.size() && time[at] >= '0' && time[at] <= '9';
          ++at, unit /= 10)
         milliseconds += int(unit) * (time[at] - '0');
-    const QDateTime midnight(valid, QTime(0, 0), Qt::UTC); // a leap second is the next day's first
+    const QDateTime midnight(valid, QTime(0, 0), Qt::UTC); // a leap second becomes the first second of the next day
     return midnight.addSecs(seconds).addMSecs(milliseconds);
 }
 

@@ -7,44 +7,46 @@
 #include <array>
 #include <optional>
 
-/// A text message cut at each comma, semicolon and asterisk that stands outside quotes and braces. Fields count from 1.
-/// Looks into the message, which must outlive it.
+/// Splits a text message at each comma, semicolon and asterisk outside quotes and braces. Fields count from 1. Refers
+/// to the message, which must outlive this object.
 class MessageFields {
 public:
     explicit MessageFields(QByteArrayView message);
 
     int CountFields() const { return m_count; }
-    /// Without the braces around it; empty when there is none.
+    /// Returns a field without the braces around it; empty if there is no such field.
     QByteArrayView GetField(int field) const
     {
         return field >= 1 && field <= std::min(m_count, most) ? m_fields[size_t(field - 1)] : QByteArrayView();
     }
-    /// Missing when the field is empty or no number.
+    /// nullopt if the field is empty or not a number.
     std::optional<double> GetFieldDouble(int field) const;
-    std::optional<int> GetFieldInt(int field) const; // its leading digits
+    std::optional<int> GetFieldInt(int field) const; // reads leading digits only
 
 private:
-    static constexpr int most = 128; // more are counted, but not kept
+    static constexpr int most = 128; // further fields are counted, but not stored
     std::array<QByteArrayView, most> m_fields;
     int m_count = 0;
 };
 
-/// A position sentence has all its fields and its check value. Some receivers put more fields between them.
+/// Returns whether a GGA sentence has all its fields and a checksum. Some receivers insert further fields before the
+/// checksum.
 inline bool isCompleteGga(const MessageFields &fields) { return fields.CountFields() >= 16; }
 
 std::optional<double> toNumber(QByteArrayView text);
 
-/// Appends "*", the check value and the line end to a sentence that begins with "$".
+/// Appends "*", the checksum and the line end to a sentence that begins with "$".
 void AppendNmeaChecksum(QByteArray &sentence);
-/// False when the message has a check value of a known kind and it is wrong.
+/// Returns false if the message has a checksum of a known kind, and it is wrong.
 bool ValidateMessageChecksum(QByteArrayView message);
 int ByteSum(QByteArrayView bytes); // modulo 256
-quint32 messageCrc32(QByteArrayView bytes); // polynomial 0xEDB88320, begins with 0, not inverted
+quint32 messageCrc32(QByteArrayView bytes); // CRC-32 with start value 0 and without the final inversion
 
-/// The date is ddmmyy, the time hhmmss; fractions of a second are dropped. What is missing or impossible in the date
-/// is today's. Both are UTC.
+/// Parses a UTC date (ddmmyy) and time (hhmmss, with or without fractions of a second). Missing or impossible parts of
+/// the date are taken from `today`.
 QDateTime ParseNmeaDateTime(QByteArrayView date, QByteArrayView time, QDate today);
-/// Degrees of a field such as 4807.038 (48 degrees, 7.038 minutes); south and west are negative.
+/// Converts a field such as 4807.038 (48 degrees, 7.038 minutes) to degrees; south and west are negative. Returns
+/// nullopt if it is invalid.
 std::optional<double> ParseNmeaAngle(QByteArrayView angle, QByteArrayView hemisphere);
 
 QDateTime GpsTimeToDateTime(int week, quint32 secondsOfWeek);
@@ -54,7 +56,7 @@ struct GpsTime {
 };
 GpsTime GpsWeekAndSeconds(const QDateTime &time);
 
-/// Reads numbers out of a binary message. Beyond its end there are only zeros, and isComplete turns false.
+/// Reads numbers from a binary message. Beyond its end they are 0, and isComplete() becomes false.
 class MessageBytes {
 public:
     MessageBytes(QByteArrayView bytes, bool isBigEndian) : m_bytes(bytes), m_isBigEndian(isBigEndian) { }
@@ -65,7 +67,7 @@ public:
     qint32 GetInt32(int position) { return get<qint32>(position); }
     float GetFloat32(int position) { return get<float>(position); }
     double GetFloat64(int position) { return get<double>(position); }
-    QString GetString(int position, int length); // up to its first zero
+    QString GetString(int position, int length); // ends at the first zero byte
     bool isComplete() const { return m_isComplete; }
 
 private:
@@ -84,9 +86,9 @@ private:
     bool m_isComplete = true;
 };
 
-/// A datum shift that changes with time: metres, radians and a plain factor, and their change a year.
+/// A datum transformation that changes with time: metres, radians and a scale difference, and their changes per year.
 struct DatumShift {
-    double epoch = 2000; // of the values
+    double epoch = 2000; // year for which the values hold
     std::array<double, 3> translation{};
     std::array<double, 3> translationRate{};
     std::array<double, 3> rotation{};
@@ -94,6 +96,6 @@ struct DatumShift {
     double scale = 0;
     double scaleRate = 0;
 };
-/// An earth-centred position of that year in the other datum; reversed, back again.
+/// Transforms an earth-centred position of the given year to the other datum, or back if `reverse`.
 std::array<double, 3> TransformDatum(
     const DatumShift &shift, bool reverse, double year, const std::array<double, 3> &position);

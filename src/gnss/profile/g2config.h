@@ -97,6 +97,6 @@ private:
     int m_selectedRover = 0;
     int m_selectedReference = 0;
     bool m_viewDebug = false;
-    // Profile with a confirmed antenna height; a rover and a base may share a name.
+    /// Profile with a confirmed antenna height; a rover and a base may share a name.
     std::pair<InstrumentKind, QString> m_profileWithAntenna;
 };

@@ -64,7 +64,7 @@ private:
     G2 &m_gnss;
     const ReceiverModelRecord &m_model;
     structRawLoggingG2 &m_kept;
-    // The task of readState() fills it on the driver's thread.
+    /// The task of readState() fills it on the driver's thread.
     std::shared_ptr<Found> m_found = std::make_shared<Found>();
 };
 

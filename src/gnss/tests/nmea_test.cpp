@@ -205,7 +205,7 @@ TEST(Nmea, DamagedSentencesChangeNothing)
     EXPECT_EQ(receiver.data.Position.Geodetic, before);
     EXPECT_EQ(receiver.data.Position.Speed, 10.0);
 
-    // Messages without a checksum are accepted from a receiver that never sends any.
+    // Sentences without a checksum are accepted from a receiver that never sends any.
     Receiver plain;
     EXPECT_EQ(plain.takeRaw("$GPVTG,90.0,T,,M,19.4,N,36.0,K"), NmeaDecoder::Information);
 }
@@ -222,8 +222,8 @@ TEST(Nmea, OfSeveralPositionsWithOneTimeTheFirstCounts)
 
 TEST(Nmea, EachPositionHasTheDeviationsOfItsOwnEpoch)
 {
-    // "P2" is a fixed position at second 2, "A2" an autonomous one, "T2" a GST message of that second with a vertical
-    // deviation of 2 m, "E2" an empty GST message. `published` has the second and the vertical deviation of each
+    // "P2" is a fixed position at second 2, "A2" an autonomous one, "T2" a GST sentence of that second with a vertical
+    // deviation of 2 m, "E2" an empty GST sentence. `published` has the second and the vertical deviation of each
     // published position; 0.01 and 4 are estimates.
     const struct {
         const char *name;
@@ -280,7 +280,7 @@ TEST(Nmea, TheDateIsRightAroundMidnight)
     receiver.take("$GPZDA,235959.00,4,7,2014,00,00");
     receiver.take(gga("235959.00"));
     EXPECT_EQ(receiver.data.Position.Time, utc(4, 23, 59, 59));
-    receiver.take(gga("000000.00")); // before the ZDA message of the new day
+    receiver.take(gga("000000.00")); // before the ZDA sentence of the new day
     EXPECT_EQ(receiver.data.Position.Time, utc(5, 0, 0, 0));
     receiver.take("$GPZDA,000000.00,05,07,2014,00,00");
     receiver.take(gga("000001.00"));
@@ -302,7 +302,7 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
     receiver.take("$GQGSV,1,1,02,02,65,330,39,03,70,340,39"); // QZSS satellites, not the GPS satellites 2 and 3
 
     G2DataSatelliteList &satellites = receiver.data.Satellites;
-    EXPECT_EQ(satellites.SatellitesUsed, 4); // from the GGA message
+    EXPECT_EQ(satellites.SatellitesUsed, 4); // from the GGA sentence
     EXPECT_EQ(satellites.PDOP, 1.9);
     satellites.SortBySystemAndPrn();
     const struct {
@@ -329,7 +329,7 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
         EXPECT_EQ(satellite.Elevation, rows[i].elevation) << i;
     }
 
-    // A new epoch starts a new list; an incomplete series of GSV messages changes nothing.
+    // A new epoch starts a new list; an incomplete series of GSV sentences changes nothing.
     receiver.take("$GNGGA,123520,4807.038,N,01131.000,E,1,04,0.9,545.4,M,46.9,M,,");
     receiver.take("$GNGSA,A,3,12,,,,,,,,,,,,1.9,1.0,1.6,1");
     receiver.take("$GPGSV,3,1,05,03,10,100,40");
@@ -341,7 +341,7 @@ TEST(Nmea, SatellitesOfAllSystemsAreJoined)
 
 TEST(Nmea, SentencesOfSatellitesMayBeCountedThroughAllSystems)
 {
-    Receiver receiver; // messages as sent by a Trimble R2
+    Receiver receiver; // sentences as sent by a Trimble R2
     receiver.take("$GNGSA,A,3,26,9,3,16,7,23,,,,,,,2.9,1.2,2.6");
     receiver.take("$GPGSV,4,1,13,26,33,050,38,9,40,314,43,3,55,188,44,23,68,354,50");
     receiver.take("$GPGSV,4,2,13,16,56,082,48,7,28,256,43");

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int longestAnswer = 2000;
-constexpr int bestSignal = 30; // above it the modem does not know
+constexpr int bestSignal = 30; // greater values are taken as an unknown signal
 
 } // namespace
 
@@ -20,7 +20,8 @@ void AtDialogue::expect(const QByteArray &success, const QByteArray &failure)
 Reply AtDialogue::read(QByteArrayView command, const QByteArray &line)
 {
     const QByteArray text = line.trimmed();
-    if (command.isEmpty() || text == command.trimmed()) // an echo may hold any word, in a password for instance
+    // Ignore the echo, which may contain any word, for example in a password.
+    if (command.isEmpty() || text == command.trimmed())
         return Reply::None;
     m_answer = (m_answer + text + '\n').right(longestAnswer);
     if (text.startsWith("+CSQ:")) {

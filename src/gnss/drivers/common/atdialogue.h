@@ -3,13 +3,13 @@
 #include "gnss/drivers/g2verdict.h"
 #include <QByteArrayList>
 
-/// Reads what a modem answers to one AT command, line by line.
+/// Parses a modem's reply to an AT command, line by line.
 class AtDialogue {
 public:
-    /// Begins the next answer, which ends well with a line that holds the first text and badly with one that holds the
-    /// second or "ERROR".
+    /// Starts a new reply. A line that contains `success` accepts the command; one that contains `failure` or "ERROR"
+    /// refuses it.
     void expect(const QByteArray &success = "OK", const QByteArray &failure = {});
-    /// Returns None while the answer goes on. "at+csq" is accepted only with a signal.
+    /// Returns None until the reply is complete. "at+csq" is accepted only if the modem has a signal.
     Reply read(QByteArrayView command, const QByteArray &line);
     bool answerContains(QByteArrayView text) const;
 

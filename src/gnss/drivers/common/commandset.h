@@ -4,28 +4,28 @@
 #include "gnss/drivers/common/commandtext.h"
 #include "link/framing.h"
 
-/// What a family's receivers speak: their messages, the commands that are always the same, and their limits. A driver
-/// hands it to G2Commanded, and overrides only what needs more than these words.
+/// The messages, fixed commands and limits of a receiver family. A driver passes it to G2Commanded and overrides only
+/// operations that need more than fixed commands.
 struct CommandSet {
-    /// All are sent, and the first failure counts. Without any the operation needs no command, or there is no such
-    /// thing.
+    /// All commands are sent, and the first failure is the result. If there are none, the operation succeeds without a
+    /// command, or the receivers do not support it.
     using Commands = std::vector<CommandText>;
 
     // Messages
     int framing = FRAMING_TEXT_LINE;
     QByteArray terminators = "\r"; // of the receiver's lines
-    QByteArray separators; // divide a command's values, so no text from outside may hold them
+    QByteArray separators; // between the values of a command, so texts from outside must not contain them
     QByteArray lineEnd = "\r\n"; // of a command
 
     // Commands
-    Commands syncQuery; // a question whose answer is unlike all others, see G2Commanded::Resynchronise
+    Commands syncQuery; // query whose answer cannot be confused with others, see G2Commanded::Resynchronise()
     Commands receiverInfo;
-    Commands linkStatus; // asked only while the output is on
+    Commands linkStatus; // only sent while the output is on
     Commands lBandStatus;
     Commands satellites;
     Commands startOutput;
     Commands stopOutput;
-    Commands polls; // in place of an output: sent again every second
+    Commands polls; // sent every second by receivers without continuous output
     Commands memory;
     Commands stopLogging;
     Commands startRover;
@@ -36,7 +36,7 @@ struct CommandSet {
 
     // Limits
     int trackedSystems = SYSTEM_GPS | SYSTEM_GLONASS | SYSTEM_SBAS;
-    int supportedSystems = 0; // that can be chosen; a receiver may tell more
-    int linkInfo = 127; // what a rover tells of its link, as GetLinkInfoFields
+    int supportedSystems = 0; // that can be selected; a receiver may report others
+    int linkInfo = 127; // what a rover reports about its link, as in GetLinkInfoFields()
     bool eventsTakeNames = false;
 };

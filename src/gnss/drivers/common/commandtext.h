@@ -5,12 +5,12 @@
 #include <optional>
 #include <variant>
 
-/// A PIN or a password, which no trace may show.
+/// A PIN or a password, which must not appear in any trace.
 struct Secret {
     QString text;
 };
 
-/// How long a command waits for its answer, and how often it is sent.
+/// How long to wait for the answer to a command, and how often to send it.
 struct RetryPolicy {
     int timeoutSeconds = -1; // -1 takes the driver's ResponseTimeout
     int attempts = 1;
@@ -18,9 +18,9 @@ struct RetryPolicy {
 };
 
 /// A command with its values: CommandText("fix %.8f %d \"%s\"", latitude, station, name).
-/// It knows %d, %X, %f (each with a width of leading zeros, %f with its decimals), %s and %%. The decimal mark is
-/// always ".", and -0.0 keeps its sign. A `const char *` is the driver's own word and goes in as it is; every other
-/// text comes from outside and is checked.
+/// The formats are %d, %X, %f, %s and %%. A width fills a number with leading zeros; %f also takes a number of
+/// decimals. The decimal point is always ".", and -0.0 keeps its sign. A `const char *` comes from the driver and is
+/// inserted as it is; all other texts come from outside and are checked.
 class CommandText {
 public:
     template <class... Values> CommandText(const char *format, const Values &...values)
@@ -32,8 +32,8 @@ public:
     CommandText waiting(int timeoutSeconds, int attempts = 1, int pauseMs = 1000) const;
     const RetryPolicy &retryPolicy() const { return m_retryPolicy; }
 
-    /// Returns nothing when a number is not finite, or when a text holds a control character, a double quote, a
-    /// character beyond Latin-1 or, where it stands outside quotes, one of the separators.
+    /// Returns nullopt if a number is not finite, if the values do not match the format, or if a text contains a
+    /// control character, a double quote, a character beyond Latin-1 or, outside quotes, one of the separators.
     std::optional<MarkedBytes> build(QByteArrayView separators) const;
 
 private:
@@ -51,6 +51,6 @@ private:
     RetryPolicy m_retryPolicy;
 };
 
-/// For a description in a log, which is better sent changed than not at all: what a command cannot carry, and each of
-/// the separators, becomes "_".
+/// Replaces the separators, and characters that no command can contain, by "_". For descriptions in a log, where a
+/// changed text is better than none.
 QString sanitisedText(QString text, QByteArrayView separators);

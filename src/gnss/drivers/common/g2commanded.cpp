@@ -20,7 +20,7 @@ G2Commanded::G2Commanded(G2Setup setup, CommandSet commandSet)
     m_state.SupportedConstellations = m_commandSet.supportedSystems;
 }
 
-// ---- What the words of the speech suffice for
+// ---- Operations for which the CommandSet is sufficient
 
 G2Verdict G2Commanded::say(const CommandSet::Commands &commands, G2Verdict withoutAny)
 {
@@ -85,7 +85,7 @@ G2Verdict G2Commanded::ResetRtkEngine() { return say(m_commandSet.resetRtk, G2Ve
 
 G2Verdict G2Commanded::StartRover(int) { return say(m_commandSet.startRover, G2Verdict::Accepted); }
 
-// ---- What a family completes
+// ---- Operations that a family completes
 
 G2Verdict G2Commanded::SetElevationMask(int) { return G2Verdict::NotSupported; }
 G2Verdict G2Commanded::sendDynamics(bool) { return G2Verdict::Accepted; }
@@ -122,7 +122,7 @@ G2Verdict G2Commanded::SetConstellations(int systems)
 G2Verdict G2Commanded::SetupCorrectionLink(const G2LinkRequest &request)
 {
     const G2Verdict verdict = WithReceiverQuiet([&] { return setUpLink(request); });
-    SetLinkState(LinkIsSetUp); // also after a failure, so that what was begun is closed
+    SetLinkState(LinkIsSetUp); // also after a failure, so that it can be closed
     return verdict;
 }
 
@@ -184,7 +184,7 @@ G2Verdict G2Commanded::sendSynchronised(const MarkedBytes &command, const RetryP
     const bool isInStep = m_isResynchronising || resynchroniseIfNeeded();
     if (IsCancelled() && !m_isRestoring)
         return G2Verdict::Cancelled;
-    // Out of step no answer can be trusted, so none is awaited.
+    // Until the answers are synchronised again, none can be trusted, so none is awaited.
     const G2Verdict verdict = Transmit(command, isInStep ? retryPolicy : RetryPolicy{0});
     if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
         ++m_unanswered;
@@ -199,7 +199,7 @@ bool G2Commanded::resynchroniseIfNeeded()
     const G2Verdict verdict = Resynchronise();
     if (verdict == G2Verdict::NoAnswer || verdict == G2Verdict::Cancelled)
         return false;
-    // What ended the wait may have been a late refusal, or the answer to the same question asked before.
+    // The wait may have ended with a late refusal, or with the answer to an earlier query of this kind.
     if (!isAccepted(verdict) || m_unanswered > 1)
         waitForLateAnswers();
     m_unanswered = 0;

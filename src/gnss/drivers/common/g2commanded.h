@@ -5,12 +5,12 @@
 #include "gnss/drivers/common/reportedposition.h"
 #include "gnss/drivers/g2base.h"
 
-/// What all drivers share whose receivers take commands. See the README of gnss/drivers.
+/// Base class of the drivers for receivers that take commands. See the README of gnss/drivers.
 class G2Commanded : public G2Base {
 public:
-    // What the words of the speech suffice for
+    // Operations for which the CommandSet is sufficient
     G2Verdict Shutdown(bool powerOff) override;
-    G2Verdict SetAntenna() override { return G2Verdict::Accepted; } // the program takes the height off
+    G2Verdict SetAntenna() override { return G2Verdict::Accepted; } // the program subtracts the antenna height
     G2Verdict QueryReceiverInfo() override;
     G2Verdict QueryLinkStatus() override;
     G2Verdict QueryLBandStatus() override;
@@ -20,7 +20,7 @@ public:
     G2Verdict ResetReceiver() override;
     G2Verdict LeaveWorkMode() override;
     G2Verdict QueryMemory() override;
-    G2Verdict GetCurrentLogFile(QString &name) override; // as the list of files tells it
+    G2Verdict GetCurrentLogFile(QString &name) override; // from the list of files
     G2Verdict StopLogging() override;
     G2Verdict ResetRtkEngine() override;
     G2Verdict StartRover(int correctionFormat) override;
@@ -29,7 +29,7 @@ public:
     bool EventsTakeNames() const override { return m_commandSet.eventsTakeNames; }
     int GetLinkInfoFields() const override { return IsBase() ? 0 : m_commandSet.linkInfo; }
 
-    // What a family completes with the steps below
+    // Operations that a family completes with the steps below
     G2Verdict SetPositionMode() override;
     G2Verdict SetDynamics(bool kinematic, bool apply) override;
     G2Verdict SetConstellations(int systems) override;
@@ -43,62 +43,61 @@ protected:
 
     G2Commanded(G2Setup setup, CommandSet commandSet);
 
-    // The steps that only the family knows. What is noted of them and what comes around them is done here.
+    // Steps that only the family can implement. The operations above do what is common to all families.
     virtual G2Verdict SetElevationMask(int degrees);
-    G2Verdict ApplyElevationMask(); // of the tolerances in use
+    G2Verdict ApplyElevationMask(); // sends the mask of the active tolerances
     virtual G2Verdict sendDynamics(bool kinematic);
     virtual G2Verdict sendConstellations(int systems);
-    virtual G2Verdict setUpLink(const G2LinkRequest &request); // while the output rests
+    virtual G2Verdict setUpLink(const G2LinkRequest &request); // called while the output is stopped
     virtual G2Verdict closeLink(); // the handheld's own link is closed already
     virtual G2Verdict readTableByModem(bool withDetails);
     virtual G2Verdict connectByModem(const QString &mountpoint, int format, bool sendPosition);
 
-    /// Sends a command to the receiver with its line end and waits for the answer. After a cancel nothing is sent,
-    /// and after a command without an answer Resynchronise comes first.
+    /// Sends a command with its line end and waits for the answer. If an earlier command was not answered,
+    /// Resynchronise() comes first. After a cancel, commands are only sent within Restore().
     G2Verdict SendLine(const CommandText &command);
     template <class... Values> G2Verdict Send(const char *format, const Values &...values)
     {
         return SendLine(CommandText(format, values...));
     }
-    /// Sends each of them and returns the first failure.
+    /// Sends all commands and returns the first failure.
     G2Verdict SendAll(std::initializer_list<CommandText> commands);
-    /// Stops at the first failure.
+    /// Sends commands until one of them fails.
     G2Verdict SendWhileAccepted(std::initializer_list<CommandText> commands);
-    /// As SendLine for a binary command, which gets no line end. Each attempt begins in step, since the answers of
-    /// such protocols do not tell what they answer.
+    /// Like SendLine(), for a binary command without a line end. Answers of such protocols do not tell which command
+    /// they belong to, so each attempt resynchronises first if necessary.
     G2Verdict SendFrame(const MarkedBytes &frame, const RetryPolicy &retryPolicy = {});
-    /// Sends the text as it is, without a line end and without Resynchronise: to a device behind a G2Bridge, for
-    /// instance.
+    /// Sends a text as it is, without a line end or Resynchronise(), for instance to a device behind a G2Bridge.
     G2Verdict SendToDevice(const CommandText &command);
-    /// Returns nothing, and tells the surveyor why, when one of its values cannot be sent.
+    /// Returns nullopt, and tells the surveyor why, if one of the values cannot be sent.
     std::optional<MarkedBytes> Build(const CommandText &command);
 
-    /// Takes one whole line to the receiver. A family whose commands travel in packets wraps it here.
+    /// Sends a complete line to the receiver. Override this in families that wrap commands in packets.
     virtual G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy);
-    /// Asks something whose answer cannot be taken for that of any other command. Receivers answer in order, so a late
-    /// answer has passed when this one arrives. Without such a question a moment passes.
+    /// Makes sure that no late answer is still to come: sends a query whose answer cannot be confused with others,
+    /// because receivers answer in order. Without such a query, waits for a moment.
     virtual G2Verdict Resynchronise();
 
-    /// Stops the output, runs the operation, and starts the output again on every way out. It may be nested.
+    /// Runs an operation with the output stopped, and always restarts the output. Calls may be nested.
     G2Verdict WithOutputStopped(const Operation &operation);
-    /// Runs the operation with the output stopped and the receiver's silence not reported: for setting up a link.
+    /// Like WithOutputStopped(), for setting up a link: a silent receiver is not reported meanwhile.
     G2Verdict WithReceiverQuiet(const Operation &operation);
-    /// For commands that put the receiver back as it was: they go out even after a cancel.
+    /// For commands that restore the receiver's state: they are sent even after a cancel.
     G2Verdict Restore(const Operation &operation);
-    /// Takes the profile's SIM PIN, if it has one, to the operation that sends it. Three wrong ones lock a card, so a
-    /// refused PIN is removed from the profile.
+    /// Passes the profile's SIM PIN, if there is one, to `send`. A refused PIN is removed from the profile, because
+    /// three wrong ones lock the SIM card.
     G2Verdict SendSimPin(const std::function<G2Verdict(const Secret &pin)> &send);
     G2Verdict Refuse(const QString &why);
 
-    /// Into WorkingData, as the ground mark's position in UTC.
+    /// Stores a position in WorkingData, reduced to the ground mark and with its time in UTC.
     void TakePosition(const ReportedPosition &position);
     void PublishPosition(const ReportedPosition &position);
-    /// Counts a message whose check value is wrong. It answers nothing.
+    /// Counts a message with a wrong checksum. Returns None.
     Reply DropDamaged();
 
     double PhaseCentreHeight() const { return Setup().GetAntennaHeight(HeightToPhaseCentre); } // metres
     bool IsBase() const { return Setup().InstrumentType == InstrumentKind::GnssReference; }
-    /// StartRover or StartBase, as the request asks; a radio's task starts nothing.
+    /// Starts the receiver as the request asks. A request for a radio starts nothing.
     G2Verdict StartRoverOrBase(const G2LinkRequest &request);
 
     bool m_isOutputOn = false;
@@ -110,11 +109,11 @@ private:
     bool resynchroniseIfNeeded();
 
     const CommandSet m_commandSet;
-    int m_unanswered = 0; // commands whose answers may still come
+    int m_unanswered = 0; // commands whose answers may still arrive
     bool m_isResynchronising = false;
     bool m_isOutputStopped = false;
     bool m_isRestoring = false;
 };
 
-/// The values of a profile's CorrectionMsg.
+/// Values of a profile's CorrectionMsg.
 enum CorrectionFormat { FormatUnchanged = -1, FormatRtcm2 = 1, FormatRtcm3 = 2, FormatCmr = 4, FormatCmrPlus = 8 };

@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr int externalPort = 1, internalDevice = 2; // as a profile's correction port
+constexpr int externalPort = 1, internalDevice = 2; // values of a profile's correction port
 
-/// The first byte of PacketLink is a role and a way.
+/// Bits in the first byte of PacketLink: the role, and the source or destination of corrections.
 enum LinkBits { AsBase = 0x01, AsRover = 0x02, ByRadio = 0x10, ByModem = 0x20, ByHandheld = 0x40, ByOwnRadio = 0x80 };
 
 int baudCode(int baud)
@@ -19,7 +19,7 @@ int baudCode(int baud)
     return found == std::end(bauds) ? 3 : int(found - bauds);
 }
 
-/// Appends a text after its length; false when it cannot be sent.
+/// Appends a text after its length. Returns false if it cannot be sent.
 bool appendCounted(MarkedBytes &data, const QString &text, bool isSecret = false)
 {
     const QByteArray bytes = text.toLatin1();
@@ -86,7 +86,7 @@ G2Verdict G2Controlled::setUpControllerModem()
     return steps.then([this] { return sendPacket(PacketHangUp); }).then([this] { return waitForGsmSignal(); });
 }
 
-/// Ends with the modem switched on.
+/// Sends the settings for mobile data and switches the modem on.
 G2Verdict G2Controlled::sendGsmSettings()
 {
     constexpr int gprs = 0x82;

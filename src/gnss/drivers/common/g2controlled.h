@@ -2,7 +2,8 @@
 
 #include "gnss/drivers/common/g2commanded.h"
 
-/// For families of which some models have their board behind a controller that takes '^' packets and sets up the links.
+/// Base class for families in which some models have a controller in front of the receiver board. It takes '^' packets
+/// and sets up the links.
 class G2Controlled : public G2Commanded {
 protected:
     using G2Commanded::G2Commanded;
@@ -28,7 +29,7 @@ protected:
     {
         return format == FormatRtcm3 ? 1 : format & (FormatCmr | FormatCmrPlus) ? 2 : 0;
     }
-    static constexpr int anyStation = 0xFF, highestPdop = 99; // in a rover's PacketLink
+    static constexpr int anyStation = 0xFF, highestPdop = 99; // for a rover's PacketLink
     G2Verdict sendGsmSettings();
     G2Verdict sendCaster(int command, const std::optional<QString> &mountpoint);
     G2Verdict setUpControllerLink(const G2LinkRequest &request);

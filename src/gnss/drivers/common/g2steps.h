@@ -8,13 +8,13 @@ class G2Steps {
 public:
     explicit G2Steps(G2Verdict first = G2Verdict::Accepted) : m_verdict(first) { }
 
-    /// For a step that was taken whatever came before.
+    /// Adds the verdict of a step that was carried out in any case.
     G2Steps &count(G2Verdict verdict)
     {
         m_verdict = both(m_verdict, verdict);
         return *this;
     }
-    /// Takes the step only when none has failed.
+    /// Carries out a step only if none has failed before.
     template <class Step> G2Steps &then(Step step) { return isAccepted(m_verdict) ? count(step()) : *this; }
 
     operator G2Verdict() const { return m_verdict; }

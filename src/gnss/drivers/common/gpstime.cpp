@@ -4,7 +4,7 @@
 
 namespace {
 
-/// The months that began after a leap second (IERS Bulletin C). A new one is added here.
+/// Months that began after a leap second (IERS Bulletin C). Append new ones.
 constexpr struct {
     int year;
     int month;

@@ -2,6 +2,6 @@
 
 #include "gnss/drivers/messagehelpers.h"
 
-/// GPS time runs ahead of UTC by the leap seconds since 1980. Positions carry UTC; raw data are timed in GPS time.
+/// GPS time is ahead of UTC by the leap seconds since 1980. Positions have UTC, raw data GPS time.
 QDateTime utcOf(const GpsTime &time);
 GpsTime gpsTimeOf(const QDateTime &utc);

@@ -6,9 +6,9 @@
 #include <numeric>
 #include <optional>
 
-// Pieces of binary commands.
+// Functions for building binary commands.
 
-/// The low byte of each number.
+/// Returns the low byte of each number.
 inline QByteArray bytesOf(std::initializer_list<int> numbers)
 {
     QByteArray bytes;
@@ -36,9 +36,10 @@ inline char exclusiveOrOf(QByteArrayView bytes)
     return std::accumulate(bytes.begin(), bytes.end(), char(0), std::bit_xor<char>());
 }
 
-/// The header, the data, the exclusive-or of both without so many first bytes, and the trailer.
+/// Returns header, data, checksum and trailer. The checksum is the exclusive-or of header and data, without the first
+/// `unchecked` bytes.
 MarkedBytes packetWithChecksum(
     QByteArrayView header, const MarkedBytes &data, int unchecked, QByteArrayView trailer = {});
 
-/// The four numbers of a host's IPv4 address. A name is looked up, which may take seconds.
+/// Returns the four bytes of a host's IPv4 address; nullopt if it has none. Resolving a name may take seconds.
 std::optional<QByteArray> addressNumbers(const QString &host);

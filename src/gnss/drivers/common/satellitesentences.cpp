@@ -30,7 +30,7 @@ SatelliteSentences::ParseResult SatelliteSentences::read(const MessageFields &se
         m_inView.clear();
     if (!addInView(sentence))
         return Nothing;
-    // When the next GPS satellites came before any of GLONASS, there are none of those in view.
+    // If the next GPS list arrives before any GLONASS satellites, none of these are in view.
     if (!std::exchange(m_isGlonassDue, isGps && m_hasTwoSystems) && m_isGlonassDue)
         return Nothing;
     show(satellites);
@@ -54,7 +54,7 @@ void SatelliteSentences::addUsed(const MessageFields &sentence)
             m_used.push_back(*number);
 }
 
-/// Returns true for the last sentence of its system.
+/// Returns true for the last sentence of a system.
 bool SatelliteSentences::addInView(const MessageFields &sentence)
 {
     for (int field = 5; field <= 17 && m_inView.size() < maxSatellites; field += 4) {

@@ -9,14 +9,16 @@ class SatelliteSentences {
 public:
     enum ParseResult { Nothing, UsedAreKnown, ListIsComplete };
 
-    /// Without GLONASS the list ends with the GPS satellites, though some receivers name the talker GN then, too.
+    /// Starts a new list. Without GLONASS, it ends with the GPS satellites, although some receivers use the talker GN
+    /// even then.
     void begin(bool withGlonass = true);
-    /// The list changes only when it is whole.
+    /// Processes one sentence. `satellites` changes only when the list is complete.
     ParseResult read(const MessageFields &sentence, G2DataSatelliteList &satellites);
     bool isComplete() const { return m_isComplete; }
-    /// What has come so far: with no GLONASS satellite in view the list ends unnoticed.
+    /// Stores the satellites received so far. If no GLONASS satellite is in view, the end of the list is not
+    /// recognised.
     void show(G2DataSatelliteList &satellites) const;
-    /// For receivers that tell the used satellites otherwise; the numbers are NMEA's.
+    /// For receivers that report the satellites used in another way. Numbers are those of NMEA.
     void setUsed(std::vector<int> numbers) { m_used = std::move(numbers); }
     int usedCount() const { return int(m_used.size()); }
 
@@ -25,9 +27,9 @@ private:
     bool addInView(const MessageFields &sentence);
 
     bool m_mayHaveGlonass = true;
-    bool m_isComplete = false; // since it began
+    bool m_isComplete = false; // since the last begin()
     bool m_hasTwoSystems = false;
-    bool m_isGlonassDue = false; // since the last "$GPGSV"
+    bool m_isGlonassDue = false; // a "$GPGSV" series has ended, and "$GLGSV" should follow
     std::vector<int> m_used;
     std::vector<G2DataSatellite> m_inView;
 };

@@ -3,7 +3,7 @@
 #include "gnss/drivers/messagehelpers.h"
 #include <QString>
 
-/// True for a "$" sentence whose check value is wrong or cut off. One that has none is not damaged.
+/// Returns whether the checksum of a "$" sentence is wrong or incomplete. A sentence without a checksum is not damaged.
 inline bool isDamagedSentence(QByteArrayView line)
 {
     if (!line.startsWith('$') || line.startsWith("$>") || !line.contains('*'))
@@ -11,7 +11,7 @@ inline bool isDamagedSentence(QByteArrayView line)
     return line.size() < 4 || line[line.size() - 3] != '*' || !ValidateMessageChecksum(line);
 }
 
-// An empty field leaves its target as it is.
+// An empty field leaves `target` unchanged.
 inline void takeField(const MessageFields &fields, int field, QString &target)
 {
     if (!fields.GetField(field).isEmpty())

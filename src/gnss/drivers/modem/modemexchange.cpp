@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr int switchMs = 750; // the receiver needs this around a change of its ports
+constexpr int switchMs = 750; // time that the receiver needs to switch its ports
 constexpr int modemWakesMs = 10000, modemRestartsMs = 60000;
 constexpr int signalQuestions = 60;
 constexpr int sourceTableSeconds = 45, mountpointSeconds = 60;
 constexpr char inputExternalPort = 5, inputHandheldPort = 6;
 
-/// None of the texts could end its field or its command.
+/// Returns whether no text contains a character that could end its field or the command.
 bool areFields(const QStringList &texts)
 {
     return std::ranges::none_of(
@@ -29,7 +29,7 @@ G2Base::Parser parserOf(ModemReplies &replies, const QByteArray &lastCommand)
 
 } // namespace
 
-/// While it lives, the modem takes text commands. After the first one that fails the others are not sent.
+/// Switches the modem to text commands while this object exists. After a command has failed, no further ones are sent.
 class ModemExchange {
 public:
     explicit ModemExchange(G2Base &driver)
@@ -57,7 +57,7 @@ public:
             verdict = m_driver.SendCommand(command, timeoutSeconds, attempts);
     }
 
-    /// Its verdict is returned and does not count.
+    /// Returns the verdict on a command whose failure does not stop the exchange.
     G2Verdict sendOptional(const QByteArray &command)
     {
         return isAccepted(verdict) ? m_driver.SendCommand(QByteArray("SOUTH," + command + "\r\n")) : verdict;
@@ -92,11 +92,11 @@ public:
         send(MarkedBytes("SOUTH,GGA,\"").plain(sentence).plain("\""));
     }
 
-    /// True when the modem has stored other settings than these, and so must be restarted.
+    /// Returns whether the modem has other settings stored, so that it must be restarted.
     bool differsFrom(const ModemReplies::Stored &wanted)
     {
         replies.wanted = wanted;
-        m_driver.Port.Trace().hideReceived(true); // its list holds the passwords
+        m_driver.Port.Trace().hideReceived(true); // the reply contains passwords
         const bool differs = sendOptional("READALL") == G2Verdict::Refused;
         m_driver.Port.Trace().hideReceived(false);
         return differs;

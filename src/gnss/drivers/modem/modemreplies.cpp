@@ -58,7 +58,7 @@ Reply ModemReplies::ParseModemReply(const QByteArray &command, const QByteArray 
         return Accepted;
     if (!reply.contains("SOUTH"))
         return None;
-    if (reply.contains("SOUTH,CLOSE,")) { // when it comes unasked, the caster has hung up
+    if (reply.contains("SOUTH,CLOSE,")) { // if it arrives unasked, the caster has closed the connection
         const bool isOpening = ModemSourceTablePending || ModemNtripPending;
         return command.startsWith("SOUTH,CLOSE") ? Accepted : isOpening ? Refused : None;
     }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr quint32 builtIn = receiver::ProMark100; // into its handheld, whose port has settings of its own
+constexpr quint32 builtIn = receiver::ProMark100; // part of a handheld, which sets up the port itself
 constexpr int dataPortBaud = 19200;
 
 } // namespace
@@ -81,5 +81,5 @@ Reply G2NMEA::ParseMessage(const QByteArray &message)
     m_hasData = true;
     warnOfMissingSeparation();
     PublishData(result == NmeaDecoder::NewPosition);
-    return Reply::None; // nothing is sent to it
+    return Reply::None; // it takes no commands, so this is no answer
 }

@@ -3,12 +3,12 @@
 #include "gnss/drivers/g2base.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 
-/// Receivers that only send NMEA sentences: nothing is sent to them.
+/// The driver for receivers that only send NMEA sentences. It sends them no commands.
 class G2NMEA : public G2Base {
 public:
     explicit G2NMEA(G2Setup setup);
 
-    G2Verdict Identify() override; // accepted once a sentence that we know has arrived
+    G2Verdict Identify() override; // accepted once a known sentence has arrived
     G2Verdict Initialise() override { return G2Verdict::Accepted; }
     G2Verdict SetAntenna() override { return G2Verdict::Accepted; }
     G2Verdict SetDynamics(bool, bool) override { return G2Verdict::Accepted; }

@@ -13,7 +13,7 @@ constexpr int halfADay = 43200;
 
 struct Quality {
     int solution;
-    double sigmaFactor; // standard deviation for a dilution of 1, where the receiver tells none
+    double sigmaFactor; // standard deviation for a dilution of 1, if the receiver reports no deviations
 };
 
 Quality qualityOf(int gga)
@@ -41,7 +41,7 @@ int secondsOfDay(QByteArrayView time)
     return pair(0) * 3600 + pair(2) * 60 + pair(4);
 }
 
-/// Of a field hhmmss.ss.
+/// Converts hhmmss.ss to milliseconds of the day.
 std::optional<int> millisecondsOfDay(QByteArrayView time)
 {
     const std::optional<double> number = toNumber(time);
@@ -51,10 +51,10 @@ std::optional<int> millisecondsOfDay(QByteArrayView time)
     return minutes * 60000 + int(std::lround(std::fmod(*number, 100) * 1000));
 }
 
-/// Not among the systems of the list, but its numbers must not be taken for those of GPS.
+/// QZSS. The program does not list this system, but its satellites must not be taken for those of GPS.
 constexpr int quasiZenith = -1;
 
-/// The system of a talker; 0 when only the numbers tell it.
+/// Returns the system of a talker; 0 if only the satellite numbers tell it.
 int systemOf(QByteArrayView talker)
 {
     if (talker == "GL")
@@ -68,10 +68,10 @@ int systemOf(QByteArrayView talker)
     return talker == "GI" ? SYSTEM_UNKNOWN : 0;
 }
 
-/// The system number at the end of newer GSA sentences.
+/// Returns the system for the number at the end of newer GSA sentences; 0 if only the satellite numbers tell it.
 int systemOfId(int id)
 {
-    // 1 is GPS with SBAS: see the numbers.
+    // 1 stands for GPS and SBAS.
     constexpr int systems[] = {0, 0, SYSTEM_GLONASS, SYSTEM_GALILEO, SYSTEM_BDS, quasiZenith};
     return id >= 0 && id < 6 ? systems[id] : SYSTEM_UNKNOWN;
 }
@@ -87,7 +87,7 @@ void take(std::optional<double> value, double &target, double factor = 1)
 NmeaDecoder::ParseResult NmeaDecoder::Decode(
     QByteArrayView sentence, const PositionContext &circumstances, G2Data &data)
 {
-    // Where a line end was lost, the last sentence can still be whole.
+    // If a line end was lost, the last sentence may still be complete.
     sentence = sentence.sliced(std::max<qsizetype>(0, sentence.lastIndexOf('$'))).trimmed();
     if (sentence.size() < 6 || sentence[0] != '$')
         return Nothing;
@@ -136,7 +136,7 @@ NmeaDecoder::ParseResult NmeaDecoder::receiveGga(
         return Nothing;
     m_ggaTime = time.toByteArray();
     noteTime(time);
-    // A position whose GST was lost is left out: its deviations are unknown, and a newer one is here.
+    // A position whose GST was lost is skipped: its deviations are unknown, and a newer position has arrived.
     if (!std::exchange(m_waitingGga, {}).isEmpty())
         m_deviations.missed();
     const std::optional<int> epoch = millisecondsOfDay(time);
@@ -163,7 +163,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGga(
         geodetic.Longitude = *longitude;
         geodetic.Height = *altitude + separation.value_or(0) - circumstances.antennaHeight;
     }
-    // A good quality without place or altitude would put old ones on show as new.
+    // If place or altitude is missing, the old ones must not be shown as new, whatever the quality.
     const Quality quality = qualityOf(hasPlace ? fields.GetFieldInt(7).value_or(0) : 0);
     position.SolutionType = quality.solution;
     m_lacksSeparation = quality.solution != SOLUTION_NONE && !separation;
@@ -174,7 +174,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGga(
     take(fields.GetFieldDouble(9), data.Satellites.HDOP);
     position.AntennaHeight = circumstances.antennaHeight;
     position.AntennaHeightType = 1;
-    // The age that corrections had when they stopped would make every later solution pass for an old one.
+    // Without corrections there is no age. Keeping the last one would make all later solutions look outdated.
     data.Correction.CorrectionAge = fields.GetFieldDouble(14).value_or(noCorrections);
     if (const QByteArrayView station = fields.GetField(15); !station.isEmpty())
         data.Correction.ReferenceId = QString::fromLatin1(station);
@@ -276,7 +276,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeSatellites(QByteArrayView name, cons
     return name.endsWith("GSV") ? decodeGsv(fields, talker, data) : Nothing;
 }
 
-/// Satellites have numbers of their own system; only those of GLONASS and of GPS with SBAS need no talker.
+/// Returns system and number of a satellite. If the talker does not tell the system, the range of the number does.
 NmeaDecoder::SatelliteId NmeaDecoder::identify(int number, int system)
 {
     if (system == SYSTEM_GLONASS)
@@ -309,7 +309,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGsa(const Fields &fields, QByteArray
     if (m_beginsGsa)
         m_used.clear();
     m_beginsGsa = false;
-    // Fields 1 to 18 and the check value; newer sentences have the system before it.
+    // 18 fields and the checksum; newer sentences have the system between them.
     const int system = fields.CountFields() >= 20 ? systemOfId(fields.GetFieldInt(19).value_or(0)) : systemOf(talker);
     for (int field = 4; field <= 15; ++field) {
         const auto number = fields.GetFieldInt(field);
@@ -329,7 +329,8 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGsa(const Fields &fields, QByteArray
     return Information;
 }
 
-/// The first sentence of a cycle names its signal; some receivers put satellites of another one into the later ones.
+/// Returns the series that a GSV sentence belongs to; nullptr if its first sentence was lost. The signal is only
+/// checked in the first one, because some receivers put satellites with another signal into the later ones.
 NmeaDecoder::Cycle *NmeaDecoder::cycleOf(QByteArrayView talker, int signal, int sentence)
 {
     for (Cycle &cycle : m_cycles) {
@@ -343,7 +344,8 @@ NmeaDecoder::Cycle *NmeaDecoder::cycleOf(QByteArrayView talker, int signal, int 
     return &m_cycles.back();
 }
 
-/// Some receivers count the sentences of all talkers through: where that of one ends, another's goes on.
+/// Returns the series that a GSV sentence continues under another talker, because some receivers number the sentences
+/// of all talkers consecutively. Returns nullptr if there is none.
 NmeaDecoder::Cycle *NmeaDecoder::continuedCycle(int sentences, int sentence, int inView)
 {
     const auto goesOn = [=](const Cycle &cycle) {
@@ -359,7 +361,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGsv(const Fields &fields, QByteArray
     const auto sentences = fields.GetFieldInt(2), sentence = fields.GetFieldInt(3), inView = fields.GetFieldInt(4);
     if (!sentences || !sentence || !inView)
         return Nothing;
-    // Four fields a satellite; newer sentences end with the signal, and each signal has its own cycle.
+    // Four fields for each satellite. Newer sentences end with the signal, and each signal has its own series.
     const int fieldsBeforeCheck = fields.CountFields() - m_hasCheckValues;
     const bool hasSignal = fieldsBeforeCheck % 4 == 1 && fieldsBeforeCheck > 4;
     const QByteArrayView signal = hasSignal ? fields.GetField(fieldsBeforeCheck) : QByteArrayView();
@@ -379,7 +381,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGsv(const Fields &fields, QByteArray
         cycle.inView = *inView;
     }
     if (*sentence != cycle.nextSentence)
-        return Nothing; // one was lost: the last whole cycle stays
+        return Nothing; // a sentence was lost: keep the last complete series
     ++cycle.nextSentence;
     const int system = systemOf(talker);
     for (int block = 5; block <= 17; block += 4) {
@@ -422,7 +424,7 @@ void NmeaDecoder::showSatellites(G2Data &data) const
                 return other.Number == satellite.Number && other.System == satellite.System;
             });
             if (known != list.end()) {
-                known->SNR[0] = std::max(known->SNR[0], satellite.SNR[0]); // another signal of it
+                known->SNR[0] = std::max(known->SNR[0], satellite.SNR[0]); // another signal of the same satellite
                 continue;
             }
             list.push_back(satellite);
@@ -431,14 +433,14 @@ void NmeaDecoder::showSatellites(G2Data &data) const
     }
 }
 
-/// Every sentence with a new time begins an epoch.
+/// A new time starts a new epoch, in whatever sentence it appears.
 void NmeaDecoder::noteTime(QByteArrayView time)
 {
     if (time.isEmpty() || time == m_epochTime)
         return;
     m_epochTime = time.toByteArray();
     m_beginsGsa = true;
-    // Satellites of a system that is no longer reported have set.
+    // Forget systems that are no longer reported, because their satellites have set.
     constexpr int maxMissed = 600; // half a minute at 20 Hz
     for (Cycle &cycle : m_cycles)
         ++cycle.missed;
@@ -450,7 +452,7 @@ QDateTime NmeaDecoder::timeOf(QByteArrayView time, QDate todayUtc) const
     const QDateTime read = ParseNmeaDateTime(m_date, time, todayUtc);
     if (m_date.isEmpty())
         return read;
-    // The date is told once an epoch, so that around midnight it can be the day before's.
+    // The date is reported once an epoch, so around midnight it may be that of the previous day.
     const int since = secondsOfDay(time) - m_dateSeconds;
     return since < -halfADay ? read.addDays(1) : since > halfADay ? read.addDays(-1) : read;
 }

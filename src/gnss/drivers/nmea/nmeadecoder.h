@@ -6,36 +6,36 @@
 #include <QByteArrayView>
 #include <vector>
 
-/// Reads NMEA sentences of all talkers into a receiver's state, one after the other. Where GST follows GGA, a position
-/// waits for the deviations of its own epoch, and it is that GST which makes it new.
+/// Decodes NMEA sentences of all talkers, one after the other. If a receiver sends GST after GGA, a position is
+/// published only once the GST with the standard deviations of its epoch has arrived.
 class NmeaDecoder {
 public:
     enum ParseResult {
-        Nothing, // not for us
-        Damaged, // its check value is wrong or cut off; nothing was taken
+        Nothing, // nothing was used
+        Damaged, // wrong or incomplete checksum; nothing was used
         Information, // something changed
         NewPosition,
     };
 
     struct PositionContext {
-        double antennaHeight = 0; // metres, taken off the height
-        QDate todayUtc; // until the receiver tells the date
+        double antennaHeight = 0; // metres to be subtracted from the height
+        QDate todayUtc; // used until the receiver reports the date
     };
 
-    /// Waiting for a first GST costs a receiver that sends none its first position. Its deviations are then estimated,
-    /// or with NeverEstimates left empty.
+    /// How to treat the first position, before it is known whether the receiver sends GST. If it sends none, waiting
+    /// for one loses the first position. Standard deviations are then estimated, or left at 0 with NeverEstimates.
     enum Start { TakesFirstPosition, AwaitsFirstGst, NeverEstimates };
     explicit NmeaDecoder(Start start = TakesFirstPosition) : m_start(start), m_deviations(start != TakesFirstPosition)
     {
     }
 
     ParseResult Decode(QByteArrayView sentence, const PositionContext &circumstances, G2Data &data);
-    /// GSA and GSV alone, for drivers that read their positions otherwise.
+    /// Decodes only GSA and GSV, for drivers that read positions from messages of another kind.
     ParseResult ParseGsaGsv(QByteArrayView sentence, G2Data &data);
-    /// For those drivers: the next GSA is the first of its epoch.
+    /// For the same drivers: the next GSA is the first of its epoch.
     void ExpectFirstGsa() { m_beginsGsa = true; }
     static int SolutionOf(int ggaQuality);
-    /// The last position had an altitude but no geoid separation, which was taken as 0.
+    /// Returns whether the last position had an altitude but no geoid separation, which was taken as 0.
     bool LacksSeparation() const { return m_lacksSeparation; }
 
 private:
@@ -63,7 +63,7 @@ private:
         int number;
         bool operator==(const SatelliteId &) const = default;
     };
-    struct Cycle { // GSV sentences that belong together
+    struct Cycle { // a series of GSV sentences that belong together
         char talker[2];
         int signal;
         int sentences = 0;
@@ -72,21 +72,21 @@ private:
         int nextSentence = 1;
         std::vector<G2DataSatellite> arriving;
         std::vector<G2DataSatellite> complete;
-        int missed = 0; // epochs without a new one
+        int missed = 0; // epochs since the last complete series
     };
     static SatelliteId identify(int nmeaNumber, int system);
     Cycle *cycleOf(QByteArrayView talker, int signal, int sentence);
     Cycle *continuedCycle(int sentences, int sentence, int inView);
 
-    bool m_hasCheckValues = false; // then a sentence without one is a cut one
+    bool m_hasCheckValues = false; // the receiver sends checksums, so a sentence without one is incomplete
     Start m_start;
     NmeaDeviations m_deviations;
-    QByteArray m_waitingGga; // for its GST
+    QByteArray m_waitingGga; // until its GST arrives
     bool m_lacksSeparation = false;
     bool m_hasGgaCount = false;
     bool m_beginsGsa = true; // the next GSA is the first of its epoch
     QByteArray m_date; // ddmmyy
-    int m_dateSeconds = 0; // of the day, when the receiver told that date
+    int m_dateSeconds = 0; // seconds of the day when the receiver reported the date
     QByteArray m_epochTime;
     QByteArray m_ggaTime;
     std::vector<SatelliteId> m_used;

@@ -11,7 +11,7 @@ constexpr int sameEpochMs = 10;
 constexpr int longestValidMs = 2000;
 constexpr int maxMisses = 2; // one damaged sentence does not show that GST was switched off
 
-/// The shorter way round the clock.
+/// Returns the time from one to the other, the shorter way across midnight.
 int since(int earlier, int later) { return (later - earlier + dayMs + dayMs / 2) % dayMs - dayMs / 2; }
 
 } // namespace
@@ -22,7 +22,7 @@ bool NmeaDeviations::awaitsGst(int time)
 {
     m_positionTime = time;
     if (m_gstTime && isSameEpoch(*m_gstTime, time)) {
-        m_missesLeft = 0; // this receiver sends it first
+        m_missesLeft = 0; // this receiver sends GST before the position
         return false;
     }
     return m_missesLeft > 0 && (!m_gstTime || std::abs(since(*m_gstTime, time)) > m_intervalMs - sameEpochMs);
@@ -34,7 +34,7 @@ void NmeaDeviations::told(int time, std::optional<Sigmas> sigmas)
 {
     const bool followsPosition = m_positionTime && isSameEpoch(*m_positionTime, time);
     if (m_gstTime && !isSameEpoch(*m_gstTime, time)) {
-        // One long gap is a loss; it takes two to make a new pace.
+        // A single long gap means that a GST was lost. Only two in a row change the interval.
         const int gapMs = since(*m_gstTime, time);
         m_intervalMs = std::min(gapMs, std::exchange(m_lastGapMs, gapMs));
     }

@@ -2,8 +2,7 @@
 
 #include <optional>
 
-/// The standard deviations that GST sentences tell, and which position they belong to. Times are milliseconds of the
-/// day.
+/// Stores the standard deviations from GST sentences and assigns them to positions. Times are milliseconds of the day.
 class NmeaDeviations {
 public:
     struct Sigmas {
@@ -12,27 +11,27 @@ public:
         double up = 0;
     };
 
-    /// Whether to expect a GST after the first position, before it is known what the receiver sends.
+    /// `waitsAtFirst`: whether the first position waits for its GST, before it is known what the receiver sends.
     explicit NmeaDeviations(bool waitsAtFirst) : m_missesLeft(waitsAtFirst ? 1 : 0) { }
 
-    /// A position has arrived. Returns true when its own GST is still to come, so that it should wait.
+    /// Call for each position. Returns whether it should wait, because its GST is still to come.
     bool awaitsGst(int time);
-    /// The GST that a position waited for did not come.
+    /// Call if the GST of a waiting position did not arrive.
     void missed();
-    /// A GST without values tells none.
+    /// Call for each GST; nullopt if it has no values.
     void told(int time, std::optional<Sigmas> sigmas);
-    /// Those of this epoch, else those of a recent epoch with the same solution.
+    /// Returns the deviations of this epoch, otherwise those of a recent epoch with the same solution type.
     std::optional<Sigmas> of(int time, int solutionType);
 
     static bool isSameEpoch(int time, int other);
 
 private:
-    int m_missesLeft; // positions wait while it is above 0
+    int m_missesLeft; // positions wait for their GST while it is greater than 0
     std::optional<int> m_positionTime;
     std::optional<int> m_gstTime;
     int m_intervalMs = 0; // between GSTs, which may be rarer than positions
     int m_lastGapMs = 0;
     std::optional<Sigmas> m_sigmas;
-    std::optional<int> m_solutionType; // that the sigmas describe
+    std::optional<int> m_solutionType; // solution type for which the sigmas are valid
     int m_lastSolutionType = 0;
 };

@@ -11,7 +11,7 @@ constexpr int packetAttempts = 5;
 constexpr int aroundPacketMs = 100;
 constexpr double voltsPerStep = 0.012435;
 
-/// The place among the identification texts of the text that a command asks for; -1 for other commands.
+/// Returns the index in IdentTexts of the text that a command queries; -1 for other commands.
 int identTextOf(int command)
 {
     constexpr int commands[] = {2, 1, 18, 17, 4, 3};
@@ -90,7 +90,7 @@ bool readPacketRadio(const QByteArray &answer, G2DataRadioConfig &radio)
         radio.Channels = radiolists::numbers(0, 15);
         radio.SelectChannel(bytes.GetUInt8(6));
     } else if (kind == 32 && answer.size() == 11 && std::isfinite(bytes.GetFloat32(6))) {
-        // Single precision is 30 Hz coarse here, and channels lie on multiples of 50 Hz.
+        // Single precision has steps of 30 Hz here, and channels are at multiples of 50 Hz.
         radio.Frequency = std::round(bytes.GetFloat32(6) * hertzInMegahertz / 50) * 50;
     } else {
         return false;

@@ -1,4 +1,4 @@
-// The sequences of the radios that take "link" and "state" commands.
+// Operations for radios that take "link" and "state" commands.
 #include "gnss/drivers/radio/radioexchange.h"
 
 #include "foundation/text.h"
@@ -21,7 +21,7 @@ G2Verdict RadioExchange::inCommandMode(const std::function<G2Verdict()> &steps)
 {
     G2Verdict verdict = enterPacificCrest();
     if (isAccepted(verdict)) {
-        ask("state temp\r\n", 1); // its answer is unlike any other, so that earlier ones are gone afterwards
+        ask("state temp\r\n", 1); // its answer differs from all others, so earlier answers have passed when it arrives
         verdict = steps();
     }
     m_driver.SendRaw("datamode\r\n");
@@ -35,7 +35,7 @@ G2Verdict RadioExchange::enterPacificCrest()
         m_driver.Pause(2000);
     G2Verdict verdict = G2Verdict::NoAnswer;
     for (int tried = 0; tried < entryTries && !isAccepted(verdict) && verdict != G2Verdict::Cancelled; ++tried) {
-        // A radio that was left in command mode does not answer the escape.
+        // A radio that is still in command mode does not answer the escape sequence.
         if (isDirect && tried > 0)
             ask("\r\ndatamode\r\n", 1);
         if (!isDirect && tried == entryTries / 2 && isAccepted(m_driver.SendRaw("\r\ndatamode\r\n")))
@@ -45,7 +45,7 @@ G2Verdict RadioExchange::enterPacificCrest()
     return verdict;
 }
 
-/// The "@00" after a value would otherwise pass for the answer to the next command.
+/// Waits for the "@00" after a value, which could otherwise be taken for the answer to the next command.
 void RadioExchange::awaitClosingCode(const QByteArray &question)
 {
     m_hasClosingCode = false;
@@ -62,7 +62,7 @@ G2Verdict RadioExchange::queryPacificCrest()
     G2Verdict verdict = ask("link pwrw\r\n");
     if (isAccepted(verdict))
         verdict = probePowers();
-    else if (verdict == G2Verdict::Refused) // a radio that only receives has no power
+    else if (verdict == G2Verdict::Refused) // a radio that only receives has no power setting
         verdict = G2Verdict::Accepted;
     if (!isAccepted(verdict))
         return verdict;
@@ -81,7 +81,7 @@ G2Verdict RadioExchange::queryPacificCrest()
         questions << "link space\r\n"
                   << "link fec\r\n";
     for (const QByteArray &question : questions) {
-        // What was not read would be written back as 0.
+        // Without an answer, the setting would be written back as 0.
         if (verdict = ask(question); !isAccepted(verdict) && verdict != G2Verdict::Refused)
             return verdict;
     }
@@ -92,7 +92,7 @@ G2Verdict RadioExchange::probePowers()
 {
     const int kept = m_radio.Power;
     if (m_type == RadioPacificCrestDirect) {
-        const auto limited = [this](int power) { // this radio takes the nearest power that it has
+        const auto limited = [this](int power) { // this radio selects the nearest power that it supports
             return isAccepted(askAll({powerCommand(power), "link pwrw\r\n"})) ? m_radio.Power : power;
         };
         m_radio.MinimumPower = limited(30);
@@ -107,7 +107,7 @@ G2Verdict RadioExchange::probePowers()
     return restoreSetting(powerCommand(kept));
 }
 
-/// For a radio that does not list its channels: each is set in turn.
+/// Sets each channel in turn to read its frequency, for a radio that does not list its channels.
 G2Verdict RadioExchange::scanChannels()
 {
     if (const G2Verdict verdict = askAll({"link chan\r\n", "state freq\r\n"}); !isAccepted(verdict))
@@ -128,7 +128,7 @@ G2Verdict RadioExchange::scanChannels()
         verdict == G2Verdict::Refused ? G2Verdict::Accepted : verdict, restoreSetting(linkCommand("chan", kept)));
 }
 
-/// The entries are numbered by their place in the radio's map.
+/// Reads the radio's map of channels. Entries are numbered by their position in it.
 G2Verdict RadioExchange::queryDirectChannels()
 {
     if (const G2Verdict verdict = askAll({"state freq\r\n", "link chan\r\n"}); !isAccepted(verdict))

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int chunkMs = 500;
-constexpr int escapeGuardMs = 2000; // of quiet around "+++"
+constexpr int escapeGuardMs = 2000; // silence that is required before and after "+++"
 constexpr int eightChannelStartMs = 8000;
 constexpr int adlChannels = 32;
 constexpr int bandwidthOption = 4;
@@ -123,7 +123,7 @@ G2Verdict RadioExchange::ask(const QByteArray &command, int timeoutSeconds)
     return verdict;
 }
 
-/// An answer is whatever has arrived half a second after its first byte.
+/// Sends a command and parses all that has arrived half a second after the first byte of the answer.
 G2Verdict RadioExchange::askInChunks(const QByteArray &command)
 {
     m_chunk.clear();
@@ -177,7 +177,7 @@ std::optional<int> RadioExchange::firstPower(std::initializer_list<int> powers)
 G2Verdict RadioExchange::enterSoh()
 {
     const bool isIn = m_driver.Pause(escapeGuardMs) && isAccepted(m_driver.SendRaw("+++"))
-        && m_driver.Pause(escapeGuardMs); // it is not answered
+        && m_driver.Pause(escapeGuardMs); // there is no answer to wait for
     return m_driver.IsCancelled() ? G2Verdict::Cancelled : verdictOf(isIn);
 }
 
@@ -216,7 +216,7 @@ G2Verdict RadioExchange::applySoh(const G2DataRadioConfig &radio)
     G2Verdict verdict = enterSoh();
     if (isAccepted(verdict))
         verdict = ask(sohCommand(SohSetProtocol, {radio.GetCurrentProtocol()}));
-    if (isAccepted(verdict) && m_type == RadioSoh) // a new protocol ends its command mode
+    if (isAccepted(verdict) && m_type == RadioSoh) // a new protocol ends the command mode of this radio
         verdict = enterSoh();
     if (isAccepted(verdict))
         verdict = askAll(commands);
@@ -237,7 +237,7 @@ G2Verdict RadioExchange::querySatel()
     const G2Verdict verdict = askAll({satel("SL&F?"), satel("SL@P?")});
     if (!isAccepted(verdict))
         return verdict;
-    ask(satel("SL&W?")); // older radios know neither
+    ask(satel("SL&W?")); // older radios do not support these two queries
     ask(satel("SL@S?"));
     return m_driver.IsCancelled() ? G2Verdict::Cancelled : verdict;
 }

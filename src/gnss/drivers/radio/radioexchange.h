@@ -3,8 +3,8 @@
 #include "gnss/drivers/g2bridge.h"
 #include "gnss/drivers/radio/radioreplies.h"
 
-/// One reading or writing of a radio's settings. A sequence ends at its first failure, and whatever was changed to
-/// find something out is put back on every way out.
+/// Reads or writes the settings of a radio, once. A sequence ends at its first failure. Settings that were changed for
+/// a test are always restored.
 class RadioExchange {
 public:
     RadioExchange(G2Base &driver, int radioType, QByteArray prefix);
@@ -18,9 +18,10 @@ private:
     G2Verdict ask(const QByteArray &command, int timeoutSeconds = -1);
     G2Verdict askInChunks(const QByteArray &command);
     G2Verdict askAll(const QByteArrayList &commands);
-    /// Also after a cancel.
+    /// Sends a command that restores a setting, even after a cancel.
     G2Verdict restoreSetting(const QByteArray &command);
-    /// The first of the powers that the radio accepts.
+    /// Returns the first of these powers that the radio accepts; nullopt if there is none. Leaves the radio at that
+    /// power.
     std::optional<int> firstPower(std::initializer_list<int> powers);
     QByteArray powerCommand(int milliwatts) const;
 
@@ -52,8 +53,8 @@ private:
     QByteArray m_prefix;
     G2DataRadioConfig m_radio;
     RadioReplies m_replies{m_type, m_radio};
-    QByteArray m_chunk; // of a radio whose answers have no end mark
-    bool m_hasClosingCode = false; // "@00" has come since the last command
-    QByteArrayList m_unclosedQuestions; // those that this radio answers without it
+    QByteArray m_chunk; // answer received so far, from a radio without end marks
+    bool m_hasClosingCode = false; // "@00" has arrived since the last value
+    QByteArrayList m_unclosedQuestions; // queries that this radio answers without "@00"
     G2Bridge m_bridge;
 };

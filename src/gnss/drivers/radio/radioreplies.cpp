@@ -12,7 +12,8 @@ constexpr int answerBit = 0x80;
 constexpr size_t maxProtocols = 48;
 constexpr qsizetype longestUnfinished = 2000;
 
-/// The number among the other characters of a text; nothing when there is none, or it is beyond any setting.
+/// Returns the number in a text, ignoring other characters; nullopt if there is none or it is too great for any
+/// setting.
 std::optional<double> numberIn(QByteArray text)
 {
     text.removeIf([](char c) { return !QByteArrayView("0123456789.-+").contains(c); });
@@ -20,14 +21,15 @@ std::optional<double> numberIn(QByteArray text)
     return number && std::abs(*number) < 1e6 ? number : std::nullopt;
 }
 
-/// The number in so many characters before the unit.
+/// Returns the number in the last `length` characters before the unit.
 std::optional<double> numberBefore(const QByteArray &text, const char *unit, int length)
 {
     const qsizetype end = text.indexOf(unit);
     return end < 0 ? std::nullopt : numberIn(text.left(end).right(length));
 }
 
-/// The radio may be set to something that the list does not know, and must stay so when the list is written back.
+/// Sets a list and its current entry. A current setting that the list lacks is added, so that it is kept when the
+/// settings are written back.
 Reply offer(G2RadioChoices &list, const G2RadioChoices &entries, int current)
 {
     list.List = entries.List;
@@ -209,7 +211,7 @@ Reply RadioReplies::parseSatel(const QByteArray &command, const QByteArray &answ
     return None;
 }
 
-/// The receiver hands the radio's text on in logs of its own, cut anywhere.
+/// Parses the text of a radio that the receiver passes on in its own logs, split at any point.
 Reply RadioReplies::parseWrappedSatel(const QByteArray &command, const QByteArray &message)
 {
     const qsizetype body = message.indexOf(';');
@@ -289,7 +291,8 @@ void RadioReplies::takeMapLine(const QByteArray &question, const QByteArray &lin
     if (question == "link map" && fields.CountFields() == 3)
         hertz = (*channel - 1) * pacificCrestStepHertz + pacificCrestLowestHertz;
     if (question == "map" && fields.CountFields() == 4 && line.startsWith('C') && fields.GetField(2).startsWith('F')) {
-        // Firmware differs in the unit; no radio of this kind works below one megahertz or above a million.
+        // The unit depends on the firmware. These radios work above 1 MHz, so a smaller number than a million is in
+        // megahertz.
         if (const auto given = toNumber(fields.GetField(2).sliced(1)))
             hertz = std::round(*given < hertzInMegahertz ? *given * hertzInMegahertz : *given);
     }
@@ -297,7 +300,7 @@ void RadioReplies::takeMapLine(const QByteArray &question, const QByteArray &lin
         m_radio.AddChannel(int(*channel), QString::number(int(*channel)), *hertz, 0);
 }
 
-/// The radio's help lists its protocols: "PROT : 1 - Simplex Rx", then a line for each further one.
+/// Parses the list of protocols in the radio's help: "PROT : 1 - Simplex Rx", then a line for each further protocol.
 void RadioReplies::takeProtocolLine(const QByteArray &line)
 {
     const bool beginsTopic = line.contains(" : ");
@@ -319,6 +322,6 @@ Reply RadioReplies::parseEightChannels(const QByteArray &command, const QByteArr
     };
     if (is("55AA0324", "55AB0324") && message.size() > 4 && message[4] >= 1 && message[4] <= 8)
         return offer(m_radio.Channels, radiolists::numbers(0, 7, 1), message[4] - 1);
-    // The framing ends this answer before its check value.
+    // The framing cuts this answer off before its checksum.
     return is("55AA0607", "55AB022000") || is("55AA05310500", "55AB03310539") ? Accepted : None;
 }

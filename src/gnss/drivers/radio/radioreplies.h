@@ -3,10 +3,10 @@
 #include "gnss/drivers/g2verdict.h"
 #include "gnss/drivers/radio/radiotypes.h"
 
-/// Reads a radio's answers into its settings, during one exchange.
+/// Parses a radio's answers into its settings, during one exchange.
 class RadioReplies {
 public:
-    /// The settings are borrowed.
+    /// Borrows `radio`.
     RadioReplies(int radioType, G2DataRadioConfig &radio) : m_type(radioType), m_radio(radio) { }
 
     Reply ParseRadioReply(const QByteArray &command, const QByteArray &message);
@@ -24,16 +24,16 @@ private:
 
     int m_type;
     G2DataRadioConfig &m_radio;
-    QByteArray m_unfinished; // the radio's text in the receiver's last message
+    QByteArray m_unfinished; // text of the radio that is still incomplete, from earlier messages of the receiver
     bool m_isInProtocolList = false;
 };
 
-/// A Pacific Crest radio numbers its channels in steps from the foot of its band; channel 1 lies there.
+/// Pacific Crest radios number their channels in steps from the lower end of the band, which is channel 1.
 inline constexpr double pacificCrestLowestHertz = 410000000, pacificCrestStepHertz = 6250;
 inline constexpr int pacificCrestLastChannel = 9601;
-/// By the code of "link space".
+/// Spacings in hertz; the index is the code of "link space".
 inline constexpr int pacificCrestSpacings[] = {25000, 12500, 6250, 20000};
-/// True for the questions that such a radio answers with a value.
+/// Returns whether a Pacific Crest radio answers this command with a value.
 bool asksPacificCrestValue(const QByteArray &command);
 
 enum SohCommand {

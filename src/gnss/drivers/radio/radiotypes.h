@@ -33,15 +33,15 @@ enum RadioType {
 
 inline constexpr double hertzInMegahertz = 1e6;
 
-/// What radios offer, in lists without a current entry.
+/// Options of radios, as lists without a current entry.
 namespace radiolists {
 
 G2RadioChoices of(std::initializer_list<std::pair<int, const char *>> entries);
-/// The numbers from the first to the last; their texts are higher by the shift.
+/// Returns the numbers from `first` to `last`. Their texts show the number plus `shift`.
 G2RadioChoices numbers(int first, int last, int shift = 0);
 G2RadioChoices sohProtocols();
 G2RadioChoices pacificCrestBandwidths(); // hertz
-/// The usual steps between the least and the greatest power, in milliwatts.
+/// Returns the usual steps from the least to the greatest power, in milliwatts.
 G2RadioChoices powersBetween(int least, int greatest);
 
 } // namespace radiolists

@@ -16,7 +16,7 @@ TEST(CommandText, WritesValuesAndRefusesWhatWouldChangeTheCommand)
         {{"name, %s", QString("a,b")}, nullptr},
         {{"name, \"%s\"", QString("a\"b")}, nullptr},
         {{"name, \"%s\"", Secret{"a\r\nreset"}}, nullptr},
-        {{"name, %s", QString(QChar(0x010A))}, nullptr}, // its low byte is a line feed
+        {{"name, %s", QString(QChar(0x010A))}, nullptr}, // the low byte of this character is a line feed
         {{"fix %.3f", std::nan("")}, nullptr},
         {{"fix %d %d", 1}, nullptr},
     };
@@ -33,7 +33,7 @@ TEST(GpsTime, IsAheadOfUtcByTheLeapSecondsOfItsDay)
         const char *utc;
     } rows[] = {
         {{0, 0}, "1980-01-06T00:00:00Z"},
-        {{1024, 0}, "1999-08-21T23:59:47Z"}, // the week number's two rollovers
+        {{1024, 0}, "1999-08-21T23:59:47Z"}, // first of two rollovers of the week number
         {{2048, 0}, "2019-04-06T23:59:42Z"},
         {{1930, 16}, "2016-12-31T23:59:59Z"},
         {{1930, 18}, "2017-01-01T00:00:00Z"},

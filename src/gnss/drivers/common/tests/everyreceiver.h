@@ -4,7 +4,7 @@
 #include "support/receiverrig.h"
 #include <cmath>
 
-/// One model in the test that all families pass. A family lists its rows in its own tests:
+/// A receiver model in the tests that all families must pass. Each family lists its models in its own tests:
 ///     INSTANTIATE_TEST_SUITE_P(Family, EveryReceiver, testing::Values(ReceiverRow{...}), nameOfRow);
 struct ReceiverRow {
     const char *name;
@@ -12,19 +12,20 @@ struct ReceiverRow {
     int format = FormatRtcm3;
     int bestSolution = SOLUTION_FIXED;
     bool isBase = true;
-    bool namesStation = true; // a base is told its number
+    bool namesStation = true; // a base can be given its station number
     bool hasModem = false; // with an NTRIP client
-    bool knowsAntenna = false; // see ReceiverWorld
-    /// Each command is refused, swallowed and cancelled in turn. One model of those that share their commands is
-    /// enough.
+    bool knowsAntenna = false; // the receiver has the antenna's calibration, see ReceiverWorld
+    /// Refuses, ignores and cancels each command in turn. One of several models with the same commands is sufficient.
     bool failsEveryStep = false;
     double resolution = 0.001; // metres
-    /// Changes the profile or the world for a model that takes no corrections from a device on its second port.
+    /// Changes the profile or the simulated world, for a model that takes no corrections from a device on its second
+    /// port.
     void (*prepare)(ReceiverRig &) = nullptr;
-    /// Any operation that changes something in the receiver, and fails when its first command does.
+    /// An operation that changes a setting of the receiver, and fails if its first command fails.
     G2Verdict (*setting)(G2Base &) = [](G2Base &driver) { return driver.SetPositionMode(); };
-    int attempts = 1; // of that operation's only command
-    /// The sources that are tried through the handheld, each with a data port: 2, or 0 for the receiver's own.
+    int attempts = 1; // how often that operation sends its only command
+    /// Correction sources to be tried through the handheld's internet connection, each with its data port: 2, or 0 for
+    /// the receiver's own port.
     std::vector<std::pair<CorrectionSource, int>> internetWays = {};
 };
 
@@ -33,7 +34,7 @@ inline std::string nameOfRow(const testing::TestParamInfo<ReceiverRow> &row) { r
 
 class EveryReceiver : public testing::TestWithParam<ReceiverRow> { };
 
-/// The rig of a row, with a slant height to the antenna's rim.
+/// The test rig for a row. Its antenna height is a slant height to the rim of the antenna.
 struct EveryReceiverRig : ReceiverRig {
     explicit EveryReceiverRig(const ReceiverRow &row, InstrumentKind role = InstrumentKind::GnssRover,
         SimulatedLine::Kind line = SimulatedLine::Tcp)
@@ -85,5 +86,5 @@ struct EveryReceiverRig : ReceiverRig {
     const ReceiverRow &row;
 };
 
-/// Sets the profile to the receiver's modem and the world's caster, with the secrets that no trace may show.
+/// Sets up the profile for the receiver's modem and the simulated caster. Its passwords must not appear in any trace.
 void useModem(ReceiverRig &rig);

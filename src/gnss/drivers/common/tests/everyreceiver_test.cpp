@@ -27,7 +27,7 @@ constexpr G2Verdict accepted = G2Verdict::Accepted;
 const WorldPlace marks[] = {{-33.8567891234, -70.6543219876, 567.8912}, {-0.4321987654, -0.1234567891, -12.3456},
     {64.1234567891, 151.9876543219, 2301.5}};
 
-/// What the surveyor does after connecting, or connecting itself, and what must be true when it is called a success.
+/// Something that the surveyor does, and what must be true if it is reported as successful.
 struct Job {
     const char *name;
     InstrumentKind role;
@@ -47,8 +47,8 @@ const Job jobs[] = {
         [](Rig &rig) { return rig.broadcastsAntenna(); }},
 };
 
-/// Tries each job once for every command of it, with a rig that stands just before the job. The tries spend most of
-/// their time waiting for their receivers, so several run at once.
+/// Calls `attempt` once for each command of each job, with a rig that is ready for the job. The attempts mostly wait
+/// for their receivers, so several run in parallel.
 void atEveryStep(const ReceiverRow &row, const std::function<void(Rig &, const Job &, int step)> &attempt)
 {
     constexpr int triesAtOnce = 6;
@@ -103,9 +103,9 @@ TEST_P(EveryReceiver, MeasuresTheTrueMarkInUtc)
     for (const WorldPlace &mark : marks) {
         rig.moveTo(mark);
         EXPECT_TRUE(rig.measures(GetParam().bestSolution));
-        rig.receiver.setSplitting(false); // it is slow, and every kind of message has now come in pieces
+        rig.receiver.setSplitting(false); // this is slow, and by now each kind of message has arrived in pieces
     }
-    EXPECT_LE(rig.positions.back().Position.Time, rig.receiver.world().utc); // GPS time would be ahead
+    EXPECT_LE(rig.positions.back().Position.Time, rig.receiver.world().utc); // GPS time would be ahead of it
 
     rig.setPole(2.345);
     rig.driver().SetSetup(rig.setup);
@@ -202,7 +202,7 @@ TEST_P(EveryReceiver, SendsPositionsAgainAfterEveryOperation)
 
 TEST(OwnPort, IsRefusedForCorrections)
 {
-    // Their prompts or their answers name it; of an SR530 the profile does.
+    // These receivers name their port in prompts or answers; for the SR530, the profile names it.
     constexpr std::pair<quint32, int> models[]
         = {{0x800004, 0}, {0x800002, 0}, {0x4000001, 0}, {0x80001, 0}, {0x8000002, 2}, {0x100008, 0}};
     for (const auto &[model, port] : models) {
@@ -246,7 +246,7 @@ TEST_P(EveryReceiver, GetsCorrectionsByItsModemAndShowsNoSecret)
     EXPECT_TRUE(rig.nextPosition(SOLUTION_AUTONOMOUS));
 
     rig.setup.IsTraceWanted = {};
-    rig.driver().SetSetup(rig.setup); // closes the trace
+    rig.driver().SetSetup(rig.setup); // so that the trace is closed
     QFile trace(rig.setup.TraceFile);
     ASSERT_TRUE(trace.open(QIODevice::ReadOnly));
     const QByteArray shown = trace.readAll() + rig.messages.join(' ').toUtf8();
@@ -284,7 +284,7 @@ TEST_P(EveryReceiver, GetsCorrectionsByTheHandheldsInternet)
         }
         ASSERT_TRUE(rig.measures(SOLUTION_FIXED));
 
-        // Commands pass between the corrections, which then go on.
+        // Commands are sent between corrections, which must continue afterwards.
         EXPECT_EQ(both(rig.driver().QueryReceiverInfo(), rig.driver().SendAntenna()), accepted);
         rig.receiver.with([](ReceiverWorld &world) { world.receivedBasePosition.reset(); });
         EXPECT_TRUE(rig.processUntil([&] { return rig.receiver.world().receivedBasePosition.has_value(); }));

@@ -8,7 +8,7 @@ namespace {
 
 constexpr G2Verdict accepted = G2Verdict::Accepted;
 
-/// A driver whose port leads straight to a radio.
+/// A driver whose port leads directly to a simulated radio.
 class RadioRig : public G2Base, private G2DriverHost {
 public:
     RadioRig(int type, SimulatedRadio::Make make) : G2Base(hurried()), m_type(type), m_radio(make)
@@ -72,7 +72,7 @@ TEST(Radios, AreReadChangedAndReadAgainAndReadingChangesNothing)
     const struct {
         int type;
         SimulatedRadio::Make make;
-        int channel, nextChannel, nextInRadio; // -1: it is tuned by frequency
+        int channel, nextChannel, nextInRadio; // -1: the radio is tuned by frequency
     } rows[] = {{RadioSoh, Soh, 3, 5, 5}, {RadioAdl, Adl, 3, 5, 5}, {RadioSatel, Satel, -1, -1, 3},
         {RadioSatelBehindReceiver, SatelInReceiver, -1, -1, 3}, {RadioPacificCrest, PacificCrest, 3, 5, 5},
         {RadioPacificCrest, PacificCrestUnmapped, 3, 4, 4}, {RadioPacificCrestDirect, PacificCrestDirect, 1, 2, 5},
@@ -94,7 +94,7 @@ TEST(Radios, AreReadChangedAndReadAgainAndReadingChangesNothing)
         expected["chan"] = row.nextInRadio;
 
         ASSERT_EQ(rig.write(settings), accepted);
-        EXPECT_EQ(rig.radio().stored, expected); // and nothing else has changed
+        EXPECT_EQ(rig.radio().stored, expected); // all other settings are unchanged
         EXPECT_TRUE(rig.isBackOnAir());
         ASSERT_EQ(rig.read(), accepted);
         EXPECT_EQ(rig.State().RadioConfig.GetCurrentChannel(), row.nextChannel);
@@ -126,7 +126,7 @@ TEST(Radios, ARefusedSettingIsNoSuccessAndIsNotStored)
         EXPECT_TRUE(rig.isBackOnAir());
         EXPECT_EQ(rig.radio().stored, before);
     }
-    EXPECT_EQ(RadioRig(RadioEightChannels, EightChannels).write({}), G2Verdict::Refused); // without a channel
+    EXPECT_EQ(RadioRig(RadioEightChannels, EightChannels).write({}), G2Verdict::Refused); // settings without a channel
 }
 
 TEST(Radios, ACancelledReadingPutsPowerAndChannelBack)
