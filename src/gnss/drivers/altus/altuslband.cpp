@@ -1,4 +1,4 @@
-// The precise positioning service that comes by satellite.
+// The precise positioning service that is received by satellite.
 #include "gnss/drivers/altus/g2altus.h"
 
 namespace {
@@ -13,7 +13,7 @@ const char *autoSeedName(int seed) { return seed == 1 ? "DGPS" : seed == 2 ? "RT
 
 G2Verdict G2Altus::ConfigureLBand()
 {
-    const G2DataLBandConfig band = m_state.LBandConfig; // replies write into the state
+    const G2DataLBandConfig band = m_state.LBandConfig; // a copy, because replies change the state
     G2Steps steps;
     for (const char *own : ownBeams)
         for (const G2DataLBandBeamConfig &beam : band.Beams)
@@ -26,7 +26,7 @@ G2Verdict G2Altus::ConfigureLBand()
     steps.count(SendAll({{"setPPPDatumOffset, manual, %.3f, %.3f, %.3f", x, y, z},
         {"setPPPAutoSeed, %s", autoSeedName(band.AutoSeed)}, "setLBAS1RefStations, RTCMV, \"all\""}));
     steps.count(band.PppEnabled ? UpdateRoverModes("PPP") : UpdateRoverModes({}, "PPP"));
-    steps.count(verdictOf(m_state.LBandConfig.PppEnabled == band.PppEnabled)); // as it was read back
+    steps.count(verdictOf(m_state.LBandConfig.PppEnabled == band.PppEnabled)); // as read back from the receiver
     return steps.count(Send("exeLBAS1AccessCtrl, %s", band.AccessText.left(longestAccessCode)));
 }
 

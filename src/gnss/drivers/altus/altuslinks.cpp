@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int internalDevice = 2; // as a profile's correction port
+constexpr int internalDevice = 2; // value of a profile's correction port
 constexpr int internalBaud = 115200;
 constexpr int hardwareFlow = 2;
 constexpr int textRadio = 2048;
@@ -17,7 +17,7 @@ QByteArray baudName(int baud)
     return std::count(std::begin(known), std::end(known), baud) ? "baud" + QByteArray::number(baud) : QByteArray();
 }
 
-/// As the engine's commands name it; null for one that it does not know.
+/// Returns the engine's name for a correction format; nullptr if it has none.
 const char *formatName(int format)
 {
     switch (format) {
@@ -40,7 +40,7 @@ int G2Altus::GetLinkInfoFields() const
     return IsBase() ? 0 : Profile().CorrectionMode == LinkModem ? withModemState : usualRows;
 }
 
-/// After a failure its modem is off already.
+/// After a failure the modem is already off, so the link counts as closed.
 G2Verdict G2Altus::SetupCorrectionLink(const G2LinkRequest &request)
 {
     const G2Verdict verdict = G2Commanded::SetupCorrectionLink(request);
@@ -167,7 +167,7 @@ G2Verdict G2Altus::closeLink()
         Progress(CLoadStr(text::ClosingMobileConnection));
         sendGgaToModem(false);
         const G2Verdict closed = withModem([this] {
-            closeSocket(); // the modem refuses it when none is open
+            closeSocket(); // refused if no socket is open
             return G2Verdict::Accepted;
         });
         SetPowerSwitch(false);
@@ -210,7 +210,7 @@ G2Verdict G2Altus::StartRover(int correctionFormat)
             steps.count(Send("setDataInOut, %s, , SBF+NMEA", port));
     if (correctionFormat == FormatUnchanged || !m_correctionPortName)
         return steps;
-    // Without a link the handheld's own port would stop taking commands.
+    // Without a link, this would stop the handheld's own port from taking commands.
     if (Profile().CorrectionPort.Port == 0 && Profile().CorrectionMode & (LinkNone | LinkSbas | LinkPrecise))
         return steps;
     const char *format = formatName(correctionFormat);

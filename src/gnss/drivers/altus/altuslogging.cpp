@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Empty for a rate that the engine does not have, which then keeps its last.
+/// Returns the engine's name for a logging rate; an empty text if it has none, which keeps the last rate.
 const char *intervalOf(int rate)
 {
     constexpr const char *intervals[]
@@ -17,7 +17,7 @@ const char *intervalOf(int rate)
 
 } // namespace
 
-/// One without a type goes by its name.
+/// Returns the type code of the antenna, or its name if it has no code.
 QString G2Altus::antennaType() const
 {
     const G2Antenna antenna = Setup().Antenna.value_or(G2Antenna());
@@ -25,7 +25,7 @@ QString G2Altus::antennaType() const
     return type.trimmed().isEmpty() ? sanitisedText(antenna.Name, ";") : type;
 }
 
-/// With the phase centres in metres.
+/// Returns the antenna as it is noted in the log, with its phase centres in metres.
 QString G2Altus::antennaInLog() const
 {
     const G2Antenna antenna = Setup().Antenna.value_or(G2Antenna());
@@ -71,7 +71,7 @@ G2Verdict G2Altus::DeleteLoggedFiles(const QString &name)
 {
     if (name == u"*")
         return Send("exeRemoveFile, DSK1, all");
-    // The engine would take these two for all files.
+    // The engine would take these names for all files.
     if (name.trimmed().isEmpty() || name.trimmed().toLower() == u"all")
         return G2Verdict::Refused;
     return Send("exeRemoveFile, DSK1, %s", name);

@@ -1,4 +1,4 @@
-// The receiver's own GSM modem. The first housings have one with the "at*e2" commands, the later ones "at+mip".
+// The receiver's GSM modem. The modems of the first housings take "at*e2" commands, those of later ones "at+mip".
 #include "foundation/text.h"
 #include "gnss/corrections/ntriprequests.h"
 #include "gnss/corrections/sourcetablereader.h"
@@ -19,7 +19,7 @@ constexpr int casterSeconds = 20;
 
 bool G2Altus::hasOlderModem() const { return Setup().is(receiver::Aps3) || Setup().is(receiver::Smt888); }
 
-/// Runs the operation while the modem takes commands.
+/// Connects the handheld to the modem, and runs the operation while the modem takes commands.
 G2Verdict G2Altus::withModem(const Operation &operation)
 {
     if (m_modemKind == ModemKind::Unknown)
@@ -79,7 +79,7 @@ G2Verdict G2Altus::attachOlderModem()
     then("at*e2est=2\r\n");
     then("at*e2ips=2,8,2,1020,1,64\r\n");
     if (isAccepted(steps))
-        sendAt("at*e2ipa=0,1\r\n"); // refused when there was no session
+        sendAt("at*e2ipa=0,1\r\n"); // refused if there was no session
     then({"at+cgdcont=1,\"ipv4\",\"%s\"\r\n", gsm.GSMAPN});
     then({"at*enad=1,\"GPRS 1\",\"%s\",\"%s\",1\r\n", gsm.GSMUsername, Secret{gsm.GSMPassword}});
     return steps.then([this] { return waitForSignal(CommandText("at+csq\r\n").waiting(-1, 20)); }).then([this] {
@@ -116,7 +116,7 @@ G2Verdict G2Altus::unlockSim()
 {
     return SendSimPin([this](const Secret &pin) {
         const char *end = m_modemKind == ModemKind::E2 ? "\r\n" : "\r";
-        // An unlocked card refuses the right PIN too.
+        // A card that is already unlocked refuses even the right PIN.
         if (isAccepted(sendAt({"at+cpin?%s", end})) && m_modem.answerContains("READY"))
             return G2Verdict::Accepted;
         return sendAt({"at+cpin=\"%s\"%s", pin, end});
@@ -227,7 +227,7 @@ Reply G2Altus::readCaster(const QByteArray &line)
 {
     if (readSourceTableLine(line, m_state.SourceTable)) {
         const bool wantsTable = LastCommand.startsWith("GET / ");
-        if (!wantsTable) // that is how a caster says that it lacks the mountpoint
+        if (!wantsTable) // a caster sends its table if it does not have the mountpoint
             ReportFailure(CLoadStr(text::CasterMountpointUnknown));
         return replyOf(wantsTable);
     }

@@ -1,4 +1,4 @@
-// The way through the engine's ports to the power board, the modem and the radio.
+// Access through the engine's ports to the power board, the modem and the radio.
 #include "foundation/text.h"
 #include "gnss/drivers/altus/g2altus.h"
 #include "text_gnss_drivers.h"
@@ -30,7 +30,7 @@ G2Verdict G2Altus::leavePort(const char *port)
     });
 }
 
-/// Tries twice, since a port that stays bridged sends no positions.
+/// Restores the modes of a port. Tries twice, because a port that stays bridged sends no positions.
 G2Verdict G2Altus::restorePort(const char *port, const char *usualModes)
 {
     const AltusReplies::PortModes saved = m_replies.ports[port];
@@ -43,7 +43,7 @@ G2Verdict G2Altus::restorePort(const char *port, const char *usualModes)
 G2Verdict G2Altus::throughPort(const char *port, G2Bridge::DeviceAccess way, const Operation &operation)
 {
     G2Steps steps;
-    // Half a bridge is taken down too, so the bridge is not told of a refusal.
+    // After a refusal G2Bridge would not call `leave`, but a half-built bridge must be removed too.
     way.enter = [&] { return isAccepted(steps.count(enterPort(port))) ? G2Verdict::Accepted : G2Verdict::NoAnswer; };
     way.leave = [&] { steps.count(leavePort(port)); };
     {

@@ -7,13 +7,13 @@ namespace {
 
 constexpr size_t maxEntries = 10000; // of any list that a receiver fills
 
-/// A field without the blanks and quotes around it.
+/// Returns a field without quotes and surrounding blanks.
 QByteArray word(const MessageFields &fields, int field)
 {
     return fields.GetField(field).toByteArray().replace('"', "").trimmed();
 }
 
-/// The value of a tag's first, second, ... attribute.
+/// Returns the value of a tag's attribute; `number` counts from 1.
 QByteArray attribute(const QByteArray &tag, int number) { return tag.split('"').value(2 * number - 1); }
 
 int kilobytes(const QByteArray &bytes) { return int(std::min<qulonglong>(bytes.toULongLong() / 1024, INT_MAX)); }
@@ -116,7 +116,8 @@ void AltusReplies::readVerdict(const QByteArray &command, const QByteArray &line
     if (line.contains("$R?")) {
         m_verdict = Reply::Refused;
     } else if (line.contains("$R:") || line.contains("$R;")) {
-        // The engine repeats the command, which tells its reply from a late one. An antenna is judged at its end.
+        // The engine repeats the command, which distinguishes its reply from a late one. For an antenna, the verdict
+        // follows at the end of the reply.
         const QByteArray name = command.split(',')[0].trimmed().toLower();
         if (line.toLower().contains(name))
             m_verdict = replyOf(name != "lstantennainfo");
@@ -164,7 +165,7 @@ void AltusReplies::readAntenna(const QByteArray &line)
     } else if (line.contains("Antenna ID=")) {
         receiverAntennaName = attribute(line, 1);
     } else if (line.contains("<offset north")) {
-        // No phase centre lies less than a millimetre or more than a metre up, so the number tells its unit.
+        // A phase centre is between a millimetre and a metre above the reference point, so the number tells its unit.
         const double up = toNumber(attribute(line, 3)).value_or(0);
         if (antennaOffsets.size() < 2)
             antennaOffsets.push_back(std::abs(up) < 1 ? up * 1000 : up);

@@ -4,7 +4,7 @@
 #include "gnss/drivers/g2verdict.h"
 #include <map>
 
-/// What the engine has told in its text replies.
+/// What the engine has reported in its text replies.
 class AltusReplies {
 public:
     struct PortModes {
@@ -13,14 +13,15 @@ public:
         bool sendsCorrections() const { return output.contains("CMR") || output.contains("RTCM"); }
     };
 
-    /// Takes one line. The verdict on the waiting command comes with the last line of its reply.
+    /// Processes one line. The verdict on the waiting command comes with the last line of its reply.
     Reply read(const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band, G2DataFileList &files);
-    /// Forgets the verdict of a reply whose prompt never came.
+    /// Discards the verdict of a reply whose prompt never arrived.
     void beginReply() { m_verdict = Reply::None; }
 
-    static constexpr char commandModeSequence[] = "SSSSSSSSSS"; // returns a bridged port to the engine
+    /// Ends a bridge, so that the engine takes commands on this port again.
+    static constexpr char commandModeSequence[] = "SSSSSSSSSS";
 
-    std::map<QByteArray, PortModes> ports; // by name
+    std::map<QByteArray, PortModes> ports; // by name, COM1 to COM3
     QByteArray trackingList;
     QByteArray roverModes;
     QByteArray savedNamingKind;
@@ -35,8 +36,8 @@ private:
     void readSetting(const QByteArray &command, const QByteArray &line, G2DataLBandConfig &band);
     void readAntenna(const QByteArray &line);
 
-    Reply m_verdict = Reply::None; // from the "$R" line to the prompt
+    Reply m_verdict = Reply::None; // from the "$R" line, until the prompt arrives
 };
 
-/// Reads a reply of the power board; false when the line is none.
+/// Parses a reply of the power board. Returns false if the line is no such reply.
 bool readPowerBoard(const QByteArray &line, G2DataHardware &hardware);

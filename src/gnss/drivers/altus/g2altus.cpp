@@ -9,9 +9,9 @@ namespace {
 
 constexpr double unknownHeight = std::numeric_limits<double>::quiet_NaN();
 constexpr int settlingMs = 2000;
-constexpr quint32 startSeconds = 20; // the engine takes no settings before
+constexpr quint32 startSeconds = 20; // after it was switched on; until then the engine takes no settings
 
-/// Only under such a code an engine may have the antenna's calibration.
+/// Returns whether the antenna has a type code. The engine can only have a calibration for such an antenna.
 bool hasTypeCode(const G2Antenna &antenna)
 {
     const QString code = antenna.NgsRecord.left(20).trimmed();
@@ -96,8 +96,8 @@ G2Verdict G2Altus::SetAntenna()
     return m_isInitialising ? sendAntenna() : WithOutputStopped([this] { return sendAntenna(); });
 }
 
-/// An engine that has the antenna's calibration goes from the phase centre to the reference point by itself. It looks
-/// for the type that it was told last.
+/// Sends the antenna, then asks whether the engine has a calibration for its type, and sends the height again. With a
+/// calibration, the engine needs the height of the reference point, otherwise that of the phase centre.
 G2Verdict G2Altus::sendAntenna()
 {
     m_antennaFromReceiver = false;
@@ -106,7 +106,7 @@ G2Verdict G2Altus::sendAntenna()
     if (!isAccepted(sent) || !Setup().Antenna || !hasTypeCode(*Setup().Antenna))
         return sent;
     m_subtractedAntennaHeight
-        = unknownHeight; // without the answer nobody knows which of the two heights the engine needs
+        = unknownHeight; // until the answer it is not known which of the two heights the engine needs
     const G2Verdict listed = SendLine(CommandText("lstAntennaInfo, Main").waiting(60));
     if (!isAccepted(listed))
         return listed;
@@ -157,7 +157,7 @@ G2Verdict G2Altus::QueryReceiverInfo()
 
 G2Verdict G2Altus::RequestSatellites()
 {
-    constexpr int sentencesTakeMs = 1000; // they follow the answer
+    constexpr int sentencesTakeMs = 1000; // the sentences arrive after the answer
     m_satellites.begin(m_state.SelectedConstellations & SYSTEM_GLONASS);
     return WithOutputStopped([this] {
         const G2Verdict verdict = SendAll({"exeNMEAOnce, COM3, GSA", "exeNMEAOnce, COM3, GSV"});

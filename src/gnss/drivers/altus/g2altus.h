@@ -7,8 +7,8 @@
 #include "gnss/drivers/common/satellitesentences.h"
 #include "gnss/drivers/g2bridge.h"
 
-/// Receivers whose engine takes keyword commands and sends SBF blocks. The handheld is on the engine's COM3, the power
-/// board on COM1, and the modem, the radio or a cable on COM2.
+/// The driver for receivers whose engine takes keyword commands and sends SBF blocks. The handheld is connected to the
+/// engine's COM3, the power board to COM1, and the modem, the radio or a cable to COM2.
 class G2Altus : public G2Commanded {
 public:
     explicit G2Altus(G2Setup setup);
@@ -49,7 +49,7 @@ protected:
     G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
 
 private:
-    /// What the housing connects to COM2.
+    /// The device that the housing connects to COM2.
     enum class Path { InternalUhf, Modem, RadioOrCable };
     enum class ModemKind { Unknown, E2, Gsm, Cdma };
     static constexpr char builtInAntenna[] = "APS_APS-3       NONE";
@@ -116,9 +116,9 @@ private:
     const char *m_correctionPortName = nullptr;
     std::optional<qint64> m_lastPowerSwitchMs;
     quint32 m_receiverUptime = 0; // seconds
-    double m_subtractedAntennaHeight; // by the receiver, below the phase centre; NaN while that is not known
+    double m_subtractedAntennaHeight; // by the receiver, from the height of the phase centre; NaN if unknown
     bool m_antennaFromReceiver = false;
     bool m_isInitialising = false;
     bool m_isTalkingToCaster = false;
-    bool m_isUhfOpen = false; // the handheld's port stays bridged to the radio, for another program
+    bool m_isUhfOpen = false; // the port stays bridged to the radio, so that another program can use it
 };

@@ -42,7 +42,7 @@ std::optional<ReportedPosition> readPosition(MessageBytes block, MessageBytes co
     const double north = block.GetFloat32(44), east = block.GetFloat32(48);
     data.Position.Speed = isUsable(north) && isUsable(east) ? std::hypot(north, east) : unknownSpeed;
     data.Position.Course = zeroIfUndefined(block.GetFloat32(56));
-    const int seed = block.GetUInt16(86); // older engines end before it
+    const int seed = block.GetUInt16(86); // older engines do not send this field, which is then 0
     data.LBand.DiffCode = seed >> 13;
     data.LBand.DiffValue = data.LBand.DiffCode ? seed & 0x0FFF : 0;
     return position;
@@ -69,7 +69,8 @@ void readVector(QByteArrayView bytes, G2Data &data)
     data.Satellites.SatellitesUsed = block.GetUInt8(98) == unknownByte ? 0 : block.GetUInt8(98);
 }
 
-/// The engine counts GLONASS from 38 and SBAS from 120; 0 stands for what NMEA has no number for.
+/// Converts a satellite number of the engine, which counts GLONASS from 38 and SBAS from 120, to NMEA. Returns 0 if
+/// NMEA has no number for the satellite.
 int nmeaNumber(int number)
 {
     if (number >= 38 && number <= 61)

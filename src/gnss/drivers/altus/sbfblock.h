@@ -3,7 +3,7 @@
 #include "gnss/data/g2data.h"
 #include "gnss/drivers/common/reportedposition.h"
 
-/// The binary blocks of the receiver's engine. A block that is too short for its fields changes nothing.
+/// Parses the engine's binary blocks (SBF). A block that is too short for its fields changes nothing.
 namespace sbf {
 
 enum Number {
@@ -22,15 +22,15 @@ enum Number {
 };
 
 inline bool isBlock(QByteArrayView message) { return message.size() > 2 && message.startsWith("$@"); }
-/// CRC-16 with the polynomial 0x1021, beginning with 0.
+/// CRC-16 with the polynomial 0x1021 and the start value 0.
 quint16 crc16(QByteArrayView bytes);
-/// Returns nothing when the length or the check value is wrong.
+/// Returns the number of a block's type; nullopt if its length or checksum is wrong.
 std::optional<int> numberOf(QByteArrayView block);
 
-/// Collects the blocks of one epoch. Its position counts only with its own deviations.
+/// Collects the blocks of one epoch. A position is only used with the standard deviations of the same epoch.
 class Epoch {
 public:
-    /// Returns the position at the block that ends the epoch; its motion, vector and dilutions are in the data then.
+    /// Returns the position with the last block of an epoch; speed, course, vector and dilutions are then in `data`.
     std::optional<ReportedPosition> read(int number, QByteArrayView block, G2Data &data);
 
 private:
@@ -42,7 +42,7 @@ private:
 
 /// Reads the blocks about satellites in view, the receiver, its base station and the L-band service.
 void readStatus(int number, QByteArrayView block, G2Data &data);
-std::vector<int> usedSatellites(QByteArrayView block); // as NMEA numbers them
+std::vector<int> usedSatellites(QByteArrayView block); // in NMEA numbering
 std::optional<quint32> uptimeSeconds(QByteArrayView block);
 
 } // namespace sbf

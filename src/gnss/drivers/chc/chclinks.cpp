@@ -1,4 +1,4 @@
-// Links, the radio, rover and base.
+// Correction links, the radio, rover and base.
 #include "gnss/drivers/chc/g2chc.h"
 
 #include "foundation/text.h"
@@ -26,7 +26,7 @@ int G2CHC::GetLinkInfoFields() const
 G2Verdict G2CHC::setUpLink(const G2LinkRequest &request)
 {
     G2Steps steps(setUpDevice(request));
-    // With a caster the rover starts when the mountpoint is connected; a network server has none.
+    // With a caster, the rover starts when a mountpoint is connected. A network server has no mountpoints.
     const int link = Profile().CorrectionMode;
     const bool isByServer = link == LinkInternet && Profile().InternetMode == SourceNetworkClient;
     if (isByServer || !(link & (LinkNone | LinkModem | LinkInternet)))
@@ -147,7 +147,7 @@ G2Verdict G2CHC::closeLink()
 {
     m_mountpoint.clear();
     G2Steps steps(SendControllerCommand("SG", bytesOf({2})));
-    // An OEM board goes on sending observations when its position is no longer fixed.
+    // An OEM board would continue to send observations, even without a fixed position.
     return steps.count(BoardType == OemBoard ? sendTexts({"unlogall com2"}) : StopCorrectionOutput(boardPort));
 }
 
@@ -199,7 +199,7 @@ G2Verdict G2CHC::StartBase(double latitude, double longitude, double height, int
         return G2Steps(StopCorrectionOutput(boardPort))
             .then([&] { return sendRecords(stx::stationRecord(latitude, longitude, height, stationId)); })
             .then([&] { return Pause(1000) ? sendRecords(*output) : G2Verdict::Cancelled; });
-    // The board takes a fixed height as one above its geoid, so the geoid is put on the ellipsoid.
+    // The board takes a fixed height as a height above its geoid, so the undulation is set to 0.
     G2Steps steps(sendTexts({"undulation user 0.0", {"fix position %.10f %.10f %.4f", latitude, longitude, height},
         "unlogall com2", "com com2 9600", "log com2 bestposb ontime 5", "log com2 rawephemb ontime 60",
         "log com2 glorawephemb ontime 80", "log com2 rangecmpb ontime 1", "log com2 timeb ontime 1",

@@ -9,7 +9,8 @@ namespace {
 constexpr int headerSize = 6;
 constexpr int longestFrame = 2000;
 
-/// 0 while more is needed to tell, and -1 when the bytes begin no frame.
+/// Returns the length of the frame at the start of `bytes`; 0 if more bytes are needed to know it, -1 if no frame
+/// starts there.
 qsizetype frameLength(QByteArrayView bytes)
 {
     const auto mayBegin = [&](QByteArrayView mark) { return bytes.startsWith(mark) || mark.startsWith(bytes); };

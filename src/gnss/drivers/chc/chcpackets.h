@@ -3,10 +3,10 @@
 #include "gnss/data/g2lists.h"
 #include "gnss/drivers/common/packetbytes.h"
 
-/// The "$$" packets of the controller that stands in front of the board, the radio and the GSM module.
+/// Builds and parses the "$$" packets of the controller that is in front of the board, the radio and the GSM module.
 namespace chc {
 
-inline constexpr int longestPiece = 55; // of what is handed to the board, and of what comes from it
+inline constexpr int longestPiece = 55; // bytes of data in one packet, to or from the board
 
 enum Address { BySerialPort = 1, ByBluetooth = 3, Controller = 8, Radio = 11 };
 enum Board { UnknownBoard, StxBoard, OemBoard };
@@ -43,10 +43,10 @@ enum EventBlock { EventStart = 6, EventEnd = 7, EventAntenna = 12 };
 QByteArray BuildEventBlock(EventBlock type, const G2DataPosition &position, const QByteArray &data);
 
 struct Packet {
-    QByteArrayView name; // both look into the message
+    QByteArrayView name; // `name` and `data` refer to the message
     QByteArrayView data;
 };
-/// Returns nothing when the length or the check value is wrong.
+/// Returns nullopt if the length or the checksum is wrong.
 std::optional<Packet> readPacket(QByteArrayView message);
 
 struct System {
@@ -55,15 +55,15 @@ struct System {
     QString radioModel;
 };
 System readSystem(const QByteArray &information, G2DataHardware &hardware);
-/// Takes the radio's answer to a question; false when its length does not fit. Other answers hold nothing.
+/// Parses the radio's answer to a query. Returns false if its length is wrong, and true for answers without values.
 bool readRadioReply(QByteArrayView reply, RadioKind kind, G2DataRadioConfig &radio);
 
-/// Joins the pieces in which the controller hands over what the board sends.
+/// Joins the pieces in which the controller passes on the board's data.
 class PassThrough {
 public:
     void add(QByteArrayView piece) { PassThroughBuffer += piece; }
     std::optional<QByteArray> takeFrame();
-    /// For frames that begin with their length in eights; true when one was whole.
+    /// Discards a frame that begins with its length in units of eight bytes. Returns true if it was complete.
     bool skipCountedFrame();
     void clear() { PassThroughBuffer.clear(); }
 

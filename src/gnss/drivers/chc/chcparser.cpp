@@ -1,4 +1,4 @@
-// The controller's answers, and the board's frames within them.
+// Parses the controller's answers, and the frames of the board within them.
 #include "gnss/drivers/chc/g2chc.h"
 
 #include "foundation/text.h"
@@ -10,7 +10,7 @@ using namespace chc;
 
 namespace {
 
-constexpr int dataStart = 6; // in a request
+constexpr int dataStart = 6; // position of the data in a request
 constexpr int framesLeftAtRenewal = 10;
 constexpr int systemInfoSize = 128;
 constexpr int casterConnected = 4;
@@ -24,7 +24,7 @@ std::optional<int> gsmStateText(int state)
     return found == std::end(texts) ? std::nullopt : std::optional(found->second);
 }
 
-/// The numbers of a dilution log, as NMEA counts them.
+/// Returns the satellites in a dilution log, in NMEA numbering.
 std::vector<int> usedSatellites(QByteArrayView log)
 {
     constexpr int first = 28, firstGlonass = 38, lastGlonass = 61, toNmea = 27;
@@ -45,7 +45,7 @@ Reply G2CHC::ParseMessage(const QByteArray &message)
         return acceptedIf(LastCommand.startsWith("$$RZ"));
     const std::optional<Packet> packet = readPacket(message);
     if (!packet) {
-        m_stream.clear(); // it may have been a piece
+        m_stream.clear(); // it may have contained a piece of a frame
         return DropDamaged();
     }
     const bool isCounted = packet->name == "RH";
@@ -81,7 +81,7 @@ Reply G2CHC::readAnswer(const Packet &packet)
     return Reply::Accepted;
 }
 
-/// Returns true when the information is whole.
+/// Collects the receiver's information about itself. Returns true when it is complete.
 bool G2CHC::readSystemPart(QByteArrayView part)
 {
     SystemInfo += part;
@@ -125,7 +125,7 @@ void G2CHC::readStream(QByteArrayView piece)
     }
 }
 
-/// The frames of the second stream are not read, but they use up the request too.
+/// Frames of the second stream are not parsed, but count against the request.
 void G2CHC::countStream(QByteArrayView piece)
 {
     m_stream.add(piece);

@@ -21,7 +21,8 @@ G2CHC::G2CHC(G2Setup setup)
     m_state.OutputRate = 1;
     m_state.LoggingState = 1;
     PollRate = 1 / renewalSeconds;
-    m_satellites.read(MessageFields("$GNGSA"), WorkingData.Satellites); // its lists always end with GLONASS
+    // Its lists of satellites always end with GLONASS.
+    m_satellites.read(MessageFields("$GNGSA"), WorkingData.Satellites);
 }
 
 MarkedBytes G2CHC::packetOf(const char *name, const MarkedBytes &data, Address addressee) const
@@ -140,7 +141,7 @@ G2Verdict G2CHC::StartOutput()
     return verdict;
 }
 
-/// The request is repeated as soon as no command waits, and from then on at every period.
+/// Repeats the request for output as soon as no command is waiting, and then every 10 seconds.
 void G2CHC::renewOutput()
 {
     if (m_isOutputOn)

@@ -5,7 +5,8 @@
 #include "gnss/drivers/common/satellitesentences.h"
 #include "gnss/drivers/stx/stxpackets.h"
 
-/// A receiver of which the handheld meets only the controller. Its board is an STX or an OEM one.
+/// The driver for CHC receivers. The handheld only communicates with their controller, which passes commands on to an
+/// STX or an OEM board.
 class G2CHC : public G2Commanded {
 public:
     explicit G2CHC(G2Setup setup);
@@ -31,7 +32,7 @@ public:
     Reply ParseMessage(const QByteArray &message) override;
 
 private:
-    static constexpr int OutputRequestCount = 100; // frames that one request allows
+    static constexpr int OutputRequestCount = 100; // frames that the board sends after one request
     static constexpr int boardPort = 1;
 
     MarkedBytes packetOf(const char *name, const MarkedBytes &data, chc::Address addressee = chc::Controller) const;
@@ -71,7 +72,7 @@ private:
     chc::RadioKind RadioFamily = chc::UnknownRadio;
     QByteArray SystemInfo;
     chc::PassThrough m_stream;
-    bool m_isStreamCounted = false; // it comes in RH packets, not in RG
+    bool m_isStreamCounted = false; // the data arrive in RH packets, not in RG packets
     int PassThroughCountdown = 0;
     stx::ReportReader m_report{stx::ReportReader::AllSystems};
     SatelliteSentences m_satellites;

@@ -59,7 +59,8 @@ double G2Geomax::antennaHeight() const
     return Setup().GetAntennaHeight(isZenith() ? HeightToReferencePoint : HeightToPhaseCentre);
 }
 
-/// Each reply names its command, so these replies end no other wait.
+/// Sends commands without waiting for their replies. Each reply names its command, so no other command takes it for its
+/// own.
 void G2Geomax::SendWithoutWaiting(std::initializer_list<CommandText> commands)
 {
     for (const CommandText &command : commands)
@@ -92,20 +93,23 @@ G2Verdict G2Geomax::Initialise()
     return G2Verdict::Accepted;
 }
 
-/// The settings that follow end its work, so the surveyor must start it again.
+/// Tells the surveyor if the receiver is working as a base. The settings that follow end this work, so the base must be
+/// started again.
 void G2Geomax::warnIfBaseStopped()
 {
     m_isInBaseMode = false;
     if (!IsBase() || !isAccepted(Send("GET,DEVICE.SYS_MODE")) || !m_isInBaseMode)
         return;
     Notify(CLoadStr(text::KindBase), CLoadStr(text::BaseEndedByConnecting));
-    m_state.Measures = isAccepted(Send("SET,DEVICE.SYS_MODE,ROVER")); // so that it is told once
+    // So that the next connection does not report it again.
+    m_state.Measures = isAccepted(Send("SET,DEVICE.SYS_MODE,ROVER"));
 }
 
 G2Verdict G2Geomax::SetAntenna()
 {
     constexpr int ownAntenna = 175;
-    constexpr double bandHeight = 70.4; // millimetres from the reference point to where the receiver counts from
+    // Millimetres from the reference point to the band from which the receiver measures.
+    constexpr double bandHeight = 70.4;
     const G2Verdict verdict = Send("SET,DEVICE.ANT_HEIGHT,%.0f", antennaHeight() * 1000);
     const std::optional<G2Antenna> &antenna = Setup().Antenna;
     const G2AntennaOffset *point = antenna ? antenna->GetOffsetAt(Profile().Antenna.AntModelOffset) : nullptr;
@@ -113,7 +117,7 @@ G2Verdict G2Geomax::SetAntenna()
         return verdict;
     const bool isOwn = antenna->Id == ownAntenna;
     SendWithoutWaiting({isOwn ? "SET,ANTENNA.TYPE,GMXZENITH" : "SET,ANTENNA.TYPE,USER"});
-    if (isOwn && antenna->PhaseCentreL1 == 0) // not entered; the receiver keeps the calibration that it has
+    if (isOwn && antenna->PhaseCentreL1 == 0) // no dimensions were entered, so the receiver keeps its own calibration
         return verdict;
     SendWithoutWaiting(
         {{"SET,ANTENNA.HL2,%.0f", ((isOwn ? antenna->PhaseCentreL2 : antenna->PhaseCentreL1) - bandHeight) * 10},
@@ -135,7 +139,7 @@ G2Verdict G2Geomax::QueryLinkStatus()
     return isDue ? Send("GET,GPS.REFSTATION.ANTENNA_TYPE") : G2Verdict::Accepted;
 }
 
-/// Only the messages that make a position count.
+/// Only the messages that are needed for a position decide about the verdict.
 G2Verdict G2Geomax::StartOutput()
 {
     G2Steps steps;
@@ -152,7 +156,7 @@ G2Verdict G2Geomax::StartOutput()
     return steps;
 }
 
-/// A Zenith tells of its base only when asked.
+/// A Zenith reports its reference station only when asked.
 void G2Geomax::DoDeferredWork()
 {
     if (!m_isOutputOn || !m_nextStationQuery || !m_nextStationQuery->hasExpired())
@@ -179,7 +183,7 @@ G2Verdict G2Geomax::QueryConstellations(int &systems)
     return verdict;
 }
 
-/// Some receivers do not answer this.
+/// Some receivers do not answer this command, so silence counts as accepted.
 G2Verdict G2Geomax::ResetRtkEngine()
 {
     const G2Verdict verdict = G2Commanded::ResetRtkEngine();
@@ -192,7 +196,7 @@ G2Verdict G2Geomax::GetCurrentLogFile(QString &name)
     const G2Verdict verdict = Send("GET,DEVICE.RECORD.STATUS");
     if (isRecording(m_recordStatus) && m_currentLogName.isEmpty())
         m_currentLogName = QStringLiteral("*unknown*");
-    else if (isIdle(m_recordStatus)) // it may have stopped by itself
+    else if (isIdle(m_recordStatus)) // logging may have ended by itself
         m_currentLogName.clear();
     name = m_currentLogName;
     return verdict;

@@ -4,7 +4,8 @@
 #include "gnss/drivers/common/g2commanded.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 
-/// Receivers that take "SET", "GET" and "LOG" and answer with "@GNSS". The S9 streams NMEA, the Zenith models OEM logs.
+/// The driver for receivers that take "SET", "GET" and "LOG" commands and answer with "@GNSS". The S9 sends positions
+/// as NMEA sentences, the Zenith models as OEM logs.
 class G2Geomax : public G2Commanded {
 public:
     explicit G2Geomax(G2Setup setup);
@@ -16,7 +17,7 @@ public:
     G2Verdict StartOutput() override;
     G2Verdict QueryConstellations(int &systems) override;
 
-    G2Verdict QueryMemory() override { return G2Verdict::Accepted; } // the receiver tells it unasked
+    G2Verdict QueryMemory() override { return G2Verdict::Accepted; } // the receiver reports it unasked
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict FormatStorage() override;
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
@@ -39,7 +40,8 @@ private:
     bool isZenith() const { return isZenith(Setup()); }
     bool isCorrectedRover() const;
     bool isOnline() const { return m_networkStatus == 418 || m_networkStatus == 437; }
-    /// Up to the point that the receiver measures: a Zenith knows its antenna and works with the reference point.
+    /// Returns the height of the point to which the receiver's positions refer: a Zenith has the antenna's calibration
+    /// and uses the reference point, other models use the phase centre.
     double antennaHeight() const;
     void SendWithoutWaiting(std::initializer_list<CommandText> commands);
     void warnIfBaseStopped();
@@ -72,9 +74,9 @@ private:
     void readNetworkValue(QByteArrayView key, const QByteArray &value);
 
     NmeaDecoder m_decoder{NmeaDecoder::AwaitsFirstGst};
-    bool m_isManualFix = false; // these two of the last GGA, whose position waits for its GST
+    bool m_isManualFix = false; // this and the next: from the last GGA, whose position waits for its GST
     double m_ggaAge = noCorrections;
-    bool m_hasSecondSystem = false; // then the list of satellites goes on after those of GPS
+    bool m_hasSecondSystem = false; // the list of satellites continues after those of GPS
 
     QString m_currentLogName;
     int m_recordStatus = -1;

@@ -1,4 +1,4 @@
-// Rover, base and the ways of their corrections.
+// Rover, base and their correction links.
 #include "gnss/drivers/geomax/g2geomax.h"
 
 #include "foundation/text.h"
@@ -73,7 +73,7 @@ G2Verdict G2Geomax::setUpRadio(const G2LinkRequest &request)
     Progress(CLoadStr(text::SettingUpRadio));
     const G2Verdict verdict
         = SendAll({"SET,EXTERNAL.BAUD,38400", CommandText("SET,DEVICE.CUR_DATALINK,UHF").waiting(5, 4, 2000)});
-    // The S9 may be deaf while its radio starts.
+    // The S9 may not respond while its radio is starting.
     return isZenith() ? verdict : SendToDevice(CommandText("GET,DEVICE.CUR_DATALINK\r\n").waiting(1, 11, 0));
 }
 
@@ -114,7 +114,7 @@ G2Verdict G2Geomax::setUpDialling()
         {"SET,NETWORK.CSD_PROTOCOL,%s", gsm.GSMProtocol == 1 ? "ISDN110" : "ANALOG"},
         {"SET,NETWORK.CSD_SPEED,%s", speeds.value(gsm.GSMDataRate, "AUTO")},
         {"SET,NETWORK.CSD_TYPE,%s", gsm.GSMElement == 1 ? "NON_TRANSPARENT" : "TRANSPARENT"}}));
-    if (IsBase()) // it waits for the call
+    if (IsBase()) // a base waits to be called
         return steps;
     return steps.count(Send("SET,NETWORK.BASE_NUMBER,%s", Profile().Modem.MobileDialNumber)).then([this] {
         Progress(CLoadStr(text::DiallingBase));
@@ -126,7 +126,7 @@ G2Verdict G2Geomax::restartModem(const char *mode)
 {
     Progress(CLoadStr(text::JoiningMobileNetwork));
     m_isNetworkReady = false;
-    m_mountpointListError = -1; // the caster may be another
+    m_mountpointListError = -1; // the caster may have changed
     G2Steps steps(Send("SET,NETWORK.MODE,%s", mode));
     Send("SET,NETWORK.ATTNET,ENABLE");
     steps.count(SendAll({"SET,NETWORK.RESET", "SET,DEVICE.CUR_DATALINK,NETWORK"}));

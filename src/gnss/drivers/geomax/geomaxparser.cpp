@@ -1,4 +1,4 @@
-// What the receiver sends unasked.
+// Messages that are not replies to a command.
 #include "gnss/drivers/geomax/g2geomax.h"
 
 #include "gnss/corrections/sourcetablereader.h"
@@ -70,7 +70,7 @@ void G2Geomax::readLog(const QByteArray &message)
     }
 }
 
-/// The receiver neither counts corrections nor tells a vector; both follow from the position.
+/// Publishes a position. The receiver neither counts corrections nor reports a vector, so both are derived here.
 void G2Geomax::publishEpoch(double previousAge)
 {
     G2DataCorrection &correction = WorkingData.Correction;
@@ -151,7 +151,7 @@ Reply G2Geomax::readOtherLine(const QByteArray &line)
         if (LastCommand.startsWith("SET,DEVICE.RECORD.") || LastCommand.startsWith("SET,DEVICE.FORMAT"))
             return Reply::Accepted;
     } else if (LastCommand.startsWith("GET,NETWORK.MOUNTPOINTLIST")) {
-        readSourceTableLine(line, m_state.SourceTable); // the reply to the command ends it
+        readSourceTableLine(line, m_state.SourceTable); // the reply to the command ends the table
     }
     return Reply::None;
 }

@@ -28,7 +28,7 @@ Reply G2Geomax::readReply(const MessageFields &reply)
         return Reply::None;
     if (value == "OK") {
         QByteArray told = reply.GetField(5).toByteArray();
-        if (key == "GPS.BASE.POSITION") // a comma or a bar follows the word for how it was set
+        if (key == "GPS.BASE.POSITION") // the word before the position is followed by a comma or a bar
             told.append('|').append(reply.GetField(6));
         readValue(key, told);
         PublishData(false);
@@ -100,7 +100,8 @@ void G2Geomax::readRadioValue(QByteArrayView key, const QByteArray &value)
     }
 }
 
-/// In a rover's profile the address and the number are those of its base, so only a base takes its own.
+/// Stores the receiver's own address and phone number in the profile of a base. A rover's profile has those of its base
+/// there.
 void G2Geomax::readNetworkValue(QByteArrayView key, const QByteArray &value)
 {
     const QString text = QString::fromLatin1(value);

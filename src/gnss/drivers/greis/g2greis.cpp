@@ -1,4 +1,4 @@
-// Connecting, questions and the receiver's log.
+// Connecting, queries and logging.
 #include "gnss/drivers/greis/g2greis.h"
 
 #include "foundation/text.h"
@@ -43,7 +43,7 @@ bool G2Greis::HasTwoBatteries() const { return hasTwoBatteries(Setup()); }
 
 G2Verdict G2Greis::Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy)
 {
-    m_replyLines.clear(); // a reply that never ended must not swallow the next
+    m_replyLines.clear(); // an incomplete reply must not be joined with the next one
     return G2Commanded::Transmit(line, retryPolicy);
 }
 
@@ -67,7 +67,7 @@ G2Verdict G2Greis::Initialise()
     G2Steps steps(Set("pos/datum/cur,W84"));
     if (m_dialect == Javad)
         Set("nmea/gp,off");
-    // Without the answer GLONASS would be switched off in a receiver that has it.
+    // Without this answer, GLONASS would be switched off in a receiver that supports it.
     if (isAccepted(Print("/par/opts")))
         SetConstellations(m_state.SupportedConstellations);
     SetDynamics(true, true);

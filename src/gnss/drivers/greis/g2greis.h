@@ -6,7 +6,7 @@
 #include "gnss/drivers/greis/greismessages.h"
 #include <span>
 
-/// What the receivers share whose settings are a tree of parameters.
+/// Base class for receivers whose settings form a tree of parameters (GREIS).
 class G2Greis : public G2Commanded {
 public:
     G2Verdict Identify() override;
@@ -24,15 +24,15 @@ public:
 
 protected:
     enum Dialect { Javad = 1, Topcon = 2 };
-    /// A parameter with its value, and the dialects that set it.
+    /// A parameter with its value, and the dialects that have it.
     struct Setting {
         const char *text;
         int dialects = Javad | Topcon;
     };
-    static constexpr int FormatJps = 32; // a CorrectionMsg
+    static constexpr int FormatJps = 32; // value of CorrectionMsg
     static constexpr int sourceTableSeconds = 30;
 
-    /// The dialect's own words are added to those that both speak.
+    /// `own` are the commands of one dialect. Those that both dialects share are added.
     G2Greis(G2Setup setup, Dialect dialect, CommandSet own);
 
     /// Sets a parameter below "/par/".
@@ -41,12 +41,12 @@ protected:
         return Send(QByteArray(QByteArray("%%ack%%set,/par/") + format).constData(), values...);
     }
     G2Verdict Print(const char *path) { return Send("%%req%%print,%s:on", path); }
-    /// Asks once a second until the parameter has this value.
+    /// Queries a parameter once a second until it has this value.
     G2Verdict AwaitState(const char *path, const char *state, int attempts);
-    /// For commands that have no reply.
+    /// Sends a command that has no reply.
     G2Verdict Tell(QByteArrayView line);
 
-    /// Refuses the port that the handheld is connected to, and forgets it.
+    /// Refuses a correction port that the handheld is connected to, and clears PortLetter.
     G2Verdict CheckPort();
     G2Verdict SetPortSettings();
     /// Connects the handheld to the device on the correction port while the operation runs.
@@ -54,18 +54,18 @@ protected:
     /// Reads or writes the settings of a radio on the correction port, when the request asks for that.
     G2Verdict TuneRadio(int radioType, const G2LinkRequest &request, bool suspendsFlowControl = false);
     G2Verdict SetUpInternet();
-    /// Of a base, whose messages go on whatever mode the receiver is in.
+    /// Stops the corrections of a base, which are otherwise sent in any mode of the receiver.
     G2Verdict StopCorrections();
 
-    virtual QByteArray ProfilePort() const = 0; // the letter of its correction port
+    virtual QByteArray ProfilePort() const = 0; // letter of the profile's correction port
     virtual G2Verdict ReadModemSourceTable() = 0;
     virtual G2Verdict ConnectModemMountpoint(const QString &mountpoint, bool sendPosition) = 0;
     virtual void PositionMessageReceived() { }
     bool HasTwoBatteries() const;
 
-    QByteArray PortLetter; // of the correction device; empty until a link is set up
+    QByteArray PortLetter; // port of the correction device; empty until a link is set up
     QByteArray CorrectionInputPath;
-    QByteArray TerminalPath, TerminalPort; // of the handheld, and its letter
+    QByteArray TerminalPath, TerminalPort; // port that the handheld is connected to, and its letter
 
 private:
     G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;

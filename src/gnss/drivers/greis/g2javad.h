@@ -2,7 +2,7 @@
 
 #include "gnss/drivers/greis/g2greis.h"
 
-/// A receiver with a UHF and a GSM modem in its parameter tree.
+/// A receiver whose parameter tree includes a UHF and a GSM modem.
 class G2Javad : public G2Greis {
 public:
     explicit G2Javad(G2Setup setup);

@@ -30,7 +30,7 @@ void G2Topcon::enableMessages()
 
 G2Verdict G2Topcon::StartOutput()
 {
-    // These commands have no reply; the first position message shows that they were taken.
+    // These commands have no reply. The first position shows that they were accepted.
     m_isOutputOn = m_hasReported = false;
     enableMessages();
     const bool isRunning = WaitUntil([this] { return m_hasReported; }, firstPositionMs);
@@ -96,7 +96,7 @@ G2Verdict G2Topcon::setUpLink(const G2LinkRequest &request)
         else if (source == SourceNtripClient)
             steps.then([this] { return setUpCaster(); });
     }
-    // These rovers start with their connection.
+    // These rovers are started when their connection is made.
     const bool startsElsewhere = source == SourceNtripClient || (link == LinkModem && source == SourceNetworkClient);
     if (request.Task == G2LinkTask::Rover && startsElsewhere)
         return steps;
@@ -197,7 +197,7 @@ Reply G2Topcon::readDevice(const QByteArray &line)
     const bool isClosingCode = line.contains("@00") || line.contains('C');
     if (LastCommand == "link rfsw\r\n" && (line.startsWith('0') || line.startsWith('1')))
         RfSwitchState = line[0] - '0';
-    if (LastCommand == "link rfsw\r\n") { // the closing code of the command before may come first
+    if (LastCommand == "link rfsw\r\n") { // the closing code of the previous command may arrive first
         if (RfSwitchState)
             return Reply::Accepted;
         return isClosingCode ? Reply::None : Reply::Refused;
@@ -221,7 +221,7 @@ G2Verdict G2Topcon::joinMobileNetwork()
     G2Steps steps(SetRadioRfSwitch(ToGsm));
     if (!isAccepted(steps.then([this] { return waitForSignal(); })))
         return steps;
-    // The modem's data go to a port that the handheld does not use.
+    // The modem's data must go to a port that the handheld does not use.
     if (!HasTwoBatteries())
         usePort("b");
     else if (TerminalPort == "a" || TerminalPort == "d")

@@ -2,7 +2,7 @@
 
 #include "gnss/drivers/greis/g2greis.h"
 
-/// A receiver whose radio and GSM modem are one device behind a serial port.
+/// A receiver with a radio and a GSM modem in one device behind a serial port.
 class G2Topcon : public G2Greis {
 public:
     explicit G2Topcon(G2Setup setup)
@@ -39,7 +39,7 @@ private:
     Reply readDevice(const QByteArray &line);
 
     int LastSolutionType = SOLUTION_NONE;
-    bool m_hasReported = false; // a position, since the output was started
+    bool m_hasReported = false; // a position has arrived since the output was started
     std::optional<int> RfSwitchState;
     bool m_hasSignal = false;
 };

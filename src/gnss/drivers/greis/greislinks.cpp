@@ -1,4 +1,4 @@
-// Ports, rover and base.
+// Serial ports, rover and base.
 #include "gnss/drivers/greis/g2greis.h"
 
 #include "foundation/text.h"
@@ -29,7 +29,8 @@ const char *rtcm2Messages(int contents)
 
 void G2Greis::setAll(std::span<const Setting> settings)
 {
-    // Older firmware does not know them all, and none of them can make a position wrong.
+    // Refusals are ignored: older firmware does not have all these parameters, and none of them can make a position
+    // wrong.
     for (const Setting &setting : settings)
         if (setting.dialects & m_dialect)
             Set("%s", setting.text);
@@ -78,7 +79,7 @@ G2Verdict G2Greis::BridgePort(const Operation &operation, bool suspendsFlowContr
                 "%%ack%%set,/par/cur/term/echo,/dev/null", "%%ack%%set,/par/cur/term/imode,echo",
                 {"%%ack%%set,/par/cur/term/echo,/dev/ser/%s", PortLetter}})
             steps.then([&] { return SendLine(command.waiting(seconds)); });
-        if (steps == G2Verdict::Refused) // half a bridge is left too
+        if (steps == G2Verdict::Refused) // a half-built bridge must be removed too
             RunEvenIfCancelled(leave);
         return G2Verdict(steps);
     };
@@ -144,7 +145,7 @@ G2Verdict G2Greis::StartRover(int correctionFormat)
     G2Steps steps(Set("base/mode/,off"));
     if (correctionFormat == FormatUnchanged || CorrectionInputPath.isEmpty())
         return steps;
-    StopCorrections(); // it may have been a base
+    StopCorrections(); // the receiver may have been a base
     setAll(settings);
     const auto takes = [&](const char *mode) { return steps.count(Set("%s/imode,%s", CorrectionInputPath, mode)); };
     switch (correctionFormat) {
@@ -173,7 +174,7 @@ G2Verdict G2Greis::StartBase(double latitude, double longitude, double height, i
     steps.count(Set("base/mode/,off"));
     StopCorrections();
     setAll(settings);
-    steps.count(Set("ref/avg/mode,off")); // or the receiver would replace the position with its own mean
+    steps.count(Set("ref/avg/mode,off")); // otherwise the receiver would replace the position by its own average
     Set("rtcm/base/stid,%d", stationId);
     if (m_dialect == Topcon)
         Set("rtcm3/base/stid,%d", stationId);

@@ -1,4 +1,4 @@
-// Angles, times and the data messages.
+// Parses angles, times and data messages.
 #include "gnss/drivers/greis/greismessages.h"
 
 #include <cmath>
@@ -24,7 +24,7 @@ int solutionOf(QByteArrayView kinds)
     return SOLUTION_NONE;
 }
 
-/// Covariances are small, and may have an exponent.
+/// Covariances are small and may have an exponent.
 double scientific(QByteArrayView text)
 {
     const double number = text.toByteArray().toDouble();

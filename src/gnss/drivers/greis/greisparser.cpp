@@ -1,4 +1,4 @@
-// Hands each line to its reader, and decides whether it answers the command that waits.
+// Passes each line to its parser, and decides whether it answers the waiting command.
 #include "gnss/drivers/greis/g2greis.h"
 
 #include "foundation/text.h"
@@ -21,7 +21,7 @@ Reply G2Greis::ParseMessage(const QByteArray &message)
     return message.startsWith("$G") ? readSatellites(message) : readDataMessage(message);
 }
 
-/// A data message answers nothing.
+/// Data messages never answer a command.
 Reply G2Greis::readDataMessage(const QByteArray &line)
 {
     if (line.size() <= headerSize + 3 || line[headerSize] != ',')
@@ -35,7 +35,7 @@ Reply G2Greis::readDataMessage(const QByteArray &line)
     const QByteArrayView name = fields.GetField(2);
     if (name == "NAVPOS") {
         const auto position = greis::readPosition(fields, QDateTime::currentDateTimeUtc(), WorkingData);
-        if (position && !hasCheck && fields.CountFields() < navposFields) // cut short, perhaps within a number
+        if (position && !hasCheck && fields.CountFields() < navposFields) // incomplete, possibly within a number
             return DropDamaged();
         position ? TakePosition(*position) : WorkingData.ResetSolution();
         PublishData(true);

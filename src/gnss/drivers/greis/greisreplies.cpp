@@ -1,4 +1,4 @@
-// Replies and their values.
+// Parses replies and their values.
 #include "gnss/drivers/greis/greismessages.h"
 
 #include "gnss/drivers/radio/radiotypes.h"
@@ -29,7 +29,7 @@ QByteArray takeTag(QByteArray &text)
     return tag;
 }
 
-/// The names and values of a list. There may be more than MessageFields keeps.
+/// Returns the names and values of a list, which may have more entries than MessageFields stores.
 QByteArrayList itemsOf(const QByteArray &list)
 {
     QByteArrayList items;
@@ -181,7 +181,8 @@ void readUhfSetting(const Reply &reply, G2DataRadioConfig &radio)
 
 int uhfDbm(int milliwatts)
 {
-    // A power that was read has lost its fraction; without the added milliwatt it would sink with every writing.
+    // A power that was read has lost its fraction. Without the added milliwatt it would decrease each time it is
+    // written.
     return std::clamp(int(10 * std::log10(std::max(milliwatts, 0) + 1.0)), 15, 30);
 }
 

@@ -28,7 +28,7 @@ TEST(Altus, AnAntennaHeightThatWasNotTakenGivesNoWrongPosition)
     rig.driver().SetSetup(rig.setup);
     rig.receiver.failNext("setAntennaOffset", SimulatedReceiver::Refuse);
     EXPECT_EQ(rig.driver().SetAntenna(), refused);
-    EXPECT_TRUE(rig.measuresMark()); // the program makes up the difference
+    EXPECT_TRUE(rig.measuresMark()); // the program corrects the height itself
 
     rig.receiver.failNext("setAntennaOffset", SimulatedReceiver::AnswerLate);
     EXPECT_EQ(rig.driver().SetAntenna(), G2Verdict::NoAnswer);
@@ -70,8 +70,8 @@ TEST(Altus, TellsOfItselfItsBatteriesAndItsSky)
     EXPECT_FALSE(rig.data.Satellites.List[8].Used);
     EXPECT_EQ(rig.timesSent("setPVTMode, Rover, standalone+sbas+rtkfloat+rtkfixed+dgps"), 1);
 
-    ASSERT_EQ(rig.driver().SetConstellations(0), accepted); // GLONASS off
-    rig.receiver.setSplitting(true); // the sentences come some time after the answer
+    ASSERT_EQ(rig.driver().SetConstellations(0), accepted); // switches GLONASS off
+    rig.receiver.setSplitting(true); // so that the sentences arrive some time after the answer
     ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
     EXPECT_EQ(rig.data.Satellites.GetCount(), 6);
 }

@@ -6,7 +6,7 @@ namespace {
 constexpr G2Verdict accepted = G2Verdict::Accepted;
 constexpr quint32 withStxBoard = 0x80080001, withOemBoard = 0x80080002;
 
-/// The output is renewed by the clock, which must not race.
+/// The driver renews the output by its clock, which must not run too fast.
 void calm(ReceiverRig &rig) { rig.setup.Clock.speedUpPauses(100); }
 
 } // namespace
@@ -32,7 +32,7 @@ TEST(Chc, BuildsPacketsAndJoinsPieces)
     chc::PassThrough stream;
     stream.add("A stray piece");
     EXPECT_FALSE(stream.takeFrame());
-    stream.add(QByteArray::fromHex("0200400203")); // its last byte is no ETX
+    stream.add(QByteArray::fromHex("0200400203")); // its last byte is not ETX
     EXPECT_FALSE(stream.takeFrame());
     stream.add(QByteArray::fromHex("004503"));
     EXPECT_EQ(stream.takeFrame().value_or("").size(), 8);
@@ -51,13 +51,13 @@ TEST(Chc, ShowsTheSkyWithoutGlonassToo)
     }
     EXPECT_EQ(read("$GLGSV,1,1,01,66,55,150,44"), SatelliteSentences::ListIsComplete);
     EXPECT_EQ(data.Satellites.List.size(), 3);
-    EXPECT_EQ(read("$GPGSV,1,1,01,02,62,040,45"), SatelliteSentences::Nothing); // GLONASS follows
+    EXPECT_EQ(read("$GPGSV,1,1,01,02,62,040,45"), SatelliteSentences::Nothing); // the satellites of GLONASS follow
 }
 
 TEST(Chc, RenewsTheStreamBeforeItRunsOut)
 {
     ReceiverRig rig(withStxBoard);
-    rig.setup.Clock.speedUpPauses(0.001); // so that only the count of frames renews it
+    rig.setup.Clock.speedUpPauses(0.001); // stops the clock, so that only the count of frames renews the stream
     ASSERT_EQ(rig.connect(), accepted);
     EXPECT_EQ(rig.data.Hardware.PowerTexts[0] + rig.data.Hardware.IdentTexts[0], "50%912345");
     while (rig.positions.size() <= 80)

@@ -8,7 +8,7 @@ namespace {
 constexpr G2Verdict accepted = G2Verdict::Accepted;
 constexpr quint32 triumph = 0x80001, grx1 = 0x1000001, legacy = 0x4000004;
 
-/// These receivers tell no date, so the world must agree with the handheld's.
+/// These receivers report no date, so the simulated world must have that of the handheld.
 void today(ReceiverRig &rig)
 {
     rig.receiver.with([](ReceiverWorld &world) {
@@ -142,7 +142,7 @@ TEST(Greis, TunesTheRadioOnItsPortAndThenTakesItsCorrections)
     for (const auto &row : rows) {
         SCOPED_TRACE(testing::Message() << std::hex << row.model << " with " << row.type);
         SimulatedRadio radio(row.make);
-        radio.settings["rfsw"] = 1; // left at the GSM modem
+        radio.settings["rfsw"] = 1; // still switched to the GSM modem
         Rig rig(row.model);
         rig.setup.Profile.CorrectionMode = LinkRadio;
         rig.setup.Profile.CorrectionMsg = FormatCmr;
@@ -178,6 +178,6 @@ TEST(Greis, AHoppingRadioGetsTheProfilesChannel)
     rig.receiver.with([&](ReceiverWorld &world) { world.radio = std::bind_front(&SimulatedRadio::take, &radio); });
     ASSERT_EQ(rig.connect(), accepted);
     ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
-    EXPECT_EQ(rig.timesSent("fh/type,1"), 1); // a rover
+    EXPECT_EQ(rig.timesSent("fh/type,1"), 1); // type 1 is a rover
     EXPECT_EQ(rig.receiver.with([&](ReceiverWorld &) { return radio.settings["chan"]; }), 4);
 }
