@@ -31,7 +31,7 @@ G2Verdict G2Hemisphere::QueryLinkStatus()
     if (!m_isOutputOn)
         return G2Verdict::Accepted;
     return WithOutputStopped([this] {
-        SendAll({"$JI", "$JFREQ", "$JOMS"}); // only the L-band application knows them all
+        SendAll({"$JI", "$JFREQ", "$JOMS"}); // only the L-band application supports all of these
         return G2Verdict::Accepted;
     });
 }

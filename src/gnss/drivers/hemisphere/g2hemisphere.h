@@ -2,7 +2,8 @@
 
 #include "gnss/drivers/hemisphere/hemispherecore.h"
 
-/// The Crescent: NMEA positions, corrected by SBAS or L-band, each of which is a firmware application of its own.
+/// The driver for the Crescent. Its positions are NMEA sentences, corrected by SBAS or L-band. Each of these services
+/// has its own firmware application.
 class G2Hemisphere : public HemisphereCore {
 public:
     explicit G2Hemisphere(G2Setup setup);

@@ -64,14 +64,14 @@ G2Verdict G2Hemisphere2::Initialise()
 G2Verdict G2Hemisphere2::sendOwnBaud()
 {
     const int baud = m_state.FoundBaud ? m_state.FoundBaud : Profile().ReceiverPort.Baud;
-    if (baud <= 1) // the profile's codes for a search
+    if (baud <= 1) // the profile asks for a search instead
         return G2Verdict::Accepted;
     return Send("$JBAUD,%d%s", baud, m_portName.startsWith(u"BT") ? "" : ",SAVE");
 }
 
 G2Verdict G2Hemisphere2::SetPortBaud(int baud)
 {
-    SendCommand(QByteArray("$JBAUD," + QByteArray::number(baud) + "\r\n"), 1); // it may answer at the new speed
+    SendCommand(QByteArray("$JBAUD," + QByteArray::number(baud) + "\r\n"), 1); // it may answer at the new baud rate
     return G2Verdict::Accepted;
 }
 
@@ -126,7 +126,8 @@ G2Verdict G2Hemisphere2::ResetRtkEngine()
 G2Verdict G2Hemisphere2::StartRover(int)
 {
     G2Steps steps(Send("$JMODE,BASE,NO"));
-    if (Profile().CorrectionMode & (LinkNone | LinkSbas | LinkLBand)) // a service has chosen its own source
+    // The source was selected when the link was set up.
+    if (Profile().CorrectionMode & (LinkNone | LinkSbas | LinkLBand))
         return steps;
     steps.count(Send("$JDIFF,RTK"));
     const int format = Profile().CorrectionMsg;

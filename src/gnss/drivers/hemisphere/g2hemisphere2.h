@@ -3,7 +3,8 @@
 #include "gnss/data/modelids.h"
 #include "gnss/drivers/hemisphere/hemispherecore.h"
 
-/// The second generation: RTK, binary positions, and in one model a modem, a radio and a card behind port C.
+/// The driver for the second generation: RTK, binary positions and, in one model, a modem, a radio and a memory card
+/// behind port C.
 class G2Hemisphere2 : public HemisphereCore {
 public:
     explicit G2Hemisphere2(G2Setup setup);
@@ -82,8 +83,8 @@ private:
     int m_solution = SOLUTION_NONE; // of the last GGA
     int m_blocksSinceGga = 0;
     G2DataPosGeod m_deviations; // of the last GST
-    std::optional<Deadline> m_nextBasePoll; // none: the base's position is not polled
-    QString m_portName; // the receiver's, towards the handheld
+    std::optional<Deadline> m_nextBasePoll; // nullopt if the base's position is not polled
+    QString m_portName; // receiver port that the handheld is connected to
     ModemStatus m_modem;
     bool m_isStorageConnected = false;
     bool m_isListingFiles = false;

@@ -5,18 +5,20 @@
 #include "gnss/drivers/nmea/nmeadecoder.h"
 #include <QMap>
 
-/// What both generations of Hemisphere receivers share: "$J" commands, answered by lines that begin "$>".
+/// Base class for both generations of Hemisphere receivers. They take "$J" commands and answer with lines that begin
+/// with "$>".
 class HemisphereCore : public G2Commanded {
 public:
     G2Verdict QueryLBandStatus() override { return QueryLinkStatus(); }
 
 protected:
-    /// The generation's own words are added to those that both speak.
+    /// `own` are the commands of one generation. Those that both share are added.
     HemisphereCore(G2Setup setup, CommandSet own);
 
-    /// Makes the receiver run the firmware application of this name; NotSupported when it has none.
+    /// Makes the receiver run the firmware application with this name. Returns NotSupported if the receiver does not
+    /// have it.
     G2Verdict runApplication(const QByteArray &name);
-    /// The replies that both generations give, to the command of this name.
+    /// Parses the replies that both generations give. `command` is the name of the waiting command.
     Reply readCommonReply(const QByteArray &line, QByteArrayView command);
 
 private:

@@ -12,9 +12,10 @@
 namespace {
 
 constexpr int internalRadio = 0x400000;
-constexpr int serviceVbs = 2, serviceHp = 4; // of OmniStarMode
+constexpr int serviceVbs = 2, serviceHp = 4; // bits of OmniStarMode
 
-/// The format ends with four places for the login, which is left out when it has no user.
+/// Returns a command whose format ends with four placeholders for the login. They remain empty if there is no user
+/// name.
 template <class... Values>
 CommandText withLogin(const char *format, const QString &user, const QString &password, const Values &...values)
 {

@@ -24,7 +24,7 @@ G2Verdict G2Hemisphere2::ListLoggedFiles()
 {
     m_state.Files.RemoveAllFiles();
     {
-        // The listing has no last line, and an empty one not even a first.
+        // The listing has no last line, and an empty one not even a first line, so wait for its end.
         const QScopedValueRollback listing(m_isListingFiles, true);
         if (isAccepted(SendLine(CommandText("%s,DIR", storage()).waiting(2))))
             Pause(700);
@@ -80,7 +80,7 @@ G2Verdict G2Hemisphere2::startLogMessages(double rate)
             SendLine(CommandText("%s,REPLYPORT%s", question, port).waiting(0));
     SendLine(CommandText("$JMODES,REPLYPORT%s", port).waiting(0));
     Pause(100);
-    // One decimal would make "off" of one epoch in thirty seconds.
+    // With one decimal, one epoch in thirty seconds would become 0, which switches the message off.
     const char *format = rate >= 0.1 ? "$JRELAY,PORTC,%s,%.1f,PORT%s" : "$JRELAY,PORTC,%s,%.3f,PORT%s";
     G2Steps steps;
     for (const char *message : {"$JASC,GPGGA", "$JBIN,94", "$JBIN,95", "$JBIN,76", "$JBIN,65", "$JBIN,66"})

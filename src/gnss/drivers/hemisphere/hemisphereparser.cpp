@@ -1,4 +1,4 @@
-// What a second-generation receiver sends: position blocks, sentences and replies.
+// Parses what a second-generation receiver sends: position blocks, sentences and replies.
 #include "gnss/drivers/hemisphere/g2hemisphere2.h"
 
 #include "gnss/corrections/sourcetablereader.h"
@@ -14,7 +14,7 @@ bool takesBareReply(const MessageFields &command)
     static const QByteArrayList settings{"$JOFF", "$JNP", "$JMASK", "$JDIFF", "$JDIFFX", "$JFREQ", "$JMODE", "$JAGE",
         "$JHP", "$JBIN", "$JBOOT", "$JRELAY"};
     if (command.GetField(1) == "$JASC")
-        return !command.GetField(2).endsWith("GSV"); // their satellites answer these
+        return !command.GetField(2).endsWith("GSV"); // a GSV command is answered by the satellites themselves
     return settings.contains(command.GetField(1).toByteArray());
 }
 
@@ -35,7 +35,7 @@ Reply G2Hemisphere2::ParseMessage(const QByteArray &message)
 
 void G2Hemisphere2::readBlock(const QByteArray &message)
 {
-    constexpr int blocksOfOneGga = 2; // after them nobody knows how good the position is
+    constexpr int blocksOfOneGga = 2; // the quality of a GGA is only used for this number of blocks
     std::optional<hemisphere::PositionBlock> block = hemisphere::readPositionBlock(message);
     if (!block) {
         DropDamaged();
@@ -97,7 +97,7 @@ Reply G2Hemisphere2::readSentence(const QByteArray &line)
         PublishData(false);
         return acceptedIf(LastCommand.startsWith("$JASC," + name.sliced(1).toByteArray()));
     }
-    return Reply::None; // it is published with the next block
+    return Reply::None; // published with the next position block
 }
 
 Reply G2Hemisphere2::readReply(const QByteArray &line)
@@ -161,7 +161,7 @@ Reply G2Hemisphere2::readModemReply(const QByteArray &line, const MessageFields 
         return acceptedIf(sub == command.GetField(2));
     }
     if (fields.GetField(1) == "$>GSMCFG") {
-        const int echo = sub == "NTRIP" ? 5 : 4; // the mountpoint, or the server's port
+        const int echo = sub == "NTRIP" ? 5 : 4; // field with the mountpoint, or with the server's port
         return acceptedIf(sub == "IDLE"
             || (sub == command.GetField(2) && !fields.GetField(echo).isEmpty()
                 && fields.GetField(echo) == command.GetField(echo)));

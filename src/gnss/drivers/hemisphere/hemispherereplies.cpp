@@ -124,7 +124,7 @@ void hemisphere::readSubscription(const MessageFields &fields, G2DataLBand &band
 
 void hemisphere::readRtkStatus(QByteArray line, G2DataCorrection &correction)
 {
-    // Its lists stand in brackets, and no comma divides one from the next.
+    // Its lists are in brackets, without a comma between two lists.
     const MessageFields fields(line.replace("(,", "\"").replace(",)", "\"").replace("\"\"", "\",\""));
     takeField(fields, 4, correction.CorrectionType);
     correction.StatusText = QString::fromLatin1(fields.GetField(8)) + " / " + QString::fromLatin1(fields.GetField(9));

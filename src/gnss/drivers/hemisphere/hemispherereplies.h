@@ -3,18 +3,18 @@
 #include "gnss/data/g2lists.h"
 #include "gnss/drivers/common/reportedposition.h"
 
-/// Readers of what both generations of Hemisphere receivers send. Fields count from 1.
+/// Parses what both generations of Hemisphere receivers send. Fields count from 1.
 namespace hemisphere {
 
 /// The binary position block, "$BIN" type 1.
 struct PositionBlock {
-    ReportedPosition position; // without a solution or deviations, which sentences tell
+    ReportedPosition position; // without solution type and deviations, which arrive in NMEA sentences
     int satellitesUsed = 0;
     double speed = 0;
     double course = 0; // from -90 to 270
 };
 bool isPositionBlock(QByteArrayView message);
-std::optional<PositionBlock> readPositionBlock(QByteArrayView message); // nothing when it is damaged
+std::optional<PositionBlock> readPositionBlock(QByteArrayView message); // nullopt if it is damaged
 
 void readIdentification(const MessageFields &fields, G2Data &data); // "$>JI"
 void readTracking(const MessageFields &fields, G2DataLBand &band); // "$RD1"

@@ -42,7 +42,7 @@ G2Verdict G2Leica::Initialise()
 
 G2Verdict G2Leica::SetAntenna()
 {
-    // Each series knows one of the two antennas.
+    // Each series supports one of the two antennas.
     const G2Verdict older = Send("$PLEIS,ANT,0,AT502 Tripod,0,0,0,0,0,0,0,0,0");
     const G2Verdict newer = Send("$PLEIS,ANT,0,Leica,Leica,0,0,0,0,0,0,0,0");
     const G2Verdict height = Send("$PLEIS,AHT,0,0,0");

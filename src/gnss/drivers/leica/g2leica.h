@@ -2,7 +2,8 @@
 
 #include "gnss/drivers/leica/leicacore.h"
 
-/// The SR500 and 1200 series. They are polled for their positions, and told that the antenna has no height.
+/// The driver for the SR500 and 1200 series. It polls them for positions. Their antenna height is set to 0, because the
+/// program subtracts it.
 class G2Leica : public LeicaCore {
 public:
     explicit G2Leica(G2Setup setup);
@@ -39,6 +40,6 @@ private:
     void goOffline();
     const char *anyStation() const { return isSr500() ? "65534" : "65535"; }
 
-    const char *m_port = ""; // of the corrections
-    QByteArray m_expectedMessage; // in small letters; a "MSG" without it refuses
+    const char *m_port = ""; // receiver port for corrections
+    QByteArray m_expectedMessage; // in lower case; a "MSG" reply without this text counts as a refusal
 };

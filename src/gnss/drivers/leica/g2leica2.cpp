@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Empty for an antenna that the receivers do not know.
+/// Returns the receivers' name for an antenna; an empty text if they do not have it.
 const char *antennaName(int antenna, int point)
 {
     switch (antenna) {
@@ -55,7 +55,7 @@ G2Verdict G2Leica2::Initialise()
         QueryReceiverInfo();
         QString logFile;
         GetCurrentLogFile(logFile);
-        if (Setup().Services.DataSocketAddress.isEmpty()) // there may be no network to the receiver
+        if (Setup().Services.DataSocketAddress.isEmpty()) // the receiver may not be reachable over a network
             ReportModel([](ReceiverModelRecord &model) { model.InternetDataRoutes |= throughDataPort; });
         return hasInternalDevices() ? identifyComponents() : G2Verdict::Accepted;
     });
@@ -68,14 +68,14 @@ G2Verdict G2Leica2::identifyComponents()
     if (!isAccepted(verdict))
         return IsCancelled() ? verdict : Refuse(CLoadStr(text::LeicaComponentsUnknown));
     m_modemCode = "22";
-    if (IsBase() && m_radioName == "Satel OEM20") // it only receives
+    if (IsBase() && m_radioName == "Satel OEM20") // this radio can only receive
         ReportModel([](ReceiverModelRecord &model) { model.LinkModes &= ~LinkRadio; });
     return verdict;
 }
 
 G2Verdict G2Leica2::SetAntenna()
 {
-    m_subtractedAntennaHeight = NAN; // until the receiver has taken all of it
+    m_subtractedAntennaHeight = NAN; // until the receiver has accepted all of these settings
     G2Steps steps(Setup().Antenna ? describeAntenna(*Setup().Antenna) : G2Verdict::Accepted);
     steps.then([&] {
         const double height = referencePointHeight();
@@ -110,7 +110,7 @@ G2Verdict G2Leica2::describeAntenna(G2Antenna antenna)
     ReportAntenna(antenna);
     if (point == onPole || (first == 0 && second == 0))
         return verdict;
-    // The height that follows includes the hook's offset, so the receiver must not be left with it as well.
+    // The height that is sent next includes the offset of the tripod's hook, so the receiver must not add it again.
     return Send("$PLEIS,AMG,0,%s", antennaName(model, onPole));
 }
 

@@ -3,7 +3,8 @@
 #include "gnss/data/modelids.h"
 #include "gnss/drivers/leica/leicacore.h"
 
-/// The GS10, GS14, GS15 and Zenith25. They stream their positions, and take the antenna height off themselves.
+/// The driver for the GS10, GS14, GS15 and Zenith25. They send positions continuously, and subtract the antenna height
+/// themselves.
 class G2Leica2 : public LeicaCore {
 public:
     explicit G2Leica2(G2Setup setup);
@@ -34,9 +35,9 @@ public:
     G2Verdict ConfigureReceiverPort() override;
 
 private:
-    static constexpr int throughDataPort = 1, throughDataSocket = 2; // a model's InternetDataRoutes
+    static constexpr int throughDataPort = 1, throughDataSocket = 2; // bits of a model's InternetDataRoutes
 
-    /// What the receiver's messages have told of its modem.
+    /// What the receiver's messages have reported about its modem.
     struct ModemState {
         bool isInitialised = false;
         bool isOnline = false;
@@ -80,15 +81,15 @@ private:
     Reply readComponents(const QByteArray &line, int count);
     void readMessage(const MessageFields &fields);
 
-    const char *m_port = "3"; // of the corrections
+    const char *m_port = "3"; // receiver port for corrections
     QByteArray m_radioName;
     QByteArray m_modemName;
     QByteArray m_modemCode;
     ModemState m_modem;
-    QString m_lastMessage; // since the last command
+    QString m_lastMessage; // received since the last command
     bool m_isRinex = false;
 
-    // The answers to questions
+    // Answers to queries
     std::optional<std::array<double, 4>> m_antennaOffsets; // metres
     int m_reportedSystems = 0;
     bool m_isLogging = false;

@@ -111,7 +111,8 @@ G2Verdict G2Leica2::setUpInternet()
     Internet.ForwardTarget = usesDataSocket() ? CorrectionTarget::Driver : CorrectionTarget::PassThroughPort;
     if (!usesDataSocket())
         Internet.SetPassThroughPort(Profile().InternetDataPort, Profile().CorrectionPort.Baud);
-    if (Profile().InternetMode == SourceNetworkClient) { // with a caster, its mountpoint brings these steps
+    // With a caster, these steps follow when a mountpoint is connected.
+    if (Profile().InternetMode == SourceNetworkClient) {
         steps.then([&] { return StartRover(Profile().CorrectionMsg); });
         steps.then([&] { return usesDataSocket() ? reachDataSocket(true) : G2Verdict::Accepted; });
     }
@@ -152,7 +153,8 @@ G2Verdict G2Leica2::StartRover(int correctionFormat)
     const auto start = [this](const CommandText &command) { return SendLine(command.waiting(12)); };
     if (correctionFormat == FormatUnchanged) {
         const G2Verdict stopped = start({"$PLEIS,RTK,2,0,%s", m_port});
-        return stopped == G2Verdict::Refused && !IsConnected() ? G2Verdict::Accepted : stopped; // none was running
+        // Refused if RTK was not running.
+        return stopped == G2Verdict::Refused && !IsConnected() ? G2Verdict::Accepted : stopped;
     }
     if (profile.CorrectionMode == LinkSbas)
         return start("$PLEIS,RTK,1,1,0,14,65535,,0,0,0,1,0");
@@ -173,7 +175,7 @@ G2Verdict G2Leica2::StartBase(double latitude, double longitude, double height, 
     const leica::FormatCodes codes = leica::baseCodes(Profile(), m_generation);
     if (!*codes.format)
         return Refuse(CLoadStr(text::BaseFormatUnknown));
-    const QByteArray place = placeText(latitude, longitude, height); // the receiver adds the antenna's
+    const QByteArray place = placeText(latitude, longitude, height); // the receiver adds the antenna height
     return G2Steps(m_subtractedAntennaHeight == PhaseCentreHeight() ? G2Verdict::Accepted : requireAntenna()).then([&] {
         return SendWhileAccepted({{"$PLEIS,RTK,0,1,%s,%s,%d,%d,0,%s,%s,%s,3,0,1,%s", m_port, codes.format, stationId,
                                       stationId, codes.auxiliary, codes.version, place.constData(), codes.messages},
@@ -191,7 +193,7 @@ G2Verdict G2Leica2::QueryBasePosition(G2DataPosGeod &position)
 
 G2Verdict G2Leica2::closeLink()
 {
-    // What does not run cannot be stopped, so refusals say nothing.
+    // Refusals are ignored, because the receiver refuses to stop what is not running.
     Send("$PLEIS,CTL,128,0");
     for (const int port : {100, 101, 102, 0, 1, 2, 3})
         Send("$PLEIS,RTK,2,0,%d", port);
@@ -218,7 +220,7 @@ G2Verdict G2Leica2::ConnectMountpoint(const QString &mountpoint, int format, boo
         return WithReceiverQuiet([&] { return connectCaster(mountpoint, format); });
     if (Profile().CorrectionMode != LinkInternet)
         return G2Verdict::Accepted;
-    // A caster may send nothing before it has a position, so the output runs again first.
+    // A caster may send nothing until it has a position, so the receiver's output must run again first.
     const G2Verdict started = WithReceiverQuiet([&] {
         stopAllRtk();
         return StartRover(std::max(format, 0));

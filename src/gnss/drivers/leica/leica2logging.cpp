@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int rinex2 = 2, rinex3 = 4; // a model's RawFormats
+constexpr int rinex2 = 2, rinex3 = 4; // bits of a model's RawFormats
 
 } // namespace
 
@@ -34,7 +34,7 @@ G2Verdict G2Leica2::GetCurrentLogFile(QString &name)
     m_isRinex = isAccepted(rinex) && m_isLogging;
     if (m_isRinex)
         name = QStringLiteral("RINEX");
-    // A receiver without the RINEX option refuses that question.
+    // A receiver without the RINEX option refuses this query.
     return m_isRinex ? rinex : rinex == G2Verdict::Refused ? verdict : both(verdict, rinex);
 }
 
@@ -89,7 +89,7 @@ G2Verdict G2Leica2::MarkEvent(G2Event event, const QString &pointName, const QSt
 
 G2Verdict G2Leica2::DeleteLoggedFiles(const QString &name)
 {
-    if (m_isRinex && !name.contains(u".m00")) // the receiver does not tell which RINEX file it is writing
+    if (m_isRinex && !name.contains(u".m00")) // the receiver does not report which RINEX file it is writing
         return Refuse(CLoadStr(text::LogIsRunning));
     if (name == u"*")
         return SendAll({"$PLEIS,DEL,4,200,0,DBX\\_Owi_LogSession\\|.|", "$PLEIS,DEL,4,200,0,Data\\Gps\\Rinex\\|.|"});

@@ -1,4 +1,4 @@
-// The modem of a second-generation receiver. It tells its progress in messages.
+// The modem of a second-generation receiver, which reports its progress in messages.
 #include "gnss/drivers/leica/g2leica2.h"
 
 #include "foundation/text.h"

@@ -1,4 +1,4 @@
-// The sentences that only a second-generation receiver sends.
+// Parses the sentences that only a second-generation receiver sends.
 #include "gnss/drivers/leica/g2leica2.h"
 
 #include "foundation/text.h"

@@ -4,7 +4,7 @@
 #include "gnss/drivers/leica/leicareplies.h"
 #include "gnss/profile/g2profile.h"
 
-/// The receivers' codes for a profile's values. What they have no code for is an empty text.
+/// The receivers' codes for the values of a profile. The text is empty if they have no code for a value.
 namespace leica {
 
 struct Code {
@@ -26,7 +26,7 @@ struct FormatCodes {
 FormatCodes roverCodes(int format, Generation generation);
 FormatCodes baseCodes(const structProfileG2 &profile, Generation generation);
 
-/// Of a data call.
+/// The codes for a data call.
 struct CallCodes {
     const char *protocol;
     const char *dataRate;
@@ -34,7 +34,8 @@ struct CallCodes {
 };
 CallCodes callCodes(const structGsmG2 &gsm, Generation generation);
 
-/// A network server's login, for four places in a row: "1,user,password", or "0".
+/// The login for a network server, as four consecutive arguments of a command: "1,user,password", or "0" if there is
+/// none.
 struct Login {
     const char *head;
     QString user;

@@ -13,7 +13,7 @@ QByteArray keywordOf(QByteArrayView command) { return MessageFields(command).Get
 CommandSet withCommonCommands(CommandSet commandSet, Generation generation)
 {
     commandSet.separators = ",*";
-    commandSet.lineEnd.clear(); // it comes with the check value
+    commandSet.lineEnd.clear(); // it is appended with the checksum
     commandSet.syncQuery = {"$PLEIQ,BAT,0,200"};
     commandSet.receiverInfo = {"$PLEIQ,INF,0,200,0,5", "$PLEIQ,INF,0,200,2,5", "$PLEIQ,INF,0,200,2,12"};
     if (generation == Generation::Second)
@@ -117,7 +117,7 @@ Reply LeicaCore::ParseMessage(const QByteArray &message)
     return !LastCommand.isEmpty() && MessageFields(LastCommand).GetField(2) == kind ? reply : Reply::None;
 }
 
-/// It need not name its command. Only one that names a stream or an earlier command is not the awaited one.
+/// An acknowledgement may lack the name of its command. It is ignored only if it names a stream or an earlier command.
 Reply LeicaCore::readAcknowledgement(const MessageFields &fields, const QByteArray &asked)
 {
     constexpr int hasNoPosition = 4;
@@ -139,7 +139,7 @@ Reply LeicaCore::readReply(const QByteArray &line, const MessageFields &fields)
 {
     const QByteArrayView kind = fields.GetField(2);
     const int count = fields.CountFields();
-    // What the second generation streams answers nothing.
+    // What the second generation sends continuously does not answer a command.
     const Reply polled = m_generation == Generation::First ? Reply::Accepted : Reply::None;
     if (kind == "TPV" && count == 27) {
         readPosition(fields);

@@ -5,37 +5,38 @@
 #include "gnss/drivers/leica/leicacodes.h"
 #include <QSet>
 
-/// What both generations of Leica receivers share: "$PLEIQ" asks, "$PLEIS" sets, and "$PLEIR" answers, with an
-/// acknowledgement or with a sentence of the kind that was asked for.
+/// Base class for both generations of Leica receivers. "$PLEIQ" is a query and "$PLEIS" a setting. "$PLEIR" is the
+/// answer: an acknowledgement, or a sentence of the kind that was queried.
 class LeicaCore : public G2Commanded {
 public:
     G2Verdict Identify() override;
     Reply ParseMessage(const QByteArray &message) override;
 
 protected:
-    /// The generation's own words are added to those that both speak.
+    /// `own` are the commands of one generation. Those that both share are added.
     LeicaCore(G2Setup setup, leica::Generation generation, CommandSet own);
 
     G2Verdict Transmit(const MarkedBytes &line, const RetryPolicy &retryPolicy) override;
-    /// The "$PLEIR" sentences that only one generation sends, or that the two read differently.
+    /// Parses "$PLEIR" sentences that only one generation sends, or that each generation uses in its own way.
     virtual Reply readOwnReply(const QByteArray &line, const MessageFields &fields) = 0;
-    virtual Reply readSentence(const MessageFields &) { return Reply::None; } // of the NMEA standard
+    virtual Reply readSentence(const MessageFields &) { return Reply::None; } // standard NMEA sentences
 
-    /// Without the antenna's settings in the receiver every height would be wrong.
+    /// Sends the antenna, and reports a failure if the receiver does not accept it, because every height would then be
+    /// wrong.
     G2Verdict requireAntenna();
-    /// Asks for one block after the other; the request has a place for 0 (the first) or 1 (the next).
+    /// Queries a directory block by block. `request` has a placeholder for 0 (the first block) or 1 (the next one).
     G2Verdict listDirectory(const char *request);
     G2Verdict readSourceTable(const CommandText &request, bool withDetails);
     G2Verdict askMountpoint(const QString &name);
     G2Verdict deleteFile(const char *request, const QString &name);
     void takeBatteries(const MessageFields &fields, std::initializer_list<int> charges);
-    /// "latitude,longitude,height"
+    /// Returns "latitude,longitude,height" as commands take it.
     static QByteArray placeText(double latitude, double longitude, double height);
 
     const leica::Generation m_generation;
-    double m_subtractedAntennaHeight = 0; // by the receiver, see ReportedPosition
+    double m_subtractedAntennaHeight = 0; // metres that the receiver subtracts, see ReportedPosition
     std::optional<qint64> m_lastPositionMs;
-    std::optional<G2DataPosGeod> m_referencePosition; // of the last "RTK" reply
+    std::optional<G2DataPosGeod> m_referencePosition; // from the last "RTK" reply
 
 private:
     G2Verdict SetElevationMask(int degrees) override { return Send("$PLEIS,CUT,%d", degrees); }
@@ -44,7 +45,7 @@ private:
     Reply readAcknowledgement(const MessageFields &fields, const QByteArray &asked);
     void readPosition(const MessageFields &fields);
 
-    QSet<QByteArray> m_unacknowledged; // keywords of commands that may yet be acknowledged
+    QSet<QByteArray> m_unacknowledged; // keywords of commands whose acknowledgement may still arrive
     bool m_wasPositionLate = false;
     bool m_hasMoreFiles = false;
 };

@@ -35,7 +35,7 @@ G2Verdict G2Leica::setUpLink(const G2LinkRequest &request)
 {
     const int link = Profile().CorrectionMode;
     if (isSr500() && link != LinkNone && Profile().CorrectionPort.Port == Profile().GNSSPort)
-        return Refuse(CLoadStr(text::PortIsHandhelds)); // a radio there would end the conversation
+        return Refuse(CLoadStr(text::PortIsHandhelds)); // a radio on this port would cut the handheld off
     if (link != LinkNone)
         m_port = leica::portCode(Profile().CorrectionPort.Port, m_port);
     G2Steps steps(link == LinkRadio ? setUpRadio(request)
@@ -63,7 +63,7 @@ G2Verdict G2Leica::startRtk(const G2LinkRequest &request, const char *port, bool
         namesStationTwice ? station : QByteArray(), codes.version, place.constData(), codes.messages);
 }
 
-/// The device refuses while it is still starting.
+/// Repeats a command, because the device refuses it while it is still starting.
 G2Verdict G2Leica::sendUntilAccepted(const CommandText &command)
 {
     G2Verdict verdict = G2Verdict::Refused;
@@ -112,7 +112,8 @@ G2Verdict G2Leica::goOnline(const char *device)
         {"$PLEIS,NET,100,%s,1,0,%s,%s", m_port, profile.Gsm.GSMUsername, Secret{profile.Gsm.GSMPassword}}});
     if (!isAccepted(online))
         return online;
-    Send("$PLEIS,NET,101,%s,1,0,,,%s,0,0", device, profile.Gsm.GSMAPN); // a CDMA modem has no access point
+    // May be refused, because a CDMA modem has no access point.
+    Send("$PLEIS,NET,101,%s,1,0,,,%s,0,0", device, profile.Gsm.GSMAPN);
     G2Steps steps;
     if (profile.Modem.MobileMode == SourceNtripClient) {
         const structNtripG2 &caster = profile.Ntrip;
@@ -172,14 +173,14 @@ G2Verdict G2Leica::closeLink()
     return verdict;
 }
 
-/// It only ends what the receiver did before, which may have been nothing.
+/// Only ends what the receiver did before. That may have been nothing, so refusals are ignored.
 G2Verdict G2Leica::StartRover(int)
 {
     SendAll({"$PLEIS,RTK,2", "$PLEIS,POE,RTK,0,0"});
     return G2Verdict::Accepted;
 }
 
-/// It asks nothing, and knows only what the receiver has told.
+/// Sends no query. Returns the position that the receiver has reported before.
 G2Verdict G2Leica::QueryBasePosition(G2DataPosGeod &position)
 {
     position = m_referencePosition.value_or(position);

@@ -112,7 +112,8 @@ QDateTime leica::ParseDateTime(QByteArrayView date, QByteArrayView time)
 
 QByteArray leica::FormatDegreesMinutes(double degrees)
 {
-    const double minutes = std::round(std::abs(degrees) * 60e10) / 1e10; // so that none are printed as 60
+    // Rounded first, so that the minutes never become 60.
+    const double minutes = std::round(std::abs(degrees) * 60e10) / 1e10;
     return (degrees < 0 ? "-" : "") + QByteArray::number(std::floor(minutes / 60), 'f', 0)
         + QByteArray::number(std::fmod(minutes, 60), 'f', 10).rightJustified(13, '0');
 }
@@ -243,7 +244,7 @@ void leica::takeMemory(const MessageFields &fields, int totalField, int usedFiel
 
 bool leica::readMemory(const MessageFields &fields, Generation generation, G2DataFileList &files)
 {
-    // Each bit stands for a memory that has two fields.
+    // Each bit stands for a memory, which has two fields in the reply.
     const unsigned memories = unsigned(fields.GetFieldInt(3).value_or(0));
     const unsigned card = generation == Generation::First ? 4 : 16;
     files.MemoryTotal = files.MemoryFree = std::nullopt;

@@ -4,27 +4,27 @@
 #include "gnss/drivers/common/reportedposition.h"
 #include <functional>
 
-/// Readers of the "$PLEIR" sentences. Fields count from 1, and the check value is one of them.
+/// Parses the "$PLEIR" sentences. Fields count from 1 and include the checksum.
 namespace leica {
 
 enum class Generation { First, Second };
 
-/// Of "ddmmyy" and "hhmmss"; invalid when they are no date or no time.
+/// Parses "ddmmyy" and "hhmmss". The result is invalid if they are not a date and a time.
 QDateTime ParseDateTime(QByteArrayView date, QByteArrayView time);
-/// The signed whole degrees and the minutes behind them: -122.25 is "-12215.0000000000".
+/// Returns the signed whole degrees followed by the minutes: -122.25 becomes "-12215.0000000000".
 QByteArray FormatDegreesMinutes(double degrees);
 QString FormatPowerText(int charge);
-/// Latitude and longitude in that form, and the height, from this field on.
+/// Parses latitude and longitude, in degrees and minutes, and the height. `first` is the field of the latitude.
 std::optional<G2DataPosGeod> readPlace(const MessageFields &fields, int first);
-/// Hands over the entries of a list of any length, each as fields that count from 1.
+/// Calls `take` for each entry of a list of any length. The fields of an entry count from 1.
 void forEachEntry(
     QByteArrayView line, int first, int size, int count, const std::function<void(const MessageFields &)> &take);
 
-/// "TPV". The dilutions, speed and course go into the data.
+/// Parses "TPV". The dilutions, speed and course are stored in `data`.
 ReportedPosition readPosition(const MessageFields &fields, Generation generation, G2Data &data);
 void readSatellites(QByteArrayView line, int count, Generation generation, G2DataSatelliteList &satellites); // "SVP"
 void readLinkData(const MessageFields &fields, Generation generation, G2DataCorrection &correction); // "RTD"
-/// "INF"; returns the satellite systems that it tells the receiver to have.
+/// Parses "INF". Returns the satellite systems that the receiver reports as available.
 int readInformation(QByteArrayView line, G2DataHardware &hardware);
 void readMountpoints(QByteArrayView line, G2DataNTRIPSourcetable &table); // "NET"
 bool readMemory(const MessageFields &fields, Generation generation, G2DataFileList &files); // "MST"

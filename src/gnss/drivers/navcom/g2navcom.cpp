@@ -61,7 +61,8 @@ G2Verdict G2Navcom::Initialise()
     return steps;
 }
 
-/// The settings are saved in a profile of the receiver when the connection ends.
+/// Selects the profile in the receiver in which its settings are saved when the connection ends. Creates one if there
+/// is none.
 void G2Navcom::selectProfile()
 {
     const auto hasProfile = [this] { return m_profileName != u"NONE"; };
@@ -85,7 +86,7 @@ G2Verdict G2Navcom::Shutdown(bool powerOff)
     return powerOff ? steps.count(Send("[SHUTDOWN]HALT")) : steps;
 }
 
-/// The answer may come at either speed.
+/// The answer may arrive at the old or the new baud rate, so it is not needed for success.
 G2Verdict G2Navcom::SetPortBaud(int baud)
 {
     SendToDevice(CommandText("[PORT],%d\r\n", baud).waiting(1));
@@ -138,7 +139,7 @@ G2Verdict G2Navcom::StopOutput()
 
 G2Verdict G2Navcom::sendDynamics(bool kinematic) { return Send(kinematic ? "[DYNAMICS]MEDIUM" : "[DYNAMICS]STATIC"); }
 
-/// The channels suffice for either L5 or GLONASS.
+/// The channels are sufficient for L5 or GLONASS, but not for both.
 G2Verdict G2Navcom::sendConstellations(int systems)
 {
     const bool withGlonass = systems & SYSTEM_GLONASS;

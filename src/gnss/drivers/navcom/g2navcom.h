@@ -5,8 +5,8 @@
 #include "gnss/drivers/navcom/navcomblocks.h"
 #include "gnss/drivers/navcom/navcomtext.h"
 
-/// SF-3040 and SF-3050: commands in brackets, binary blocks, and the StarFire service.
-/// Of LBandConfig it uses PppEnabled (StarFire RTG), ServiceSource (1 over IP), PppService (1 RTK-X) and the Options.
+/// The driver for the SF-3040 and SF-3050: commands in brackets, binary blocks, and the StarFire service.
+/// Of LBandConfig it uses PppEnabled (StarFire RTG), ServiceSource (1: over IP), PppService (1: RTK-X) and the Options.
 class G2Navcom : public G2Commanded {
 public:
     explicit G2Navcom(G2Setup setup);
@@ -28,13 +28,14 @@ public:
     G2Verdict ListLoggedFiles() override;
     G2Verdict GetCurrentLogFile(QString &name) override;
     G2Verdict FormatStorage() override;
-    /// The receiver names the file itself; see the state's CurrentLogFile.
+    /// The receiver chooses the name of the file, which is then in the state's CurrentLogFile.
     G2Verdict StartLogging(const QString &name, int rate, int option) override;
     G2Verdict SetLogAutoStart(bool on) override { return Send(on ? "[LOGFILEAUTOSTART]ON" : "[LOGFILEAUTOSTART]OFF"); }
     G2Verdict GetLogAutoStart(bool &on) override;
     G2Verdict DeleteLoggedFiles(const QString &name) override;
 
-    /// The quick start; CancelQuickStart cancels it and ResetQuickStart resets it.
+    /// Starts the quick start of StarFire at a position. With CancelQuickStart or ResetQuickStart it is cancelled or
+    /// reset.
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &position, G2Seed seed) override;
     G2Verdict ConfigureLBand() override;
     G2Verdict QueryLBand() override;
@@ -49,7 +50,7 @@ protected:
     void DoDeferredWork() override;
 
 private:
-    /// The receiver's words for the modes of the GLONASS bias, from 1 on.
+    /// The receiver's names for the modes of the GLONASS bias. The first one is mode 1.
     static inline const QByteArrayList biasModes{"UNKNOWN", "MANUAL", "NAV", "NOV", "TRI", "JVD", "TOP", "LEI"};
     static constexpr int manualBias = 2;
 
@@ -87,9 +88,9 @@ private:
     Reply readFileLine(const navcom::Line &line, const navcom::Line &command);
     bool readGlonassBias(const navcom::Line &line);
 
-    double m_subtractedAntennaHeight; // by the receiver; NaN until it has confirmed one
+    double m_subtractedAntennaHeight; // by the receiver; NaN until it has confirmed a height
     std::vector<int> m_usedSatellites;
-    QByteArray m_correctionPortName; // of the corrections
+    QByteArray m_correctionPortName; // receiver port for corrections
     QByteArray m_lastRtkModeText;
     QString m_profileName = QStringLiteral("NONE");
     bool m_logAutoStart = false;
@@ -97,9 +98,9 @@ private:
     double m_glonassBias = 0;
     int m_linkQueryCount = 0;
 
-    std::array<QString, 2> m_productTexts; // with the week they make the login of StarFire over IP
+    std::array<QString, 2> m_productTexts; // together with the GPS week, the login for StarFire over IP
     int m_week = 0;
-    std::optional<std::array<bool, 2>> m_castersReachable; // primary and backup, once they are probed
+    std::optional<std::array<bool, 2>> m_castersReachable; // primary and backup; nullopt until they have been probed
     std::optional<Deadline> m_lockLostAt;
     bool m_isSwitchToIpDue = false;
     G2Internet m_serviceLinks{*this};

@@ -1,4 +1,4 @@
-// Framing, and the blocks of a solution.
+// Frames, and the blocks about solutions and satellites.
 #include "gnss/drivers/navcom/navcomblocks.h"
 
 #include "gnss/drivers/altus/sbfblock.h"
@@ -83,7 +83,7 @@ void readDilutionsAndVelocity(MessageBytes &bytes, G2Data &data)
     data.Position.Course = std::fmod(std::atan2(velocity(29), velocity(26)) / degree + 360, 360);
 }
 
-/// The place of a signal among a satellite's SNR values: L1, L2, L2C, L5, G1, G2.
+/// Returns the index of a signal in a satellite's SNR values: L1, L2, L2C, L5, G1, G2.
 std::optional<size_t> snrIndex(int kind)
 {
     static const QList<int> kinds[] = {{0, 3, 11, 13, 15, 17}, {1, 4, 12, 14, 16}, {5, 6}, {2, 7, 8}, {26}, {27}};
@@ -106,7 +106,7 @@ std::optional<int> stationOf(MessageBytes &bytes)
     case 0x60:
         return byte(2) == 0x93 ? std::optional(byte(4) & 0x1F) : std::nullopt;
     case 0x70: {
-        const int message = byte(4) << 4 | byte(5) >> 4; // of RTCM 3
+        const int message = byte(4) << 4 | byte(5) >> 4; // number of the RTCM 3 message
         if ((message >= 1003 && message <= 1008) || message == 1011 || message == 1012 || message == 1033)
             return (byte(5) & 0x0F) << 8 | byte(6);
         return message == 1017 ? std::optional(byte(10) << 4 | byte(11) >> 4) : std::nullopt;

@@ -2,11 +2,11 @@
 
 #include "gnss/drivers/common/reportedposition.h"
 
-/// The binary messages: "[NAMEB]", a length, the time, the data, "*" and a check value in hexadecimal.
+/// Parses and builds the binary messages: "[NAMEB]", a length, the time, the data, "*" and a hexadecimal checksum.
 namespace navcom {
 
 struct Block {
-    QByteArrayView name; // without its brackets; like the data it looks into the frame
+    QByteArrayView name; // without its brackets; `name` and `data` refer to the frame
     GpsTime time;
     int timeStatus = 0;
     QByteArrayView data;
@@ -14,19 +14,19 @@ struct Block {
 
 struct Solution {
     ReportedPosition position;
-    bool isStarFire = false; // then it is in the service's own datum
+    bool isStarFire = false; // the position is in the datum of the service
     std::vector<int> usedSatellites;
 };
 
 enum class PacketContents { Unknown = 0, Own = 1, Rtcm2 = 2, Rtcm3 = 3, Cmr = 4 };
 
 bool isBlock(QByteArrayView frame);
-/// Returns nothing when the length or the check value is wrong.
+/// Returns nullopt if the length or the checksum is wrong.
 std::optional<Block> blockOf(QByteArrayView frame);
-/// Corrections for the command port, in as many "[PACKB]" packets as they need.
+/// Wraps corrections for the command port, in as many "[PACKB]" packets as they need.
 QByteArray correctionPackets(QByteArrayView corrections, PacketContents contents);
 
-/// PVT1B. Dilutions, velocity and the texts of the solution go into the data at once.
+/// Parses a PVT1B block. Dilutions, velocity and the texts about the solution are stored in `data`.
 std::optional<Solution> readSolution(const Block &block, G2Data &data);
 void readChannels(const Block &block, const std::vector<int> &used, G2DataSatelliteList &satellites);
 void readBaseline(const Block &block, G2DataPosition &position);

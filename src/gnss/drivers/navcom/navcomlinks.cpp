@@ -1,4 +1,4 @@
-// Rover, base and the ways of their corrections.
+// Rover, base and their correction links.
 #include "gnss/drivers/navcom/g2navcom.h"
 
 #include "foundation/text.h"

@@ -41,7 +41,8 @@ G2Verdict G2Navcom::FormatStorage()
     });
 }
 
-/// Seconds; the surveyor is told when they are more than he chose.
+/// Returns the logging interval in seconds. If the receiver's licence does not allow the selected rate, the interval is
+/// longer and the surveyor is told.
 double G2Navcom::licensedInterval(int rate)
 {
     const double seconds = LogRateToMilliseconds(rate) * 0.001;

@@ -1,4 +1,4 @@
-// Hands each message to its reader, and decides which command it answers.
+// Passes each message to its parser, and decides which command it answers.
 #include "gnss/drivers/navcom/g2navcom.h"
 
 #include "gnss/drivers/common/gpstime.h"
@@ -43,7 +43,7 @@ Reply G2Navcom::ParseMessage(const QByteArray &message)
     return answer;
 }
 
-/// The handheld's clock may be years off, and the datum moves.
+/// Returns the date by the receiver. The handheld's clock may be wrong by years, and the datum changes with time.
 QDate G2Navcom::dayOfReceiver() const
 {
     const QDateTime &time = WorkingData.Position.Time;
@@ -86,11 +86,11 @@ void G2Navcom::readBlock(const navcom::Block &block)
     }
 }
 
-/// Some commands are acknowledged at once and end only with a later message.
+/// Some commands are acknowledged at once, but only end with a later message.
 Reply G2Navcom::readAcknowledgement(const Line &line, const Line &command) const
 {
     const QByteArray of = line.field(2).toUpper();
-    if (of.contains("PACKB")) // corrections, for which nobody waits
+    if (of.contains("PACKB")) // for corrections, which do not await an answer
         return Reply::None;
     if (line.name() != "[OK]")
         return Reply::Refused;
@@ -102,7 +102,7 @@ Reply G2Navcom::readAcknowledgement(const Line &line, const Line &command) const
     return acceptedIf(!goesOn);
 }
 
-/// The lines that are taken whatever command waits.
+/// Parses lines that are used whatever command is waiting.
 Reply G2Navcom::readStatusLine(const Line &line)
 {
     const QByteArray name = line.name();
@@ -162,7 +162,7 @@ bool G2Navcom::readGlonassBias(const Line &line)
     return m_glonassBiasMode == manualBias ? line.number(4).has_value() : m_glonassBiasMode != 0;
 }
 
-/// The lines that count only as the answer to the command of their name.
+/// Parses lines that are only used as the answer to a command with the same name.
 Reply G2Navcom::readAskedLine(const Line &line, const Line &command)
 {
     const QByteArray name = line.name();

@@ -1,4 +1,4 @@
-// The StarFire service, by satellite and over IP.
+// The StarFire service, received by satellite or over IP.
 #include "gnss/drivers/navcom/g2navcom.h"
 
 #include "foundation/text.h"
@@ -22,7 +22,7 @@ G2Verdict G2Navcom::QueryServiceStatus(unsigned flags)
         steps.count(Send("[RTGQUICKSTART]"));
     if (flags & Subscription)
         SendLine(CommandText("[OUTPUT]SFLICENSEB,ONCE").waiting(0));
-    PublishData(false); // the task menu reads the state at once
+    PublishData(false); // the task menu reads the state immediately
     return steps;
 }
 
@@ -30,7 +30,7 @@ G2Verdict G2Navcom::QueryLBand()
 {
     return WithOutputStopped([this] {
         WorkingData.LBand = {};
-        ReportProfile([](structProfileG2 &profile) { // unless the receiver has a definition of its own
+        ReportProfile([](structProfileG2 &profile) { // kept unless the receiver reports its own definition
             profile.LBand.LBandUserDefSatID = 680;
             profile.LBand.LBandUserDefSatFreq = 15066600;
         });
@@ -50,7 +50,7 @@ G2Verdict G2Navcom::ConfigureLBand()
         restartLockTimer();
         G2Steps steps(Send("[PRDGPSMODE]SFRTG,%s,%s", wanted.PppEnabled == 1 ? "ON" : "OFF",
             wanted.ServiceSource == 1 ? "EXTERNAL" : "INTERNAL"));
-        // The mode may have changed since it was last told, and must not be put back.
+        // The mode may have changed since it was last read, and must not be changed back.
         if (!m_lastRtkModeText.isEmpty())
             steps.count(Send("[RTKMODE]"));
         if (isAccepted(steps) && (m_lastRtkModeText.contains("X_ON") || m_lastRtkModeText.contains("X_OFF"))) {
@@ -108,14 +108,14 @@ void G2Navcom::probeCasters()
         G2DataNTRIPSourcetable table;
         return !caster.Host.isEmpty() && isAccepted(m_serviceLinks.RequestSourceTable(caster.Host, caster.Port, table));
     };
-    // When neither answered, the handheld was probably offline.
+    // If neither has answered before, the handheld was probably offline.
     if (!m_castersReachable || m_castersReachable == std::array{false, false})
         m_castersReachable = {isReachable(serviceCasters()[0]), isReachable(serviceCasters()[1])};
     m_state.LBandConfig.Options[G2DataLBandConfig::PrimaryCasterAvailable] = (*m_castersReachable)[0];
     m_state.LBandConfig.Options[G2DataLBandConfig::BackupCasterAvailable] = (*m_castersReachable)[1];
 }
 
-/// Closes the links when the service is off or comes by satellite.
+/// Starts StarFire over IP. If the service is off or received by satellite, only closes the connections.
 G2Verdict G2Navcom::startServiceOverIp()
 {
     m_serviceLinks.Close();
@@ -162,15 +162,15 @@ void G2Navcom::restartLockTimer()
     m_isSwitchToIpDue = false;
 }
 
-/// Goes over to the internet when the satellite has been lost for long; when that fails, the satellite stays the
-/// source.
+/// Switches to StarFire over IP if the satellite has been lost for a long time. If that fails, the satellite remains
+/// the source.
 void G2Navcom::DoDeferredWork()
 {
     G2DataLBandConfig &config = m_state.LBandConfig;
     if (!std::exchange(m_isSwitchToIpDue, false) || config.PppEnabled != 1 || config.ServiceSource == 1)
         return;
     restartLockTimer();
-    // These are sent along, and may never have been read.
+    // ConfigureLBand() sends these settings too, and they may not have been read yet.
     if (!isAccepted(SendAll({"[RTKMODE]", "[RAPIDRECOVERY]"})))
         return;
     config.ServiceSource = 1;

@@ -6,7 +6,7 @@
 
 namespace navcom {
 
-/// A command or an answer. Field 1 is its name with the brackets; the others come without spaces around them.
+/// A command or an answer. Field 1 is its name with the brackets. The other fields have no surrounding spaces.
 class Line {
 public:
     explicit Line(const QByteArray &line);
@@ -25,7 +25,7 @@ private:
     QByteArrayList m_fields;
 };
 
-/// As a command takes an angle. The sign stands on the degrees, also when they are 0.
+/// An angle in degrees, minutes and seconds, as commands take it. `degrees` has the sign, even if it is 0.
 struct SplitAngle {
     SplitAngle(double angle, int decimalsOfSeconds);
     double degrees;
@@ -33,7 +33,7 @@ struct SplitAngle {
     double seconds;
 };
 
-// Each of these returns false for an answer that lacks its fields.
+// These functions return false if the answer lacks fields.
 bool readBatteries(const Line &line, G2DataHardware &hardware);
 bool readStationPosition(const Line &line, G2DataPosGeod &place); // "[REFSTNPOS]" or "[BASEINFOA]"
 bool readRadioStatus(const Line &line, G2DataRadio &radio);
@@ -44,7 +44,8 @@ bool readMemory(const Line &line, const QByteArray &drive, G2DataFileList &files
 void readVersion(const Line &line, G2DataHardware &hardware);
 /// Returns whether the receiver may track GLONASS.
 bool readOptions(const Line &line, G2DataHardware &hardware);
-/// Answers with the listing's last line. Its last file is taken for the one being logged.
+/// Parses one line of a file listing. Returns the verdict on the command with the last line; the last file then counts
+/// as the one being logged.
 Reply readDirectory(const Line &line, G2DataFileList &files);
 
 } // namespace navcom

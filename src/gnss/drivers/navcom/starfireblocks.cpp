@@ -1,4 +1,4 @@
-// The blocks that tell of the StarFire service.
+// Parses the blocks about the StarFire service.
 #include "gnss/drivers/navcom/navcomblocks.h"
 
 #include <QMap>

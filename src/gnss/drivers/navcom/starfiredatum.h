@@ -5,5 +5,6 @@
 
 enum class StarFireDatumWay { ToProfile, ToReceiver };
 
-/// Takes a position of that day between the datum of the StarFire service and the one that the profile asks for.
+/// Transforms a position between the datum of the StarFire service and the one selected in the profile. `day` is the
+/// date of the position.
 G2DataPosGeod shiftStarFireDatum(G2DataPosGeod place, const structLBandG2 &settings, StarFireDatumWay way, QDate day);

@@ -40,14 +40,14 @@ G2Verdict G2Novatel3::SetElevationMask(int degrees)
 
 G2Verdict G2Novatel3::QueryReceiverInfo()
 {
-    SendAll({"battery", "pversion"}); // a bare board knows neither
+    SendAll({"battery", "pversion"}); // a board without a housing supports neither
     return Send("log vera,once");
 }
 
 G2Verdict G2Novatel3::StopOutput()
 {
     G2Commanded::StopOutput();
-    // Without a port's name the command would end a base's corrections too.
+    // Without the name of a port, the command would also stop a base's corrections.
     return m_connectedPortName ? Send("unlogall %s", m_connectedPortName) : G2Verdict::Accepted;
 }
 
@@ -109,7 +109,8 @@ G2Verdict G2Novatel3::StartBase(double latitude, double longitude, double height
         return Refuse(CLoadStr(text::BaseFormatUnknown));
     G2Steps steps(
         Send("fix position %.10f,%.10f,%.3f,%d,0", latitude, longitude, height + PhaseCentreHeight(), stationId));
-    steps.then([this] { return Send("unlogall %s", correctionPortName()); }); // or an earlier run's would go on
+    // Otherwise logs of an earlier run would continue.
+    steps.then([this] { return Send("unlogall %s", correctionPortName()); });
     const auto log = [&](const char *name, const char *period) {
         steps.then([&] { return Send("log %s,%s,ontime,%s", correctionPortName(), name, period); });
     };

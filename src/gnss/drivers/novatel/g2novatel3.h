@@ -3,8 +3,8 @@
 #include "gnss/drivers/common/g2commanded.h"
 #include "gnss/drivers/common/satellitesentences.h"
 
-/// Receivers with an OEM3 board. It streams nothing but is asked every second, and refuses nothing: a prompt follows
-/// every command.
+/// The driver for receivers with an OEM3 board. The board streams nothing, so it is polled every second. It cannot
+/// refuse a command: a prompt follows every one.
 class G2Novatel3 : public G2Commanded {
 public:
     explicit G2Novatel3(G2Setup setup);
@@ -26,7 +26,7 @@ private:
     G2Verdict tuneRadio();
     G2Verdict acceptCorrections();
 
-    /// Returns the word of the command that this log answers; null for a line that is no log or not a whole one.
+    /// Returns the part of the command that this log answers; nullptr if the line is not a log or is incomplete.
     const char *readLog(const MessageFields &fields);
     const char *readHardware(const MessageFields &fields);
     const char *readSatellites(const MessageFields &fields);

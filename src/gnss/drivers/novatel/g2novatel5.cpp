@@ -42,7 +42,8 @@ G2Verdict G2Novatel5::Transmit(const MarkedBytes &line, const RetryPolicy &retry
         return G2Commanded::Transmit(line, retryPolicy);
     if (!IsCancelled())
         return SendRadioPacket(PacketReceiverCommand, line, retryPolicy.timeoutSeconds);
-    if (const auto packet = complementPacket('^', PacketReceiverCommand, line)) // what restores goes out in any case
+    // Commands that restore settings are sent even after a cancel.
+    if (const auto packet = complementPacket('^', PacketReceiverCommand, line))
         SendRaw(*packet);
     return G2Verdict::Cancelled;
 }
@@ -54,14 +55,14 @@ G2Verdict G2Novatel5::Identify()
     return askVersion();
 }
 
-/// The line end before it ends whatever the board has heard at other speeds.
+/// The line end before the command completes whatever the board received at other baud rates.
 G2Verdict G2Novatel5::askVersion()
 {
     const G2Verdict verdict = Transmit(MarkedBytes("\r\nlog versiona once\r\n"), {});
     return isAccepted(verdict) || IsCancelled() ? verdict : Transmit(MarkedBytes("log versiona once\r\n"), {});
 }
 
-/// Datum and undulation count: without them a base would stand somewhere else.
+/// Only the datum and the undulation decide the result: without them a base would get a wrong position.
 G2Verdict G2Novatel5::sendBasicSettings()
 {
     StopOutput();
@@ -100,7 +101,7 @@ void G2Novatel5::checkWorkMode()
         Notify(CLoadStr(text::GnssReceiver), CLoadStr(IsBase() ? text::WorkModeNowBase : text::WorkModeNowRover));
 }
 
-/// The program takes the height off, so a board that lacks this command measures as well.
+/// Ignores a refusal: the program subtracts the antenna height itself, so boards without this command work as well.
 G2Verdict G2Novatel5::SetAntenna()
 {
     Send("rtkantenna unknown disable");
@@ -110,7 +111,7 @@ G2Verdict G2Novatel5::SetAntenna()
 G2Verdict G2Novatel5::SetElevationMask(int degrees)
 {
     const G2Verdict verdict = Send("ecutoff %d", degrees);
-    // Boards without GLONASS or RTK refuse these two.
+    // Boards without GLONASS refuse the first command, and boards without RTK the second.
     const G2Verdict others = SendAll({{"gloecutoff %d", degrees}, {"rtkelevmask user %d", degrees}});
     return others == G2Verdict::Refused ? verdict : both(verdict, others);
 }
@@ -162,7 +163,7 @@ G2Verdict G2Novatel5::switchLogsOn()
     const char *form = m_path == Path::Packet ? "b" : "a";
     G2Steps steps(Send("log psrdop%s ontime 1.0", form));
     if (const G2Verdict baseline = Send("log bslnxyz%s ontime 1.0", form); baseline != G2Verdict::Refused)
-        steps.count(baseline); // a board without RTK has none
+        steps.count(baseline); // a board without RTK refuses this log, which is no failure
     return steps.count(Send("log bestpos%s ontime 1.0", form));
 }
 
@@ -180,7 +181,7 @@ G2Verdict G2Novatel5::sendConstellations(int systems)
     return Send(systems & SYSTEM_GLONASS ? "unassignall" : "assignall glol1l2 idle");
 }
 
-/// A board that resets may do so before it answers.
+/// Accepts silence too: the board may reset before it answers.
 G2Verdict G2Novatel5::ResetRtkEngine()
 {
     const G2Verdict verdict = G2Controlled::ResetRtkEngine();
@@ -209,7 +210,8 @@ Reply G2Novatel5::ParseMessage(const QByteArray &message)
 
 Reply G2Novatel5::readLine(const QByteArray &line)
 {
-    if (line == "<OK") { // a request is answered by its log, a text for a device by that device
+    // "<OK" does not answer a query, which a log answers, or a text for a device, which the device answers.
+    if (line == "<OK") {
         const bool waitsForMore = LastCommand.contains(" once\r") || LastCommand.startsWith("send");
         return acceptedIf(!waitsForMore);
     }
@@ -237,7 +239,7 @@ Reply G2Novatel5::readLog(const oem::TextLog &log)
         PublishPosition(*position);
         return Reply::None;
     }
-    if (log.name == "PSRDOPA" || log.name == "BSLNXYZA") // they are published with their position
+    if (log.name == "PSRDOPA" || log.name == "BSLNXYZA") // published together with the position
         return Reply::None;
     if (log.name.startsWith("PASS"))
         return LastCommand.startsWith("send") ? m_passThrough.read(log, m_state.SourceTable) : Reply::None;

@@ -4,7 +4,7 @@
 #include "gnss/drivers/common/satellitesentences.h"
 #include "gnss/drivers/novatel/oemlogs.h"
 
-/// Receivers with a board of the OEM4 generation or later.
+/// The driver for receivers with an OEM4 board or a later one.
 class G2Novatel5 : public G2Controlled {
 public:
     explicit G2Novatel5(G2Setup setup);
@@ -15,7 +15,7 @@ public:
     G2Verdict SetAntenna() override;
     G2Verdict QueryReceiverInfo() override;
     G2Verdict RequestSatellites() override;
-    /// These two nest: the logs come again when each stop has had its start.
+    /// Each call of StopOutput() needs a call of StartOutput() before the logs start again.
     G2Verdict StartOutput() override;
     G2Verdict StopOutput() override;
     G2Verdict ResetRtkEngine() override;
@@ -41,11 +41,11 @@ public:
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
 
 protected:
-    /// How commands reach the board.
+    /// How the commands reach the board.
     enum class Path {
         Plain,
-        Modem, // as on the plain path, beside a modem with packets of its own
-        Packet, // inside the packets of a controller, which also sets up the links
+        Modem, // directly, in a housing whose modem takes packets of its own
+        Packet, // in packets of a controller, which also sets up the links
     };
     static CommandSet commandSetOf(Path path);
     G2Novatel5(G2Setup setup, Path path, CommandSet commandSet);
@@ -82,7 +82,7 @@ private:
 
     const Path m_path;
     const char *m_correctionPortName = "";
-    QByteArray m_connectedPortName; // of the handheld; empty until the first prompt
+    QByteArray m_connectedPortName; // the board's port that the handheld uses; empty until the first prompt
     SatelliteSentences m_satellites;
     oem::PassThroughReplies m_passThrough;
     QString m_logFileName;
@@ -90,7 +90,7 @@ private:
     int m_outputStopCount = 0;
 };
 
-/// Parity and handshake of a port, as the boards' commands name them.
+/// The boards' words for the parity and the handshake of a port.
 inline const char *oemParity(const SerialPortSettings &port)
 {
     return port.Parity == 1 ? "o" : port.Parity == 2 ? "e" : "n";
@@ -99,5 +99,5 @@ inline const char *oemHandshake(const SerialPortSettings &port)
 {
     return port.Flow == 1 ? "xon" : port.Flow == 2 ? "cts" : "n";
 }
-/// The bits of a profile's CorrectionMsgRTCM that ask for each kind of RTCM 2 observation.
+/// The bits of a profile's CorrectionMsgRTCM that select RTCM 2 carrier phases and code corrections.
 enum OemRtcm2Content { OemRtcm2Phase = 1 | 4, OemRtcm2Code = 2 | 4 };

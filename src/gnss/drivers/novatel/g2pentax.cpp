@@ -12,7 +12,7 @@ constexpr int headerSize = 4;
 constexpr int aroundPacketMs = 100;
 constexpr double stepsPerVolt = 82;
 
-/// The controller's own mixture: the table of the polynomial 0x1021, but shifted the other way.
+/// The controller's own checksum: a CRC with the polynomial 0x1021, but shifted in the other direction.
 quint16 controllerChecksum(QByteArrayView data)
 {
     quint16 value = 0;
@@ -87,7 +87,7 @@ G2Verdict G2Pentax::Initialise()
     const G2Verdict verdict = sendBasicSettings();
     sendSurveySettings();
     sendPacket(PacketRadioKind);
-    if (IsBase()) // its radio only receives
+    if (IsBase()) // the radio can only receive, so a base cannot use it
         ReportModel([](ReceiverModelRecord &model) { model.LinkModes &= ~LinkRadio; });
     return verdict;
 }
@@ -151,7 +151,7 @@ Reply G2Pentax::readPacket(int command, const QByteArray &data)
     MessageBytes bytes(data, false);
     const int first = data.isEmpty() ? -1 : bytes.GetUInt8(0);
     switch (command) {
-    case 1: // the identification texts come in pairs, the second of each first
+    case 1: // the identification texts arrive in swapped pairs: 2, 1, 4, 3
     case 2:
     case 3:
     case 4:
@@ -179,7 +179,7 @@ Reply G2Pentax::readPacket(int command, const QByteArray &data)
         return replyOf(first == 1 && bytes.GetUInt8(1) == 1);
     case PacketBaud:
         return replyOf(first >= 0 && first <= 5);
-    case PacketReceiverCommand: // the board answers that
+    case PacketReceiverCommand: // the board's own answer ends the wait
         return Reply::None;
     }
     return Reply::Accepted;

@@ -3,7 +3,7 @@
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/novatel/g2novatel5.h"
 
-/// A board of the family behind a controller whose packets begin with '#'. No model of the table has it.
+/// The driver for an OEM board behind a controller whose packets begin with '#'. No model in the table uses it.
 class G2Pentax : public G2Novatel5 {
 public:
     explicit G2Pentax(G2Setup setup);
@@ -12,13 +12,13 @@ public:
     G2Verdict QueryReceiverInfo() override { return endReceiverInfo(askPackets({1, 2, 3, 4, 5})); }
     Reply ParseMessage(const QByteArray &message) override;
 
-    // It has no L-band.
+    // Without L-band, these are not supported.
     G2Verdict SetStaticInit(bool) override { return G2Verdict::NotSupported; }
     G2Verdict SeedPosition(const std::optional<G2DataPosGeod> &, G2Seed) override { return G2Verdict::NotSupported; }
     G2Verdict ConfigureLBand() override { return G2Verdict::NotSupported; }
     G2Verdict QueryLBand() override { return G2Verdict::NotSupported; }
 
-    /// Returns nothing when the data are longer than one byte can tell.
+    /// Returns nullopt when the data are too long for their length to fit into one byte.
     static std::optional<MarkedBytes> packetOf(int command, const MarkedBytes &data);
 
 private:

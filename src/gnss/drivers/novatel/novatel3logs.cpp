@@ -1,4 +1,4 @@
-// What an OEM3 board answers.
+// Parses what an OEM3 board sends.
 #include "gnss/drivers/novatel/g2novatel3.h"
 
 #include <cmath>
@@ -53,7 +53,8 @@ Reply G2Novatel3::ParseMessage(const QByteArray &message)
         return Reply::None;
     if (message.size() < 4 || message[message.size() - 3] != '*' || !ValidateMessageChecksum(message)) {
         DropDamaged();
-        return waitsForLog ? Reply::Refused : Reply::None; // waiting longer would only hold up the next question
+        // The answer is not repeated, so waiting would only delay the next query.
+        return waitsForLog ? Reply::Refused : Reply::None;
     }
     const char *request = readLog(MessageFields(message));
     return acceptedIf(waitsForLog && request && LastCommand.contains(request));
@@ -103,11 +104,11 @@ void G2Novatel3::readPosition(const MessageFields &fields)
     WorkingData.Correction.ReferenceId = QString::fromLatin1(fields.GetField(20));
     PublishPosition({.geodetic = {number(8), number(9), number(10) + undulation, number(13), number(14), number(15)},
         .solution = solutionOf(fields),
-        .time = {}, // the "$GPZDA" before it has told that
+        .time = {}, // already taken from "$GPZDA"
         .correctionAge = number(4)});
 }
 
-/// The format whose count grows is the one that arrives.
+/// The format whose count increases is the one that is received.
 void G2Novatel3::readCounts(int rtcm, int cmr)
 {
     const bool isCmr = std::exchange(m_lastRtcmCount, rtcm) == rtcm;

@@ -19,7 +19,7 @@ const char *protocolOf(int format)
                                                          : nullptr;
 }
 
-/// The logs of a base, each with its period.
+/// The logs that a base sends, with their periods.
 std::vector<const char *> baseLogs(int format, int rtcm2Content)
 {
     if (format == FormatRtcm3)
@@ -70,7 +70,7 @@ G2Verdict G2Novatel5::setUpPlainLink(const G2LinkRequest &request)
         m_correctionPortName = portNames[port.Port];
     if (!(link & (LinkDevice | LinkRadio | LinkModem)))
         return G2Verdict::Accepted;
-    if (!*m_correctionPortName) // the commands would change the handheld's own port
+    if (!*m_correctionPortName) // otherwise the commands would change the handheld's own port
         return G2Verdict::Refused;
     if (m_connectedPortName == m_correctionPortName)
         return Refuse(CLoadStr(text::PortIsHandhelds));
@@ -89,7 +89,7 @@ G2Verdict G2Novatel5::tuneRadioBehindPort(const G2LinkRequest &request)
         return G2Verdict::Accepted;
     G2Steps steps(Send("log pass%sa onnew", port));
     const QByteArray prefix = "send " + QByteArray(port) + ' ';
-    if (radio != RadioSatelBehindReceiver) // these answer nothing that could be read; the waits are their time
+    if (radio != RadioSatelBehindReceiver) // these radios send no readable answer; the timeouts give them time to work
         SendAll({CommandText("sendhex %s 3 2B2B2B", port).waiting(2),
             CommandText("sendhex %s 4 0103%02X%02X", port, channel, 252 - channel).waiting(4),
             CommandText("sendhex %s 3 011EE1", port).waiting(4),
@@ -110,7 +110,7 @@ G2Verdict G2Novatel5::closeLink()
                 sendBytes(packet, {0});
             return G2Verdict::Accepted;
         });
-    if (m_path == Path::Plain) // the last command ends the handheld's logs too
+    if (m_path == Path::Plain) // the last command also stops the handheld's logs
         return WithOutputStopped([this] {
             return SendAll({"rtksource none", "psrdiffsource none", "unlogall all_ports"});
         });
@@ -163,7 +163,7 @@ G2Verdict G2Novatel5::startBoardRover(int format)
 {
     const char *port = m_correctionPortName;
     const bool hasLBand = Setup().is(receiver::ProPakLb), isByService = Profile().CorrectionMode == LinkLBand;
-    G2Steps steps(Send("fix none")); // or it would go on telling the base's position as its own
+    G2Steps steps(Send("fix none")); // otherwise a former base would continue to report its fixed position
     SendAll({"dgpstimeout 10", "rtktimeout 10", "rtksolution auto", "rtkbaseline unknown", "rtkdynamics dynamic",
         "rtknetwork auto"});
     sendSources(hasLBand && (format == FormatUnchanged || isByService));
@@ -171,7 +171,7 @@ G2Verdict G2Novatel5::startBoardRover(int format)
         Send("hpstaticinit disable");
     if (!*port)
         return steps;
-    // The satellite service needs no port, and the profile's may be the handheld's own.
+    // L-band needs no port, and the port in the profile may be the handheld's.
     if (protocolOf(format) && !isByService)
         steps.count(Send("interfacemode %s %s novatel", port, protocolOf(format)));
     if (m_path == Path::Modem)
@@ -183,7 +183,7 @@ G2Verdict G2Novatel5::startBoardRover(int format)
     return steps;
 }
 
-/// A service that is switched off must not keep out what comes by radio or cable.
+/// If a service is switched off, corrections by radio or cable must still be accepted.
 G2Verdict G2Novatel5::sendSources(bool byService)
 {
     constexpr int differentialService = 2, preciseService = 4;
@@ -212,7 +212,7 @@ G2Verdict G2Novatel5::startBoardBase(int stationId)
     const char *port = m_correctionPortName, *protocol = protocolOf(Profile().CorrectionMsg);
     if (!protocol || !*port)
         return Refuse(CLoadStr(text::BaseFormatUnknown));
-    // The logs of an earlier run would go out among these.
+    // Logs of an earlier run would be sent together with these.
     G2Steps steps(SendWhileAccepted({{"unlogall %s", port}, {"interfacemode %s none %s off", port, protocol},
         {"dgpstxid %s \"%d\"", protocol, stationId}}));
     for (const char *log : baseLogs(Profile().CorrectionMsg, Profile().CorrectionMsgRTCM))

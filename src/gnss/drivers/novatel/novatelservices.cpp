@@ -1,4 +1,4 @@
-// Raw data in the receiver's memory, and the correction service that comes by satellite.
+// Raw data in the receiver's memory, and the correction service by L-band satellite.
 #include "gnss/drivers/novatel/g2novatel5.h"
 
 G2Verdict G2Novatel5::ListLoggedFiles()
@@ -72,7 +72,7 @@ G2Verdict G2Novatel5::SeedPosition(const std::optional<G2DataPosGeod> &position,
 
 G2Verdict G2Novatel5::ConfigureLBand()
 {
-    constexpr double automatic = 0, userDefined = 1; // in the place of a frequency
+    constexpr double automatic = 0, userDefined = 1; // SelectedBeam holds one of these or a frequency
     const G2DataLBandConfig &band = m_state.LBandConfig;
     const CommandText assignment = !band.PppEnabled ? CommandText("assignlband idle")
         : band.SelectedBeam == automatic            ? CommandText("assignlband omnistarauto")

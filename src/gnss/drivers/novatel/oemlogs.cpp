@@ -1,4 +1,4 @@
-// Framing and the logs of a solution.
+// Splits logs into their parts, and parses the logs about positions.
 #include "gnss/drivers/novatel/oemlogs.h"
 
 #include <cmath>
@@ -38,7 +38,7 @@ void takeDilutions(double position, double horizontal, G2DataSatelliteList &sate
     satellites.VDOP = isKnown ? std::sqrt(std::max(0.0, position * position - horizontal * horizontal)) : 0;
 }
 
-/// The numbers are X, Y, Z and their deviations.
+/// `numbers` are X, Y, Z and their deviations.
 void takeBaseline(const std::array<double, 6> &numbers, G2DataPosition &position)
 {
     position.VectorCovariance = {};

@@ -1,4 +1,4 @@
-// The logs that are asked for once: the hardware, its ports, the L-band service and the memory.
+// Parses logs that are requested once: about the hardware, its ports, the L-band service and the memory.
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/novatel/oemlogs.h"
 
@@ -8,7 +8,7 @@ namespace {
 constexpr int maxEntries = 10000; // of any list that a receiver fills
 constexpr int longestLine = 2000;
 
-/// The fields of a log, however many, without their quotes. They count from 1.
+/// The fields of a log without their quotes. There can be any number of them; the first is field 1.
 class Fields {
 public:
     explicit Fields(const TextLog &log)
@@ -25,7 +25,7 @@ public:
     }
 
     int count() const { return int(m_fields.size()); }
-    /// The field as the count of the entries after it, of which no more can exist than fields.
+    /// Returns the number of entries that follow, as stated in this field; at most the number of fields.
     int entries(int field) const { return std::clamp(bytes(field).toInt(), 0, count()); }
     QByteArray bytes(int field) const { return m_fields.value(field - 1); }
     QString text(int field) const { return QString::fromLatin1(bytes(field)); }
@@ -33,7 +33,7 @@ public:
     int kilobytes(int field) const { return int(std::min<qulonglong>(bytes(field).toULongLong() / 1024, INT_MAX)); }
     quint32 bits(int field) const { return bytes(field).toUInt(nullptr, 16); }
 
-    // A missing field leaves its target as it was.
+    // These leave `target` unchanged if the field is missing.
     void take(int field, double &target) const { target = number(field).value_or(target); }
     void take(int field, int &target) const { target = number(field) ? bytes(field).toInt() : target; }
     void take(int field, QString &target) const { target = bytes(field).isEmpty() ? target : text(field); }
@@ -229,7 +229,8 @@ Reply PassThroughReplies::read(const TextLog &log, G2DataNTRIPSourcetable &table
     constexpr const char *successes[]
         = {"PACKET_TYPE_DISCONNECT successful.", "Setting GPRS Wireless bearer selection successful!",
             "SuccessSuccessSuccessSuccess", "TCP Connection request succeeded!"};
-    const qsizetype start = log.text.indexOf(',', log.text.indexOf(',') + 1) + 1; // after the count of bytes
+    // The text follows the number of its bytes.
+    const qsizetype start = log.text.indexOf(',', log.text.indexOf(',') + 1) + 1;
     const QByteArray piece = log.text.left(log.text.lastIndexOf('*')).mid(start);
     const QByteArray both = std::exchange(m_lastPiece, {}) + piece;
     if (piece == "OK" || std::ranges::any_of(successes, [&](const char *text) { return both.contains(text); }))
@@ -242,7 +243,7 @@ Reply PassThroughReplies::read(const TextLog &log, G2DataNTRIPSourcetable &table
 
 Reply PassThroughReplies::readSourceTable(const QByteArray &piece, G2DataNTRIPSourcetable &table)
 {
-    const QByteArray lineEnd = "\\x0d\\x0a"; // as the board writes it
+    const QByteArray lineEnd = "\\x0d\\x0a"; // the board sends line ends as this text
     m_sourceTableLine = m_sourceTableLine.right(longestLine) + piece;
     for (qsizetype end;
          (end = m_sourceTableLine.indexOf(lineEnd)) >= 0 || m_sourceTableLine.contains("ENDSOURCETABLE");) {

@@ -194,7 +194,7 @@ G2Verdict G2South::readTableByModem(bool)
     });
 }
 
-/// Corrections that come before it is a rover would be lost.
+/// Starts the rover first, because corrections that arrive earlier would be lost.
 G2Verdict G2South::ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition)
 {
     if (Profile().CorrectionMode != LinkInternet)

@@ -4,14 +4,15 @@
 #include "gnss/drivers/common/sentences.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 
-/// South receivers that take "#sic" lines. Their sentences are switched on once and never stop.
+/// The driver for South receivers that take "#sic" commands. The output of sentences is switched on once and never
+/// stopped.
 class G2South : public G2Commanded {
 public:
     explicit G2South(G2Setup setup);
 
     G2Verdict Identify() override;
     G2Verdict Initialise() override;
-    G2Verdict SetPositionMode() override { return G2Verdict::Accepted; } // it takes no mask
+    G2Verdict SetPositionMode() override { return G2Verdict::Accepted; } // it takes no elevation mask
     G2Verdict QueryReceiverInfo() override;
     G2Verdict ConnectMountpoint(const QString &mountpoint, int format, bool sendPosition) override;
     G2Verdict StartRover(int correctionFormat) override;
@@ -22,7 +23,7 @@ private:
     enum class Mode { Other, Rover, Base, Static };
     enum class NetworkStep { None, Mountpoint, LinkSetUp };
 
-    G2Verdict SendCommandLine(const CommandText &command); // up to three times
+    G2Verdict SendCommandLine(const CommandText &command); // up to three attempts
     G2Verdict WaitModeSpacing();
     G2Verdict enterMode(Mode mode);
     G2Verdict chooseDataLink(const char *link);

@@ -1,4 +1,4 @@
-// What a South receiver sends: "@SIC" replies, the lines of its modem, and sentences.
+// Parses what a South receiver sends: "@SIC" replies, the lines of its modem, and sentences.
 #include "gnss/drivers/south/g2south.h"
 
 #include "foundation/text.h"
@@ -10,7 +10,7 @@ namespace {
 
 constexpr int valueField = 6;
 
-/// The commands whose reply only says whether they were taken.
+/// Commands whose reply only tells whether they were accepted.
 constexpr const char *settings[] = {"#sic,,log,", "#sic,,set,device.cur_datalink,", "#sic,,set,device.sys_mode,",
     "#sic,,set,radio.cur_channel,", "#sic,,set,network.close", "#sic,,set,device.startbase,",
     "#sic,,set,device.stopbase", "#sic,,set,gnss.base,single|rtk|"};

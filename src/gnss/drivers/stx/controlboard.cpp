@@ -1,4 +1,4 @@
-// The control board that some housings have in front of their radio and their GSM module.
+// The control board through which some housings reach their radio and their GSM module.
 #include "gnss/drivers/stx/g2tbd900.h"
 
 #include "foundation/text.h"
@@ -32,7 +32,7 @@ bool isSignalReport(QByteArray line)
         && MessageFields(line.replace(": ", ",")).GetFieldInt(2).value_or(noSignal) <= bestSignal;
 }
 
-/// Returns nothing when the text does not fit, or holds what the board cannot take.
+/// Returns nullopt if the text is too long or contains characters that the board does not accept.
 std::optional<QByteArray> fieldOf(const QString &text, int size)
 {
     if (text.size() > size || std::ranges::any_of(text, [](QChar c) { return c < u' ' || c.unicode() > 0xFF; }))
@@ -169,7 +169,7 @@ G2Verdict G2TBD900::ConnectBoardMountpoint(const QString &mountpoint)
 
 G2Verdict G2TBD900::RequestBoardSourceTable()
 {
-    // A module that is not yet in the network refuses at once.
+    // A module that has not joined the network yet refuses at once, so the request is repeated.
     constexpr int tries = 4, atOnceMs = 3000, againMs = 10000, tableSeconds = 30;
     for (int attempt = 1;; ++attempt) {
         m_state.SourceTable.RemoveAll();
@@ -192,7 +192,7 @@ Reply G2TBD900::readBoardPacket(const QByteArray &packet)
     if (packet.size() < frameSize || packet.size() != quint8(packet[4]) + frameSize
         || exclusiveOrOf(packet.sliced(2, packet.size() - 4)) != 0) {
         DropDamaged();
-        // Without the command's name it may be a piece of a report, and the answer is still to come.
+        // If it does not start like the answer, it may be part of a report, and the answer is still to come.
         return packet.startsWith(LastCommand.left(4)) ? Reply::Refused : Reply::None;
     }
     const QByteArray name = packet.mid(2, 2), data = packet.sliced(headerSize, packet.size() - frameSize);
@@ -200,7 +200,7 @@ Reply G2TBD900::readBoardPacket(const QByteArray &packet)
     if (name != LastCommand.mid(2, 2))
         return Reply::None;
     if (name == "VC") {
-        if (wasQuestion == data.isEmpty()) // the answer to the other form of the command
+        if (wasQuestion == data.isEmpty()) // answers a query when settings were sent, or the reverse
             return Reply::None;
         if (data.size() >= statusSize)
             readBoardStatus({packet, true});
@@ -208,7 +208,7 @@ Reply G2TBD900::readBoardPacket(const QByteArray &packet)
     }
     if (name == "GB")
         return data == bytesOf({wasQuestion ? 0 : 2}) ? replyOf(!wasQuestion) : Reply::None;
-    if (name == "GQ") // its other forms are answered with the module's text
+    if (name == "GQ") // its other forms are answered by a text from the module
         return acceptedIf(isAsked(LastCommand, "GQ", PlainModuleCommand));
     if (name == "GK")
         return replyOf(data == bytesOf({0}) || data == bytesOf({1}));

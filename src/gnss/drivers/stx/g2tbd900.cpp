@@ -1,4 +1,4 @@
-// Connecting, questions and the parser.
+// Connecting, queries and the parser.
 #include "gnss/drivers/stx/g2tbd900.h"
 
 #include "foundation/text.h"
@@ -56,7 +56,7 @@ G2Verdict G2TBD900::Identify()
 
 G2Verdict G2TBD900::Initialise()
 {
-    G2Steps steps(SendPacket(AskOptions)); // with the wrong port no report would come
+    G2Steps steps(SendPacket(AskOptions)); // the answer names the port to which reports must be sent
     StopOutput();
     steps.count(SetAntenna());
     SetPositionMode();
@@ -122,7 +122,7 @@ G2Verdict G2TBD900::askHousing()
 
 G2Verdict G2TBD900::QueryReceiverInfo()
 {
-    // The control board's bridge holds the corrections, and its answer is found among the reports.
+    // withBoard() itself pauses the corrections, and the control board's answer can be told apart from the reports.
     const bool keepsOutput = m_path == Path::ControlBoard && Internet.State() == InternetState::Working;
     const G2Verdict verdict = keepsOutput ? askHousing() : WithOutputStopped([this] { return askHousing(); });
     if (!isAccepted(verdict)) {

@@ -4,7 +4,7 @@
 #include "gnss/drivers/common/g2controlled.h"
 #include "gnss/drivers/stx/stxpackets.h"
 
-/// An STX board in the housings of several makers.
+/// The driver for STX boards in the housings of several manufacturers.
 class G2TBD900 : public G2Controlled {
 public:
     explicit G2TBD900(G2Setup setup);
@@ -13,7 +13,7 @@ public:
     G2Verdict Initialise() override;
     G2Verdict SetAntenna() override;
     G2Verdict QueryReceiverInfo() override;
-    /// These two nest: the reports come again when each stop has had its start.
+    /// Each call of StopOutput() needs a call of StartOutput() before the reports start again.
     G2Verdict StartOutput() override;
     G2Verdict StopOutput() override;
     Reply ParseMessage(const QByteArray &message) override;
@@ -25,11 +25,11 @@ public:
     G2Verdict QueryBasePosition(G2DataPosGeod &position) override;
 
 protected:
-    /// Takes the place of ParseMessage while the control board is spoken to.
+    /// Replaces ParseMessage() while the driver communicates with the control board.
     Reply ParseBoardMessage(const QByteArray &message);
 
 private:
-    /// What is built around the board.
+    /// What the housing contains besides the STX board.
     enum class Path { Controller, Modem, ControlBoard };
     static constexpr int CorrectionPortIndex = 1;
 
@@ -82,8 +82,8 @@ private:
     const Path m_path;
     int ReceiverPortIndex = 0;
     int OutputStopCount = 0;
-    int m_request = 0; // the type of the packet that waits for its answer
+    int m_request = 0; // the type of the last packet sent, while its answer is awaited
     stx::ReportReader m_report{stx::ReportReader::AllSystems};
-    std::optional<BoardConfig> m_board; // nothing while it is not known
-    QByteArray BoardPacket; // the GPRS connection as it was read
+    std::optional<BoardConfig> m_board; // nullopt while unknown
+    QByteArray BoardPacket; // the GPRS connection settings as they were read
 };

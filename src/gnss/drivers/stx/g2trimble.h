@@ -3,7 +3,7 @@
 #include "gnss/drivers/common/g2commanded.h"
 #include "gnss/drivers/stx/stxpackets.h"
 
-/// Receivers that take STX packets directly, and log.
+/// The driver for receivers that accept STX packets directly and can log raw data.
 class G2Trimble : public G2Commanded {
 public:
     explicit G2Trimble(G2Setup setup)
@@ -41,5 +41,5 @@ private:
 
     int ReceiverPortIndex = 0;
     stx::ReportReader m_report{stx::ReportReader::GpsOnly};
-    std::vector<G2DataFile> m_listed; // of the pages so far
+    std::vector<G2DataFile> m_listed; // files from the pages received so far
 };

@@ -5,7 +5,7 @@
 #include "gnss/drivers/common/reportedposition.h"
 #include "gnss/drivers/g2verdict.h"
 
-/// Packets between STX and ETX, the records that set a board up, and the report that it sends.
+/// STX packets, the records that configure a board, and the reports that it sends.
 namespace stx {
 
 enum PacketType {
@@ -33,19 +33,20 @@ enum PacketType {
     DeleteFile = 0xA0,
 };
 
-/// Returns nothing when the data do not fit. An Application packet gets its sub-header.
+/// Returns nullopt if the data are too long. Adds the sub-header of an Application packet.
 std::optional<QByteArray> BuildPacket(int type, const QByteArray &data = {});
 
 struct Packet {
     int status = 0;
     int type = 0;
-    QByteArrayView data; // looks into the message
+    QByteArrayView data; // part of the message, not a copy
 };
-/// Returns nothing when the frame, the length or the check value is wrong.
+/// Returns nullopt if the frame, the length or the checksum is wrong.
 std::optional<Packet> readPacket(QByteArrayView message);
-/// The packet that answers a request; 0 when the request is only acknowledged.
+/// Returns the type of the packet that answers a request; 0 if the request is only acknowledged.
 int replyTo(int request);
-/// A single byte; a request that has an answer of its own waits on.
+/// Parses an acknowledgement, which is a single byte. Returns Reply::None if the request's real answer is still to
+/// come.
 Reply readAcknowledgement(QByteArrayView message, int request);
 
 // The records of an Application packet
@@ -63,23 +64,23 @@ enum Message { Cmr = 2, Rtcm = 3, Gga = 6, Report = 10, AllMessages = 0xFF };
 enum Rate { Off = 0, FiveHertz = 2, OneHertz = 3, TenSeconds = 5, TwoHertz = 11 };
 
 QByteArray record(RecordType type, const QByteArray &bytes);
-/// The short form has six bytes, the long one eight.
+/// The record has eight bytes if `isLong`, otherwise six.
 QByteArray BuildOutputRecord(Message message, int port, Rate rate, int flags, bool isLong);
-/// All that the boards of several makers are asked to report.
+/// Requests all the reports that G2TBD900 uses.
 QByteArray reportRecords(int port, Rate rate);
-QByteArray antennaRecord(); // with the height 0, for the program takes the height off itself
+QByteArray antennaRecord(); // with height 0, because the program subtracts the antenna height itself
 QByteArray stationRecord(double latitude, double longitude, double antennaHeight, int stationId);
-/// Switches a base's corrections on; nothing for a format that the board does not have.
+/// Switches on a base's corrections. Returns nullopt if the board does not support the format.
 std::optional<QByteArray> correctionRecord(int port, int format, int rtcm2Contents, int rtcm2Flags = 0x08);
 
-/// Joins the pages of the output report and reads it.
+/// Joins the pages of a report and parses it.
 class ReportReader {
 public:
     enum Kind { GpsOnly, AllSystems };
     explicit ReportReader(Kind kind) : m_kind(kind) { }
 
-    /// Returns the position when a report that has one, or says that there is none, ends with this page. Its age of
-    /// corrections is left to the caller.
+    /// Returns a position if this page completes a report that contains one or says that there is none. The caller must
+    /// set the age of corrections.
     std::optional<ReportedPosition> read(QByteArrayView page, G2Data &data);
 
 private:

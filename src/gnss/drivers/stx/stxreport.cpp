@@ -31,7 +31,7 @@ int minSize(int type)
     return found == std::end(sizes) ? 0 : found->second;
 }
 
-/// Each record ends where the next begins, and holds all that is read of it.
+/// Returns whether the records fill the report exactly, and each is long enough for the values read from it.
 bool isWellFormed(QByteArrayView records)
 {
     while (records.size() >= 2) {
@@ -83,7 +83,7 @@ void readReferenceStation(MessageBytes bytes, G2DataCorrection &correction)
 
 } // namespace
 
-/// Returns true when the report is whole. A page out of order ends the report that was begun.
+/// Returns true if this page completes the report. A page out of order discards the report.
 bool ReportReader::join(QByteArrayView page)
 {
     if (page.size() < pageHeaderSize)
@@ -112,7 +112,7 @@ std::optional<ReportedPosition> ReportReader::read(QByteArrayView page, G2Data &
     if (!std::exchange(m_isComplete, false))
         return std::nullopt;
     const ReportedPosition position = m_position;
-    m_position.solution = SOLUTION_NONE; // each position needs its own word on its quality
+    m_position.solution = SOLUTION_NONE; // the next report must contain its own solution type
     m_position.geodetic.Latitude = std::nan("");
     return position;
 }

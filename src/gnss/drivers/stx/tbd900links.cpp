@@ -1,4 +1,4 @@
-// Links, rover and base.
+// Correction links, rover and base.
 #include "gnss/drivers/stx/g2tbd900.h"
 
 #include "foundation/geometry/angles.h"
@@ -133,7 +133,7 @@ G2Verdict G2TBD900::StartRover(int correctionFormat)
         return m_path == Path::Controller || is(receiver::Nv3) ? G2Verdict::Accepted
                                                                : stopMessages(CorrectionPortIndex);
     if (m_path != Path::Controller)
-        return G2Verdict::Accepted; // the board knows each format when it sees it
+        return G2Verdict::Accepted; // the board detects the format itself
     return WithReceiverQuiet([&] {
         const G2Verdict verdict = startControllerRover(controllerRoverLink(), correctionFormat);
         Pause(isAccepted(verdict) ? roverStartsMs : 0);

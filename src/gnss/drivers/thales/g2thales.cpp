@@ -37,7 +37,8 @@ G2Verdict G2Thales::Initialise()
     return antenna;
 }
 
-/// The height is only for the raw data. A receiver that went on reducing would take it off a second time.
+/// The receiver only stores the height with its raw data. It must not subtract it from positions, because the program
+/// does.
 G2Verdict G2Thales::SetAntenna()
 {
     return SendWhileAccepted({"$PASHS,ANR,OFF", {"$PASHS,ANH,%.3f,V", PhaseCentreHeight()}});
@@ -93,7 +94,7 @@ G2Verdict G2Thales::MarkEvent(G2Event event, const QString &pointName, const QSt
         "$PASHS,OCC,0,%d,%s,%s", int(event), sanitisedText(pointName, ",*$"), sanitisedText(description, ",*$"));
 }
 
-/// The receiver deletes by place in its list, and each deletion moves the later files up.
+/// The receiver deletes files by their index, which changes when an earlier file is deleted, so the list is read first.
 G2Verdict G2Thales::DeleteLoggedFiles(const QString &name)
 {
     if (name == u"*")

@@ -3,7 +3,8 @@
 #include "gnss/drivers/common/g2commanded.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 
-/// ProMark 500 and 800: "$PASHS" sets, "$PASHQ" asks. Nothing is streamed; each position is polled.
+/// The driver for ProMark 500 and 800. "$PASHS" sets and "$PASHQ" queries. Nothing is streamed, so each position is
+/// polled.
 class G2Thales : public G2Commanded {
 public:
     explicit G2Thales(G2Setup setup);
@@ -46,8 +47,8 @@ private:
     void readFile(const MessageFields &fields);
 
     NmeaDecoder m_vectors;
-    G2DataPosGeod m_deviations; // the sigmas of the GST that is polled before each position
-    QByteArray m_portLetter; // of the corrections
+    G2DataPosGeod m_deviations; // from the GST that is polled before each position
+    QByteArray m_portLetter; // the receiver port for corrections
     int m_fileCount = 0;
     int m_fileIndex = -1; // -1 while only the count is read
     G2DataPosGeod m_basePosition;

@@ -22,7 +22,7 @@ const char *radioKind(int model)
     return model == 4 ? "PDL" : model == 0x200 ? "MGL" : model == 0x200000 ? "ADL" : nullptr;
 }
 
-/// Degrees and minutes in one number, rounded first so that the minutes never read 60.
+/// Degrees and minutes in one number (DDDMM.MMMM), rounded first so that there are never 60 minutes.
 QByteArray degreesAndMinutes(double angle)
 {
     constexpr qint64 aMinute = 10'000'000'000, aDegree = 60 * aMinute;
@@ -173,7 +173,7 @@ G2Verdict G2Thales::sendBaseMessages()
             const G2Verdict verdict = Send("$PASHS,%s", message);
             const bool needsGlonass
                 = QByteArrayView(message).contains("1012") || QByteArrayView(message) == "CMR,TYP,3,1";
-            if (!needsGlonass) // which is an option
+            if (!needsGlonass) // the receiver may not have the GLONASS option
                 steps.count(verdict);
         }
         return steps;

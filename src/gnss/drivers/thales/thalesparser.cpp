@@ -9,7 +9,7 @@ constexpr int maxFiles = 99, maxSatellites = 100;
 
 QString textOf(const MessageFields &fields, int field) { return QString::fromLatin1(fields.GetField(field)); }
 
-/// The receiver tells no date; it is the one that brings the time nearest to now.
+/// The receiver sends no date: take the one that puts the time nearest to now.
 QDateTime timeOf(QByteArrayView time)
 {
     constexpr int halfADay = 43200;
@@ -29,7 +29,7 @@ std::optional<G2DataPosGeod> placeAt(const MessageFields &fields, int first)
 
 void readSatellites(const QByteArray &line, G2DataSatelliteList &satellites)
 {
-    const QByteArrayList fields = line.left(line.indexOf('*')).split(','); // more than MessageFields keeps
+    const QByteArrayList fields = line.left(line.indexOf('*')).split(','); // too many for MessageFields
     const int count = std::min(fields.value(2).toInt(), maxSatellites);
     satellites.RemoveAll();
     for (int i = 0, at = 3; i < count && at + 4 < fields.size(); ++i, at += 5)
@@ -76,12 +76,12 @@ Reply G2Thales::ParseMessage(const QByteArray &message)
     const bool isSentence = line.startsWith('$');
     if (isSentence && !ValidateMessageChecksum(line)) {
         DropDamaged();
-        return LastCommand.startsWith("$PASHQ") ? Reply::Refused : Reply::None; // its answer will not come again
+        return LastCommand.startsWith("$PASHQ") ? Reply::Refused : Reply::None; // the answer is not repeated
     }
     return isSentence ? readSentence(line) : readSourceTable(line);
 }
 
-/// Publishes what was read; it ends the wait only of the question that asks for it.
+/// Publishes the data. Returns the result if the last command starts with `question`, otherwise Reply::None.
 Reply G2Thales::answerTo(QByteArrayView question, bool isAccepted)
 {
     PublishData(false);
@@ -211,7 +211,7 @@ void G2Thales::readFile(const MessageFields &fields)
         files.RemoveAllFiles();
     if (m_fileCount == 0 || m_fileIndex != files.GetFileCount())
         return;
-    const int stamp = std::max(fields.GetFieldInt(7).value_or(0), 0); // wwwwdhhmm
+    const int stamp = std::max(fields.GetFieldInt(7).value_or(0), 0); // GPS week, weekday, hours and minutes: wwwwdhhmm
     const int day = std::max(stamp / 10000 % 10 - 1, 0);
     const int seconds = day * 86400 + stamp / 100 % 100 * 3600 + stamp % 100 * 60;
     files.AddFile(

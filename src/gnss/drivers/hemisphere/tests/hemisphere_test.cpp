@@ -35,7 +35,7 @@ TEST(Crescent, ShowsAPositionWithoutDeviationsUntilTheyCome)
         world.utc = world.utc.addSecs(1);
         hear(rig, ggaOf(world, 2));
     }
-    ASSERT_EQ(rig.positions.size(), 2u); // the first waited for them
+    ASSERT_EQ(rig.positions.size(), 2u); // two for three epochs: the first one waited for its deviations
     EXPECT_EQ(rig.data.Position.SolutionType, SOLUTION_DGPS);
     EXPECT_EQ(rig.data.Position.Geodetic.SigmaHeight, 0);
     hear(rig, gstOf(world));
@@ -112,7 +112,7 @@ TEST(Hemisphere, PollsItsBaseAndTellsItsSkyAndLink)
     rig.setup.Clock.skip(5000);
     ASSERT_TRUE(rig.processUntil([&] { return rig.data.Position.Vector[2] != 0; }));
     const WorldPlace mark = rig.receiver.world().mark;
-    for (size_t i = 0; i < 3; ++i) // from the base
+    for (size_t i = 0; i < 3; ++i) // the vector from the base
         EXPECT_NEAR(rig.data.Position.Vector[i], mark.earthCentred()[i] - mark.raised(30).earthCentred()[i], 0.001);
     EXPECT_EQ(rig.data.Correction.StatusText, "L1,G1 / 5,2");
     ASSERT_EQ(rig.driver().RequestSatellites(), accepted);
@@ -161,7 +161,8 @@ TEST(Hemisphere, TakesTheHandheldsCorrectionsAtEitherPort)
 {
     const QByteArray frame = stationMessage({WorldFormat::Rtcm3, {51.1, -115.3, 1300}, 17});
     for (const auto &[model, dataPort] : {std::pair(withFlash, 2), {withFlash, 0}, {withCard, 0}}) {
-        // On the command port the simulator cuts lines, and only one of the models is sent their ends.
+        // On the command port the simulator splits what it receives into lines, and only one of the models gets the
+        // line ends.
         const QByteArray corrections
             = dataPort ? frame : QByteArray(model == withCard ? "CORRECTIONS\r\n" : "CORRECTIONS");
         const ScriptedCaster server([&](ScriptedCaster::Caller &caller) {
@@ -176,7 +177,7 @@ TEST(Hemisphere, TakesTheHandheldsCorrectionsAtEitherPort)
         profile.InternetDataPort = dataPort;
         profile.Network = {"127.0.0.1", server.port(), {}, {}};
         ASSERT_EQ(rig.connect(), accepted);
-        rig.receiver.setSilenceListener({}); // corrections get no answer
+        rig.receiver.setSilenceListener({}); // corrections are not answered
         ASSERT_EQ(rig.driver().SetupCorrectionLink({}), accepted);
         EXPECT_EQ(rig.timesSent(dataPort ? "$JDIFF,PORTB" : "$JDIFF,THIS"), 1);
         if (dataPort)

@@ -35,7 +35,7 @@ ReceiverRow streaming(const char *name, quint32 model, int format)
         .model = model,
         .format = format,
         .hasModem = true,
-        .failsEveryStep = model == gs14 || model == gs15, // their acknowledgements differ
+        .failsEveryStep = model == gs14 || model == gs15, // these two acknowledge commands differently
         .prepare = haveTelitModem};
 }
 

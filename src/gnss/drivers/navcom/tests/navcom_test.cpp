@@ -39,7 +39,7 @@ INSTANTIATE_TEST_SUITE_P(Navcom, EveryReceiver,
         ReceiverRow{.name = "Sf3050", .model = 0x20000002, .format = FormatCmr}),
     nameOfRow);
 
-// The expected places are those of PROJ's Helmert transformation with rates, in the coordinate frame convention.
+// The expected positions were computed with PROJ's time-dependent Helmert transformation (coordinate frame convention).
 TEST(Navcom, ShiftsStarFirePositionsAsProjDoes)
 {
     const G2DataPosGeod place{51.089, -115.359, 1310};
@@ -64,11 +64,11 @@ TEST(Navcom, ADeadCasterFailsOverToTheSecond)
     rig.setup.Profile.LBand.LBandDatumTransMode = 2;
     rig.setup.Profile.LBand.LBandDatumTransZ = 1.5;
     rig.setup.Profile.LBand.LBandDatumRefYear = 2016;
-    rig.setup.Profile.LBand.LBandDatumTransZRate = 100; // millimetres a year
+    rig.setup.Profile.LBand.LBandDatumTransZRate = 100; // millimetres per year
     ASSERT_EQ(rig.connect(), accepted);
     EXPECT_EQ(switchServiceOn(rig, true), G2Verdict::Refused);
     EXPECT_EQ(rig.failures, QStringList{CLoadStr(text::StarFireCastersMissing)});
-    EXPECT_TRUE(rig.measuresMark(SOLUTION_AUTONOMOUS)); // which is not shifted
+    EXPECT_TRUE(rig.measuresMark(SOLUTION_AUTONOMOUS)); // autonomous positions are not shifted
 
     rig.setup.Services.StarFirePrimaryCaster = addressOf(dead);
     rig.setup.Services.StarFireBackupCaster = addressOf(alive);
@@ -105,7 +105,7 @@ TEST(Navcom, NeverDeletesTheFileThatIsBeingLogged)
     ASSERT_EQ(rig.connect(), accepted);
     ASSERT_EQ(rig.driver().StartRawLogging("mine", 1, 0), accepted);
     EXPECT_EQ(rig.driver().State().CurrentLogFile, "LOG2.NAV");
-    EXPECT_EQ(rig.timesSent("[OUTPUT]MEAS1B,ONTIME,0.10,FH1"), 1); // its licence allows 10 Hz
+    EXPECT_EQ(rig.timesSent("[OUTPUT]MEAS1B,ONTIME,0.10,FH1"), 1); // the receiver's licence allows 10 Hz
     EXPECT_EQ(rig.driver().State().Files.List.at(0).Size, 2);
     EXPECT_EQ(rig.driver().State().Files.MemoryFree, 1200000);
     EXPECT_NE(rig.driver().DeleteLoggedFiles("log2.nav"), accepted);

@@ -31,7 +31,7 @@ INSTANTIATE_TEST_SUITE_P(Novatel, EveryReceiver,
 
 TEST(OemLogs, AHeightAboveTheGeoidBecomesEllipsoidalAndAWrongDigitDropsTheLog)
 {
-    // The check value is that of Python's zlib.crc32 without its two inversions.
+    // The checksum was calculated with Python's zlib.crc32, without its two inversions.
     QByteArray line
         = "#BESTPOSA,COM1,0,74.0,FINESTEERING,2048,18.000,00000000,6145,3153;SOL_COMPUTED,NARROW_INT,"
           "-32.5,-85.25,199.8451,-29.2000,WGS84,0.01,0.02,0.03,\"\",0.000,0.000,12,11,0,0,0,06,00,03*223ef9d6";

@@ -5,7 +5,7 @@ namespace {
 constexpr quint32 model = 0x200001;
 constexpr G2Verdict accepted = G2Verdict::Accepted;
 
-/// The receiver tells no date, so the world must have today's.
+/// The receiver sends no date, so the simulated time must be today.
 void prepare(ReceiverRig &rig)
 {
     rig.setup.Profile.CorrectionPort.Port = 0;
