@@ -229,8 +229,8 @@ public:
     using Parser = std::function<Reply(const QByteArray &message)>; // same contract as ParseMessage()
 
 protected:
-    /// Sends a command and waits for the answer. If it is not accepted, it is sent again after a pause. A timeout of -1
-    /// means ResponseTimeout.
+    /// Sends a command and waits for the answer. Until it is accepted, it is sent up to `attempts` times, with pauses.
+    /// A timeout of -1 means ResponseTimeout.
     G2Verdict SendCommand(QByteArrayView command, int timeoutSeconds = -1, int attempts = 1, int pauseMs = 1000);
     G2Verdict SendRaw(QByteArrayView bytes);
     /// For commands that contain a PIN or a password, which the trace must not show.

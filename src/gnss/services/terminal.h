@@ -20,8 +20,8 @@ public:
 
     /// Sends a command without its line breaks; an empty one is not sent. Fails if it is longer than longestCommand.
     [[nodiscard]] std::optional<Failure> SendCommand(QString command);
-    /// Sends the lines of a script one by one, while this object exists. Fails if the file cannot be read or a line is
-    /// too long.
+    /// Sends the lines of a script one by one, while this object exists. Fails if the file cannot be read or is too
+    /// large, or if a line is too long.
     [[nodiscard]] std::optional<Failure> playScript(const QString &path);
 
 signals:

@@ -101,7 +101,7 @@ void G2Novatel5::checkWorkMode()
         Notify(CLoadStr(text::GnssReceiver), CLoadStr(IsBase() ? text::WorkModeNowBase : text::WorkModeNowRover));
 }
 
-/// Ignores a refusal: the program subtracts the antenna height itself, so boards without this command work as well.
+/// Ignores the result: the program subtracts the antenna height itself, so boards without this command work as well.
 G2Verdict G2Novatel5::SetAntenna()
 {
     Send("rtkantenna unknown disable");

@@ -22,7 +22,7 @@ struct TextLog {
 };
 
 inline bool isBinaryLog(QByteArrayView message) { return message.size() > 4 && message.startsWith("\xAA\x44\x12"); }
-/// Returns the line without its line end and without a prompt (the name of a port in brackets) before it.
+/// Returns the line without its line end and without prompts (the names of ports in brackets).
 QByteArray withoutPrompt(const QByteArray &message);
 /// Returns the name of the port in the prompt; empty if there is no prompt.
 QByteArray promptingPort(const QByteArray &message);
@@ -30,11 +30,11 @@ QByteArray promptingPort(const QByteArray &message);
 std::optional<BinaryLog> binaryLog(QByteArrayView message);
 std::optional<TextLog> textLog(const QByteArray &line);
 
-/// Stores DOP values, baseline and reference station in `data`. Returns the position if the log is a BESTPOS.
+/// Stores the values of logs about the solution in `data`, except for a position, which is returned.
 std::optional<ReportedPosition> readSolution(const BinaryLog &log, G2Data &data);
 std::optional<ReportedPosition> readSolution(const TextLog &log, G2Data &data);
 
-// Each of these returns false if it does not read this kind of log, or if the number of fields is wrong.
+// Each of these returns whether it has read the log.
 bool readHardware(const TextLog &log, G2DataHardware &hardware, int &supportedConstellations);
 bool readPortStatistics(const TextLog &log, QByteArrayView port, G2DataCorrection &correction);
 bool readLBand(const TextLog &log, const QString &serviceName, G2DataLBand &band, G2DataLBandConfig &config);

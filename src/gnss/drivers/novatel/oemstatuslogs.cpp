@@ -33,7 +33,7 @@ public:
     int kilobytes(int field) const { return int(std::min<qulonglong>(bytes(field).toULongLong() / 1024, INT_MAX)); }
     quint32 bits(int field) const { return bytes(field).toUInt(nullptr, 16); }
 
-    // These leave `target` unchanged if the field is missing.
+    // These leave `target` unchanged if the field is missing or invalid.
     void take(int field, double &target) const { target = number(field).value_or(target); }
     void take(int field, int &target) const { target = number(field) ? bytes(field).toInt() : target; }
     void take(int field, QString &target) const { target = bytes(field).isEmpty() ? target : text(field); }

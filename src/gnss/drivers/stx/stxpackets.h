@@ -45,8 +45,8 @@ struct Packet {
 std::optional<Packet> readPacket(QByteArrayView message);
 /// Returns the type of the packet that answers a request; 0 if the request is only acknowledged.
 int replyTo(int request);
-/// Parses an acknowledgement, which is a single byte. Returns Reply::None if the request's real answer is still to
-/// come.
+/// Parses an acknowledgement, which is a single byte. Returns Reply::None if the request's answer must still be
+/// awaited.
 Reply readAcknowledgement(QByteArrayView message, int request);
 
 // The records of an Application packet
@@ -66,11 +66,11 @@ enum Rate { Off = 0, FiveHertz = 2, OneHertz = 3, TenSeconds = 5, TwoHertz = 11 
 QByteArray record(RecordType type, const QByteArray &bytes);
 /// The record has eight bytes if `isLong`, otherwise six.
 QByteArray BuildOutputRecord(Message message, int port, Rate rate, int flags, bool isLong);
-/// Requests all the reports that G2TBD900 uses.
+/// Returns records that request every report the drivers read.
 QByteArray reportRecords(int port, Rate rate);
 QByteArray antennaRecord(); // with height 0, because the program subtracts the antenna height itself
 QByteArray stationRecord(double latitude, double longitude, double antennaHeight, int stationId);
-/// Switches on a base's corrections. Returns nullopt if the board does not support the format.
+/// Returns the record that switches on a base's corrections; nullopt if the board does not support the format.
 std::optional<QByteArray> correctionRecord(int port, int format, int rtcm2Contents, int rtcm2Flags = 0x08);
 
 /// Joins the pages of a report and parses it.
