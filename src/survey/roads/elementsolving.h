@@ -4,22 +4,22 @@
 
 #include <span>
 
-/// How an element stands after its values were changed. Only a solved one may become part of a road.
+/// The result of solving an element after a change of its values. Only a solved element may become part of a road.
 enum class Solution { Solved, Incomplete, Impossible };
 
-/// The sets of values from which a curve can be solved.
+/// A set of values from which a curve can be solved.
 struct CurveCombination {
     int caption;
     int given; // Curve::Given
 };
 std::span<const CurveCombination> curveCombinations();
 
-/// From the values that its calcMask names.
+/// Solves the curve from the values that its calcMask names.
 Solution solveCurve(Curve &curve);
-/// From start, start direction, rotation, radii and length.
+/// Solves the spiral from its start, start direction, rotation, radii and length.
 Solution solveSpiral(Spiral &spiral);
 
-/// From a tangent into a curve and out to the next tangent.
+/// The values of an entry spiral, a curve and an exit spiral, which lead from one tangent to the next.
 struct TransitionGroup {
     int rotation = EnumClockwise::cw;
     double entryLength = undefined;
@@ -27,6 +27,7 @@ struct TransitionGroup {
     double radius = undefined;
     double curveLength = undefined;
 
-    /// The entry spiral begins where it is; each of the others at the end of the one before.
+    /// Solves the three elements. The entry spiral begins where it is; each of the others begins at the end of the
+    /// element before it.
     Solution solve(Spiral &entry, Curve &curve, Spiral &exit) const;
 };

@@ -2,13 +2,13 @@
 
 #include "document/roads/profalignqm.h"
 
-/// Why a profile cannot be used, and the element to look at, from 0.
+/// Why a profile can't be used, and the element at fault, counted from 0.
 struct ProfileFault {
     int index;
     QString text;
 };
 std::optional<ProfileFault> checkProfile(const ProfAlignQM &profile);
 
-/// A circular vertical curve states both radius and length. After the element of that number was changed, added or
-/// taken out, the arcs around it keep their radius and get the length that goes with their new grades.
+/// Updates the lengths of circular vertical curves around an element that was changed, added or removed. Such a curve
+/// has both a radius and a length: it keeps its radius, and gets the length that fits its new grades.
 void updateArcLengthsAround(ProfAlignQM &profile, int index);

@@ -14,12 +14,12 @@
 #include "survey/roads/workingcopy.h"
 #include "text_survey_roads.h"
 
-/// The steps of one change to the design. They are undone, the last one first, when the design cannot be written.
+/// One change to the design, made of steps. If the design can't be saved, the steps are undone in reverse order.
 class ProjectRoads::Change {
 public:
     explicit Change(LXDocQM &design) : m_design(design) { }
 
-    /// A step that undoes itself when it is done again.
+    /// Performs a step that undoes itself when it is repeated.
     void toggle(const std::function<void()> &step)
     {
         step();
@@ -51,7 +51,8 @@ public:
         const auto failure = m_design.SaveDesign();
         for (; failure && !m_undo.empty(); m_undo.pop_back())
             m_undo.back()();
-        // In order: what was taken out first still asks its parent for the drawing.
+        // Deletes in this order, because a removed element uses its parent's drawing, and the parent may have been
+        // removed after it.
         for (auto &kept : m_kept)
             kept.reset();
         return failure;
@@ -244,9 +245,9 @@ std::optional<Failure> ProjectRoads::remove(AlignmentQM &road)
     return failure;
 }
 
-// Their parts
+// Parts of roads
 
-/// Whether the news are about one of its points.
+/// Updates a road after changes of survey points. Returns whether the road runs through any of these points.
 static bool applyPointEvents(AlignmentQM &road, const std::vector<PointEvent> &events, const CSvPnts &points)
 {
     QSet<QString> names = surveyPointsOf(road);
@@ -268,9 +269,9 @@ static bool applyPointEvents(AlignmentQM &road, const std::vector<PointEvent> &e
     return isMeant;
 }
 
-/// Of two roads that files brought under one name the second gets another, as templates and choices find theirs by
-/// that. And the chains of other programs leave it to their points which of them lie on an arc. Here that changes with
-/// the line work, and a road must not change with it.
+/// Prepares roads from other programs. If two roads have the same name, the second one is renamed, because templates
+/// and choices refer to a road by its name. Chains of other programs leave it to their points which of them lie on an
+/// arc. Here that would change with the line work, so it is stored in the chain.
 void ProjectRoads::normaliseDesign()
 {
     bool hasKept = false;
@@ -298,7 +299,7 @@ void ProjectRoads::followPoints(const std::vector<PointEvent> &events)
     for (AlignmentQM *road : allRoads(m_design))
         if (applyPointEvents(*road, events, m_project.points())) {
             hasFollowed = true;
-            if (missingPointOf(*road).isEmpty()) // else it would become shorter
+            if (missingPointOf(*road).isEmpty()) // without that point, the road would become shorter
                 recomputeGeometry(*road);
             draw(*road);
         }
@@ -327,7 +328,7 @@ std::optional<Failure> ProjectRoads::store(AlignmentQM &road, RoadDraft &draft)
         change.add(road, workingCopyOf(*profile, &road));
     if (auto failure = change.save())
         return failure;
-    draft.centreLine().clearChildren(); // the old elements leave the map
+    draft.centreLine().clearChildren(); // removes the old elements from the map
     draw(road);
     emit changed();
     return std::nullopt;

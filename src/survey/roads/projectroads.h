@@ -10,55 +10,61 @@ class LXDocQM;
 class RoadDraft;
 struct PointEvent;
 
-/// The roads of the open project, and the one way to change them. Each change is on the disk and on the map when it
-/// returns; after a failure the design is as it was. Roads that run through survey points follow these when they move
-/// or get another name. It is made when the project has opened and dies when it closes.
+/// The roads of the open project. All changes go through this class: when a change returns, it is saved and shown on
+/// the map; if it failed, the design is as before. Roads that run through survey points follow when these are moved or
+/// renamed. Created when the project has opened, and destroyed when it closes.
 class ProjectRoads : public QObject {
     Q_OBJECT
 
 public:
     using Templates = std::vector<std::pair<QString, GradeSurfaceQM *>>;
 
-    /// Both borrowed.
+    /// Borrows both.
     ProjectRoads(CQuillmarkDoc &project, NDCModel &model);
 
     LXDocQM &design() const { return m_design; }
-    /// Null when it is gone. Keep the name, not the pointer.
+    /// Returns nullptr if there is no such road. Keep the name instead of the pointer, because the road may be deleted.
     AlignmentQM *find(const QString &name) const;
-    /// With the names by which they are chosen.
+    /// Returns the templates of a road with the names by which they are chosen.
     Templates templatesOf(const AlignmentQM &road) const;
 
-    /// The names of that kind which the surveyor may choose from; of surfaces none, which are not the road's own.
+    /// Returns the names that the surveyor can choose from for this source. The list is empty for surfaces, which don't
+    /// belong to a road.
     QStringList namesFor(const AlignmentQM &road, ElevationSource source) const;
-    /// What was chosen, also when it is gone. Where nothing ever was, the first of each kind, and the only source there
-    /// is.
+    /// Returns the surveyor's choices, even if what they name was deleted. A name that was never chosen is the first of
+    /// its kind. Without any choice, the elevations come from the templates or the cross-sections if the road has just
+    /// one of these, otherwise from the profile.
     RoadChoices choicesOf(const AlignmentQM &road) const;
-    /// What was chosen for the elevations and is gone: another one must be chosen before the road is staked.
+    /// Returns the chosen source of elevations if it was deleted, otherwise an empty text. Another one must be chosen
+    /// before the road is staked.
     QString missingChoiceOf(const AlignmentQM &road) const { return missingChoiceOf(road, choicesOf(road)); }
     QString missingChoiceOf(const AlignmentQM &road, RoadChoices choices) const;
-    /// Whether the project has that surface, for elevations from one.
+    /// Returns whether the project has a surface of this name. Set it to support elevations from surfaces.
     std::function<bool(const QString &name)> hasSurface = [](const QString &) { return true; };
-    /// Null without one. The chosen profile is the road's currentProfile().
+    /// Returns the chosen template, or nullptr without one. The chosen profile is the road's currentProfile().
     GradeSurfaceQM *currentTemplate(const AlignmentQM &road) const;
     [[nodiscard]] std::optional<Failure> choose(AlignmentQM &road, const RoadChoices &choices);
-    /// Once, what went wrong when nobody was there to be told: while opening, or while a road followed its points.
+    /// Returns a failure that couldn't be shown when it happened: while the project was opened, or while a road
+    /// followed its points. Returns it only once.
     [[nodiscard]] std::optional<Failure> takePendingFailure() { return std::exchange(m_pendingFailure, std::nullopt); }
 
-    /// Why a road cannot have this name. Templates find their road by it, so it is unique in all sets.
+    /// Returns why a road can't have this name. The name must differ from all other roads, because templates refer to
+    /// their road by name.
     [[nodiscard]] std::optional<Failure> checkRoadName(const QString &name) const;
-    /// Without a set it goes into one that is named after the project.
+    /// Creates an empty road in `set`, or in a new set that is named after the project if `set` is nullptr.
     [[nodiscard]] std::optional<Failure> create(Alignments *set, const QString &name);
-    /// Its templates go with it.
+    /// Deletes the road and its templates.
     [[nodiscard]] std::optional<Failure> remove(AlignmentQM &road);
 
-    // The working copies are used up, unless storing fails.
+    // After storing, a working copy holds the former content and must not be used again. If storing fails, it is
+    // unchanged.
     [[nodiscard]] std::optional<Failure> store(AlignmentQM &road, RoadDraft &draft);
-    /// In place of `stored`, or without that as a new one.
+    /// Stores the edited profile in place of `stored`, or as a new one if `stored` is nullptr.
     [[nodiscard]] std::optional<Failure> store(AlignmentQM &road, ProfAlignQM *stored, ProfAlignQM &edited);
     [[nodiscard]] std::optional<Failure> store(GradeSurfaceQM *stored, GradeSurfaceQM &edited);
 
 signals:
-    /// A road came or went, or its design or its choices changed.
+    /// A road was added or removed, or its design or its choices changed.
     void changed();
 
 private:

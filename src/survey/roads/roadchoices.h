@@ -12,12 +12,12 @@ enum class ElevationSource { Profile, Template, CrossSections, Surface };
 inline constexpr ElevationSource allSources[]
     = {ElevationSource::Profile, ElevationSource::Template, ElevationSource::CrossSections, ElevationSource::Surface};
 
-/// What the surveyor chose for one road, all by name.
+/// What the surveyor has chosen for one road. Everything is named, not referenced.
 struct RoadChoices {
     ElevationSource source = ElevationSource::Profile;
-    QString profile = {}; // as AlignmentQM::namedProfiles has it
-    QString roadTemplate = {}; // as ProjectRoads::templatesOf has it
-    QString sectionSurface = {}; // as AlignmentQM::ListSectionSurfaces has it
+    QString profile = {}; // a name from AlignmentQM::namedProfiles()
+    QString roadTemplate = {}; // a name from ProjectRoads::templatesOf()
+    QString sectionSurface = {}; // a name from AlignmentQM::ListSectionSurfaces()
     QString surface = {};
 
     QString &name(ElevationSource source);
@@ -26,6 +26,6 @@ struct RoadChoices {
 };
 using ChoicesByRoad = QMap<QString, RoadChoices>;
 
-/// Without the file there are none. Nothing when it cannot be read.
+/// Returns an empty map if the file doesn't exist, and nullopt if it can't be read.
 std::optional<ChoicesByRoad> readRoadChoices(const QString &path);
 [[nodiscard]] std::optional<Failure> writeRoadChoices(const QString &path, const ChoicesByRoad &choices);

@@ -24,7 +24,8 @@ template <class Curved> std::unique_ptr<Curved> beginningAt(const Joint &joint, 
     return element;
 }
 
-/// Along the pieces to where they pass a place, from a distance on. Through an arc that is farther than the chord.
+/// Returns the distance along the pieces at which they pass `place`, but not before `from`; or `from` if they don't.
+/// Along an arc this is longer than the chord.
 double distanceTo(const std::vector<PlanPiece> &pieces, const PntXYZ &place, double from)
 {
     double start = 0;
@@ -82,7 +83,8 @@ void RoadDraft::setStart(const PntXYZ &place, const QString &pointName)
     const auto give
         = [&](Start *given) { pointName.isEmpty() ? setPlanPlace(*given, place) : given->setPntRef(pointName); };
     CoordGeomType *first = centreLine().GeomList().first();
-    // A line whose start point was deleted has no place to be carried from; it begins anew, and its end stays.
+    // A line whose start point was deleted has no place from which it could be moved. It gets a new start and keeps its
+    // end.
     if (auto *line = dynamic_cast<Line *>(first); line && !crds_xyDefined(startOf(*line).place)) {
         give(line->setStart(std::make_unique<Start>()));
         line->resetValue_Length();
@@ -98,7 +100,7 @@ void RoadDraft::setStart(const PntXYZ &place, const QString &pointName)
 void RoadDraft::setStartStation(double station)
 {
     m_road.setStaStart(station);
-    // A road that is given by its corners alone has a length, but no elements to add up.
+    // A road that is given only by its corners has a length, but no elements to add up.
     if (!centreLine().GeomList().isEmpty())
         m_road.RecomputeStationing();
     m_isChanged = true;
@@ -122,7 +124,7 @@ double RoadDraft::distanceBefore(int index) const
     return distance;
 }
 
-/// Of the survey point there; empty without one.
+/// Returns the name of the survey point at the end of the element; an empty text without one.
 static QString nameOfEnd(const CoordGeomType &element)
 {
     if (const auto *chain = dynamic_cast<const Chain *>(&element))
@@ -156,7 +158,8 @@ std::unique_ptr<Chain> RoadDraft::newChain() const { return std::make_unique<Cha
 
 // Edits
 
-/// `turned` is an element whose start direction the edit has changed.
+/// Moves the elements from number `follower` on to where the edited part ends now. `turned` is an element whose start
+/// direction the edit has changed, or nullptr.
 RoadDraft::Report RoadDraft::reattach(
     int follower, const Joint &from, const Joint &to, FollowRules rules, const CoordGeomType *turned)
 {
@@ -170,7 +173,7 @@ RoadDraft::Report RoadDraft::reattach(
     return m_road.RecomputeStationing({turned, hasTurned && !rules.turns ? next : nullptr});
 }
 
-/// Two lines may meet in a corner. There is none while a curve lies between them.
+/// Returns whether a curve or spiral lies between two lines. Without it, the lines may meet in a corner.
 static bool takesCorner(const CoordGeomType *before, const CoordGeomType &between, const CoordGeomType *next)
 {
     const bool isCurved = between.kind() == kindCurve || between.kind() == kindSpiral;
@@ -195,7 +198,7 @@ RoadDraft::Report RoadDraft::replace(int index, std::unique_ptr<CoordGeomType> e
     CoordGeomType *old = m_road.ElementAt(index);
     const Joint to = endOf(*element);
     Joint from = endOf(*old);
-    // An element whose point was deleted has no end any more; the next one still begins there.
+    // An element whose point was deleted has no end. The next element still begins there.
     if (const CoordGeomType *next = m_road.ElementAt(index + 1); next && !crds_xyDefined(from.place))
         from.place = startOf(*next).place;
     const CoordGeomType *turned

@@ -53,7 +53,7 @@ scene::Key constructionPen(NDCModel &model, scene::Key segment, const QString &s
 
 QList<QStringList> describeElements(const AlignmentQM &road)
 {
-    constexpr double rounding = 0.02; // more than coordinates with two decimals differ by
+    constexpr double rounding = 0.02; // more than the rounding error of coordinates with two decimals
     QList<QStringList> rows;
     const CoordGeom *elements = road.coordGeom().first();
     if (!elements)
@@ -167,7 +167,7 @@ scene::Box sketchTemplate(NDCModel &model, scene::Key segment, const GradeSurfac
     return box;
 }
 
-/// A surface may have holes, where the line is broken.
+/// Draws the cut through a surface. The line is interrupted where the surface has holes.
 static void drawCut(NDCModel &model, scene::Key pen, const std::vector<SectionCorner> &corners)
 {
     for (std::size_t i = 1; i < corners.size(); ++i)

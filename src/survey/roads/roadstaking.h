@@ -4,25 +4,25 @@
 #include "survey/roads/roadchoices.h"
 #include "survey/stakeout/staketarget.h"
 
-/// What the surveyor has chosen to stake on a road. Lengths take no scale.
+/// What the surveyor has chosen to stake on a road. Lengths are grid lengths.
 struct RoadStakeChoice {
     double distance = 0; // along the road; it tells repeated stations apart
     double station = undefined;
-    int side = -1; // 1 is the right
-    double offset = 0; // without a sign
-    /// The point of the section that gives offset and elevation, counted from the centre: below 0 on the left. So it
-    /// stays the same edge of the road where a section has more or fewer points. None: a free offset.
+    int side = -1; // 1 right, -1 left
+    double offset = 0; // never negative
+    /// The section point that gives offset and elevation, counted from the centre and negative on the left. So it stays
+    /// the same edge of the road where a section has more or fewer points. nullopt for a free offset.
     std::optional<int> corner = {};
-    double adjustment = 0; // outwards; behind a slope stake it is the distance of the hub
+    double adjustment = 0; // outwards; for a slope stake the distance of the hub behind it
     double verticalOffset = 0;
 
     double totalOffset() const { return offset + adjustment; }
 };
 
-/// From station and offset to the design point of a road, and to the hinge of its side slope.
+/// Finds the design point of a road for a station and an offset, or the hinge of its side slope.
 class RoadStaking {
 public:
-    /// Where the design elevations come from. Only what belongs to the kind is used.
+    /// Where the design elevations come from. Only the members that belong to `kind` are used.
     struct Source {
         ElevationSource kind = ElevationSource::Profile;
         GradeSurfaceQM *roadTemplate = nullptr;
@@ -30,65 +30,68 @@ public:
         ElevationAt surface = {};
         double halfWidth = 10; // of the section through a surface
     };
-    /// Road and template are borrowed. Without an earlier choice it begins at the first station, and at the first point
-    /// of the section there.
+    /// Borrows road and template. Without an earlier choice, it begins at the first station and at the first section
+    /// point there.
     RoadStaking(const AlignmentQM &road, Source source, const std::optional<RoadStakeChoice> &earlier = std::nullopt);
 
     const RoadStakeChoice &choice() const { return m_choice; }
     ElevationSource source() const { return m_source.kind; }
     const AlignmentGeometry &line() const { return m_road.line(); }
 
-    /// False for one that an equation leaves out. Of a repeated one the last is taken.
+    /// Returns false for a station that an equation leaves out. Of a repeated station, takes the last one.
     bool setStation(double station);
     void setDistance(double distance);
-    /// Ahead (1) or back (-1): to the neighbouring stored section, or else by the interval as far as the road goes.
+    /// Goes ahead (1) or back (-1): to the neighbouring stored section or, with other sources, by `interval` as far as
+    /// the road goes.
     void stepStation(int direction, double interval);
-    /// Positive to the right. At the offset of a point of the section, that point is taken; of an upright face the one
-    /// that comes first from the centre line, such as the foot of a kerb.
+    /// Sets the offset, positive to the right. If the section has a point there, chooses that point. Of a vertical
+    /// face, chooses the point that comes first from the centre line, such as the foot of a kerb.
     void setOffset(double offset);
-    /// To the next point of the section on the right (1) or left (-1); without a section to that side of the road.
+    /// Goes to the next section point on the right (1) or left (-1). Without a section, changes to that side of the
+    /// road.
     void stepOffset(int direction);
     void setAdjustment(double adjustment) { m_choice.adjustment = adjustment; }
     void setVerticalOffset(double offset) { m_choice.verticalOffset = offset; }
-    /// By another vertical offset.
+    /// Sets the vertical offset so that the design elevation becomes `elevation`.
     void setDesignElevation(double elevation) { m_choice.verticalOffset = elevation - sectionElevation(); }
 
-    /// The distances of the stored sections that hold the chosen surface, in order.
+    /// Returns the distances along the road of the stored sections with the chosen surface, in order.
     std::vector<double> sectionDistances() const;
-    /// Of the template or the stored section at the station; null without one.
+    /// Returns the section at the station, from the template or the stored sections; nullptr without one.
     const CrossSectSurfQM *section() const { return m_section; }
-    /// Of the section, or of the cut through the surface, from left to right.
+    /// Returns the points of the section, or of the cut through the surface.
     std::vector<SectionCorner> sectionCorners() const;
-    /// Run to rise, on the chosen side. Undefined where the road has none: then those of the settings count.
+    /// Returns the slope on the chosen side, run over rise. It is undefined if the road has none; then the settings
+    /// apply.
     double cutSlope() const;
     double fillSlope() const;
 
-    // Elevations are undefined where the design has none.
-    /// Without the vertical offset.
+    /// Returns the design elevation without the vertical offset. Like all elevations here, it is undefined where the
+    /// design has none.
     double sectionElevation() const { return elevationAt(m_choice.totalOffset()); }
     double designElevation() const { return sectionElevation() + m_choice.verticalOffset; }
-    /// That of the chosen point, whatever the adjustment.
+    /// Returns the elevation at the chosen offset, without the adjustment.
     double chosenElevation() const { return elevationAt(m_choice.offset) + m_choice.verticalOffset; }
-    /// The elevation is that of the section's outermost point.
+    /// Returns whether the stake lies outside the section, so that the outermost point gives the elevation.
     bool isBeyondSection() const;
-    /// Without a sign: where the road has the design elevation. The stake may stand elsewhere.
+    /// Returns the offset, without a sign, at which the road has the design elevation. The stake may stand elsewhere.
     double elevationOffset() const;
-    /// Of a side slope: the chosen point, without the vertical offset.
+    /// Returns the hinge of a side slope: the chosen point, without the vertical offset.
     CrossSectSurf::Pair hinge() const { return {m_choice.side * m_choice.offset, elevationAt(m_choice.offset)}; }
     bool isOnRoad() const;
-    /// Nothing where the road has no geometry.
+    /// Returns nullopt where the road has no geometry.
     std::optional<PntXYZ> placeAt(double offset) const { return line().PointAtDistance(m_choice.distance, offset); }
-    /// The hinge, raised by the vertical offset.
+    /// Returns the coordinates of the hinge, raised by the vertical offset; nullopt where the road has no geometry.
     std::optional<PntXYZ> ComputeTemplatePoint() const;
 
     std::optional<StakeTarget> pointTarget() const;
-    /// Nothing without an elevation at the hinge.
+    /// Returns nullopt if the hinge has no elevation.
     std::optional<StakeTarget> slopeTarget() const;
 
 private:
     struct StoredSection {
         double distance;
-        const CrossSectSurfQM *surface; // null where the section lacks the chosen one
+        const CrossSectSurfQM *surface; // nullptr if the section lacks the chosen surface
     };
     CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
     void loadSection();
@@ -97,13 +100,13 @@ private:
     void chooseCorner(int index);
     void stepSection(int direction);
     void stepInterval(int direction, double interval);
-    /// In the section; -1 without one.
+    /// Returns the index of the chosen point in the section; -1 without one.
     int cornerIndex() const;
     std::vector<int> cornersAt(double offset) const;
     std::optional<CrossSectSurf::Pair> corner() const;
     std::optional<CrossSectSurf::Pair> outermost(int side) const;
     std::optional<CrossSectSurf::Pair> outermostBefore(double offset) const;
-    /// On the chosen side.
+    /// Returns the elevation at an offset on the chosen side.
     double elevationAt(double offset) const;
     double surfaceElevationAt(double signedOffset) const;
     double profileElevation() const;
@@ -112,8 +115,8 @@ private:
     RoadLine m_road;
     Source m_source;
     RoadStakeChoice m_choice;
-    std::vector<StoredSection> m_stored; // along the road
+    std::vector<StoredSection> m_stored; // in order along the road
     GradeSurfaceQM::BuiltSection m_built;
     const CrossSectSurfQM *m_section = nullptr;
-    std::vector<int> m_corners; // the number of each of its points, as RoadStakeChoice has it
+    std::vector<int> m_corners; // the number of each section point, as in RoadStakeChoice
 };

@@ -2,9 +2,10 @@
 
 #include "datamodel/roads/alignmentgeometry.h"
 
-// Files hold internal stations; the surveyor reads and types those that follow the station equations.
+// Files hold internal stations. The surveyor reads and types stations that follow the station equations.
 
-/// Along the line. Undefined for a station that an equation leaves out; of a repeated one the last.
+/// Returns the distance along the line. It is undefined for a station that an equation leaves out; of a repeated
+/// station, the last one counts.
 inline double distanceOfStation(const StationNumbers &stations, double station)
 {
     const std::vector<double> distances = stations.distancesAtStation(station);

@@ -2,10 +2,11 @@
 
 #include "datamodel/xml/element.h"
 
-// Editors work on copies. A copy knows its parent, so that it finds points and stations, but is none of its children.
+// Editors work on copies. A copy has a parent, so that it finds points and stations, but is not in the parent's list of
+// children.
 
-/// Unlike Object::Copy it keeps the identifiers that other programs gave, since the copy will take the original's
-/// place.
+/// Copies attributes and children. Unlike Object::Copy(), it keeps identifiers from other programs, because the copy
+/// will replace the original.
 void deepCopy(Element &copy, const Element &original);
 
 template <class T> std::unique_ptr<T> workingCopyOf(const T &original, Object *parent)
@@ -17,8 +18,8 @@ template <class T> std::unique_ptr<T> workingCopyOf(const T &original, Object *p
 }
 
 void swapAttributes(Object &first, Object &second);
-/// Attributes and children. Doing it again undoes it.
+/// Swaps attributes and children. A second call undoes the first.
 void swapContent(Element &first, Element &second);
 
-/// Before that child; without one after the last of its kind.
+/// Inserts `child` before the child `before`; after the last one of its kind if `before` is nullptr.
 Object *insertChild(Element &parent, const Object *before, std::unique_ptr<Object> child);

@@ -2,22 +2,22 @@
 
 #include "document/roads/grademodelqm.h"
 
-// Road templates as the surveyor changes them. Sides are -1 left and 1 right; stations are internal ones.
+// Functions that edit road templates. Side -1 is left and 1 is right; stations are internal stations.
 
-/// With an empty set of zones for each side.
+/// Returns a template with an empty set of zones for each side.
 std::unique_ptr<GradeSurfaceQM> newTemplate(const QString &name, const QString &roadName);
 
-/// A set for both sides counts for each of them. Null when that side has none.
+/// Returns the zones of one side, or nullptr if it has none. A set for both sides belongs to either.
 ZonesQM *zonesOfSide(const GradeSurfaceQM &roadTemplate, int side);
 ZonesQM &ensureZonesOfSide(GradeSurfaceQM &roadTemplate, int side);
 
-/// Outside the others, from one station to another, level and without a width.
+/// Adds a level zone without a width outside the others, from one station to another.
 Zone *appendZone(Zones &zones, const QString &name, double from, double to);
 void copyZones(const Zones &from, Zones &to);
 void swapPriorities(Zone &first, Zone &second);
 bool zoneContainsStation(const Zone &zone, double station);
 
-/// What a zone or one of its vertical elements says at one end: a slope in percent, or a vertical distance.
+/// The vertical value of a zone, or of one of its elements, at one end: a slope in percent or a vertical distance.
 struct VerticalValue {
     double value = 0;
     int type = EnumZoneVertType::slope;
@@ -43,11 +43,11 @@ struct VerticalValue {
         zone.setEndVertType(end.type);
     }
 
-    /// This value as a slope, or as a rise over that width. Without a width the slope is 0.
+    /// Returns this value as a slope, or as a rise over `width`. Without a width, the slope is 0.
     VerticalValue as(int wanted, double width) const;
     double slope(double width) const { return as(EnumZoneVertType::slope, width).value; }
     double rise(double width) const { return as(EnumZoneVertType::vertDistance, width).value; }
 };
 
-/// Files often name no zones; the priority tells those apart.
+/// Returns the name of the zone or, since files often have no names, its priority.
 QString zoneLabel(const Zone &zone);

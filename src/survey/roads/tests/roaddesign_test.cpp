@@ -14,7 +14,8 @@
 
 namespace {
 
-/// A line and an arc with coordinates of two decimals, a spiral between two radii, a line; then a chain and a line.
+/// Two roads. The first has a line and an arc whose coordinates have two decimals, a spiral between two radii, and a
+/// line; the second has a chain and a line.
 const QByteArray roadsFile = R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units>
 <CgPoints><CgPoint name="a">0 0 10</CgPoint><CgPoint name="b">30 40 11</CgPoint><CgPoint name="c">30 60 13</CgPoint></CgPoints>
 <Alignments><Alignment name="rounded" staStart="1000" length="300"><CoordGeom>
@@ -175,7 +176,8 @@ TEST_F(RoadDesign, TypedStationsFollowTheEquation)
     EXPECT_FALSE(isDefined(internalStation(stations, 1230)));
 }
 
-// Radius 300 and delta 40 degrees from the origin to the north; the values are those of the closed formulas.
+// A curve from the origin to the north with radius 300 and a delta of 40 degrees. The expected values follow from
+// closed formulas.
 TEST(CurveSolving, EachCombinationGivesTheSameCurveFromItsOwnValuesAlone)
 {
     ASSERT_EQ(curveCombinations().size(), 15u);
@@ -189,7 +191,7 @@ TEST(CurveSolving, EachCombinationGivesTheSameCurveFromItsOwnValuesAlone)
         setPlanPlace(*curve.getCenter(), {});
         EXPECT_EQ(solveCurve(curve), Solution::Incomplete);
         const auto only = [given = given](int bit, double value) { return given & bit ? value : undefined; };
-        curve.setDirStart(given & Curve::fromCenter ? 180 : 0); // a centre overrules it
+        curve.setDirStart(given & Curve::fromCenter ? 180 : 0); // has no effect if a centre is given
         curve.setRadius(only(Curve::fromRadius, 300));
         curve.setDelta(only(Curve::fromDelta, 40));
         curve.setLength(only(Curve::fromLength, 300 * turn));

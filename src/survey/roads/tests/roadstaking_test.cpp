@@ -34,7 +34,7 @@ void expectPoint(RoadStaking &staking, double station, double offset, const PntX
     EXPECT_NEAR(design.z, wanted.z, 0.0001);
 }
 
-const PntXYZ rightEdge{1025.7442, 5224.7650, 48.6575}; // at 1230
+const PntXYZ rightEdge{1025.7442, 5224.7650, 48.6575}; // at station 1230
 
 TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
 {
@@ -42,7 +42,7 @@ TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
     EXPECT_EQ(byTemplate.choice().side * byTemplate.choice().offset, -5);
     expectPoint(byTemplate, 1140, -3.5, {997.1709, 5140.1649, 47.93});
     expectPoint(byTemplate, 1230, 5, rightEdge);
-    byTemplate.setAdjustment(-1); // a point of the section keeps its elevation, a free offset doesn't
+    byTemplate.setAdjustment(-1); // a section point keeps its elevation with an adjustment, a free offset doesn't
     EXPECT_NEAR(byTemplate.designElevation(), 48.6575, 1e-9);
     byTemplate.setOffset(5.5);
     EXPECT_NEAR(byTemplate.designElevation(), 48.6775, 1e-9);
@@ -67,7 +67,7 @@ TEST_F(StakingARoad, EachSourceGivesItsElevationAndTakesTheVerticalOffset)
     EXPECT_FALSE(bySurface.slopeTarget());
 }
 
-// The left shoulder ends at 1200, and a bay lies between lane and shoulder on the right from there on.
+// The left shoulder ends at 1200. On the right, a bay lies between lane and shoulder from there on.
 TEST_F(StakingARoad, AnEdgeStaysTheSameWhereTheTemplateChanges)
 {
     QByteArray xml = referenceRoad();
@@ -111,7 +111,7 @@ TEST_F(StakingARoad, WhereAZoneFollowsAnotherOnlyOneCounts)
     }
 }
 
-// A kerb of 0.15 on both sides of the lane.
+// A kerb with a height of 0.15 on both sides of the lane.
 TEST_F(StakingARoad, AnUprightFaceIsStakedAtTheSamePointOnBothSides)
 {
     QByteArray xml = referenceRoad();

@@ -81,7 +81,7 @@ void CAlignEditor::showSelection()
         sketchElements(m_bench.model, segment, {current});
 }
 
-/// The road as it is stored gives way to the draft meanwhile.
+/// Shows the draft on the map, and hides the stored road meanwhile.
 void CAlignEditor::lookAtMap()
 {
     const auto showDraft = [this](bool isShown) {

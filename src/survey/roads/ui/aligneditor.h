@@ -5,13 +5,13 @@
 
 class ProjectRoads;
 
-/// The centre line of a road, element by element.
+/// Edits the centre line of a road, element by element.
 class CAlignEditor : public ListPage {
 public:
-    /// All borrowed.
+    /// Borrows all three.
     CAlignEditor(Workbench &bench, ProjectRoads &roads, AlignmentQM &road);
 
-    /// Runs the editor. True when a changed centre line was stored.
+    /// Runs the editor. Returns true if a changed centre line was stored.
     bool OpenAlignment();
 
 private:
@@ -20,7 +20,8 @@ private:
     void lookAtMap() override;
     void addElement();
     RoadDraft::Elements askForElements(int kind, int index);
-    /// Runs the editor of its kind on a working copy.
+    /// Runs the editor for this kind of element on a working copy. Returns true if the copy was changed and can be
+    /// used.
     bool edit(CoordGeomType &element, int index);
     void openSelected() override;
     void deleteSelected();

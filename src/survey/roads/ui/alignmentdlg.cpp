@@ -100,7 +100,7 @@ void CAlignmentDlg::createRoad()
         return;
     m_closedSets.remove(set);
     fill(m_roads.find(*name));
-    okButton()->setFocus(); // which opens it again
+    okButton()->setFocus(); // so that Enter opens the road again
     openSelected();
 }
 

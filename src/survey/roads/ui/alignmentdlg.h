@@ -8,19 +8,20 @@ class AlignmentQM;
 class Alignments;
 class ProjectRoads;
 
-/// The project's roads, each under its set: the way to make, open and delete one.
+/// Lists the project's roads under their sets. The surveyor can create, open and delete roads here.
 class CAlignmentDlg : public ListPage {
 public:
-    /// Both borrowed.
+    /// Borrows both.
     CAlignmentDlg(Workbench &bench, ProjectRoads &roads, bool offersStaking);
 
-    /// Runs the page with that road selected. Returns the name of a road that is to be staked.
+    /// Runs the page with one road selected. Returns the name of the road that the surveyor wants to stake, otherwise
+    /// nullopt.
     std::optional<QString> Open(const QString &selected = {});
 
 private:
     struct Item {
         Alignments *set = nullptr;
-        AlignmentQM *road = nullptr; // none in the row of a set
+        AlignmentQM *road = nullptr; // nullptr in the row of a set
     };
     void fill(const void *selected);
     Item selectedItem() const;

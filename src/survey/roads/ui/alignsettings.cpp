@@ -47,7 +47,7 @@ CAlignSettings::CAlignSettings(Workbench &bench, ProjectRoads &roads, AlignmentQ
     addAction(text::RoadTemplateButton, [this] { editTemplate(); });
     addAction(text::RoadSurfacesButton, [this] { showSurfaces(); });
     addAction(text::RoadSettingsButton, [this] { ShowSettingsDlg(m_bench, SettingsPage::AlignmentStaking); });
-    // A road that is there is mostly opened to be staked.
+    // An existing road is usually opened to be staked, so its choices come first.
     if (road.ElementAt(0)) {
         addChoiceRows();
         addStartRows();
@@ -122,7 +122,8 @@ void CAlignSettings::addChoiceRows()
             [&chosen, none](const QString &name) { chosen = name == none ? QString() : name; },
             [this, names, sources] { return sources.contains(m_choices.source) && !names().isEmpty(); });
     };
-    const QString none = CLoadStr(text::RoadStakeNoProfile); // where the chosen one is gone and there is no other
+    // offered if the chosen profile was deleted and there is no other
+    const QString none = CLoadStr(text::RoadStakeNoProfile);
     const auto profiles = [this, none] {
         const QStringList names = m_roads.namesFor(m_road, ElevationSource::Profile);
         return names.isEmpty() && !m_choices.profile.isEmpty() ? QStringList(none) : names;
@@ -136,7 +137,7 @@ void CAlignSettings::addChoiceRows()
     add(text::RoadFromSurface, m_choices.surface, {ElevationSource::Surface}, [this] { return surfaceNames(); });
 }
 
-/// Those that are switched on, and the chosen one for as long as the project has it.
+/// Returns the surfaces that are switched on, and the chosen one as long as the project has it.
 QStringList CAlignSettings::surfaceNames() const
 {
     const ProjectSurfaces &surfaces = *surfacesOf(m_bench);
@@ -146,7 +147,7 @@ QStringList CAlignSettings::surfaceNames() const
     return names;
 }
 
-/// Who has just asked for a surface sees which it is.
+/// Chooses a surface if the surveyor wants elevations from one and has none, so that the page shows which one is used.
 void CAlignSettings::proposeSurface()
 {
     if (m_choices.source != ElevationSource::Surface || surfaceNames().contains(m_choices.surface))
@@ -155,7 +156,7 @@ void CAlignSettings::proposeSurface()
     m_choices.surface = selected.isEmpty() ? surfaceNames().value(0) : selected;
 }
 
-/// A road that is given by its corners alone has only the length that its file tells.
+/// Returns the length of the road. If only its corners are given, this is the length in its file.
 double CAlignSettings::length() const
 {
     return m_road.ElementAt(0) ? m_road.geometry().length() : std::fmax(m_road.getLength(), 0);
@@ -172,7 +173,7 @@ bool CAlignSettings::canStake() const { return m_road.geometry().length() > 0 &&
 void CAlignSettings::draw()
 {
     extraButton()->setEnabled(canStake());
-    // Staking stores what was changed, too.
+    // Staking comes before saving, since it also stores the changes.
     CBtn *next = !m_road.ElementAt(0)              ? m_actions.first()
         : canStake() && !extraButton()->isHidden() ? extraButton()
                                                    : okButton();
@@ -211,7 +212,7 @@ bool CAlignSettings::apply()
         return false;
     if (m_draft->isChanged() && !succeeds(m_roads.store(m_road, *m_draft)))
         return false;
-    const bool isChosen = succeeds(m_roads.choose(m_road, m_choices)); // also what was proposed
+    const bool isChosen = succeeds(m_roads.choose(m_road, m_choices)); // also stores choices that were only proposed
     LoadAlignment();
     return isChosen;
 }

@@ -6,13 +6,13 @@
 
 class ProjectRoads;
 
-/// One road: its start, where its design elevations come from, and the ways to its editors and to staking it.
+/// The page of a road: its start, the source of its design elevations, and buttons for its editors and for staking it.
 class CAlignSettings : public PropertyPage {
 public:
-    /// All borrowed.
+    /// Borrows all three.
     CAlignSettings(Workbench &bench, ProjectRoads &roads, AlignmentQM &road, bool offersStaking);
 
-    /// Runs the page; Extra means that the road is to be staked.
+    /// Runs the page. Returns Extra if the surveyor wants to stake the road.
     int Open();
 
 private:
@@ -30,9 +30,11 @@ private:
     QString problem() const override;
     QString note() const override;
 
-    /// Stores the start and the choices, as is done before any editor opens. False: the page stays as it is.
+    /// Stores the start and the choices; also called before an editor opens. Returns false if something is wrong and
+    /// the page has to stay open.
     bool apply();
-    /// Lets the surveyor edit the chosen one of some profiles or templates (true), or make a new one (false).
+    /// Asks whether to edit the chosen profile or template (true) or to create a new one (false). Returns nullopt if
+    /// the surveyor cancelled. Doesn't ask if there is none to edit.
     std::optional<bool> chooseEditOrNew(ElevationSource source, int newCaption);
     void editCentreLine();
     void editProfile();
@@ -44,6 +46,6 @@ private:
     ProjectRoads &m_roads;
     AlignmentQM &m_road;
     std::unique_ptr<RoadDraft> m_draft;
-    PntXYZ m_start; // one coordinate may be missing while they are typed
+    PntXYZ m_start; // one coordinate may be undefined while the surveyor types them
     RoadChoices m_choices;
 };

@@ -26,7 +26,7 @@ QString besideText(int side, const QString &length)
     return CLoadStr(side > 0 ? text::RoadStakeRight : text::RoadStakeLeft).arg(length);
 }
 
-/// An adjustment stands apart: it stays for the next station and the next edge.
+/// Shows an adjustment separately from the offset, because it stays for the next station and the next edge.
 QString sideText(const RoadStaking &staking, const CSurveyUtility &units)
 {
     const RoadStakeChoice &choice = staking.choice();
@@ -35,7 +35,8 @@ QString sideText(const RoadStaking &staking, const CSurveyUtility &units)
     return besideText(choice.side, stakeOffsetText(choice, units));
 }
 
-/// Whose elevation the stake has, where that is not plain: a kerb's stake beside it may have another than the kerb.
+/// Says where the elevation of the stake comes from, if that isn't obvious: a stake beside a kerb may have another
+/// elevation than the kerb.
 QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
 {
     const RoadStakeChoice &choice = staking.choice();
@@ -55,7 +56,7 @@ QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
     return there + u' ' + CLoadStr(text::RoadStakeElevationMarked).arg(units.FormatDistance(choice.offset), marked);
 }
 
-/// As a slope stake would take it: of the road, or else that of the settings.
+/// Returns the slope that a slope stake uses: that of the road or, without one, that of the settings.
 QString slopeText(double own, double usual)
 {
     const bool isOfRoad = isDefined(own);
@@ -107,7 +108,7 @@ CAlignStakeDlg::CAlignStakeDlg(
     addIntervalRow();
     addSteps();
     addViewButton();
-    setFirstField(grid().findChild<CEditEx *>()); // the station, and not that button
+    setFirstField(grid().findChild<CEditEx *>()); // the station, not the button for the view
 }
 
 // The controls
@@ -254,7 +255,7 @@ void CAlignStakeDlg::lookAtMap()
     });
 }
 
-// What there is to say
+// Messages
 
 QString CAlignStakeDlg::problem() const
 {

@@ -7,21 +7,21 @@ class AlignmentQM;
 class RoadStaking;
 struct RoadStakeChoice;
 
-/// "Profile: Main grade".
+/// Returns where the elevations come from as a text, such as "Profile: Main grade".
 QString sourceLine(const RoadChoices &choices);
-/// Of the marked point, and the stake's distance from it: "3.800m + 2.000m".
+/// Returns the offset of the chosen point, and the distance of the stake from it, such as "3.800m + 2.000m".
 QString stakeOffsetText(const RoadStakeChoice &choice, const CSurveyUtility &units);
 
-/// Chooses what to stake on a road, beside the design section at that station.
+/// Asks what to stake on a road, and shows the design section at the station.
 class CAlignStakeDlg : public PropertyPage {
 public:
     /// Results of DoModal, besides Cancel.
     enum Wish { StakePoint = Ok, StakeSlope = Extra, OpenRoad = 1209 };
 
-    /// All borrowed. What the surveyor chooses goes into `staking` at once.
+    /// Borrows all of them. Changes `staking` at once when the surveyor chooses something.
     CAlignStakeDlg(Workbench &bench, const AlignmentQM &road, const RoadChoices &choices, RoadStaking &staking);
 
-    bool stakesSlopes = false; // then their ratios are shown
+    bool stakesSlopes = false; // whether to show the ratios of the side slopes
 
 private:
     void addStationRow();

@@ -103,7 +103,7 @@ void CChainEditor::AddPointName(const QString &name, bool isOnArc)
         return;
     names.push_back(name);
     setNames(std::move(names));
-    if (isOnArc) // the point itself may tell of another line's corner
+    if (isOnArc) // the point itself may be a corner of another line
         makeCurvePoint(*m_chain, name);
 }
 
@@ -112,7 +112,7 @@ void CChainEditor::LoadChain(const Path &line)
     bool isCurved = false;
     for (const PathVertex &vertex : line.vertices) {
         isCurved |= vertex.kind != Straight;
-        if (vertex.kind != ShortArc && vertex.kind != LongArc) // a centre does not lie on the line
+        if (vertex.kind != ShortArc && vertex.kind != LongArc) // the centre of an arc doesn't lie on the line
             AddPointName(vertex.point.name, vertex.kind == ArcThrough);
     }
     FillGrid();

@@ -6,13 +6,14 @@
 class RoadDraft;
 struct Path;
 
-/// The survey points through which a chain of a centre line runs.
+/// Edits the list of survey points through which a chain of a centre line runs.
 class CChainEditor : public ListPage {
 public:
-    /// The draft is borrowed; a profile that is made from the chain goes into it. Its name may be none of `profiles`.
+    /// Borrows the draft, which also gets a profile if the surveyor creates one from the chain. Its name must differ
+    /// from `profiles`.
     CChainEditor(Workbench &bench, RoadDraft &draft, int index, const QStringList &profiles);
 
-    /// Runs the editor on a working copy. True when that was changed and can be used.
+    /// Runs the editor on a working copy. Returns true if the copy was changed and can be used.
     bool EditChain(Chain &chain);
 
 private:

@@ -18,7 +18,7 @@ CCurveEditor::CCurveEditor(Workbench &bench, const RoadDraft *draft, int index)
     m_impossibleText = text::CurveImpossible;
     if (draft)
         return;
-    // The other calculations take the scale factor.
+    // Lengths are grid lengths here, but ground lengths in the other calculations.
     if (bench.job.scale.cogoCalc_getScaleFactor() != 1)
         SetSubtitle(CLoadStr(text::CurveOnGrid));
     SetHeaderStyle(OkExtraCancel);
@@ -42,7 +42,7 @@ bool CCurveEditor::SetCurve(Curve &curve)
     showStation(text::RoadStartStation, [] { return 0; });
     addPoint(
         *curve.getStart(), {text::RoadStartPoint, text::RoadStartNorthing, text::RoadStartEasting}, Curve::fromStart);
-    // A centre tells the start direction.
+    // The centre determines the start direction.
     grid().add({text::RoadStartDirection, Direction, [&curve] { return curve.getDirStart(); },
         [&curve](double azimuth) { curve.setDirStart(azimuth); }, [this] { return !isGiven(Curve::fromCenter); }});
     showStation(text::RoadEndStation, whenSolved([&curve] { return curve.getLength(); }));

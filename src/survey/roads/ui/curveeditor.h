@@ -8,7 +8,8 @@
 /// calculator.
 class CCurveEditor : public ElementEditor {
 public:
-    /// Without a draft it is the calculator: the start can be given, and end and centre can be stored as points.
+    /// Without a draft, this is the curve calculator: the start can be entered, and end and centre can be stored as
+    /// points.
     CCurveEditor(Workbench &bench, const RoadDraft *draft, int index = 0);
     bool SetCurve(Curve &curve);
 

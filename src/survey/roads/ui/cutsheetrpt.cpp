@@ -41,7 +41,8 @@ CCutSheetRpt::CCutSheetRpt(Workbench &bench)
             {text::CutSheetSlopes, text::CutSheetForSlopes, Slopes},
             {text::CutSheetDeltas, text::CutSheetForDeltas, Deltas}};
     std::map<StakeReportType, int> counts;
-    const bool areKnown = !countStakes(bench.points.raw(), counts); // writing tells what is wrong with the file
+    // if the file can't be read, writing a report says why
+    const bool areKnown = !countStakes(bench.points.raw(), counts);
     for (const auto &[caption, purpose, type] : layouts)
         m_layouts->addRow(
             {CLoadStr(caption), CLoadStr(purpose), areKnown ? QString::number(counts[type]) : QString()}, int(type));
@@ -78,7 +79,7 @@ void CCutSheetRpt::view(const QString &path, const QString &heading, const QStri
     viewer.DoModal();
 }
 
-/// Of the marked layout.
+/// Writes a report in the selected layout and shows it.
 void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
 {
     const auto type = StakeReportType(m_layouts->rowData(std::max(0, m_list->selectedRow())).toInt());
@@ -87,7 +88,7 @@ void CCutSheetRpt::writeAndView(const QString &path, const QString &heading)
         return CPrompt(title()).ShowMessage(CLoadStr(text::CutSheetFailed) + u'\n' + failure->text);
     QStringList remarks;
     if (type != StakeReportType::Slopes)
-        remarks << CLoadStr(text::CutSheetSigns); // not in the header, which has room for long names of files
+        remarks << CLoadStr(text::CutSheetSigns); // not in the header, which needs its room for long file names
     if (type == StakeReportType::Stations)
         remarks << CLoadStr(text::CutSheetAlong).arg(CLoadStr(text::CutSheetBoth));
     view(path, heading, remarks);

@@ -17,9 +17,9 @@ private:
     void OnOK() override;
     void OnCommand(int command) override;
     QString markedLayout() const;
-    /// Empty when the surveyor cancels.
+    /// Returns an empty path if the surveyor cancels.
     QString chooseFile(int title, int options) const;
-    /// Without a heading the file's name stands there.
+    /// Shows a file. Without a heading, its name is the title.
     void view(const QString &path, const QString &heading = {}, const QStringList &remarks = {});
     void writeAndView(const QString &path, const QString &heading = {});
     void showMarked();

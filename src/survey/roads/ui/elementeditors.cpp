@@ -77,7 +77,7 @@ QString ElementEditor::problem() const
     return CLoadStr(m_solution == Solution::Incomplete ? int(text::RoadValuesMissing) : m_impossibleText);
 }
 
-/// An element that was only looked at stays exactly as it is, even one that cannot be computed.
+/// An element that was only viewed stays exactly as it is, even if it can't be computed.
 void ElementEditor::OnOK()
 {
     if (grid().commit())
@@ -164,10 +164,10 @@ bool CSpiralEditor::SetSpiral(Spiral &spiral)
     m_spiral = &spiral;
     spiral.setDirStart(startOf(spiral).direction);
     if (spiral.getLength() > 0)
-        m_solution = Solution::Impossible; // unless it turns out to have a geometry
+        m_solution = Solution::Impossible; // run() changes this if the spiral has a geometry
     const auto setStartRadius = [&spiral](double radius) {
         spiral.setRadiusStart(radius);
-        if (isDefined(radius) && spiral.getRadiusEnd() == 0) // a new one that leaves a curve
+        if (isDefined(radius) && spiral.getRadiusEnd() == 0) // a new spiral that leads out of a curve
             spiral.setRadiusEndInfinite(true);
     };
     addRotation([&spiral] { return spiral.getRot(); }, [&spiral](int rotation) { spiral.setRot(rotation); });

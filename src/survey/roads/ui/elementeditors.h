@@ -5,21 +5,23 @@
 
 class RoadDraft;
 
-/// Edits the working copies of elements that are to stand at a number of a centre line. Their start is fixed by what
-/// comes before. Each Set operation runs the editor, and returns true when the copies were changed and can be used.
+/// Base class of the editors for the elements of a centre line. They change working copies that are to stand at number
+/// `index`; the element before fixes their start. Each Set function runs the editor, and returns true if the copies
+/// were changed and can be used.
 class ElementEditor : public PropertyPage {
 protected:
-    /// The draft is borrowed; the curve calculator has none.
+    /// Borrows the draft; nullptr for the curve calculator.
     ElementEditor(Workbench &bench, int title, const QString &helpPage, const RoadDraft *draft, int index);
 
     bool run(std::vector<const CoordGeomType *> elements);
     void addRotation(const std::function<int()> &get, const std::function<void(int)> &set);
-    /// The station that lies a distance behind the start of the first element.
+    /// Shows the station at a distance from the start of the first element.
     void showStation(int caption, const std::function<double()> &along);
     void showPlace(int northingCaption, int eastingCaption, const std::function<PntXYZ()> &get);
     void showStart(const CoordGeomType &element);
     void showEnd(const CoordGeomType &element);
-    /// Results of values that make no element would look like those of the values that stand there.
+    /// Wraps a function that returns a result, so that it is undefined while the values don't give an element.
+    /// Otherwise an old result would seem to belong to the new values.
     template <class Value> auto whenSolved(Value value) const
     {
         return [this, value] { return m_solution == Solution::Solved ? value() : missing(value()); };
@@ -66,7 +68,7 @@ private:
     Spiral *m_spiral = nullptr;
 };
 
-/// A new entry spiral, curve and exit spiral in one go.
+/// Creates an entry spiral, a curve and an exit spiral in one step.
 class CSCSEditor : public ElementEditor {
 public:
     CSCSEditor(Workbench &bench, const RoadDraft &draft, int index);

@@ -13,20 +13,20 @@ public:
 protected:
     ListPage(Workbench &bench, const QString &title, const QString &helpPage);
 
-    /// Above the list.
+    /// Adds a control above the list.
     void addControl(QWidget *control);
     void setEmptyText(int text);
-    /// Selects a row, or with -1 none, and calls showSelection.
+    /// Fills the list, selects a row (-1: none), and calls showSelection().
     void showRows(std::initializer_list<int> columns, const QList<RowModel::Row> &rows, int selected);
-    /// -1 when there is none.
+    /// Returns -1 if no row is selected.
     int selectedRow() const;
 
-    /// Draws, and switches the buttons.
+    /// Draws what is selected, and enables the buttons that apply to it.
     virtual void showSelection() = 0;
-    /// A double tap on a row.
+    /// Called after a double tap on a row.
     virtual void openSelected() { }
 
-    /// A slip of the finger must not cost a whole road.
+    /// Whether there are changes to lose. Then the page can't be closed by an accidental tap.
 
     bool m_isEdited = false;
 

@@ -139,7 +139,7 @@ void CProfileEditor::addElement(const ProfileElement *before)
         m_profile.takeChild(&element);
 }
 
-/// Plans give grades; a typed one gives the elevation.
+/// Adds the grade, because plans often give grades. A typed grade sets the elevation.
 void CProfileEditor::addGrade(PropertyGrid &grid, ProfileElement &element, int index)
 {
     const auto vertex = [this](int number) { return m_profile.geometry().vertices()[std::size_t(number)]; };

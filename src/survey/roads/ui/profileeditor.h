@@ -6,14 +6,15 @@
 class ProjectRoads;
 class PropertyGrid;
 
-/// The vertical profile of a road: its breaks of grade and curves, its high and low points, and its elevation at any
-/// station.
+/// Edits the vertical profile of a road: its grade breaks and vertical curves. Also lists the high and low points, and
+/// shows the elevation at any station.
 class CProfileEditor : public ListPage {
 public:
-    /// All borrowed.
+    /// Borrows all three.
     CProfileEditor(Workbench &bench, ProjectRoads &roads, AlignmentQM &road);
 
-    /// Runs the editor on a profile of the road, or without one on a new one of that name. True when it was stored.
+    /// Runs the editor on a profile of the road, or on a new one with this name if `profile` is nullptr. Returns true
+    /// if it was stored.
     bool SetProfile(ProfAlignQM *profile, const QString &name);
 
 private:
@@ -21,7 +22,7 @@ private:
     void FillElementGrid(int selected);
     void FillHighLowGrid();
     void showSelection() override;
-    /// Null while the high and low points are listed.
+    /// Returns nullptr if none is selected, or while the high and low points are listed.
     ProfileElement *selectedElement() const;
     QString stationAt(double distance) const;
     void addElement(const ProfileElement *before);
@@ -38,7 +39,7 @@ private:
     AlignmentQM &m_road;
     StationNumbers m_stations;
     ProfAlignQM *m_stored = nullptr;
-    Profile m_holder; // leads from the working copy to the road
+    Profile m_holder; // parent of the working copy, through which it finds the road
     ProfAlignQM m_profile{&m_holder};
     double m_distance = 0; // of the mark in the drawing
     CBtn *m_add, *m_insert, *m_edit, *m_delete, *m_highLow;

@@ -21,7 +21,7 @@ struct PropertyGrid::Row {
     QWidget *editor = nullptr;
     CEditEx *edit = nullptr; // the editor, unless it is a choice
     std::function<void()> show;
-    std::function<QString()> take; // returns why not
+    std::function<QString()> take; // takes the entry; returns why it is refused, or an empty text
     bool isPending = false;
     QString refusal;
 };
@@ -61,7 +61,8 @@ protected:
     }
 };
 
-/// Roads take no scale factor, so a distance between points counts as it is on the grid.
+/// A field for grid lengths. Roads have no scale factor, so a distance between two points is taken as it is on the
+/// grid.
 class GridLengthField : public DistanceField {
 public:
     explicit GridLengthField(const CSurveyUtility &units) : DistanceField(units) { }
@@ -106,7 +107,7 @@ protected:
     }
 };
 
-/// A value that comes back from the map or the point list is a finished entry.
+/// A field whose entry is complete when its value comes from the map or the point list.
 template <class Field> class Finishing : public Field {
 public:
     using Field::Field;
@@ -156,7 +157,7 @@ QString takeNumber(const PropertyGrid::Number &number, const TypedField &field)
     return refusal;
 }
 
-/// Setting the same text again would take the selection from the field.
+/// Changes the text only if it differs, because setting the same text again would remove the selection.
 void showText(QLineEdit &edit, const QString &text)
 {
     if (edit.text() != text)
@@ -292,7 +293,7 @@ void PropertyGrid::addChoice(int caption, std::function<QStringList()> items, st
         return QString();
     };
     connect(combo, &QComboBox::activated, this, [this, &row, combo, get](int index) {
-        // What was typed before belongs to the choice as it was.
+        // Entries that were typed before belong to the previous choice, so they are taken first.
         for (const auto &other : m_rows)
             take(*other);
         combo->setCurrentIndex(index);
@@ -355,7 +356,7 @@ void PropertyGrid::showCards()
 
 void PropertyGrid::type(Row &row)
 {
-    if (!std::exchange(row.isPending, true)) // what stands in another field is finished
+    if (!std::exchange(row.isPending, true)) // typing here completes the entries in other fields
         for (const auto &other : m_rows)
             if (other.get() != &row)
                 take(*other);
@@ -396,7 +397,8 @@ QString PropertyGrid::refusal() const
     return {};
 }
 
-/// A field does not tell that it is finished when its text was fetched.
+/// Takes an entry when its field loses the focus. This is needed for texts that were fetched from elsewhere, for which
+/// the field emits no editingFinished().
 bool PropertyGrid::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::FocusOut && isVisible())

@@ -9,15 +9,16 @@
 class CSurveyUtility;
 class StationNumbers;
 
-/// The values of one thing that is being edited. Those that can be changed now are fields; the others stand on a card
-/// below the fields of their group. An entry is taken when its field is left. One that is refused stays there, marked,
-/// and changes nothing. Until an entry is taken the card shows no values: they would belong to the entry before.
+/// A form for the values of one object. Values that can be changed now are fields; the others are shown on a card below
+/// the fields of their group. An entry is taken when its field is left. A refused entry stays in its field, marked, and
+/// changes nothing. While an entry is being typed, the card shows no values, because they would belong to the previous
+/// entry.
 class PropertyGrid : public CForm {
 public:
     enum Kind {
         Coordinate, // any length
         Size, // a length above 0
-        Width, // a length from 0: a kerb's face is upright
+        Width, // a length of 0 or more: the face of a kerb is vertical
         SpiralRadius, // a size, or infinite when left empty
         Station,
         Direction,
@@ -30,10 +31,10 @@ public:
         int caption;
         Kind kind;
         std::function<double()> get;
-        std::function<void(double)> set = {}; // none: it is only shown
-        Condition isEditable = {}; // none: always
-        std::function<QString(double)> refusal = {}; // empty for a value that is taken
-        bool isRise = false; // the caption says that what is below zero falls
+        std::function<void(double)> set = {}; // empty: the value is only shown
+        Condition isEditable = {}; // empty: always
+        std::function<QString(double)> refusal = {}; // returns why a value is refused; an empty text if it is accepted
+        bool isRise = false; // adds to the caption that a negative value falls
     };
     struct Place {
         int northingCaption, eastingCaption;
@@ -42,37 +43,37 @@ public:
         Condition isEditable = {};
     };
 
-    /// The units are borrowed.
+    /// Borrows the units.
     explicit PropertyGrid(const CSurveyUtility &units);
     ~PropertyGrid() override;
 
     void add(const Number &number);
-    /// In the project's order of coordinates.
+    /// Adds both coordinates, in the order of the project's settings.
     void add(const Place &place);
-    /// `get` and `set` deal in internal stations. The numbers are borrowed.
+    /// `get` and `set` of `internal` use internal stations. Borrows `stations`.
     void addStation(const StationNumbers &stations, Number internal);
-    /// `set` returns false when there is no such point; it gets an empty name for none.
+    /// `set` returns false if there is no such point. An empty name means no point.
     void addPoint(
         int caption, std::function<QString()> get, std::function<bool(const QString &)> set, Condition isEditable = {});
     void addName(int caption, std::function<QString()> get, std::function<void(const QString &)> set);
-    /// The items are asked for at each refresh; the choice is hidden while it is not open.
+    /// Calls `items` at each refresh. The choice is only visible while `isEditable` returns true.
     void addChoice(int caption, std::function<QStringList()> items, std::function<QString()> get,
         std::function<void(const QString &)> set, Condition isEditable = {});
-    /// Between texts that stand for numbers.
+    /// Adds a choice between texts that stand for numbers.
     void addChoice(int caption, const QList<std::pair<int, int>> &textsAndValues, std::function<int()> get,
         std::function<void(int)> set);
 
-    /// What is added from now on stands below the card of what was added before.
+    /// Ends a group: what is added after this stands below the card of the group.
     void endGroup();
 
-    /// Shows the values as they are now.
+    /// Shows the present values.
     void refresh();
-    /// Takes what was typed and not taken yet. False: the surveyor was told why an entry is refused.
+    /// Takes entries that were typed but not taken yet. Returns false if one is refused; the surveyor was told why.
     [[nodiscard]] bool commit();
-    /// Of the first entry that is refused; empty without one.
+    /// Returns why the first refused entry was refused; an empty text if there is none.
     QString refusal() const;
 
-    /// Called after an entry was taken (true) or refused (false).
+    /// Called after an entry was accepted (true) or refused (false).
     std::function<void(bool isTaken)> entered;
     /// Called while an entry is typed.
     std::function<void()> typing;
@@ -90,9 +91,9 @@ private:
 
     const CSurveyUtility &m_units;
     std::vector<std::unique_ptr<Row>> m_rows;
-    std::vector<ValueCard *> m_cards; // of each group
+    std::vector<ValueCard *> m_cards; // the card of each group
     std::size_t m_group = 0; // of the next row
 };
 
-/// As the grid shows a slope.
+/// Returns a slope in percent as the grid shows it.
 QString percentText(double slope);

@@ -14,7 +14,7 @@ PropertyPage::PropertyPage(Workbench &bench, const QString &title, const QString
             solve();
         refresh();
     };
-    // What is missing may be just what is being typed.
+    // Removes the note about a missing value, because the surveyor may be typing just that value.
     m_grid->typing = [this] {
         if (!problem().isEmpty() || !m_grid->refusal().isEmpty())
             setNote({});

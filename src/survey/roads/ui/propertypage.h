@@ -3,7 +3,8 @@
 #include "survey/roads/ui/propertygrid.h"
 #include "survey/roads/ui/roadpage.h"
 
-/// A road editor whose main part is a property grid. After each entry it solves, shows and draws anew.
+/// A road editor whose main part is a property grid. After each entry, it solves the object again and updates values
+/// and drawing.
 class PropertyPage : public RoadPage {
 public:
     PropertyPage(Workbench &bench, const QString &title, const QString &helpPage);
@@ -15,12 +16,12 @@ public:
 protected:
     virtual void solve() { }
     virtual void draw() = 0;
-    /// Why the values cannot be used as they are; empty when they can.
+    /// Returns why the values can't be used as they are; an empty text if they can.
     virtual QString problem() const { return {}; }
     virtual QString note() const { return problem(); }
 
     void refresh();
-    /// Takes the last entry. False: the surveyor was told what is wrong.
+    /// Takes the last entry, and returns whether the values can be used. If not, the surveyor was told why.
     bool isUsable();
     void OnInitDialog() override { refresh(); }
     void OnOK() override;
@@ -30,7 +31,7 @@ private:
     bool m_isEdited = false;
 };
 
-/// The values of one row of a list, beside a diagram of the whole.
+/// Edits the values of one row of a list, beside a diagram of the whole.
 class RowEditor : public PropertyPage {
 public:
     using Sketch = std::function<scene::Box(scene::Key segment)>;
@@ -43,7 +44,7 @@ public:
     std::function<QString()> check = [] { return QString(); };
     std::function<QString()> remark = check;
 
-    /// Runs the editor on an object, which is as it was when the surveyor cancels.
+    /// Runs the editor on an object. If the surveyor cancels, restores the object and returns false.
     bool edit(class Object &object);
 
 protected:

@@ -20,7 +20,7 @@ constexpr int gap = Theme::gap;
 constexpr double margin = 0.05;
 const QString mapSketch = QStringLiteral("road");
 
-/// With room around a straight line or a single point.
+/// Returns the box with a margin, also around a straight line or a single point.
 scene::Box padded(scene::Box box)
 {
     const double size = std::max(box.high.x - box.low.x, box.high.y - box.low.y);

@@ -17,36 +17,38 @@ public:
     RoadPage(Workbench &bench, const QString &title, const QString &helpPage);
 
 protected:
-    /// The page takes it over.
+    /// Takes ownership of `main`.
     void setMain(QWidget *main);
     CBtn *addAction(int caption, const std::function<void()> &action);
-    /// A button that is on or off.
+    /// Adds a button that is on or off.
     CBtn *addToggle(int caption, bool isOn, const std::function<void()> &action);
-    /// A button that shows or hides the drawing, for a longer list.
+    /// Adds a button that hides the drawing to make room for a longer list, and shows it again.
     void addDrawingToggle(int caption);
     void setNote(const QString &note);
 
     CNDCControl &drawing() const { return *m_drawing; }
-    /// Empties the drawing and returns where the next one goes.
+    /// Clears the drawing, and returns the segment for the next one.
     scene::Key newDrawing();
-    /// The project's map lies behind the drawing from now on.
+    /// From now on, shows the project's map behind the drawing.
     void showProjectAsBackground();
     void fitPlan(const scene::Box &box);
-    /// Each axis fills the drawing.
+    /// Fits the box into the drawing, each axis with its own scale.
     void fitDiagram(const scene::Box &box);
-    /// The pages step aside for the map, which shows the plan too, until the surveyor comes back.
+    /// Hides the pages and shows the plan on the map until the surveyor returns.
     virtual void lookAtMap();
-    /// Steps aside for a map with what `draw` puts into a sketch; it returns the box to look at.
+    /// Hides the pages and shows the map with what `draw` puts into a sketch. `draw` returns the area to show; `back`
+    /// is called when the surveyor returns.
     void showOnMap(const std::function<scene::Box(scene::Key sketch)> &draw, const std::function<void()> &back = {});
 
-    /// From a small menu; -1 when none was chosen.
+    /// Shows a small menu. Returns the index of the chosen entry, or -1.
     int chooseEntry(const QStringList &entries);
     bool confirmDelete(const QString &title, const QString &question);
-    /// `check` returns why a name is refused, and it is asked for again.
+    /// Asks for a name until `check` accepts it; `check` returns why a name is refused. Returns nullopt if the surveyor
+    /// cancelled.
     std::optional<QString> askForName(const QString &title, const QString &question, QString name,
         const std::function<std::optional<Failure>(const QString &)> &check);
     void tell(const QString &message);
-    /// Tells the surveyor of a failure.
+    /// Shows the failure, if there is one. Returns true if there is none.
     bool succeeds(const std::optional<Failure> &failure);
 
     void arrange() override;
@@ -55,7 +57,7 @@ protected:
     QList<CBtn *> m_actions;
 
 private:
-    /// Returns the height that they take at the bottom of the room.
+    /// Places the buttons at the bottom of `room`. Returns the height that they take.
     int placeActions(const QRect &room, int columns);
     int placeNote(const QRect &room);
 
@@ -67,8 +69,8 @@ private:
     scene::Box m_planBox;
 };
 
-/// The first of a text's numbered names, such as "Road %1", that is not taken.
+/// Returns the first free name of a numbered text, such as "Road %1".
 QString freeName(int text, int first, const std::function<bool(const QString &)> &isTaken);
-/// The check for RoadPage::askForName that refuses a name that is taken, with a text that has a place for it.
+/// Returns a check for RoadPage::askForName() that refuses taken names. The text has a placeholder for the name.
 std::function<std::optional<Failure>(const QString &)> refusing(
     const std::function<bool(const QString &)> &isTaken, int text);

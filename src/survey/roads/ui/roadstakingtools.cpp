@@ -25,15 +25,15 @@
 
 namespace {
 
-/// Where the surveyor has staked on a road.
+/// What the surveyor last staked on a road.
 struct RoadStake {
     QString road = {};
-    int unit = 0; // of its lengths, by CSurveyUtility::GetUnitCode
+    int unit = 0; // the length unit of the choice, from CSurveyUtility::GetUnitCode()
     std::optional<RoadStakeChoice> choice = {};
-    bool isSlope = false; // and not a point of the road
+    bool isSlope = false; // a slope stake, not a point of the road
 };
 
-/// Stakes follow the roads, once all is done that belongs to a change.
+/// Updates the stake in progress after roads have changed. The timer waits until the whole operation is complete.
 struct RoadWatch : QTimer {
     explicit RoadWatch(Workbench &bench)
     {
@@ -56,7 +56,7 @@ bool CheckAlignmentUsable(const ProjectRoads &roads, const AlignmentQM &road)
     return false;
 }
 
-/// A surface that is switched off is built now.
+/// Switches on the chosen surface, which also builds it.
 void switchSurfaceOn(Workbench &bench, const RoadChoices &choices)
 {
     if (choices.source != ElevationSource::Surface)
@@ -78,8 +78,8 @@ RoadStaking::Source sourceOf(Workbench &bench, const AlignmentQM &road, const Ro
     return source;
 }
 
-/// A stake that stands beside what it marks, or above or below it, says so in the cut sheet, where it would read as
-/// another edge of the road.
+/// Returns what to stake. If the stake stands beside, above or below the marked point, its code says so. Otherwise the
+/// cut sheet would seem to show another edge of the road.
 std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, const CSurveyUtility &units)
 {
     auto target = isSlope ? staking.slopeTarget() : staking.pointTarget();
@@ -95,7 +95,8 @@ std::optional<StakeTarget> targetOf(const RoadStaking &staking, bool isSlope, co
     return target;
 }
 
-/// The road may be edited while it is staked. The station stays the same, and there is none where that has gone.
+/// Returns the target after a change of the road. It keeps its station; returns nullopt if the road can't be staked or
+/// no longer has that station.
 std::optional<StakeTarget> presentTarget(Workbench &bench, const RoadStake &stake)
 {
     constexpr double sameStation = 0.0001;
@@ -129,7 +130,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         return ChooseAlignment(bench, known);
     const QString name = road->getName();
     const int unit = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
-    const bool isOther = last->road != name || last->unit != unit; // an offset in metres is none in feet
+    const bool isOther = last->road != name || last->unit != unit; // an offset in metres is wrong in feet
     last->road = name;
     last->unit = unit;
     if (isOther || from == StakeFrom::Start) {
@@ -141,7 +142,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
     std::optional<StakeTarget> target;
     int wish = CXGDialog::Cancel;
     {
-        // The road's editors may replace what this borrows.
+        // These objects end before the road's editors open, which may replace what they borrow.
         switchSurfaceOn(bench, choices);
         RoadStaking staking(*road, sourceOf(bench, *road, choices), last->choice);
         CAlignStakeDlg dialog(bench, *road, choices, staking);
@@ -157,7 +158,7 @@ void StakeAlignment(Workbench &bench, const QString &wanted, StakeFrom from)
         startStaking(bench, *last, *target);
     } else if (wish == CAlignStakeDlg::OpenRoad) {
         OpenRoadSettings(bench, name, false);
-        StakeAlignment(bench, name); // where he was
+        StakeAlignment(bench, name); // continues where the surveyor was
     }
 }
 

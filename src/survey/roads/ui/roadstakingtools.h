@@ -4,11 +4,11 @@
 
 struct Workbench;
 
-/// After the road and the stake-out tools.
+/// Call this after the road tools and the stake-out tools are installed.
 void installRoadStakingTools(Workbench &bench);
 
 enum class StakeFrom { Start, LastStake };
-/// Lets the surveyor choose what to stake on a road, again after each stake. Without a name it is the road that was
-/// staked last; without such a road, the list of roads opens.
+/// Lets the surveyor choose what to stake on a road, and again after each stake. Without a name, uses the road that was
+/// staked last. If there is no such road, opens the list of roads.
 void StakeAlignment(Workbench &bench, const QString &road = {}, StakeFrom from = StakeFrom::LastStake);
 void RunCutSheetReport(Workbench &bench);

@@ -36,7 +36,7 @@ struct RoadSubject {
     std::function<void(const QString &)> stake;
 };
 
-/// Null while no project is open.
+/// Shows a pending failure. Returns nullptr while no project is open.
 RoadSubject *readySubject(Workbench &bench)
 {
     ProjectRoads *roads = roadsOf(bench);

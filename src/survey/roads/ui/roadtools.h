@@ -9,13 +9,14 @@ struct Workbench;
 
 void installRoadTools(Workbench &bench);
 
-/// Null while no project is open.
+/// Returns nullptr while no project is open.
 ProjectRoads *roadsOf(Workbench &bench);
-/// The list of the project's roads, with that one selected.
+/// Opens the list of the project's roads with one selected.
 void ChooseAlignment(Workbench &bench, const QString &road = {});
-/// Whoever comes from staking goes back there, and not to the start of the road.
+/// Opens the page of a road. Pass false for `offersStaking` when coming from staking, which continues afterwards:
+/// staking from the page would start at the beginning of the road.
 void OpenRoadSettings(Workbench &bench, const QString &road, bool offersStaking = true);
 
-/// Puts Stake on the page of a road. `stake` gets the road's name when the pages have closed and its choices are
-/// stored.
+/// Adds a Stake button to the page of a road. `stake` is called with the road's name after the pages have closed and
+/// the choices are stored.
 void setRoadStakingHandler(Workbench &bench, std::function<void(const QString &road)> stake);

@@ -66,7 +66,7 @@ CTemplateTool::CTemplateTool(Workbench &bench, ProjectRoads &roads, AlignmentQM 
     });
     addDrawingToggle(text::TemplateSectionButton);
     addAction(text::TemplateMoreButton, [this] { chooseCommand(); });
-    setZone(CXGHeader::Keyboard, false); // a key pad beside the list would take half of it for one field
+    setZone(CXGHeader::Keyboard, false); // a key pad for this one field would take half the room of the list
 }
 
 bool CTemplateTool::Open(GradeSurfaceQM *roadTemplate, const QString &name)
@@ -116,7 +116,8 @@ void CTemplateTool::addStationControls()
         [this, start](int station) { setDistance(std::clamp(station - start, 0.0, m_line.length())); });
 }
 
-/// The list never shows values beside a station that they do not belong to.
+/// Shows the zones at the station while it is typed. While the text is no valid station, the list has no values,
+/// because they would belong to another station.
 void CTemplateTool::followTypedStation()
 {
     const double distance = distanceOfStation(m_line.stations(), m_station->value().value_or(undefined));
@@ -261,7 +262,7 @@ void CTemplateTool::addZone()
     edit(*zone) ? changed(zone) : zones.zone().remove(zone);
 }
 
-/// Each value holds from the zone's start to its end.
+/// Edits one zone. A value that is entered here applies from the start to the end of the zone.
 bool CTemplateTool::edit(Zone &zone)
 {
     using enum PropertyGrid::Kind;

@@ -7,13 +7,14 @@ class ProjectRoads;
 class QSlider;
 class StationField;
 
-/// The cross-section template of a road: the zones of one side in a list, and the section that both sides give.
+/// Edits the cross-section template of a road. Lists the zones of one side, and draws the section with both sides.
 class CTemplateTool : public ListPage {
 public:
-    /// All borrowed.
+    /// Borrows all three.
     CTemplateTool(Workbench &bench, ProjectRoads &roads, AlignmentQM &road);
 
-    /// Runs the tool on a template of the road, or without one on a new one of that name. True when it was stored.
+    /// Runs the tool on a template of the road, or on a new one with this name if `roadTemplate` is nullptr. Returns
+    /// true if it was stored.
     bool Open(GradeSurfaceQM *roadTemplate, const QString &name);
 
 private:
@@ -23,7 +24,7 @@ private:
     void takeTypedStation();
     void setDistance(double distance);
     void showDistance(double distance);
-    /// What the surveyor reads; nothing while the zones are shown as they are defined.
+    /// Returns the station at which the zones are shown; nullopt while they are shown as they are defined.
     std::optional<double> shownAt() const;
 
     void fill(const Zone *selected = nullptr);
@@ -52,7 +53,7 @@ private:
     AlignmentQM &m_road;
     AlignmentGeometry m_line;
     GradeSurfaceQM *m_stored = nullptr;
-    GradeModelQM m_holder; // leads from the working copy to the design
+    GradeModelQM m_holder; // parent of the working copy, through which it finds the design
     GradeSurfaceQM m_template{&m_holder};
     int m_side = -1;
     double m_distance = 0;

@@ -103,7 +103,7 @@ QString CZoneEditorDlg::stationAt(double internal) const
     return stationText(*m_zone, shownStation(m_stations, internal));
 }
 
-/// The section where the element ends.
+/// Draws the section at the end of an element; without one, as the zones are defined.
 scene::Box CZoneEditorDlg::sketch(scene::Key segment, const Element *element) const
 {
     const double station = element ? shownStation(m_stations, stationsOf(*element).second) : undefined;
@@ -179,7 +179,7 @@ void CZoneEditorDlg::showSelection()
 
 // Editing
 
-/// A new element begins as the zone is, so that it changes nothing until its values are typed.
+/// Adds an element with the values of the zone, so that it changes nothing until other values are typed.
 void CZoneEditorDlg::addElement()
 {
     const auto append = [this]<class T>(const ChildList<T> &list) {

@@ -6,13 +6,13 @@
 class CComboEx;
 class PropertyGrid;
 
-/// How one zone of a template changes along the road: its lists of slopes, widths, and cut and fill slopes.
+/// Edits how one zone of a template changes along the road, with lists of its slopes, widths, and cut and fill slopes.
 class CZoneEditorDlg : public ListPage {
 public:
-    /// The template is borrowed, and a working copy.
+    /// Borrows the template, which must be a working copy.
     CZoneEditorDlg(Workbench &bench, const GradeSurfaceQM &roadTemplate, int side);
 
-    /// Runs the editor on a zone of the template. True when it was changed; else it is as it was.
+    /// Runs the editor on a zone of the template. Returns true if it was changed; otherwise the zone is as before.
     bool Open(Zone &zone);
 
 private:
@@ -38,12 +38,12 @@ private:
     const GradeSurfaceQM &m_template;
     int m_side;
     StationNumbers m_stations;
-    double m_roadEnd; // internal
+    double m_roadEnd; // internal station
     Zone *m_zone = nullptr;
     CComboEx *m_page;
     CBtn *m_add, *m_edit, *m_delete, *m_deleteAll;
 };
 
-/// The choice between a slope and a vertical distance.
+/// Adds the choice between a slope and a vertical distance.
 void addVerticalType(PropertyGrid &grid, const std::function<int()> &get, const std::function<void(int)> &set);
 inline const QString templateHelp = QStringLiteral("manual_entry_template.htm");
