@@ -56,8 +56,7 @@ public:
     /// Deletes the road and its templates.
     [[nodiscard]] std::optional<Failure> remove(AlignmentQM &road);
 
-    // After storing, a working copy holds the former content and must not be used again. If storing fails, it is
-    // unchanged.
+    // Storing uses up the working copy. If it fails, the copy is unchanged.
     [[nodiscard]] std::optional<Failure> store(AlignmentQM &road, RoadDraft &draft);
     /// Stores the edited profile in place of `stored`, or as a new one if `stored` is nullptr.
     [[nodiscard]] std::optional<Failure> store(AlignmentQM &road, ProfAlignQM *stored, ProfAlignQM &edited);

@@ -36,7 +36,7 @@ CChainEditor::CChainEditor(Workbench &bench, RoadDraft &draft, int index, const 
 bool CChainEditor::EditChain(Chain &chain)
 {
     m_chain = &chain;
-    m_bench.coding.figures().matchPointGeometry(); // from which the chain takes its arcs
+    m_bench.coding.figures().matchPointGeometry(); // stores in the points which of them lie on arcs
     FillGrid();
     return DoModal() == Ok && m_isEdited;
 }

@@ -22,7 +22,7 @@ ListPage::ListPage(Workbench &bench, const QString &title, const QString &helpPa
         if (!m_isFilling && isModalRun())
             showSelection();
     });
-    // Queued, because the list is filled anew while it still handles the tap.
+    // Queued, because openSelected() refills the list, which must have handled the tap before.
     connect(
         m_list, &GridView::chosen, this,
         [this] {
