@@ -2,7 +2,8 @@
 
 #include "surface/records/surfacestore.h"
 
-/// The surfaces that the program knows by name, in memory or not, and which of them is its current one.
+/// Registers all surfaces of the program by name, whether they are in memory or not, and remembers the program's
+/// current surface. Names are not case-sensitive.
 class SurfaceManager {
 public:
     enum class Origin { RealTime, File, LandXml };
@@ -10,7 +11,7 @@ public:
         QString name;
         Origin origin;
         QString file = {};
-        QString storedName = {}; // in that file
+        QString storedName = {}; // its name in that file
     };
 
     explicit SurfaceManager(SurfaceStore &store) : m_store(store) { }
@@ -18,12 +19,13 @@ public:
     const std::vector<Entry> &entries() const { return m_entries; }
     const Entry *nv_mgr_find(const QString &name) const;
     bool nv_mgr_is_xml_surface(const QString &name) const;
-    // The first registration of a name holds.
+    // Registers a surface. A name that is already registered keeps its entry.
     void nv_mgr_add_xml(const QString &name) { add({name, Origin::LandXml}); }
     void nv_mgr_add_user(const QString &name) { add({name, Origin::RealTime}); }
-    /// Returns the name under which it is known: with the file's name behind it when another surface has its own.
+    /// Registers a surface of a file unless it is registered already. Returns its name in the program, which includes
+    /// the name of the file if another surface has the stored name.
     QString nv_mgr_add_nvb(const QString &file, const QString &storedName);
-    /// The file's surface had this name when it was open last, and has it again.
+    /// Registers a surface of a file under the name that it had when the project was last open.
     void registerWithName(const QString &file, const QString &storedName, const QString &name)
     {
         add({name, Origin::File, file, storedName});
@@ -33,8 +35,8 @@ public:
 
     const QString &nv_mgr_current_name() const { return m_currentName; }
     void nv_mgr_set_current(const QString &name);
-    /// Makes it the working surface, from its file if need be; null when that fails. The tag tells in a message who
-    /// asked; without one nothing is shown.
+    /// Makes a surface the working one, and loads it from its file if necessary. Returns nullptr if it isn't in memory
+    /// and cannot be loaded. `tag` identifies the caller in the error message; without a tag, no message is shown.
     nv_surface *nv_mgr_make_current(const QString &name, const char *tag = nullptr);
     [[nodiscard]] std::optional<Failure> load(const QString &name);
 

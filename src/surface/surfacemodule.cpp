@@ -11,7 +11,7 @@ namespace {
 constexpr double smallestLength = 0.001;
 constexpr double maintenanceInterval = -998;
 
-/// From blue in the valleys over green and yellow to red, as colour numbers of the map.
+/// Colour numbers of the map for bands of elevation, from blue (low) through green and yellow to red (high).
 constexpr int bandColours[] = {161, 151, 141, 131, 121, 111, 101, 91, 81, 71, 61, 51, 41, 31, 21, 11};
 constexpr int bandCount = std::size(bandColours);
 
@@ -50,7 +50,8 @@ Failure failureOf(VolumeProblem problem)
 
 } // namespace
 
-/// Makes a surface the working one for as long as it lives.
+/// Makes a surface the working one during its own lifetime. Its destructor switches back to the program's current
+/// surface.
 class SurfaceModule::Visit {
 public:
     Visit(SurfaceManager &manager, const QString &name, const char *tag = nullptr)
@@ -317,7 +318,7 @@ std::optional<SurfaceStats> SurfaceModule::nvGetStats(const QString &name)
 std::optional<Failure> SurfaceModule::nvWriteNVBfile(const QString &name, const QString &path, const QString &newName)
 {
     const Visit visit(m_manager, name);
-    // Stored faces reach the file through the TIN.
+    // The file takes stored faces from the TIN, which must therefore be built.
     if (visit.surface && triangles(*visit.surface, false).result == BuildResult::Cancelled)
         return Failure();
     return m_store.nv_nvb_write_file(name, path, true, newName);

@@ -21,49 +21,51 @@ struct SurfaceStats {
     std::size_t bytes = 0;
 };
 
-/// The surfaces of one project, by name. An operation makes the surface that it names the working one, builds what it
-/// needs of it, and then goes back to the program's current surface. x is easting, y northing. Messages go to the host,
-/// which can also stop long work.
+/// The surfaces of a project, and operations on them by name. An operation on a surface makes it the working surface
+/// for the time being and builds its TIN or grid if necessary. x is easting, y northing. The host shows the messages
+/// and can cancel long work.
 class SurfaceModule {
 public:
-    /// A Failure without a text: the work was cancelled.
+    /// A Failure without text means that the work was cancelled.
     using VolumesOrFailure = std::variant<Volumes, Failure>;
 
     explicit SurfaceModule(SurfaceHost &host) : m_store(host), m_manager(m_store) { }
-    /// The folder of the module's own files; only the first call counts.
+    /// Sets the folder for the module's own files. Only the first call has an effect.
     void nvLoadNv(const QString &folder);
     SurfaceStore &store() { return m_store; }
     SurfaceManager &manager() { return m_manager; }
 
     // Settings
     double nvGetContourInterval() const { return m_store.settings().contourInterval; }
-    /// Refuses less than 0.001. Below -998 it shows the status, for maintenance.
+    /// Refuses intervals below 0.001 with a message. For maintenance, a value below -998 also shows the status and
+    /// offers to save the working surface.
     void nvSetContourInterval(double interval);
-    /// Undefined is no minimum.
+    /// Returns undefined if there is no minimum elevation.
     double nvGetMinZ() const { return m_store.settings().minimumElevation; }
     void nvSetMinZ(double elevation) { set(&SurfaceSettings::minimumElevation, elevation); }
     double nvGetGridSize() const { return m_store.settings().gridSize; }
     void nvSetGridSize(double size) { set(&SurfaceSettings::gridSize, std::abs(size)); }
-    /// 0 is no limit.
+    /// Returns the maximum length of a triangle side; 0 means no limit.
     double nvGetMaxside() const { return m_store.settings().maximumSide; }
     void nvSetMaxside(double side);
     bool nvGetTinOrTgrid() const { return m_store.settings().usesGrid; }
-    /// Returns the previous choice.
+    /// Returns the previous setting.
     bool nvSetTinOrTgrid(bool usesGrid);
     void nvStatus();
 
     // Which surfaces there are
     void nvAddXMLSurface(const QString &name) { m_manager.nv_mgr_add_xml(name); }
     void nvAddUserSurface(const QString &name) { m_manager.nv_mgr_add_user(name); }
-    /// Registers the named surfaces of a file; `names` gets what they are known as here.
+    /// Registers the named surfaces of a file, and appends the names that they get in the program to `names`.
     [[nodiscard]] std::optional<Failure> nvReadNvb(const QString &file, QStringList &names);
     bool nvLoadSurfaceNVB(const QString &name, bool showsFailure);
     bool nvSetCurrent(const QString &name);
-    /// Takes it out of memory; it stays registered.
+    /// Removes a surface from memory. It stays registered.
     void nvClearSurface(const QString &name);
     void nvClearManager() { m_manager.nv_mgr_clear(); }
 
-    // Input. A list of any length is added at its end, to a surface that is made when it does not exist.
+    // Input. Points are collected from Start on, and End adds them to the surface. A surface that doesn't exist is
+    // created.
     void nvAddListStart(const QString &name) { m_pointList = {name}; }
     void nvAddListPnt(double x, double y, double z) { m_pointList.points.push_back({x, y, z}); }
     void nvAddListEnd() { add(std::exchange(m_pointList, {})); }
@@ -71,28 +73,33 @@ public:
     void nvAddBrkListStart_multiple(const QString &name) { m_breakList = {name}; }
     void nvAddBrkListPnt_multiple(bool beginsLine, double x, double y, double z);
     void nvAddBrkListEnd_multiple() { add(std::exchange(m_breakList, {})); }
-    /// Makes these the surface's triangles, until something is added to it. Its points count from 0 as they were added.
+    /// Makes `faces` the triangles of a surface until points are added to it. The faces refer to its points by index,
+    /// in the order in which they were added. Faces with an invalid index are dropped.
     void keepFaces(const QString &name, std::vector<TinFace> faces);
 
-    // Building
+    // Triangulation
     BuildResult nvCallTri(const QString &name);
-    /// The vertices and triangles that nvCallTri made, with what it left out; null before that.
+    /// Returns the triangulation of a surface, with remarks on what was left out; nullptr until it is built.
     std::shared_ptr<const Triangulation> nvGetPointsCurrentSurface(const QString &name);
-    /// The faces to draw; nullopt after a message, or when cancelled.
+    /// Returns the faces to draw, which are empty if the surface has no triangles. Returns nullopt if the surface is
+    /// not available or its grid would be too fine, or if the work was cancelled.
     std::optional<SurfaceFaces> nvTin(const QString &name) { return nv_tin_or_tgrid_faces(name, false, "S-06"); }
     std::optional<SurfaceFaces> nvTgrd(const QString &name) { return nv_tin_or_tgrid_faces(name, true, "S-08"); }
     std::optional<SurfaceFaces> nvTinNew(const QString &name) { return nvGetTinOrTgrid() ? nvTgrd(name) : nvTin(name); }
 
-    // Questions. Elevations and volumes are those of the TIN, whichever way the surface is drawn.
-    /// Undefined off the surface.
+    // Queries. Elevations and volumes do not depend on nvSetTinOrTgrid().
+
+    /// Returns the elevation of a surface at a place; undefined outside the surface.
     double nvGetZ(const QString &name, double x, double y);
-    /// nullopt after a message, or when cancelled. The choice of TIN or grid stays for later.
+    /// Returns nullopt if the contours cannot be computed, or if the work was cancelled. Also stores `isFromGrid` as
+    /// the setting of nvSetTinOrTgrid().
     std::optional<std::vector<ContourLine>> nvContourX(const QString &name, bool isFromGrid);
     std::optional<std::vector<ContourLine>> nvContour(const QString &name)
     {
         return nvContourX(name, nvGetTinOrTgrid());
     }
-    /// Between the top surface and the second one or, when that name is empty, the plane at the elevation.
+    /// Returns the volumes between the surface `top` and the surface `second` or, if `second` is empty, the horizontal
+    /// plane at `elevation`.
     VolumesOrFailure nvVolSurface(const QString &top, const QString &second, double elevation);
     void nvVolAreaStart(const QString &top, const QString &second, double elevation);
     void nvVolAreaResetVertexList() { m_boundary.clear(); }
@@ -107,7 +114,8 @@ private:
     struct InputList {
         QString name;
         std::vector<PntXYZ> points = {};
-        std::vector<TinIndex> lineStarts = {}; // none in a list of points
+        // indices of the points at which break lines start; empty for plain points
+        std::vector<TinIndex> lineStarts = {};
     };
     struct VolumeRequest {
         QString top, second;

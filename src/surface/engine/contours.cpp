@@ -6,18 +6,21 @@
 
 namespace {
 
-/// More than this would fill the memory, and come from a wrong interval or a wrong elevation.
+/// More segments would exhaust the memory. They can only result from a wrong interval or a wrong elevation.
 constexpr std::size_t maxPieces = 10'000'000;
 constexpr double highestLevel = 1e9;
-/// Around a vertex at a contour's elevation the crossings differ by roundings alone.
+/// Crossings closer than this are the same point. Around a vertex at the elevation of a contour they differ only by
+/// rounding.
 constexpr double sameCrossing = 1e-4;
 
-/// Level n is the contour at n times the interval. A triangle holds one piece of each level that passes through it.
+/// Traces the contours of a TIN. Level n is the contour at n times the interval. A triangle holds one segment (called
+/// piece) of each level that passes through it.
 class ContourTracer {
 public:
     ContourTracer(const Tin &tin, double interval) : m_tin(tin), m_interval(interval) { }
 
-    /// False when there are too many.
+    /// Numbers the segments in all triangles. Returns false if there are too many, or if the number of a level is too
+    /// large.
     bool countPieces()
     {
         m_levels.reserve(m_tin.vertices.size());
@@ -75,7 +78,8 @@ private:
         std::ranges::reverse(m_points);
     }
 
-    /// Enters by the edge and goes on to the outline, or round to that edge again, which returns true.
+    /// Follows a contour from the edge `first` to the outline of the surface. Returns true if it comes back to `first`
+    /// instead, because it is a ring.
     bool follow(TinIndex first, int level)
     {
         for (TinIndex entry = first; entry != noTinIndex && !m_tin.hidden[entry / 3];) {
@@ -92,7 +96,7 @@ private:
 
     void addCrossing(TinIndex edge, int level)
     {
-        // Always from the upper end, so that both triangles at an edge get the same point.
+        // Interpolates from the upper end, so that both triangles at an edge get the same point.
         const PntXYZ *high = &m_tin.start(edge), *low = &m_tin.start(nextEdge(edge));
         if (high->z < low->z)
             std::swap(high, low);

@@ -11,7 +11,7 @@ struct ContourLine {
 
 enum class ContourProblem { TooMany, Cancelled };
 
-/// The contour lines at all multiples of the interval, each joined from end to end. A vertex at a contour's very
-/// elevation counts as above it.
+/// Returns the contour lines at all multiples of `interval`, each joined to a line or ring as long as possible. A
+/// vertex exactly at the elevation of a contour counts as above it. Returns TooMany also if `interval` is not positive.
 std::variant<std::vector<ContourLine>, ContourProblem> contoursOf(
     const Tin &tin, double interval, const KeepGoing &keepGoing = {});

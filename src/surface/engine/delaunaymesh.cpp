@@ -7,26 +7,28 @@
 
 namespace {
 
-/// Each round inserts this many times more vertices than the one before, spread over the whole site. That keeps the
-/// walks short and spares the flips that a sweep along the curve would cost.
+/// Vertices are inserted in rounds. Each round inserts this many times more vertices than the one before, spread over
+/// the whole site. This keeps searches short and needs fewer flips than inserting all vertices along the curve.
 constexpr TinIndex roundGrowth = 8;
-/// A crossing nearer than this to an end of either line is that end.
+/// A crossing closer than this to an existing vertex is joined to that vertex.
 constexpr double snapDistance = 1e-6;
 /// Room for the vertices of crossings, so that the first of them does not double the arrays.
 constexpr std::size_t spareVertices = 4096;
-/// Points that lie no further than this from one circle count as on it: several times what recording them can move.
+/// Points closer than this to a circle count as lying on it. The value is several times the rounding of recorded
+/// points.
 constexpr double tieDistance = 5e-4;
 
-/// A direction in which hardly any two points of a site lie level.
+/// Returns the distance along an oblique direction, in which hardly any two points of a site are equally far.
 double rankOf(const PntXYZ &point) { return point.x + 0.6180339887498949 * point.y; }
 
-/// Whether the corners of a quadrilateral, of which a and b are opposite, lie on one circle.
+/// Returns whether the corners of a quadrilateral with the diagonals a-b and c-d lie on one circle.
 bool areOnOneCircle(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d)
 {
     const double ax = a.x - d.x, ay = a.y - d.y, bx = b.x - d.x, by = b.y - d.y, cx = c.x - d.x, cy = c.y - d.y;
     const double determinant = (ax * ax + ay * ay) * (bx * cy - cx * by) + (bx * bx + by * by) * (cx * ay - ax * cy)
         + (cx * cx + cy * cy) * (ax * by - bx * ay);
-    // The distance from the circle through three of them, times the sides of their triangle.
+    // The determinant is about the distance of one point from the circle through the others, times the sides of their
+    // triangle. The diagonals are used as an estimate of these sides.
     const double one = planDistanceSquared(a, b), other = planDistanceSquared(c, d);
     return determinant * determinant <= tieDistance * tieDistance * one * other * std::max(one, other);
 }
@@ -59,8 +61,8 @@ void DelaunayMesh::noteEdgesOf(TinIndex edge)
     }
 }
 
-/// Replaces the diagonal of two triangles by the other one. Afterwards `edge` and the edge after its former twin lie
-/// opposite its former apex.
+/// Replaces the common edge of two triangles by the other diagonal. Afterwards `edge` and the edge after its former
+/// twin are opposite the former apex of `edge`.
 inline void DelaunayMesh::flip(TinIndex edge)
 {
     const TinIndex other = twin(edge), before = previousEdge(edge), otherBefore = previousEdge(other);
@@ -89,8 +91,8 @@ inline bool DelaunayMesh::mustFlip(TinIndex edge) const
     return inCircle(m_vertices[a], m_vertices[b], m_vertices[apex], m_vertices[opposite]) > 0;
 }
 
-/// Makes three triangles of one. The edge stays in the first; returns the outer edge of the second, which the third
-/// follows.
+/// Splits a triangle into three at the vertex `number`. `edge` stays in the first triangle. Returns the outer edge of
+/// the second; the outer edge of the third is 3 higher.
 inline TinIndex DelaunayMesh::splitTriangle(TinIndex edge, TinIndex number)
 {
     const TinIndex after = nextEdge(edge), before = previousEdge(edge);
@@ -118,7 +120,8 @@ void DelaunayMesh::insert(TinIndex number, Place place)
     for (const TinIndex outer : {place.edge, second, third})
         m_suspects.push_back(outer);
     if (place.kind == Place::OnEdge) {
-        // The first triangle has no area and is flipped away; the halves of a fixed edge are fixed.
+        // The vertex lies on the edge, so the first triangle has no area and is flipped away. Both halves of a fixed
+        // edge are fixed.
         setFixed(nextEdge(place.edge), isFixed(place.edge));
         setFixed(third + 1, isFixed(place.edge));
         m_suspects.push_back(nextEdge(twin(place.edge)));
@@ -167,7 +170,8 @@ DelaunayMesh::Place DelaunayMesh::locate(const PntXYZ &point)
     return {Place::InTriangle, entry};
 }
 
-/// Joins vertices 0 and 1 with the first that is not in line with them, and returns that.
+/// Makes the first triangle of vertices 0 and 1 and the first vertex that is not in line with them, and returns the
+/// index of that vertex. Returns nullopt if all vertices lie in one line.
 std::optional<TinIndex> DelaunayMesh::makeFirstTriangle()
 {
     for (TinIndex third = 2; third < m_vertices.size(); ++third) {
@@ -215,7 +219,8 @@ TinIndex DelaunayMesh::findEdge(Line line) const
     return edge;
 }
 
-/// The edge from the line's start that runs along the line, or else the right side of the triangle that it enters.
+/// Returns the edge from the start of the line that runs along it. If there is none, returns the edge from the same
+/// start on the right side of the triangle that the line enters.
 TinIndex DelaunayMesh::edgeTowards(Line line) const
 {
     const PntXYZ &from = vertex(line.from), &to = vertex(line.to);
@@ -240,7 +245,8 @@ bool DelaunayMesh::fixLine(TinIndex from, TinIndex to)
         for (TinIndex edge = 0; edge < m_corners.size(); edge += 3)
             noteEdgesOf(edge);
     }
-    // An honest line meets each vertex and each edge once. Rounded crossings could chase each other for ever.
+    // A line normally meets each vertex and each edge once. The limit is for rounded crossings, which could produce new
+    // ones endlessly.
     std::size_t stepsLeft = 4 * m_corners.size();
     std::vector<Line> waiting{{from, to}};
     for (; !waiting.empty() && stepsLeft > 0; --stepsLeft) {
@@ -252,7 +258,8 @@ bool DelaunayMesh::fixLine(TinIndex from, TinIndex to)
     return waiting.empty();
 }
 
-/// Fixes the line up to the first vertex on it, or resolves the first crossing; what is left of it goes to `waiting`.
+/// Fixes the line up to the first vertex on it, or joins it to the first fixed edge that it crosses. Adds the remaining
+/// lines to `waiting`.
 void DelaunayMesh::fixFirstPiece(Line line, std::vector<Line> &waiting)
 {
     const TinIndex first = edgeTowards(line);
@@ -314,8 +321,9 @@ void DelaunayMesh::restoreDelaunay()
     }
 }
 
-/// The diagonal of four points on one circle belongs to the one that comes first in rank. Each flip brings an edge to
-/// an earlier point, so that this ends, and the points of one circle all join the first.
+/// Returns whether an edge must be flipped although its two triangles lie on one circle. The diagonal belongs to the
+/// point of lowest rank. Each flip joins it to a point of lower rank, so flipping comes to an end, with all points of a
+/// circle joined to the first.
 bool DelaunayMesh::losesTie(TinIndex edge) const
 {
     if (isFixed(edge) || isGhost(edge) || isGhost(twin(edge)))
@@ -342,8 +350,8 @@ void DelaunayMesh::resolveCocircularTies()
     }
 }
 
-/// The crossing is rounded and so lies on neither line. The earlier line is therefore released, and both are laid anew
-/// through the new vertex.
+/// Joins a line and the earlier, fixed edge that it crosses. Because of rounding, the crossing lies exactly on neither
+/// of them. The earlier edge is therefore released, and both are fixed again through the common vertex.
 void DelaunayMesh::resolveCrossing(Line line, TinIndex fixedEdge, std::vector<Line> &waiting)
 {
     const Line earlier{startOf(fixedEdge), endOf(fixedEdge)};
@@ -361,7 +369,7 @@ void DelaunayMesh::resolveCrossing(Line line, TinIndex fixedEdge, std::vector<Li
     waiting.insert(waiting.end(), {{joint, line.to}, {line.from, joint}, {joint, earlier.to}, {earlier.from, joint}});
 }
 
-/// A new vertex, unless one is there already.
+/// Returns the vertex at a point, and adds one if there is none.
 TinIndex DelaunayMesh::vertexAt(const PntXYZ &point, TinIndex nearEdge)
 {
     m_lastEdge = nearEdge;
@@ -412,7 +420,7 @@ Tin DelaunayMesh::finish() &&
         }
         m_twins[edge] &= ~fixedBit;
     }
-    // From the back, so that the last triangle, which takes a ghost's place, is no ghost.
+    // Works backwards, so that the last triangle, which moves into the gap, is never a ghost.
     for (auto gap = ghosts.rbegin(); gap != ghosts.rend(); ++gap) {
         if (*gap == --count)
             continue;

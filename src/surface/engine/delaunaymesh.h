@@ -4,29 +4,31 @@
 
 #include <optional>
 
-/// A constrained Delaunay triangulation while it is built. Outside each hull edge lies a ghost triangle whose third
-/// corner is at infinity, so that a point outside the hull is inserted like any other.
+/// A constrained Delaunay triangulation under construction. Outside each edge of the convex hull lies a ghost triangle
+/// whose third corner is at infinity, so that a point outside the hull is inserted like any other.
 class DelaunayMesh {
 public:
-    /// The vertices are distinct in plan and sorted along a Hilbert curve.
+    /// `vertices` must be distinct in plan and sorted along a Hilbert curve.
     explicit DelaunayMesh(std::vector<PntXYZ> vertices) : m_vertices(std::move(vertices)) { }
 
-    /// Triangulates all vertices; false when cancelled. Vertices in one line give no triangles.
+    /// Triangulates all vertices. Returns false if cancelled. Makes no triangles if all vertices lie in one line.
     bool connect(const KeepGoing &keepGoing);
     bool isEmpty() const { return m_corners.empty(); }
     const PntXYZ &vertex(TinIndex number) const { return m_vertices[number]; }
 
-    /// Makes the line between two vertices a chain of edges that stay. Where it crosses an earlier line, both get a
-    /// vertex at the elevation of the earlier one. False when a tangle of lines could not be resolved.
+    /// Makes the line between two vertices a chain of fixed edges. Where it crosses an edge that was fixed earlier,
+    /// both are joined at a vertex; a new vertex gets the elevation of the earlier edge. Returns false if the line
+    /// could not be completed because the rounded crossings kept producing new ones.
     bool fixLine(TinIndex from, TinIndex to);
     int crossings() const { return m_crossings; }
 
-    /// Among points on one circle, such as the pieces of an arc or the corners of a grid, many triangulations are
-    /// equally good, and the last decimal would choose. This chooses by where the points lie, so that it is always the
-    /// same.
+    /// Makes the triangles independent of rounding. Points on one circle, such as those of an arc or of a regular grid,
+    /// have several equally good triangulations, and the last decimal would choose one. This function chooses by the
+    /// position of the points instead.
     void resolveCocircularTies();
 
-    /// Hides all triangles but those within these counter-clockwise faces, whose sides have been fixed.
+    /// Hides all triangles except those within `faces`, which must be counter-clockwise. Their sides must have been
+    /// fixed.
     void showOnly(const std::vector<TinFace> &faces);
     Tin finish() &&;
 
@@ -39,7 +41,7 @@ private:
         TinIndex from, to;
     };
     static constexpr TinIndex ghost = noTinIndex;
-    static constexpr TinIndex fixedBit = 0x80000000; // of an entry in m_twins
+    static constexpr TinIndex fixedBit = 0x80000000; // marks a fixed edge in m_twins
 
     TinIndex twin(TinIndex edge) const { return m_twins[edge] & ~fixedBit; }
     bool isFixed(TinIndex edge) const { return m_twins[edge] & fixedBit; }
@@ -71,8 +73,8 @@ private:
     std::vector<PntXYZ> m_vertices;
     std::vector<TinIndex> m_corners;
     std::vector<TinIndex> m_twins;
-    std::vector<TinIndex> m_leaving; // an edge that starts at each vertex; kept from the first fixed line on
-    std::vector<TinIndex> m_suspects; // edges that may have to be flipped
+    std::vector<TinIndex> m_leaving; // an edge that starts at each vertex; empty until a line is fixed
+    std::vector<TinIndex> m_suspects; // edges that may need flipping
     std::vector<std::uint8_t> m_hidden;
     TinIndex m_lastEdge = 0;
     std::uint32_t m_randomState = 1;

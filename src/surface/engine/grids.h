@@ -4,7 +4,8 @@
 
 #include <optional>
 
-/// Elevations at the nodes of a regular grid, row by row from the south-west; undefined where there is none.
+/// Elevations at the nodes of a regular grid, stored row by row from the south-west corner. Nodes outside the surface
+/// have an undefined elevation.
 struct ElevationGrid {
     double west = 0;
     double south = 0;
@@ -14,21 +15,22 @@ struct ElevationGrid {
     TinIndex cellsY = 0;
     std::vector<double> elevations = {};
 
-    /// An empty grid that begins at the box's south-west corner and covers it; nullopt when it would be too fine.
+    /// Returns a grid without elevations that starts at the south-west corner of `box` and covers it. Returns nullopt
+    /// if it would have more than 4 million nodes, or if a cell size is not positive.
     static std::optional<ElevationGrid> covering(const PlanBox &box, double cellSizeX, double cellSizeY);
     PntXYZ node(std::size_t number) const;
     std::vector<PntXYZ> nodes() const;
     PlanBox box() const { return {west, south, west + cellsX * cellSizeX, south + cellsY * cellSizeY}; }
-    /// Two triangles of nodes for each cell, as far as their corners have elevations.
+    /// Returns two triangles for each cell, without those that have a corner of undefined elevation.
     std::vector<TinFace> faces() const;
-    /// False when cancelled.
+    /// Sets the elevations of all nodes. Returns false if cancelled.
     bool fill(const std::function<double(double x, double y)> &elevationAt, const KeepGoing &keepGoing = {});
 };
 
-/// Ordinary kriging with a linear variogram on the nearest 16 points.
+/// Interpolates elevations by ordinary kriging, with a linear variogram and the nearest 16 points.
 class Kriging {
 public:
-    /// The points are distinct in plan and outlive this object.
+    /// Borrows `points`, which must be distinct in plan and outlive this object.
     explicit Kriging(std::span<const PntXYZ> points);
     double operator()(double x, double y) const;
 
@@ -40,7 +42,7 @@ private:
     double m_firstReach;
 };
 
-/// The least-squares plane through points; undefined everywhere when they lie in one line.
+/// The least-squares plane through points. Its elevation is undefined everywhere if the points lie in one line.
 class TrendPlane {
 public:
     explicit TrendPlane(std::span<const PntXYZ> points);

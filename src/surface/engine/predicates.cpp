@@ -2,10 +2,11 @@
 
 namespace {
 
-/// A number as a sum of at most Capacity doubles whose bits do not overlap, the smallest first, none of them 0.
+/// An exact number, stored as a sum of at most Capacity doubles. Their bits do not overlap, none of them is 0, and the
+/// smallest comes first.
 template <int Capacity> class ExactSum {
 public:
-    // Leaves the terms unset, which saves more time than all the arithmetic takes.
+    // Leaves m_terms uninitialised, because clearing it would take longer than all the arithmetic.
     ExactSum() { }
 
     void add(double value)

@@ -4,14 +4,16 @@
 
 #include <cmath>
 
-// The two questions that a triangulation rests on. Their signs are exact: plain arithmetic decides when the result is
-// larger than its rounding error, and sums of doubles without any rounding decide the rest. The error bounds are from
-// J. R. Shewchuk, "Adaptive Precision Floating-Point Arithmetic and Fast Robust Geometric Predicates", 1997.
+// The two geometric tests of a triangulation. Their signs are exact: ordinary arithmetic decides if its result is
+// larger than the rounding error; otherwise the result is computed without rounding, as a sum of doubles. The error
+// bounds are from J. R. Shewchuk, "Adaptive Precision Floating-Point Arithmetic and Fast Robust Geometric Predicates",
+// 1997.
 
 double exactOrientation(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c);
 double exactInCircle(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d);
 
-/// Positive when c lies left of the line from a to b, 0 on it. The size is about twice the triangle's plan area.
+/// Returns a positive number if `c` lies left of the line from `a` to `b`, a negative one if right of it, and 0 if on
+/// it. The size is about twice the triangle's area in plan.
 inline double orientation(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
 {
     constexpr double errorBound = 3.4e-16;
@@ -21,7 +23,8 @@ inline double orientation(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
     return std::abs(result) > errorBound * (std::abs(left) + std::abs(right)) ? result : exactOrientation(a, b, c);
 }
 
-/// Positive when d lies inside the circle through the counter-clockwise a, b and c, 0 on it.
+/// Returns a positive number if `d` lies inside the circle through `a`, `b` and `c`, which must be counter-clockwise, a
+/// negative one if outside, and 0 if on the circle.
 inline double inCircle(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d)
 {
     constexpr double errorBound = 1.2e-15;
@@ -30,7 +33,7 @@ inline double inCircle(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const 
     const double cx = c.x - d.x, cy = c.y - d.y;
     const double aa = ax * ax + ay * ay, bb = bx * bx + by * by, cc = cx * cx + cy * cy;
     const double result = aa * (bx * cy - cx * by) + bb * (cx * ay - ax * cy) + cc * (ax * by - bx * ay);
-    // The two products in a bracket together are at most the mean of the two squares that belong to them.
+    // At least the sum of the sizes of all terms, because |bx * cy| + |cx * by| <= (bb + cc) / 2.
     const double size = aa * bb + bb * cc + cc * aa;
     return std::abs(result) > errorBound * size ? result : exactInCircle(a, b, c, d);
 }

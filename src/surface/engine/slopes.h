@@ -11,7 +11,8 @@ struct Gradient {
     double degrees() const;
 };
 
-/// For each vertex the mean gradient of the shown triangles around it, weighted by their plan areas.
+/// Returns for each vertex the mean gradient of the shown triangles around it, weighted by their areas in plan. It is
+/// undefined for a vertex without shown triangles.
 std::vector<Gradient> vertexGradients(const Tin &tin);
 
 struct TinStatistics {

@@ -11,8 +11,9 @@ constexpr std::size_t boxesInGroup = 8;
 constexpr int bitsInStep = 4;
 constexpr unsigned stepMask = (1u << bitsInStep) - 1;
 
-/// For each way in which the curve can lie (bit 0: mirrored at the diagonal, bit 1: turned by half) and four bits each
-/// of x and y: eight bits of the distance along the curve, and above them how it lies in that cell.
+/// Looks up a step along the Hilbert curve from its orientation (bit 0: mirrored at the diagonal, bit 1: rotated by 180
+/// degrees) and four bits each of x and y. The result has eight bits of the distance along the curve and, above them,
+/// the orientation within that cell.
 constexpr auto hilbertSteps = [] {
     std::array<std::uint16_t, 4 << 2 * bitsInStep> steps{};
     for (unsigned entry = 0; entry < steps.size(); ++entry) {
@@ -41,7 +42,8 @@ std::uint64_t hilbertDistance(unsigned x, unsigned y)
     return distance;
 }
 
-/// By the upper half of each key; equal ones keep their order.
+/// Sorts by the distance in the upper half of each key. Keys with equal distances must be in ascending order, and stay
+/// so.
 void sortByDistance(std::vector<std::uint64_t> &keys)
 {
     constexpr int digitBits = 11;
@@ -90,7 +92,8 @@ void sortAlongHilbertCurve(std::span<const PntXYZ> points, std::span<TinIndex> n
     sortByDistance(keys);
     std::ranges::transform(keys, numbers.begin(), [](std::uint64_t key) { return TinIndex(key); });
 
-    // One stray point far away presses all others into a few cells; each of those gets a curve of its own.
+    // A single point far away would leave all others in a few cells. The points of each cell are therefore sorted along
+    // a curve of their own.
     for (std::size_t first = 0, end = 1; first < keys.size(); first = end++) {
         while (end < keys.size() && keys[end] >> numberBits == keys[first] >> numberBits)
             ++end;

@@ -27,15 +27,15 @@ struct PlanBox {
     double longerSide() const { return std::max(east - west, north - south); }
 };
 
-/// Sorts the numbers of points along a Hilbert curve, so that neighbours in the list are neighbours on the ground.
-/// Points at one place follow each other, the lowest number first.
+/// Sorts `numbers`, which are ascending indices of `points`, along a Hilbert curve, so that neighbours in the list lie
+/// close together. Points at the same place follow each other in ascending order.
 void sortAlongHilbertCurve(std::span<const PntXYZ> points, std::span<TinIndex> numbers);
 
-/// Finds the boxes that meet a box: a tree packed into one array for each level.
+/// A packed tree of rectangles that finds those meeting a given one. Each level is stored in one array.
 class BoxIndex {
 public:
     explicit BoxIndex(const std::vector<PlanBox> &boxes);
-    /// Replaces `found` by the places that these boxes had in the list.
+    /// Replaces `found` by the indices of the boxes that meet `box`, in the list given to the constructor.
     void find(const PlanBox &box, std::vector<TinIndex> &found) const;
 
 private:

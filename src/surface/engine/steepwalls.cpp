@@ -9,12 +9,12 @@
 
 namespace {
 
-constexpr double lowestWall = 0.01; // files round the elevations of one point by less
+constexpr double lowestWall = 0.01; // smaller differences come from rounded elevations in files
 constexpr double gap = 0.0005;
 
 using Edge = std::pair<TinIndex, TinIndex>;
 
-/// The plan direction from one point to another, as a step of length 1.
+/// Returns the direction in plan from one point to another, as a vector of length 1.
 PntXYZ stepTowards(const PntXYZ &from, const PntXYZ &to)
 {
     const double length = std::sqrt(planDistanceSquared(from, to));
@@ -56,7 +56,8 @@ public:
     }
 
 private:
-    /// Corners at one place and elevation are one. The lowest of a place stays there, and the upper ones draw back.
+    /// Merges corners at the same place and elevation. Where a place has several elevations, the lowest corner stays
+    /// there and the others are marked to be moved.
     void findLevels(std::span<const TinFace> faces)
     {
         std::vector<TinIndex> numbers;
@@ -86,7 +87,7 @@ private:
             corner = m_levels[corner];
         const double turn = orientation(m_points[face[0]], m_points[face[1]], m_points[face[2]]);
         if (turn == 0)
-            return; // of the wall itself
+            return; // a vertical face, which addWall() replaces
         if (turn < 0)
             std::swap(face[1], face[2]);
         m_faces.push_back(face);
@@ -98,13 +99,13 @@ private:
             if (const auto back = m_movedCorners.find(corner); back != m_movedCorners.end()) {
                 const PntXYZ right = stepTowards(m_points[corner], m_points[next]),
                              left = stepTowards(m_points[corner], m_points[face[(i + 2) % 3]]);
-                back->second.x += left.y - right.y; // the sum of all directions into the face
+                back->second.x += left.y - right.y; // the sum of the normals of both sides, which point into the face
                 back->second.y += right.x - left.x;
             }
         }
     }
 
-    /// An upper corner on the outline of the surface draws back along that, if it can.
+    /// Lets an upper corner on the surface's outline move along the outline, unless that leads towards the wall.
     void keepOnOutline(const Edge &edge)
     {
         for (const auto &[upper, other] : {edge, Edge{edge.second, edge.first}}) {
@@ -115,7 +116,7 @@ private:
         }
     }
 
-    /// Between the edges of two faces, one of which runs the other way.
+    /// Adds steep faces between the edges of two faces at a wall. The edge `beyond` runs in the opposite direction.
     static void addWall(std::vector<TinFace> &faces, const Edge &edge, const Edge &beyond)
     {
         if (edge.second != beyond.first)
@@ -125,11 +126,12 @@ private:
     }
 
     std::span<const PntXYZ> m_points;
-    std::vector<TinIndex> m_places, m_levels; // the first corner of the same place, and of the same elevation there
-    std::map<TinIndex, PntXYZ> m_movedCorners; // of the upper corners, in plan
+    // for each point, the first corner at the same place, and the first one at the same place and elevation
+    std::vector<TinIndex> m_places, m_levels;
+    std::map<TinIndex, PntXYZ> m_movedCorners; // the upper corners, each with the direction in plan in which it moves
     std::set<TinIndex> m_walls; // places with several elevations
     std::vector<TinFace> m_faces; // counter-clockwise
-    std::map<Edge, Edge> m_edges; // of the faces beside walls, by their places
+    std::map<Edge, Edge> m_edges; // of the faces beside walls; the keys are the places of their ends
 };
 
 } // namespace

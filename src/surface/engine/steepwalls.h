@@ -6,12 +6,12 @@
 #include <span>
 
 struct GivenFaces {
-    std::vector<PntXYZ> points; // with the numbers that they had
+    std::vector<PntXYZ> points; // same indices as in the input; upper corners of walls are moved
     std::vector<TinFace> faces;
-    std::vector<TinIndex> replacements; // for each point the one that its faces hang on
+    std::vector<TinIndex> replacements; // for each point, the one at its place and elevation that `faces` use
 };
 
-/// Faces that hang on the foot and on the crown of a vertical wall have two elevations at one place, and a TIN has one.
-/// The upper ones draw back from the wall by half a millimetre, and steep faces fill the gap. Nothing where no wall
-/// stands.
+/// Prepares faces with vertical walls for a TIN, which can have only one elevation at each place. Moves the upper
+/// corners of each wall away from it by 0.0005, and fills the gap with steep faces. Returns nullopt if the faces have
+/// no corners at the same place with different elevations.
 std::optional<GivenFaces> withSteepWalls(std::span<const PntXYZ> points, std::span<const TinFace> faces);

@@ -8,7 +8,7 @@ namespace {
 
 bool isShown(const Tin &tin, TinIndex edge) { return edge != noTinIndex && !tin.hidden[edge / 3]; }
 
-/// Whether any triangle around the start of the edge is ground.
+/// Returns whether any triangle around the start of the edge `first` is shown.
 bool touchesGround(const Tin &tin, TinIndex first)
 {
     TinIndex edge = first;
@@ -26,7 +26,8 @@ bool touchesGround(const Tin &tin, TinIndex first)
     return false;
 }
 
-/// For a place in a hidden triangle: whether it lies on a side or corner that is shared with the ground.
+/// Returns whether `place`, which is in a hidden triangle, lies on a side or corner of a shown triangle. `sides` holds
+/// its orientation to the sides of the hidden one.
 bool isOnOutline(const Tin &tin, TinIndex triangle, const PntXYZ &place, const std::array<double, 3> &sides)
 {
     for (TinIndex i = 0; i < 3; ++i) {

@@ -7,27 +7,27 @@
 #include <functional>
 #include <vector>
 
-/// The number of a vertex, an edge or a triangle.
+/// Index of a vertex, an edge or a triangle.
 using TinIndex = std::uint32_t;
 inline constexpr TinIndex noTinIndex = 0x7FFFFFFF;
 using TinFace = std::array<TinIndex, 3>;
 
-/// Long work calls it now and then with the share that is done, 0 to 1, and gives up when it returns false.
+/// Called repeatedly during long work with the share that is finished, from 0 to 1. Returns false to cancel the work.
 using KeepGoing = std::function<bool(double done)>;
-/// Asks at every few thousandth step only.
+/// Returns whether `keepGoing` cancels the work. Calls it only in every 4,096th step.
 inline bool isCancelled(const KeepGoing &keepGoing, std::size_t step, std::size_t steps)
 {
     constexpr std::size_t stepsBetweenQuestions = 4096;
     return step % stepsBetweenQuestions == 0 && keepGoing && !keepGoing(double(step) / double(steps));
 }
 
-/// Triangle t has the edges 3t, 3t + 1 and 3t + 2, counter-clockwise.
+/// Returns the next edge of the same triangle. Triangle t has the edges 3t, 3t + 1 and 3t + 2, counter-clockwise.
 inline TinIndex nextEdge(TinIndex edge) { return edge % 3 == 2 ? edge - 2 : edge + 1; }
 inline TinIndex previousEdge(TinIndex edge) { return edge % 3 == 0 ? edge + 2 : edge - 1; }
 
 /// A triangulated irregular network: x is easting, y northing, z elevation. The triangles fill the convex hull of the
-/// vertices, so that every place can be reached by walking; those that are no ground (bays, holes, overlong sides) are
-/// hidden.
+/// vertices, so that a search can walk from triangle to triangle to any place. Triangles that don't belong to the
+/// surface (in bays and holes, or with overlong sides) are hidden.
 struct Tin {
     std::vector<PntXYZ> vertices;
     std::vector<TinIndex> corners; // the vertex at which each edge starts
@@ -42,10 +42,11 @@ struct Tin {
     std::vector<TinFace> shownFaces() const;
 };
 
-/// Finds elevations on a TIN by walking from where it was last asked, so places near each other cost next to nothing.
+/// Finds elevations on a TIN. Each search walks from the triangle of the last one, so that places close to each other
+/// are found fast.
 class TinWalker {
 public:
-    /// Undefined off the surface. The outline belongs to the surface.
+    /// Returns undefined outside the surface. The outline belongs to the surface.
     double elevationAt(const Tin &tin, double easting, double northing);
 
 private:
@@ -53,15 +54,16 @@ private:
     std::uint32_t m_randomState = 1;
 };
 
-/// For each vertex its neighbours counter-clockwise; on the hull they begin with the hull edge that leaves the vertex.
+/// The neighbours of each vertex, counter-clockwise. If the vertex is on the hull, its list begins with the end of the
+/// hull edge that starts at the vertex.
 struct NeighbourLists {
     std::vector<TinIndex> ends; // where each vertex's list ends in `neighbours`
     std::vector<TinIndex> neighbours;
-    std::vector<TinIndex> triangles; // beside each neighbour: the triangle left of the edge to it, or noTinIndex
+    std::vector<TinIndex> triangles; // for each neighbour, the triangle left of the edge to it, or noTinIndex
 };
 NeighbourLists neighbourLists(const Tin &tin);
 
-/// A cheap coin. A walk that always tries the same edge first can run in circles beside break lines.
+/// Returns a pseudo-random bit. A search that always tried the same edge first could walk in circles near break lines.
 inline bool randomBit(std::uint32_t &randomState)
 {
     randomState = randomState * 1664525u + 1013904223u;

@@ -7,14 +7,15 @@
 
 namespace {
 
-// Between these sizes the products in the predicates neither overflow nor vanish.
+// Coordinates between these limits neither overflow nor underflow in the products of the predicates.
 constexpr double largestCoordinate = 1e12;
 constexpr double smallestCoordinate = 1e-30;
 
 bool isUsable(double coordinate) { return std::abs(coordinate) < largestCoordinate; }
 bool isTiny(double coordinate) { return coordinate != 0 && std::abs(coordinate) < smallestCoordinate; }
 
-/// The numbers of the points that take part. A point of a break line is told of with its line.
+/// Returns the indices of the points to triangulate, and counts those left out. Points of break lines are not counted
+/// here, because the missing segments of their lines are.
 std::vector<TinIndex> usablePoints(const TinInput &input, const std::vector<bool> &isOnLine, TinRemarks &remarks)
 {
     std::vector<bool> isWanted(input.points.size(), input.faces.empty());
@@ -77,7 +78,8 @@ bool fixBreakLines(DelaunayMesh &mesh, const TinInput &input, Triangulation &res
     return true;
 }
 
-/// The faces by their vertices, counter-clockwise, each once, without those that have no area.
+/// Returns the faces by their vertices: counter-clockwise, without duplicates and without faces that have no area.
+/// Counts those with a missing corner.
 std::vector<TinFace> usableFaces(const DelaunayMesh &mesh, const TinInput &input, Triangulation &result)
 {
     std::vector<TinFace> faces;
@@ -125,7 +127,8 @@ bool coverSameArea(const Tin &tin, const std::vector<TinFace> &given)
     return std::abs(doubleArea(tin.shownFaces()) - expected) <= tolerance * expected;
 }
 
-/// Whether a corner of one face lies on the edge of another, which is level there, and bends that one up or down.
+/// Returns whether the TIN differs from a given face by more than 0.01. This happens where a corner of another face
+/// lies on its side, at another elevation.
 bool areBent(const Tin &tin, const std::vector<TinFace> &given)
 {
     constexpr double tolerance = 0.01;
@@ -151,7 +154,7 @@ bool areBent(const Tin &tin, const std::vector<TinFace> &given)
     });
 }
 
-/// Returns the area that they had.
+/// Hides triangles with a side longer than `maximumSide` in plan. Returns their total area in plan.
 double hideLongTriangles(Tin &tin, double maximumSide)
 {
     double area = 0;

@@ -7,24 +7,25 @@
 
 struct TinInput {
     std::span<const PntXYZ> points = {};
-    std::span<const TinIndex> breakVertices = {}; // numbers of points, line after line
+    std::span<const TinIndex> breakVertices = {}; // indices of points, line after line
     std::span<const TinIndex> breakLineStarts = {}; // where each line starts in breakVertices
-    /// When given, these are the surface, with their outline and their holes; other points and break lines are unused.
+    /// Triangles that define the surface, with its outline and holes. If there are any, all other points and the break
+    /// lines are ignored.
     std::span<const TinFace> faces = {};
     double minimumElevation = undefined;
     double maximumSide = undefined; // in plan; a triangle with a longer side is hidden
 };
 
-/// What did not go into the TIN as it was given.
+/// Counts what the TIN left out or changed.
 struct TinRemarks {
     int withoutElevation = 0;
     int belowMinimum = 0;
-    int duplicates = 0; // of points at one place the first stays
-    int crossings = 0; // vertices made where break lines cross
-    int breakPiecesLeftOut = 0; // pieces of break lines of which an end was left out
-    int facesLeftOut = 0; // given faces of which a corner was left out
-    bool facesOverlap = false; // so they could not be kept as they are
-    double longTrianglesArea = 0; // in plan, of those that are hidden for a long side
+    int duplicates = 0; // points left out because an earlier one is at the same place
+    int crossings = 0; // vertices added where break lines cross
+    int breakPiecesLeftOut = 0; // segments of break lines left out, usually because an end was left out
+    int facesLeftOut = 0; // given faces left out because a corner was left out
+    bool facesOverlap = false; // the TIN differs from the given faces, because they overlap or don't join edge to edge
+    double longTrianglesArea = 0; // area in plan of the triangles hidden by `maximumSide`
 
     bool operator==(const TinRemarks &) const = default;
 };
@@ -35,6 +36,6 @@ struct Triangulation {
     TinRemarks remarks;
 };
 
-/// The constrained Delaunay triangulation; nullopt when cancelled. Fewer than three points, or points in one line, give
-/// no triangles. The order of the points matters only where they lie at one place.
+/// Returns the constrained Delaunay triangulation; nullopt if cancelled. It has no triangles if there are fewer than
+/// three points or all lie in one line. The order of the points matters only where several are at the same place.
 std::optional<Triangulation> triangulate(const TinInput &input, const KeepGoing &keepGoing = {});

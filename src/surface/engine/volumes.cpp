@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Surfaces that only touch along an edge share this much by rounding, at most.
+/// Because of rounding, surfaces that only touch along an edge can share an area of up to this size.
 constexpr double smallestArea = 1e-6;
 
 using Triangle = std::array<PntXYZ, 3>;
@@ -21,7 +21,8 @@ double doubleArea(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
 
-/// The part above 0 of a prism with heights of both signs. The corner that is alone on its side carries a tetrahedron.
+/// Returns the part above 0 of the volume of a prism whose corner heights have both signs. The corner that is alone on
+/// its side of 0 is the tip of a tetrahedron.
 double partAboveZero(double area, std::array<double, 3> heights)
 {
     std::ranges::sort(heights);
@@ -45,7 +46,7 @@ double partAboveZero(double area, std::array<double, 3> heights)
     sum = {sum.positive + above, sum.negative + (whole - above), sum.area + area};
 }
 
-/// Calls `use` with the corners of each shown triangle; false when cancelled.
+/// Calls `use` with the corners of each shown triangle. Returns false if cancelled.
 template <typename Use> bool forShownTriangles(const Tin &tin, const KeepGoing &keepGoing, Use use)
 {
     constexpr TinIndex batch = 4096, lookAhead = 48;
@@ -53,7 +54,8 @@ template <typename Use> bool forShownTriangles(const Tin &tin, const KeepGoing &
         if (isCancelled(keepGoing, first, tin.triangleCount()))
             return false;
         for (TinIndex t = first, end = std::min(first + batch, tin.triangleCount()); t < end; ++t) {
-            // The early triangles lie far apart, and waiting for their corners takes longer than the arithmetic.
+            // The corners of triangles made early lie far apart in memory. Without prefetching, waiting for them would
+            // take longer than the arithmetic.
             const TinIndex ahead = 3 * std::min(t + lookAhead, end - 1);
             __builtin_prefetch(&tin.start(ahead));
             __builtin_prefetch(&tin.start(ahead + 1));
@@ -73,7 +75,7 @@ Triangle measuredFrom(const PntXYZ &origin, Triangle triangle)
 
 double elevationIn(const Triangle &triangle, const PntXYZ &place)
 {
-    // Weights that cannot be negative keep a sliver from throwing the elevation out of its range.
+    // Rounding could make a weight negative, and give a very narrow triangle an elevation outside its range.
     const auto &[a, b, c] = triangle;
     const double wa = std::max(0.0, doubleArea(place, b, c)), wb = std::max(0.0, doubleArea(place, c, a));
     const double wc = std::max(0.0, doubleArea(place, a, b)), total = wa + wb + wc;
@@ -183,7 +185,7 @@ private:
     Volumes m_sum;
 };
 
-/// The ring without repeated corners, level at 0.
+/// Returns the ring at elevation 0, without repeated corners and without those that have no coordinates.
 std::vector<PntXYZ> plainRing(std::span<const PntXYZ> boundary)
 {
     std::vector<PntXYZ> ring;

@@ -5,7 +5,7 @@
 #include <span>
 #include <variant>
 
-/// In the cube and the square of the coordinates' unit.
+/// Volumes in the cube and area in the square of the coordinates' unit.
 struct Volumes {
     double positive = 0; // where the top surface is above the base: cut
     double negative = 0; // where it is below, 0 or less: fill
@@ -17,7 +17,7 @@ struct Volumes {
 
 struct VolumeInput {
     const Tin &top;
-    const Tin *base = nullptr; // without one, the level plane at the elevation
+    const Tin *base = nullptr; // nullptr for the horizontal plane at `elevation`
     double elevation = 0;
     std::span<const PntXYZ> boundary = {}; // a ring in either direction; empty for the whole surface
 };
@@ -25,5 +25,6 @@ struct VolumeInput {
 enum class VolumeProblem { NoElevation, TooFewCorners, BoundaryCrossesItself, NoOverlap, Cancelled };
 using VolumeResult = std::variant<Volumes, VolumeProblem>;
 
-/// Exact: the triangles are cut by each other, by the boundary and along the line where the surfaces meet.
+/// Computes the volumes between the top surface and the base. They are exact: triangles are cut at each other's edges,
+/// at the boundary and where the surfaces intersect.
 VolumeResult volumesOf(const VolumeInput &input, const KeepGoing &keepGoing = {});

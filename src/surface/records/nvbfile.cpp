@@ -17,7 +17,7 @@ constexpr quint32 nameBytes = 40;
 constexpr int longestLayer = 30;
 constexpr int deepestChild = 4;
 constexpr float nullElevation = std::bit_cast<float>(0xFF000000u);
-/// Among the marks of a triangle: it is ground as it stands. Other writers' triangles are built anew.
+/// Marks a triangle that must be kept as it is. Triangles without this mark come from other programs and are not read.
 constexpr quint32 storedFaceMark = 0x00010000;
 constexpr int wordsInTriangle = 3;
 constexpr int wordsInDerivative = 4;
@@ -55,7 +55,7 @@ enum Field {
     FieldCount
 };
 
-/// Where a version's header has each field.
+/// The header of one file version: its size and the offset of each field, which is `no` if the version lacks the field.
 struct Layout {
     quint32 version;
     quint32 size;
@@ -73,10 +73,10 @@ constexpr Layout layouts[] = {
 };
 // clang-format on
 constexpr quint32 gridOriginInExtents = 6 * sizeof(double);
-/// Ends the file, behind the place where the days begin.
+/// The last bytes of a file that has a trailer. The position of the trailer stands in front of them.
 constexpr QByteArrayView endMark("QMNAMES1");
 
-/// Gives each surface an acceptable name that no earlier one has.
+/// Adjusts the names so that surface files can hold them and all differ. Surfaces without a name stay so.
 void makeNamesDistinct(std::vector<nv_surface> &surfaces)
 {
     QSet<QString> taken;
@@ -231,7 +231,8 @@ private:
         set(header, Statistics, append(statistics));
     }
 
-    /// A triangle is a vertex, a neighbour in its list, and the neighbour after that.
+    /// Writes each shown triangle as an index into the neighbour lists. Its corners are the vertex that owns the list,
+    /// the neighbour at this index, and the next neighbour in the list.
     void writeTriangles(quint32 header, const Tin &tin, const NeighbourLists &lists)
     {
         std::vector<std::uint8_t> isDone = tin.hidden;
@@ -248,10 +249,11 @@ private:
     QByteArray m_bytes;
 };
 
-/// How many bytes at the end of a file tell where the days begin.
+/// Number of bytes at the end of a file for the position of the trailer and the end mark.
 constexpr qsizetype endSize = sizeof(quint32) + endMark.size();
 
-/// The day of each surface, and the unit. Files of older versions and of other programs have none.
+/// Returns the lines of the trailer: the date of each surface, then the length unit. Returns an empty list for files
+/// without a trailer, from older versions and other programs.
 QList<QByteArray> linesBehind(const QByteArray &bytes)
 {
     const qsizetype end = bytes.size() - endSize;
@@ -261,7 +263,7 @@ QList<QByteArray> linesBehind(const QByteArray &bytes)
     return start <= end ? bytes.mid(start, end - start).split('\n') : QList<QByteArray>();
 }
 
-/// After the first fault every block reads as empty, and the file is refused at the end.
+/// Parses a file. After the first error all further blocks read as empty, and read() returns nullopt.
 class Reader {
 public:
     explicit Reader(const QByteArray &bytes) : m_bytes(bytes), m_bytesLeft(quint64(bytes.size())) { }
@@ -293,7 +295,8 @@ private:
 
     bool require(bool condition) { return m_isIntact = m_isIntact && condition; }
     bool holds(quint64 position, quint64 size) { return require(position + size <= quint64(m_bytes.size())); }
-    /// No byte of a sound file belongs to two blocks, so one that refers to itself runs out of bytes.
+    /// Counts `size` bytes as read. Blocks of a valid file don't overlap, so a block that refers to itself uses up all
+    /// bytes and the file is refused.
     bool consume(quint64 size)
     {
         if (require(size <= m_bytesLeft))
@@ -339,7 +342,8 @@ private:
     Header readHeader(quint32 position)
     {
         Header header{position, m_layout->size};
-        // The newest header ends where its name begins, which may be early.
+        // In the newest version the name follows the header, so its position gives the size of the header, which may
+        // lack the last fields.
         if (const auto name = number<quint32>(position); name != 0 && m_layout->version == newestVersion)
             header.size = quint64(name) - position;
         require(position != 0 && header.size >= sizeof(quint32) && header.size <= m_layout->size);
@@ -436,12 +440,14 @@ private:
     {
         const QList<QByteArray> lines = linesBehind(m_bytes);
         for (std::size_t i = 0; i < m_contents.surfaces.size() && qsizetype(i) < lines.size(); ++i) {
-            const QByteArray day = lines[qsizetype(i)].split('\t').first(); // names of points may stand behind it
+            // some files have names of points after a tab
+            const QByteArray day = lines[qsizetype(i)].split('\t').first();
             m_contents.surfaces[i].saved_on = QDateTime::fromString(QString::fromLatin1(day), Qt::ISODate);
         }
     }
 
-    /// These blocks are computed anew when they are wanted, but a file that lacks them is cut off.
+    /// Refuses a file in which one of these blocks is truncated. Their content is not used, because the program
+    /// computes it when needed.
     void readUnused(const Header &header, quint64 points)
     {
         block<quint32>(header[IndexMap], points);
@@ -472,7 +478,7 @@ QByteArray nvbBytes(std::vector<nv_surface> surfaces)
 
 std::optional<NvbContents> readNvb(const QByteArray &bytes) { return Reader(bytes).read(); }
 
-/// What linesBehind() gives, without reading the surfaces.
+/// Returns the same lines as linesBehind(), but reads only the end of the file.
 static QList<QByteArray> linesBehindIn(const QString &path)
 {
     QFile file(path);
@@ -488,5 +494,6 @@ static QList<QByteArray> linesBehindIn(const QString &path)
 int lengthUnitInNvb(const QString &path)
 {
     const QList<QByteArray> lines = linesBehindIn(path);
-    return lines.size() > 1 ? lines[lines.size() - 2].toInt() : 0; // each line ends; that of a surface is no number
+    // the last element is empty; without a unit, the line before it is a date and gives 0
+    return lines.size() > 1 ? lines[lines.size() - 2].toInt() : 0;
 }

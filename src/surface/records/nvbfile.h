@@ -7,19 +7,20 @@
 
 #include <optional>
 
-// The surface binary file: a version word, the count of surfaces and their positions; then each surface as a header of
-// counts and positions, followed by the blocks at those positions. Behind the last surface, where other programs read
-// nothing, stand the day of each surface and the unit of all numbers.
+// The surface binary file: a version word, the number of surfaces and their positions; then each surface as a header of
+// counts and positions, followed by the blocks at those positions. A trailer, which other programs ignore, holds the
+// date of each surface and the length unit of all numbers.
 
-/// In the newest version, little-endian. A name that the file cannot hold becomes the nearest one that it can. A
-/// triangulated surface is written with the triangles that it shows, and so comes back the same under any settings.
+/// Returns the surfaces as a little-endian file of the newest version. Names that the file cannot hold are adjusted.
+/// The triangles that a built TIN shows are stored, so that they come back whatever maximum side is set later.
 QByteArray nvbBytes(std::vector<nv_surface> surfaces);
 
 struct NvbContents {
-    std::vector<nv_surface> surfaces; // with distinct, acceptable names
+    std::vector<nv_surface> surfaces; // with unique names that surface files can hold
     QStringList warnings;
 };
-/// Reads all three versions in either byte order; nullopt when anything in the file is cut off or points astray.
+/// Parses a file of any of the three versions, in either byte order. Returns nullopt if the version is unknown, or if
+/// the content is truncated or inconsistent.
 std::optional<NvbContents> readNvb(const QByteArray &bytes);
-/// As the surfaces had it when they were written; 0 where the file does not tell.
+/// Returns the code of the length unit of all numbers in the file; 0 if the file doesn't state it.
 int lengthUnitInNvb(const QString &path);

@@ -33,7 +33,7 @@ double calculated(SurfaceOperation operation, double z, double other)
     // clang-format on
 }
 
-/// The surface's triangles with a slope in the place of each elevation.
+/// Returns the triangles with the slope at each vertex in place of its elevation.
 Tin slopesOf(Tin tin, SurfaceOperation operation)
 {
     const std::vector<Gradient> gradients = vertexGradients(tin);
@@ -83,7 +83,8 @@ void changeElevations(SurfaceOperation operation, nv_surface &first, std::option
     }
 }
 
-/// For what moves or removes points: the grid goes, and a surface that is only a grid keeps its nodes as points.
+/// Removes the grid, for operations that move or remove points. A surface that has only a grid gets the nodes as its
+/// points.
 void dissolveGrid(nv_surface &surface)
 {
     if (surface.points.empty() && surface.grid) {
@@ -105,14 +106,15 @@ void transform(SurfaceOperation operation, nv_surface &surface, double constant)
     }
 }
 
-/// Takes away the elevation of these points, so that the break lines through them keep their numbers.
+/// Makes the elevations of these points undefined. The points themselves stay, so that the indices in break lines
+/// remain valid.
 void leaveOut(nv_surface &surface, const std::function<bool(const PntXYZ &)> &isLeftOut)
 {
     for (PntXYZ &point : surface.points)
         point.z = isLeftOut(point) ? undefined : point.z;
 }
 
-/// The points of `later` come last, so they give way where both have one.
+/// Appends the points and break lines of `later`. Where both surfaces have a point, the TIN uses the earlier one.
 void addTo(nv_surface &surface, const nv_surface &later)
 {
     for (const TinIndex start : later.break_line_starts)

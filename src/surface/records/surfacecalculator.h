@@ -55,15 +55,18 @@ enum class SurfaceOperation {
     Offset
 };
 
-/// Applies an operation at the first surface's points and grid nodes, with the second surface's elevation there or else
-/// with the constant. Where there is no result the elevation is undefined; angles are in radians.
+/// Applies an operation to the elevations of the first surface's points and grid nodes. The other operand is the second
+/// surface's elevation at the same place or, without a second surface, `constant`. Returns a surface without a name,
+/// whose elevations are undefined where there is no result. Sine, Cosine and Arctangent use radians.
 ///
-/// Merge keeps the first surface's point where both have one. Splice puts the second in place of what the first has
-/// inside its outline. RotateZ turns counter-clockwise about the origin by degrees. Offset raises by the constant,
-/// Window keeps the points within the grid, and the three cell operations make the standard grid anew.
+/// Merge adds the second surface's points and keeps the first surface's point where both have one. Splice replaces the
+/// first surface inside the outline of the second. RotateZ turns counter-clockwise about the origin, by degrees. Offset
+/// adds `constant`, Window keeps the points within the first surface's grid, and the three cell operations rebuild the
+/// standard grid.
 nv_surface nv_surface_calc(SurfaceOperation operation, nv_surface first, std::optional<nv_surface> second,
     double constant, const SurfaceSettings &settings);
 
-/// A grid alone: the plane that fits the points best (Trend), or the ground's height above that plane (Residual).
+/// Returns a surface that has only a grid: the plane that fits the points best (Trend), or the elevations relative to
+/// that plane (Residual). Returns nullopt if the grid cannot be built.
 std::optional<nv_surface> nv_surface_residual(
     nv_surface surface, SurfaceOperation operation, const SurfaceSettings &settings);

@@ -252,7 +252,7 @@ private:
         else
             result.description = QStringLiteral("%1 %2 %3").arg(first.shownName(), word, other);
 
-        // The result gets the models that its operands had.
+        // Build for the result the kinds of model that its operands have.
         const nv_surface &also = second && m_keyword.operation >= Merge ? *second : first;
         if (first.tgrid || also.tgrid)
             nv_tgrid_build_current(result, settings);

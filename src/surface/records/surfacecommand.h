@@ -2,11 +2,12 @@
 
 #include "surface/records/surfacestore.h"
 
-/// The row of a keyword, which may be shortened to its capitals; nullopt when there is none.
+/// Returns the row of a keyword in the keyword table; nullopt if there is none. A keyword can be abbreviated, at most
+/// to its capital letters.
 std::optional<int> surfaceKeywordRow(const QString &keyword);
 
-/// Works on the surface `name` by a row of the keyword table; calculations leave their result in the current-surface
-/// record. `secondText` is the target name, file path, part letters, text or second surface; without it the host is
-/// asked. What goes wrong is printed, and changes nothing.
+/// Runs the command in row `row` of the keyword table on the surface `name` (for Read, on the file `name`).
+/// Calculations store their result in the current-surface record. `secondText` is the target name, file path, letters
+/// of the parts, text or second surface; if it is missing, the host is asked. Errors are shown, and change nothing.
 void nv_surface_command(SurfaceStore &store, int row, const QString &name, bool prompts = false,
     const std::optional<QString> &secondText = std::nullopt, double constant = 0);

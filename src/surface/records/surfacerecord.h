@@ -9,7 +9,7 @@
 
 #include <memory>
 
-/// What steers the building of every surface. Lengths are in the project's unit.
+/// Settings for building the models of all surfaces. Lengths are in the project's unit.
 struct SurfaceSettings {
     double contourInterval = 1;
     double minimumElevation = undefined; // points below it are left out
@@ -18,8 +18,8 @@ struct SurfaceSettings {
     bool usesGrid = false; // faces and contours come from the triangulated grid
 };
 
-/// One surface: what it was given, and what has been built from that. A copy is a surface of its own; what it shares
-/// with the original is never changed.
+/// A surface: its points and break lines, and the models built from them. Copies are independent, because the models
+/// that they share are never modified.
 struct nv_surface {
     enum Flag : quint32 {
         StandardGrid = 0x1,
@@ -39,25 +39,27 @@ struct nv_surface {
     PntXYZ point_min, point_max, grid_min, grid_max;
 
     std::vector<PntXYZ> points;
-    QDateTime saved_on; // unless it is the present ground
-    int length_unit = 0; // of its numbers, for its file
+    QDateTime saved_on; // when the surface was first saved; invalid unless it was read from a file
+    int length_unit = 0; // code of the length unit of all numbers, for writing files; 0 if unknown
     std::vector<TinIndex> break_vertices;
     std::vector<TinIndex> break_line_starts;
-    std::vector<TinFace> stored_faces; // of a design or a file; they are the surface as they stand
+    // triangles given by a design or a file; if there are any, they define the surface
+    std::vector<TinFace> stored_faces;
 
     std::shared_ptr<const Triangulation> triangulation;
     std::vector<Gradient> derivatives; // for each vertex of the TIN
     std::optional<ElevationGrid> grid;
     std::optional<TinStatistics> statistics;
-    std::shared_ptr<const nv_surface> tgrid; // its points are the grid's nodes
-    std::shared_ptr<const nv_surface> second_child; // only ever arrives from a file
+    std::shared_ptr<const nv_surface> tgrid; // triangulated grid: its points are the nodes of the grid
+    std::shared_ptr<const nv_surface> second_child; // a child surface that some files contain; otherwise unused
 
-    /// Null until it is built, and when the points give no triangle.
+    /// Returns nullptr until the TIN is built, and if it has no triangles.
     const Tin *tin() const
     {
         return triangulation && triangulation->tin.triangleCount() > 0 ? &triangulation->tin : nullptr;
     }
-    /// The vertices once they are triangulated, without the points that were left out.
+    /// Returns the vertices of the TIN, which lack the points that were left out. Returns all points until the TIN is
+    /// built.
     const std::vector<PntXYZ> &usedPoints() const { return triangulation ? triangulation->tin.vertices : points; }
     QString shownName() const { return name.isEmpty() ? QStringLiteral(".") : name; }
 };
@@ -72,22 +74,22 @@ enum SurfacePart {
     BreakLinesPart = 0x80
 };
 void nv_surface_clear_parts(nv_surface &surface, int parts);
-/// Drops what can be built again from the points. A grid without points is all that its surface has, and stays.
+/// Discards the TIN and the grids, which can be rebuilt from the points. A surface without points keeps them.
 void nv_surface_free_model(nv_surface &surface);
 nv_surface nv_surface_copy(const nv_surface &source, const QString &newName);
 void nv_surface_update_extents(nv_surface &surface);
-/// In bytes, about.
+/// Returns the approximate memory use in bytes.
 std::size_t nv_surface_footprint(const nv_surface &surface);
 
 enum class GridMethod { Standard = 1, Kriging = 2, Trend = 3 };
 enum class BuildResult { Built, Cancelled, NoTriangles, GridTooFine };
 
-/// Builds the TIN unless the surface has it.
+/// Builds the TIN unless the surface has one.
 BuildResult nv_tin_build(nv_surface &surface, const SurfaceSettings &settings, const KeepGoing &keepGoing = {});
-/// Builds the grid anew.
+/// Builds a grid that replaces the present one, and discards the triangulated grid.
 BuildResult nv_grid_build(
     nv_surface &surface, GridMethod method, const SurfaceSettings &settings, const KeepGoing &keepGoing = {});
-/// Builds the triangulated grid, and the standard grid for it, unless the surface has them.
+/// Builds the triangulated grid unless the surface has one. Builds the standard grid first if there is no grid.
 BuildResult nv_tgrid_build_current(
     nv_surface &surface, const SurfaceSettings &settings, const KeepGoing &keepGoing = {});
 
@@ -95,6 +97,7 @@ struct BuiltTin {
     const Tin *tin = nullptr; // null unless the result is Built
     BuildResult result = BuildResult::NoTriangles;
 };
-/// The TIN or the triangulated grid, built if need be. A surface that is only a grid always gives the latter.
+/// Returns the TIN or, if `isFromGrid`, the triangulated grid, and builds it if necessary. A surface without points
+/// always uses its grid.
 BuiltTin trianglesOf(
     nv_surface &surface, bool isFromGrid, const SurfaceSettings &settings, const KeepGoing &keepGoing = {});

@@ -204,7 +204,7 @@ std::optional<Failure> SurfaceStore::nv_nvb_write_file(
             chosen.push_back(nv_surface_copy(surface, isAll || newName.isEmpty() ? surface.name : newName));
     }
     for (nv_surface &surface : chosen)
-        if (!surface.saved_on.isValid()) // else it is still the ground of that day
+        if (!surface.saved_on.isValid()) // a surface that was read from a file keeps its date
             surface.saved_on = QDateTime::currentDateTime();
     if (const auto failure = writeWholeFile(path, nvbBytes(std::move(chosen))))
         return failure;

@@ -4,7 +4,7 @@
 
 #include <optional>
 
-/// Without trailing zeros; very large and very small numbers with an exponent.
+/// Formats a number without trailing zeros, and very large and very small numbers with an exponent.
 QString nv_format_real(double value);
 QString nv_format_fixed(double value);
 bool nv_starts_number(QStringView text);
@@ -14,11 +14,13 @@ struct NiceInterval {
     double step = 0;
     int subdivisions = 0;
 };
-/// The next step of 2, 2.5, 5 or 10 times a power of ten; 0 for steps below 0.001.
+/// Returns the smallest step of 2, 2.5, 5 or 10 times a power of ten that is not below `step`; a step of 0 if `step` is
+/// below 0.001.
 NiceInterval nv_nice_interval(double step);
 
-/// Why surface files cannot hold this upper-case name; nullopt when they can.
+/// Returns the reason why surface files cannot hold the upper-case name `name`; nullopt if they can.
 std::optional<QString> nv_check_surface_name(const QString &name);
-/// The nearest name that surface files can hold.
+/// Returns `name` in upper case, with "_" for each character that surface files cannot hold, and cut to the maximum
+/// length.
 QString acceptableSurfaceName(const QString &name);
 inline constexpr int longestSurfaceName = 31;

@@ -18,7 +18,8 @@ double lengthOf(const ContourLine &line)
     return length;
 }
 
-/// Random points and the corners of a square of 100, on a tilted plane.
+/// Returns a TIN of random points and the corners of a square with sides of 100, on a plane that rises towards the
+/// east.
 Tin tiltedSquare(unsigned seed, double elevation, double slope)
 {
     std::vector<PntXYZ> points = scatteredPoints(200, 100, seed);
@@ -56,7 +57,7 @@ TEST(Volumes, OfAPyramid)
 
 TEST(Volumes, BetweenSurfacesWithDifferentTriangles)
 {
-    // The planes meet at easting 25 and part by 0.2 a unit.
+    // The planes intersect at easting 25, and their distance grows by 0.2 per unit of easting.
     const Tin top = tiltedSquare(1, 100, 0.1), base = tiltedSquare(2, 105, -0.1);
     const auto whole = std::get<Volumes>(volumesOf({top, &base}));
     EXPECT_NEAR(whole.positive, 75 * 15 / 2.0 * 100, 1e-5);
@@ -102,7 +103,7 @@ TEST(Contours, AreRingsAroundAPyramidAndWholeLinesAcrossASlope)
 
 TEST(Contours, APeakOrPitAtAContoursElevationGivesNoLineOfItsOwn)
 {
-    for (int tenths = 1; tenths < 300; ++tenths) // tenths are no exact binary numbers
+    for (int tenths = 1; tenths < 300; ++tenths) // tenths have no exact binary value
         for (const double rim : {-3.05, 3.05}) {
             const double tip = 100 + tenths / 10.0;
             std::vector<PntXYZ> points{{0, 0}, {20, 0}, {20, 20}, {0, 20}, {9, 11, tip}};

@@ -14,7 +14,7 @@ inline std::vector<PntXYZ> onSite(std::vector<PntXYZ> points)
 }
 
 inline std::vector<PntXYZ> pyramid() { return onSite({{0, 0, 0}, {20, 0, 0}, {20, 20, 0}, {0, 20, 0}, {10, 10, 6}}); }
-/// Its short diagonal is a ridge, its long one a valley.
+/// Returns four points with two possible diagonals: the short one is a ridge, the long one a valley.
 inline std::vector<PntXYZ> kite() { return {{0, 0, 0}, {10, -2, 4}, {20, 0, 0}, {10, 2, 4}}; }
 
 inline double rollingGround(double x, double y) { return 100 + 12 * std::sin(x / 170) * std::cos(y / 230) + x / 100; }

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// So far inside a circle, a point may be one of several on it, of which any may have the edge.
+/// A point up to this far inside a circle counts as lying on it. Of points on one circle, any pair may be joined.
 constexpr double tie = 0.0006;
 
 /// Checks that the triangles tile a convex area and use all vertices. Returns the edges that fail the circle test.
@@ -57,7 +57,7 @@ TEST(Predicates, SignsAreExactWhereRoundingWouldDecide)
         }
     }
     const PntXYZ a{0.1, 0.3}, b{1e6 + 0.7, 0.3}, c{1e6 + 0.7, 77.7};
-    EXPECT_EQ(inCircle(a, b, c, {0.1, 77.7}), 0); // any rectangle has a circle
+    EXPECT_EQ(inCircle(a, b, c, {0.1, 77.7}), 0); // the corners of a rectangle lie on a circle
     EXPECT_GT(inCircle(a, b, c, {std::nextafter(0.1, 1), 77.7}), 0);
     EXPECT_LT(inCircle(a, b, c, {std::nextafter(0.1, 0), 77.7}), 0);
 }
@@ -142,7 +142,7 @@ TEST(Triangulation, BreakLineOrStoredFacesTurnTheKitesDiagonal)
     ground.addBreakLine({kite()[1], kite()[3]});
     const Triangulation crossed = ground.triangulated();
     EXPECT_EQ(crossed.remarks, TinRemarks{.crossings = 1});
-    EXPECT_EQ(TinWalker().elevationAt(crossed.tin, 10, 0), 0); // the earlier line's elevation
+    EXPECT_EQ(TinWalker().elevationAt(crossed.tin, 10, 0), 0); // the elevation of the earlier line
 }
 
 TEST(Triangulation, LongBreakLineLosesNoPiece)
@@ -168,7 +168,8 @@ TEST(Triangulation, LongBreakLineLosesNoPiece)
 
 TEST(Triangulation, TangledBreakLinesAllHold)
 {
-    // Lines between the nodes of a coarse grid overlap, run through vertices and cross by threes, all but exactly.
+    // Lines between the nodes of a coarse grid overlap, run through vertices, and often cross three at a time, almost
+    // but not quite at one point.
     for (unsigned seed = 0; seed < 30; ++seed) {
         std::mt19937 engine(seed);
         const std::vector<PntXYZ> nodes = regularGrid(7, seed % 2 ? 0.3 : 1);
@@ -194,7 +195,7 @@ TEST(Triangulation, TangledBreakLinesAllHold)
 TEST(Triangulation, StoredFacesKeepTheirOutline)
 {
     const std::vector<PntXYZ> points = pyramid();
-    std::vector<TinFace> faces{{0, 1, 4}, {1, 2, 4}, {4, 3, 2}}; // the west face is a bay
+    std::vector<TinFace> faces{{0, 1, 4}, {1, 2, 4}, {4, 3, 2}}; // the west face is missing and forms a bay
     const auto result = triangulate({.points = points, .faces = faces});
     EXPECT_EQ(result->remarks, TinRemarks{});
     EXPECT_NEAR(volumeOf(result->tin), 600, 1e-9);
@@ -207,8 +208,8 @@ TEST(Triangulation, StoredFacesKeepTheirOutline)
     EXPECT_TRUE(triangulate({.points = points, .faces = faces})->remarks.facesOverlap);
 }
 
-// Two level terraces with a wall of 2 between them, which bends, and runs out on the last 10. The file may have the
-// faces of the wall, too, and may give each face corners of its own.
+// Two level terraces, with a bent wall between them that is 2 high and runs out over the last 10 units. A file may also
+// contain the faces of the wall, and may give each face its own corners.
 TEST(Triangulation, AVerticalWallStandsBetweenGivenFaces)
 {
     const std::vector<PntXYZ> corners = onSite({{0, 0, 100}, {0, 40, 100}, {20, 0, 100}, {25, 20, 100}, {20, 30, 100},
@@ -242,7 +243,7 @@ TEST(Triangulation, AVerticalWallStandsBetweenGivenFaces)
                 / 2;
         EXPECT_NEAR(area, 1600, 0.01) << "no gap beside the wall";
     }
-    // The crown has a corner where the foot has none.
+    // The upper edge of the wall has a corner where the lower edge has none.
     const std::vector<PntXYZ> other
         = onSite({{0, 0, 100}, {20, 0, 100}, {20, 40, 100}, {20, 0, 102}, {20, 15, 102}, {20, 40, 102}, {40, 20, 102}});
     const std::vector<TinFace> faces{{0, 1, 2}, {3, 4, 6}, {4, 5, 6}};

@@ -24,11 +24,12 @@ namespace {
 
 const QString pointSetName = QStringLiteral("User Surfaces");
 const QString pointSurfaceName = QStringLiteral("Points");
-const QString formerPointSurfaceName = QStringLiteral("Point Database"); // in settings of earlier versions
-/// As fine as the map can draw: the chords of a half circle leave out a twenty-thousandth of its area.
+const QString formerPointSurfaceName = QStringLiteral("Point Database"); // its name in the settings of earlier versions
+/// As fine as the map can draw. The chords of a half circle leave out one part in 20,000 of its area.
 constexpr int boundaryPieces = 96;
 
-/// The lines of a survey have no place in LandXML but the source data of a surface, which is none then.
+/// Returns whether a LandXML surface only holds lines of a survey. LandXML has no other place for these than the source
+/// data of a surface.
 bool holdsSurveyLines(const Surface &surface)
 {
     const SourceData *source = surface.sourceData();
@@ -39,7 +40,7 @@ bool holdsSurveyLines(const Surface &surface)
 QString encoded(const QString &text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); }
 QString decoded(const QString &text) { return QUrl::fromPercentEncoding(text.toLatin1()); }
 
-/// Such as "7:Apron,1:June", without surfaces that are switched off.
+/// Returns the surfaces that are switched on, such as "7:Apron,1:June".
 QString shownText(const QHash<QString, int> &displays)
 {
     QStringList shown;
@@ -58,8 +59,8 @@ QHash<QString, int> shownIn(const QString &text)
     return displays;
 }
 
-/// A surface file among the project's layers, with its surfaces: what is staked to one is not to find another one of
-/// the same name the next morning.
+/// Returns a surface file as a layer of the project, with the names of its surfaces. When the project is opened again,
+/// each surface gets the same name, so that staking uses the right one.
 ProjectLayer layerOf(const SurfacesQM &set, const SurfaceManager &known)
 {
     QStringList state{QStringLiteral("1"), set.name};
@@ -78,8 +79,8 @@ void keepNames(const ProjectLayer &layer, SurfaceManager &known)
 
 } // namespace
 
-/// Stands between the work and the surveyor. It keeps messages for the end, and takes the progress window away before
-/// anything is asked or told.
+/// Connects the surface module with the surveyor. Collects messages until the work ends, and closes the progress window
+/// before it asks or tells anything.
 class ProjectSurfaces::Host : public SurfaceHost, public JobQuestions {
 public:
     explicit Host(JobQuestions &surveyor) : m_surveyor(surveyor) { }
@@ -89,7 +90,7 @@ public:
         if (!messages.contains(text))
             messages << text;
     }
-    /// In the program the module only ever asks for yes or no.
+    /// The program only uses functions of the module that ask for yes or no.
     HostAnswer cad_getstring(const QString &prompt) override
     {
         showMessages();
@@ -126,17 +127,17 @@ public:
 
     QStringList messages;
     std::function<Progress()> makeProgress;
-    bool isWorking = false; // on something that the surveyor asked for
-    bool isCancelled = false; // that
-    ::Progress::Part *sign = nullptr; // of other work
+    bool isWorking = false; // work that the surveyor started is running
+    bool isCancelled = false; // the surveyor cancelled that work
+    ::Progress::Part *sign = nullptr; // progress sign of a rebuild that can't be cancelled
 
 private:
     JobQuestions &m_surveyor;
     Progress m_progress;
 };
 
-/// Work that the surveyor asked for. It starts with surfaces that are up to date, and tells its messages at the end.
-/// Its progress window lets other things happen meanwhile, which must keep away from the module.
+/// Work that the surveyor started. It brings the surfaces up to date first and shows its messages at the end. Its
+/// progress window lets other events through, which must not use the module meanwhile.
 class ProjectSurfaces::Work {
 public:
     explicit Work(ProjectSurfaces &owner) : m_owner(owner)
@@ -181,7 +182,7 @@ ProjectSurfaces::ProjectSurfaces(
     for (const ProjectLayer &layer : std::vector(project.settings().layers)) {
         const auto failure = layer.isSurfaceSet() ? LoadSurfaceFile(layer.file) : std::nullopt;
         if (failure) {
-            // It stays in the list, where it can be removed; it may only be on a card that is not put in.
+            // The set stays in the list, where it can be removed. Its file may be on a memory card that isn't inserted.
             m_sets.push_back({QFileInfo(layer.file).fileName(), SurfaceQM::SurfaceFile, layer.file});
             m_host->cad_alert(failure->text);
         }
@@ -202,7 +203,8 @@ ProjectSurfaces::ProjectSurfaces(
     showAsBefore();
 }
 
-/// A project opens with the surface of its points as it was left. It is built while the surveyor works already.
+/// Shows the surface of the points as it was when the project was closed. It is built while the surveyor is already
+/// working.
 void ProjectSurfaces::showAsBefore()
 {
     m_sets.front().surfaces.front()->markAsBuilt(
@@ -213,11 +215,12 @@ void ProjectSurfaces::showAsBefore()
 ProjectSurfaces::~ProjectSurfaces()
 {
     if (m_backgroundBuild)
-        m_backgroundBuild->stop.request_stop(); // it is waited for
+        m_backgroundBuild->stop.request_stop(); // the destructor waits for the thread
     m_sources.project.design().surfaces().shownContours = nullptr;
 }
 
-/// Without a progress window of its own: cancelled there, the export would go on and lack them.
+/// Passes the contours that are shown to `receive`, and returns the names of their surfaces. Has no progress window: if
+/// the surveyor cancelled there, the export would continue without contours.
 QStringList ProjectSurfaces::exportContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive)
 {
     ensureUpToDate();
@@ -287,7 +290,7 @@ double ProjectSurfaces::elevationAt(const QString &name, double easting, double 
     SurfaceQM *asked = surface(name);
     if (!asked || m_host->isWorking)
         return undefined;
-    const QStringList messages = m_host->messages; // what the surveyor has switched off is built without a word
+    const QStringList messages = m_host->messages; // building a surface that is switched off shows no messages
     const bool isReady = asked->isReady(asked->source() == SurfaceQM::PointDatabase ? state() : 0);
     m_host->messages = messages;
     return isReady ? m_module->nvGetZ(name, easting, northing) : undefined;
@@ -320,8 +323,8 @@ void ProjectSurfaces::markStale()
     m_rebuildTimer.start();
 }
 
-/// Grows with every change to what the points' surface is made of. Whoever hears of a change to points may ask for the
-/// surface before it has heard of it.
+/// Returns a number that grows with every change to what the surface of the points is made of. It includes the revision
+/// of the points, because others may be notified of a change first and ask for the surface at once.
 quint64 ProjectSurfaces::state() const { return m_sources.project.points().revision() + m_otherChanges; }
 
 void ProjectSurfaces::showMessages(const QStringList &messages)
@@ -338,7 +341,7 @@ void ProjectSurfaces::ensureUpToDate()
     ::Progress::Part work(m_sources.project.rawFile().progress());
     work.expect(std::size_t(m_sources.project.points().GetCount()));
     if (m_backgroundBuild && m_backgroundBuild->state == state())
-        takeBackgroundResult(state()); // sooner than beginning anew
+        takeBackgroundResult(state()); // faster than starting over
     if (m_builtState == state())
         return;
     m_host->sign = &work;
@@ -349,8 +352,8 @@ void ProjectSurfaces::ensureUpToDate()
     emit changed();
 }
 
-/// In portions of a moment each, then in a thread of its own. Changes meanwhile wait for the next time, so that a
-/// surveyor who never rests sees the surface grow, too.
+/// Collects the ground in short slices, then builds the surface in a thread of its own. Changes made meanwhile wait for
+/// the next build. So the surface also grows if the surveyor never pauses.
 void ProjectSurfaces::rebuildInBackground()
 {
     constexpr int sliceMs = 15;
@@ -468,8 +471,8 @@ QString ProjectSurfaces::freeName(const QString &name, const QString &setName) c
     return free;
 }
 
-/// A surface that the design still has, or has again, keeps its display, and is built anew because its content may be
-/// new.
+/// Takes the surfaces from the design. A surface that it still has, or has again, keeps its display, and is rebuilt
+/// because its content may have changed.
 void ProjectSurfaces::takeDesign()
 {
     std::erase_if(m_sets, [](const SurfacesQM &set) { return set.source == SurfaceQM::LandXml; });
@@ -497,7 +500,8 @@ int ProjectSurfaces::lengthUnit() const
     return CSurveyUtility::GetUnitCode(m_sources.project.job().units.GetDistanceUnits());
 }
 
-/// Numbers of another unit would be taken for those of the project.
+/// Loads a surface file. Refuses a file in another length unit, because its numbers would be taken for the project's
+/// unit.
 std::optional<Failure> ProjectSurfaces::LoadSurfaceFile(const QString &path)
 {
     QStringList stored;
@@ -545,7 +549,7 @@ void ProjectSurfaces::RemoveSurfaceSet(const QString &path)
 {
     if (path.isEmpty())
         return;
-    const QString file = path; // the caller's may be the set's own
+    const QString file = path; // a copy, because `path` may belong to the set that is removed
     const Work work(*this);
     std::erase_if(m_sets, [&](const SurfacesQM &set) { return set.file == file; });
     forgetFile(file);
@@ -582,14 +586,14 @@ std::vector<PntXYZ> ProjectSurfaces::ringOf(const Path &corners) const
 std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary)
 {
-    static const QString belowHeap = QStringLiteral(" "); // no surface of the project has such a name
+    static const QString belowHeap = QStringLiteral(" "); // no surface of the project can have this name
     if (boundary.empty())
         return m_module->nvVolSurface(question.top, question.second, question.elevation);
     if (question.isToFoot) {
         std::vector<PntXYZ> foot = boundary;
         foot.push_back(foot.front());
         nv_surface below = Ground{.lines = {{0, std::move(foot)}}}.toSurface(belowHeap);
-        nv_tin_build(below, {}); // the project's limits are for what was measured
+        nv_tin_build(below, {}); // without the project's limits, which are meant for measured points
         m_module->store().put(std::move(below));
     }
     m_module->nvVolAreaStart(question.top, question.isToFoot ? belowHeap : question.second, question.elevation);
@@ -602,7 +606,7 @@ std::variant<Volumes, Failure> ProjectSurfaces::volumesOf(
     return result;
 }
 
-/// Of the boundary, that are no longer in the project.
+/// Returns the corners of the boundary that are no longer in the project.
 QStringList ProjectSurfaces::missingCorners(const Path &boundary) const
 {
     QStringList missing;

@@ -12,71 +12,75 @@
 #include <future>
 #include <variant>
 
-/// The surfaces of the open project, known by name: that of its points, those of its design, and those of the surface
-/// files that were opened in it. It is made when the project has opened and dies when it closes.
+/// The surfaces of the open project, by name: that of its points, those of its design, and those of the surface files
+/// that were opened in it. Created when the project has opened, and destroyed when it closes.
 ///
-/// The surface of the points follows every change to points, figures and codes. It is built beside the window's thread,
-/// which goes on working, or at once when it is asked for something.
+/// The surface of the points follows every change to points, figures and codes. It is rebuilt in the background, or at
+/// once if it is needed before that.
 class ProjectSurfaces : public QObject {
     Q_OBJECT
 
 public:
-    /// All borrowed.
+    /// Borrows all of them.
     ProjectSurfaces(CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions);
     ~ProjectSurfaces() override;
 
     const std::vector<SurfacesQM> &sets() const { return m_sets; }
-    /// The surface of the project's points.
+    /// Returns the surface of the project's points.
     const SurfaceQM &ofPoints() const { return *m_sets.front().surfaces.front(); }
     const SurfaceQM *find(const QString &name) const { return surface(name); }
-    /// Of the surfaces that are switched on, which are those that can be worked with.
+    /// Returns the surfaces that are switched on. Volumes and information are available for these only.
     QStringList names() const;
-    /// The surface to stake to; empty when there is none.
+    /// Returns the surface to stake; an empty text if none is selected or it was switched off.
     QString selected() const { return names().contains(m_selected) ? m_selected : QString(); }
     void select(const QString &name);
-    /// The surface that points and lines are staked to in place of their own elevations, as the settings have it,
-    /// whatever the map shows; empty when there is none.
+    /// Returns the surface to which points and lines are staked instead of their own elevations, as the settings have
+    /// it. It may be switched off on the map. Returns an empty text if there is none.
     QString stakingSurface() const;
     void setStakingSurface(const QString &name);
 
-    /// Undefined off the surface, and when it is gone. It need not be switched on.
+    /// Returns undefined outside the surface, if it no longer exists, and while other work on surfaces is running. The
+    /// surface may be switched off.
     double elevationAt(const QString &name, double easting, double northing);
-    /// The same as a function, which may outlive the project.
+    /// Returns elevationAt() as a function, which may outlive the project.
     std::function<double(double easting, double northing)> elevationFunction(const QString &name);
 
-    /// Hears of the share that is done, and ends the work by returning false.
+    /// Called with the share of the work that is done; returns false to cancel the work.
     using Progress = std::function<bool(double done)>;
-    /// One is made for each piece of work that the surveyor asks for, and dies at its end.
+    /// `make` is called for each piece of work that the surveyor starts. Its result is destroyed when the work ends.
     void setProgress(std::function<Progress()> make);
-    /// With a combination of SurfaceQM::Display. The surveyor is told what was left out, or why it failed.
+    /// `display` is a combination of SurfaceQM::Display. Tells the surveyor what was left out, or why the surface could
+    /// not be built.
     void setDisplay(const QString &name, int display);
-    /// Switches all displays on and selects the surface, or switches it off when any is on.
+    /// Switches on all displays and selects the surface; if any display is on, switches the surface off.
     void toggle(const QString &name);
-    /// Keeps them with the project and builds every surface anew. A contour interval that is too small is refused with
-    /// a message.
+    /// Stores the settings with the project and rebuilds every surface. A contour interval that is too small is refused
+    /// with a message.
     void applySettings(const ProjectSettings::Surfaces &settings);
 
-    /// Opens a surface file as a set and remembers it with the project. A file that is open already is read again.
+    /// Opens a surface file and remembers it with the project. Reads the file again if it is already open.
     [[nodiscard]] std::optional<Failure> AddSurfaceSet(const QString &path);
-    /// The file itself stays.
+    /// Removes a surface file from the project. The file itself stays.
     void RemoveSurfaceSet(const QString &path);
-    /// A Failure without a text: cancelled.
+    /// Saves a surface as `newName`. Returns a Failure without a text if cancelled.
     [[nodiscard]] std::optional<Failure> write(const QString &name, const QString &path, const QString &newName);
 
     QString infoText(const QString &name);
-    /// What was asked last. Its boundary follows points that get another name.
+    /// Returns the last question about a volume, with which the dialog starts.
     VolumeQuestion &lastVolume() { return m_lastVolume; }
-    /// The report, which also goes into the project's history of calculations. A Failure without a text: cancelled.
+    /// Computes a volume. Returns the report, which is also added to the project's history of calculations, or a
+    /// Failure, which has no text if cancelled.
     std::variant<QString, Failure> volumeReport(const VolumeQuestion &question);
-    /// The boundary of a volume, its corners where they are now; empty when one of them is gone.
+    /// Returns the boundary of a volume with its corners where they are now, and arcs as chords. Returns an empty list
+    /// if a corner was deleted.
     std::vector<PntXYZ> ringOf(const Path &corners) const;
-    /// Of the project's coordinate system; undefined without one.
+    /// Returns the scale factor of the project's coordinate system at a place; undefined without one. Set by the owner.
     std::function<double(const PntXYZ &place)> scaleAt = [](const PntXYZ &) { return undefined; };
 
 signals:
-    /// Surfaces came, went, were switched or built anew, or another one was selected.
+    /// Surfaces were added, removed, switched on or off, or rebuilt, or another one was selected.
     void changed();
-    /// Something went wrong while the surface of the points followed a change.
+    /// A message came up while the surface of the points was brought up to date.
     void noticed(const QString &text);
 
 private:
@@ -99,7 +103,7 @@ private:
     QStringList exportContours(const std::function<void(double, const std::vector<PntXYZ> &)> &receive);
     void markStale();
     quint64 state() const;
-    /// Answers are never those of an older state.
+    /// Rebuilds the surface of the points if it is out of date, so that nothing is answered from an older state.
     void ensureUpToDate();
     void rebuildInBackground();
     void takeBackgroundResult(quint64 state);
@@ -108,13 +112,14 @@ private:
     std::unique_ptr<Host> m_host;
     std::unique_ptr<SurfaceModule> m_module;
     SurfaceSources m_sources;
-    std::vector<SurfacesQM> m_sets; // the points' first
-    QHash<QString, int> m_displays; // of the others by name, also of those whose design or file is not there
+    std::vector<SurfacesQM> m_sets; // that of the points comes first
+    // displays of the other surfaces by name, also while their design or file is missing
+    QHash<QString, int> m_displays;
     QString m_selected;
     VolumeQuestion m_lastVolume;
     QTimer m_rebuildTimer;
-    quint64 m_otherChanges = 0; // than to points
-    quint64 m_builtState = 0; // of the points' surface
+    quint64 m_otherChanges = 0; // number of changes to figures and codes
+    quint64 m_builtState = 0; // the state() from which the surface of the points was built
     struct Collecting {
         quint64 state = 0;
         SurfaceQM::PartialGround ground = {};
@@ -126,5 +131,5 @@ private:
         std::stop_source stop = {};
         std::future<BuiltSurface> built = {};
     };
-    std::optional<Beside> m_backgroundBuild; // being built
+    std::optional<Beside> m_backgroundBuild; // the build that is running in the background
 };

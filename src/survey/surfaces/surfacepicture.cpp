@@ -36,7 +36,7 @@ scene::Net netOfColour(const SurfaceFaces &faces, int colour)
     return net;
 }
 
-/// By elevation.
+/// Returns the faces in colours that show their elevation.
 std::vector<SurfacePicture::Part> ColourFaces(const SurfaceFaces &faces, const SurfacePicture::Look &look)
 {
     std::vector<SurfacePicture::Part> parts;
@@ -46,13 +46,14 @@ std::vector<SurfacePicture::Part> ColourFaces(const SurfaceFaces &faces, const S
             net.colours.push_back(look.palette[std::size_t(number)]);
         return parts;
     }
-    // A net has one colour for all its edges. The palette's next entry is a darker shade, which thin lines need.
+    // All edges of a net have one colour, so each colour gets its own net. The next entry in the palette is a darker
+    // shade, which thin lines need.
     for (const int number : std::set(faces.colours.begin(), faces.colours.end()))
         parts.push_back({netOfColour(faces, number), number + 1});
     return parts;
 }
 
-/// Keeps what it is told for whoever asked for the surface.
+/// Collects messages for the thread that started the build.
 class SilentHost : public SurfaceHost {
 public:
     explicit SilentHost(const std::stop_token &stop) : m_stop(stop) { }

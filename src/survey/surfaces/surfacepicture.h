@@ -21,7 +21,7 @@ struct SurfacePicture {
     };
     struct Part {
         scene::Net net;
-        int edgeColour = 0; // its number; 0: as the whole surface
+        int edgeColour = 0; // number of the colour of its edges; 0: the colour of the whole surface
     };
     std::vector<Part> parts = {};
     std::vector<std::vector<scene::Point>> contours = {};
@@ -29,19 +29,19 @@ struct SurfacePicture {
     static SurfacePicture of(SurfaceModule &module, const QString &name, const Look &look);
 };
 
-/// The points and lines that the ground is made of.
+/// The points and lines that a surface is made from.
 struct Ground {
-    std::vector<std::pair<long, PntXYZ>> points = {}; // with their records
+    std::vector<std::pair<long, PntXYZ>> points = {}; // each with its record number
     std::vector<std::pair<int, std::vector<PntXYZ>>> lines = {}; // with the ids of their figures
 
-    /// Of points at one place the first stays, and where lines cross, their order counts. Both must be the same after
-    /// the project was opened again.
+    /// Sorts points and lines first. Of points at one place the first one counts, and the order matters where lines
+    /// cross, so both must be the same each time the project is opened.
     nv_surface toSurface(const QString &name) &&;
 };
 
-/// A surface that is built away from the window's thread, with its picture.
+/// A surface that was built in another thread, with its picture.
 struct BuiltSurface {
-    std::optional<nv_surface> surface; // none when it was stopped
+    std::optional<nv_surface> surface; // nullopt if the build was stopped
     SurfacePicture picture;
     QStringList messages;
 

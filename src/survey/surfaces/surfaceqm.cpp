@@ -22,10 +22,10 @@
 namespace {
 
 constexpr int breakLinePieces = 8;
-/// More stored edges than this that differ from the free triangulation are worth a question.
+/// If more stored edges than this differ from the computed triangulation, the surveyor is asked whether to keep them.
 constexpr std::size_t manyEdges = 1000;
 
-/// Returns how many of the shown faces name a point that is not there.
+/// Adds the visible faces of a design. Returns how many of them name a missing point.
 int addShownFaces(const Definition &definition, CSurfaceXmlLogic &logic)
 {
     int unknown = 0;
@@ -42,7 +42,7 @@ int addShownFaces(const Definition &definition, CSurfaceXmlLogic &logic)
     return unknown;
 }
 
-/// Such as "GRD 11, KERB 4", the most frequent first.
+/// Returns the counts as a text, such as "GRD 11, KERB 4", the highest first.
 QString counted(const std::map<QString, int> &counts)
 {
     std::vector<std::pair<int, QString>> byCount;
@@ -154,7 +154,7 @@ bool SurfaceQM::collect(PartialGround &ground, QDeadlineTimer until) const
     const CgPointsQM *all = m_sources.project.points().collection();
     if (!all)
         return true;
-    ground.found.points.reserve(std::size_t(all->points().size())); // to grow step by step holds up the window
+    ground.found.points.reserve(std::size_t(all->points().size())); // growing step by step would block the window
     std::size_t seen = 0;
     for (const CgPoint *each : all->points()) {
         if (seen++ < ground.points)
@@ -176,7 +176,7 @@ bool SurfaceQM::collect(PartialGround &ground, QDeadlineTimer until) const
     return true;
 }
 
-/// A point that was itself kept out of surfaces is no corner of them as a part of a line either.
+/// Adds a figure as a break line. Points that are excluded from surfaces themselves are no corners of it.
 void SurfaceQM::AddFigureBreakLines(PartialGround &ground, const figure_rec &figure) const
 {
     const auto isKeptOut = [&](const PathVertex &vertex) { return ground.keptOut.contains(vertex.point.name); };
@@ -255,7 +255,7 @@ void SurfaceQM::keepStoredFaces(CSurfaceXmlLogic &logic, const std::vector<PntXY
             module.nvAddBrkListPnt_multiple(end == from, points[end].x, points[end].y, points[end].z);
     }
     module.nvAddBrkListEnd_multiple();
-    // Break lines alone would leave the bays and holes filled up to the hull.
+    // With break lines alone, bays and holes would be filled up to the convex hull.
     module.keepFaces(m_name, logic.faces());
     m_lacksStoredFaces = false;
 }
@@ -271,7 +271,8 @@ void SurfaceQM::take(BuiltSurface built)
     RefreshGraphics(std::move(built.picture));
 }
 
-/// A million triangles are not made again for contours that go.
+/// Returns whether the drawing of the triangles can stay. A million triangles need not be drawn again to hide the
+/// contours.
 bool SurfaceQM::staysDrawn() const
 {
     const SurfacePicture::Look now = look();

@@ -23,7 +23,7 @@ class CgPointQM;
 struct Path;
 struct figure_rec;
 
-/// What a project's surfaces are made from and drawn into. All of it outlives them.
+/// What a project's surfaces are made from and drawn into. All of it must outlive them.
 struct SurfaceSources {
     CQuillmarkDoc &project;
     ProjectCoding &coding;
@@ -32,22 +32,23 @@ struct SurfaceSources {
     SurfaceModule &module;
 };
 
-/// A path as a line of vertices, its arcs in chords, and each span of a smooth curve in so many pieces.
+/// Returns the vertices of a line, with its arcs as chords. `piecesOfSpan` is the number of pieces for each span of a
+/// smooth curve.
 std::vector<PntXYZ> figureVertices(const SurfaceSources &sources, const Path &line, int piecesOfSpan);
 
-/// One surface of the project. It hands its points and lines to the surface module while any display option is on, and
-/// draws what the module makes of them. It is registered there for as long as it lives.
+/// A surface of the project. While any display is on, it passes its points and lines to the surface module and draws
+/// the result. It is registered with the module as long as it exists.
 class SurfaceQM {
 public:
     enum Source { LandXml = 0, SurfaceFile = 1, PointDatabase = 2 };
     enum Display { Edges = 0x0200, Shaded = 0x1000, Contours = 0x2000, AllDisplays = Edges | Shaded | Contours };
-    /// Where a LandXML surface stands in the design, as long as that does not change.
+    /// Where a LandXML surface is in the design. It becomes invalid when the design changes.
     struct DesignPlace {
         std::size_t set;
         std::size_t surface;
     };
 
-    /// The name is unique in the project, whatever the case.
+    /// `name` must be unique in the project, ignoring case.
     SurfaceQM(const SurfaceSources &sources, const QString &name, Source source, DesignPlace place = {});
     ~SurfaceQM();
     SurfaceQM(const SurfaceQM &) = delete;
@@ -58,37 +59,38 @@ public:
     int display() const { return m_display; }
     void setDisplay(int display) { m_display = display; }
     bool isBuilt() const { return m_isBuilt; }
-    /// It counts as built, and will be before anybody is answered.
+    /// Lets the surface count as built before it is. The caller must build it before it answers anything.
     void markAsBuilt(int display)
     {
         m_display = display;
         m_isBuilt = m_display != 0;
     }
 
-    /// Whoever has staked to it may ask for elevations while it is switched off. The state grows with every change to
-    /// what it is made of.
+    /// Returns whether the surface can give elevations. If it is switched off, builds it for that, because points may
+    /// still be staked to it. `state` must differ after every change to what the surface is made of.
     bool isReady(quint64 state);
 
-    /// Brings the module and the map in line with the display options. When that fails or is cancelled (a Failure
-    /// without a text), the surface is switched off.
+    /// Updates the module and the map to the display options. If that fails or is cancelled (a Failure without a text),
+    /// the surface is switched off.
     [[nodiscard]] std::optional<Failure> Build(bool force);
 
-    // The points' surface may be built in portions, and away from the window's thread: collect() goes on until then,
-    // and is true when it has all of the ground. In between nothing may have changed.
+    // The surface of the points can be collected in portions and built in another thread. collect() works until the
+    // deadline and returns true when it has everything. Nothing may change between these calls.
     struct PartialGround {
         Ground found = {};
-        std::size_t points = 0, lines = 0; // looked at
-        QSet<QString> keptOut = {}; // names of points, themselves and not by their codes
+        std::size_t points = 0, lines = 0; // how many have been examined
+        QSet<QString> keptOut = {}; // points that are excluded themselves, not by their codes
     };
     bool collect(PartialGround &ground, QDeadlineTimer until = QDeadlineTimer::Forever) const;
     SurfacePicture::Look look() const;
     void take(BuiltSurface built);
 
-    /// What did not go into the surface as it was given, a sentence each.
+    /// Returns what was left out or changed when the surface was built, one sentence each.
     QStringList remarks() const;
-    /// For whoever judges a result by it: its points with their codes, how and when they came to be, or its file.
+    /// Returns what the surface was made from, so that others can judge its results: the codes, origins and dates of
+    /// its points, or its file.
     QString originText() const;
-    /// Empty unless it is built.
+    /// Returns an empty text unless the surface is built.
     QString GetInfoText() const;
 
 private:
@@ -110,13 +112,13 @@ private:
     DesignPlace m_place;
     int m_display = 0;
     bool m_isBuilt = false;
-    std::optional<quint64> m_readyState = {}; // while it is switched off
-    bool m_isReady = false; // then
+    std::optional<quint64> m_readyState = {}; // the state from which it was last built while switched off
+    bool m_isReady = false; // whether that succeeded
     bool m_lacksStoredFaces = false;
-    bool m_mayKeepManyEdges = false; // the surveyor has said so
+    bool m_mayKeepManyEdges = false; // the surveyor agreed to keep many stored edges
     int m_facesWithoutPoints = 0;
     scene::Key m_segment = 0, m_contours = 0;
-    SurfacePicture::Look m_drawn; // like this
+    SurfacePicture::Look m_drawn; // how the surface is drawn now
 };
 
 /// The surfaces of the project's points, of one set of the design, or of one surface file.

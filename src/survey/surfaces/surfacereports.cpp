@@ -17,7 +17,7 @@ public:
     QString length(double value) const { return m_units.FormatDistance(value); }
     QString area(double onGrid) const { return m_units.FormatArea(onGrid / (m_scale * m_scale)); }
     QString volume(double onGrid) const { return m_units.FormatVolume(onGrid / (m_scale * m_scale)); }
-    /// In which earth is paid where lengths are feet.
+    /// Formats a volume in cubic yards, by which earthwork is paid where lengths are in feet.
     QString yards(double onGrid) const
     {
         constexpr double cubicFeetOfYard = 27;
@@ -58,7 +58,7 @@ void TappedBoundary::takePoint(const Pnt &point)
 void TappedBoundary::takeLine(const Path &line)
 {
     m_before.push_back(std::exchange(m_corners, line));
-    if (!line.isEmpty() && !line.isClosed()) // then it is told from points that were tapped
+    if (!line.isEmpty() && !line.isClosed()) // remove() recognises a line by its being closed
         m_corners.vertices.push_back({line.vertices.front().point});
     m_startsNewBoundary = true;
 }

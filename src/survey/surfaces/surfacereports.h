@@ -12,29 +12,31 @@ struct SurfaceStats;
 struct TinRemarks;
 struct Volumes;
 
-/// What the surveyor wants a volume of.
+/// What the surveyor wants to know the volume of.
 struct VolumeQuestion {
     QString top = {};
-    QString second = {}; // empty: the plane at the elevation
+    QString second = {}; // empty: a level plane at `elevation`
     double elevation = 0;
-    /// In place of a second surface or an elevation: the boundary is the foot of a heap, and below the heap the ground
-    /// runs straight from corner to corner.
+    /// Computes a heap down to its foot instead of to a surface or an elevation. The boundary is the foot, and the
+    /// ground below the heap runs straight from corner to corner.
     bool isToFoot = false;
     bool isBounded = false; // else the whole surface counts
     Path boundary = {}; // its corners
 };
 
-/// The corners of an area, as they are tapped on the map.
+/// The corners of an area, as the surveyor taps them on the map.
 class TappedBoundary {
 public:
     explicit TappedBoundary(Path present = {}) : m_corners(std::move(present)) { }
 
-    /// The first point begins anew, and so does one after a line. A corner that is tapped again goes.
+    /// Adds a corner, or removes it if it was tapped before. The first point starts a new boundary, and so does a point
+    /// after a line.
     void takePoint(const Pnt &point);
-    /// Its corners take the place of all others.
+    /// Replaces all corners by those of a line.
     void takeLine(const Path &line);
     bool canRemove() const { return !m_before.empty() || !m_corners.vertices.empty(); }
-    /// Takes the last tap back, and after the first one corner by corner. The next point goes on from there.
+    /// Undoes the last tap. After all taps are undone, removes the corners one by one. The next point is added to what
+    /// is left.
     void remove();
     const Path &corners() const { return m_corners; }
 
@@ -44,13 +46,13 @@ private:
     bool m_startsNewBoundary = true;
 };
 
-// The texts about surfaces, line by line. Areas and volumes are on the ground, as everywhere in the program.
+// Texts about surfaces, as lines. Areas and volumes are ground values, as everywhere in the program.
 
 QStringList remarksOn(const TinRemarks &remarks);
 QString longTrianglesLine(const TinRemarks &remarks, const JobState &job);
 QStringList statisticsLines(const QString &name, const SurfaceStats &stats, const JobState &job);
-/// `boundary` is empty for the whole surface.
+/// `boundary` must be empty if the whole surface counts.
 QStringList volumeLines(
     const VolumeQuestion &question, const std::vector<PntXYZ> &boundary, const Volumes &volumes, const JobState &job);
-/// The scale factor that areas and volumes were computed with, beside that of the place, where a system has one.
+/// Returns the scale factor that was used for areas and volumes, and that of the place unless `ofPlace` is undefined.
 QString scaleLine(const JobState &job, double ofPlace);

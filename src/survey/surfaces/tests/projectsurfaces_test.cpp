@@ -25,7 +25,8 @@ Pnt named(const QString &name, double x, double y, double z, const QString &code
     return point;
 }
 
-/// The pyramid, without its west face: a bay that a free triangulation would fill. The lines before it are no surface.
+/// A pyramid without its west face, which leaves a bay that a free triangulation would fill. The lines before it are no
+/// surface.
 const QByteArray design = R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units>
 <CgPoints><CgPoint name="A">5400000 500000</CgPoint><CgPoint name="B">5400010 500000</CgPoint></CgPoints><Surfaces>
 <Surface name="Day" desc="Figures"><SourceData><Chain name="KERB1">A B</Chain></SourceData></Surface>
@@ -72,7 +73,7 @@ TEST_F(ProjectSurfacesTest, AReportTellsWhatItsSurfacesWereMadeFrom)
         {.record = named("6", 60, 10, 0, "KERB"), .origin = PointOrigin::measured(PointOrigin::OnGround)}));
     ASSERT_FALSE(project.points().EditPoints({"1"}, [](CgPointQM &point) {
         point.setTimeStamp("2026-03-05T08:00:00");
-        point.setRole(EnumSurveyRoleType::null); // as that of a line's corner
+        point.setRole(EnumSurveyRoleType::null); // like a point that was created as the corner of a line
     }));
     ASSERT_FALSE(surfaces->write(ofPoints, file("may.nvb"), "May"));
     ASSERT_FALSE(surfaces->AddSurfaceSet(file("may.nvb")));
@@ -148,7 +149,7 @@ TEST(TappedBoundaryTest, RemoveTakesTheLastTapBackAndLetsTheSurveyorGoOn)
 
 TEST_F(ProjectSurfacesTest, ABoundaryMayBeALineWithItsArcs)
 {
-    // A half circle of radius 10 under the south half of the pyramid, on points without elevation.
+    // A half circle of radius 10 below the south half of the pyramid, through points without elevation.
     addFigure("EDGE",
         {{named("11", 0, 10, undefined), Straight}, {named("12", 10, 0, undefined), ArcThrough},
             {named("13", 20, 10, undefined), Straight}});
@@ -178,7 +179,7 @@ TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
     store(named("TOP", 110, 10, ground(110, 10) + 6));
     store(named("G", 140, 10, ground(140, 10)));
     VolumeQuestion question{.top = ofPoints, .isToFoot = true, .boundary = {foot}};
-    EXPECT_THAT(report(question), HasSubstr("Net: 800.0 m³ cut")); // 400 m² by a third of 6 m
+    EXPECT_THAT(report(question), HasSubstr("Net: 800.0 m³ cut")); // 400 m² times a third of 6 m
     question.boundary.vertices.push_back({store(named("BARE", 90, 10, undefined))});
     EXPECT_THAT(report(question), HasSubstr("with elevations"));
 }
@@ -239,18 +240,18 @@ TEST_F(ProjectSurfacesTest, APointStoredWhileItIsBuiltIsInItToo)
     const scene::Key drawn = project.design().surfaces().segmentKey();
     const auto storeWhileBuilding = [this](const QString &first, const QString &second, double x, double height) {
         store(named(first, x, 8, 4));
-        QCoreApplication::processEvents(); // it is being built beside the window's thread
+        QCoreApplication::processEvents(); // now the surface is being built in the background
         if (x < 10) {
             EXPECT_DOUBLE_EQ(at(x, 8), 4);
             store(named(first + "a", x, 9, 4));
             QCoreApplication::processEvents();
         }
-        store(named(second, x, 12, height)); // with a contour for each metre
+        store(named(second, x, 12, height)); // with a contour for each metre of height
     };
     storeWhileBuilding("6", "7", 5, 20);
     EXPECT_DOUBLE_EQ(at(5, 12), 20);
     const int contours = shown(drawn);
-    QTest::qWait(50); // for the one without that point, which comes too late
+    QTest::qWait(50); // the surface without that point is ready now, but too late
     EXPECT_EQ(shown(drawn), contours);
     storeWhileBuilding("8", "9", 15, 50);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown(drawn) > contours + 20; }));
@@ -283,7 +284,7 @@ TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
     ASSERT_FALSE(layer.remove());
     EXPECT_EQ(surfaces->names(), QStringList{ofPoints});
     EXPECT_EQ(surfaces->selected(), "");
-    // A newer version of the file has to be read so. What is staked to the surface goes on.
+    // Another version of the file is read with the present settings. The surface stays selected for staking.
     ASSERT_TRUE(layer.importFile(given("pad.xml", QByteArray(design).replace(" 3</P>", " 4</P>")), false, {}).isDone());
     EXPECT_EQ(surfaces->selected(), "Pad");
     EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
@@ -322,7 +323,7 @@ TEST_F(ProjectSurfacesTest, SurfacesOfOneNameAreNotMistakenForEachOtherTheNextMo
     ASSERT_FALSE(surfaces->write(ofPoints, folder.filePath("june.nvb"), "Pad"));
     QFile::remove(june);
     ASSERT_TRUE(QFile::copy(folder.filePath("june.nvb"), june));
-    surfaces->toggle(ofPoints); // which looks for it
+    surfaces->toggle(ofPoints); // this looks for the file
     EXPECT_EQ(at(10, 10, "PAD (june)"), 9) << "also when the office replaces it";
 }
 
@@ -381,12 +382,12 @@ TEST_F(ProjectSurfacesTest, CancelledWorkLeavesTheSurfaceOff)
     EXPECT_TRUE(surfaces->names().isEmpty());
 }
 
-/// A solid of flat faces, whose volume a formula gives.
+/// A solid with flat faces. Its volume follows from a formula.
 struct Solid {
     const char *name;
     std::vector<PntXYZ> points;
-    double base; // the elevation that it is computed to
-    std::vector<int> boundary; // numbers of points; without one, the whole surface
+    double base; // elevation down to which the volume is computed
+    std::vector<int> boundary; // numbers of points; empty: the whole surface
     double volume;
     std::vector<std::vector<int>> edges = {};
 };

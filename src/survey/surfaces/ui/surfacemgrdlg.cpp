@@ -45,7 +45,7 @@ QString iconOf(int display)
                                                 : "layers-half");
 }
 
-/// Other programs that use these files would take what follows for an option.
+/// Other programs that use these files would take what follows the blank for an option.
 bool hasBlankAndHyphen(const QString &name) { return name.contains(u" -"); }
 
 } // namespace
@@ -90,7 +90,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     layout->addWidget(actions);
     setContent(content);
 
-    // Queued, because switching opens prompts and fills the list anew while the list still handles the tap.
+    // Queued, because switching opens prompts and refills the list, which must have handled the tap before.
     connect(&m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) {
         QMetaObject::invokeMethod(
             this, [this, row = cell.row()] { switchItem(row); }, Qt::QueuedConnection);
@@ -108,7 +108,7 @@ CSurfaceMgrDlg::CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces)
     FillTree();
 }
 
-/// On a low screen the words beside the list leave it its height.
+/// On a low screen, the description stands beside the list, which needs the height.
 void CSurfaceMgrDlg::arrange()
 {
     const bool isLow = Theme::current().screen() == Theme::Landscape;
@@ -158,7 +158,7 @@ void CSurfaceMgrDlg::describeSelected()
 {
     m_remove->setEnabled(!selectedItem().file.isEmpty());
     const int row = std::max(0, m_list->selectedRow());
-    // Below the name of a set stands its first surface.
+    // The first surface of a set is in the row below the name of the set.
     const SurfaceQM *surface = m_surfaces.find(m_items.value(row + int(m_items.value(row).surface.isEmpty())).surface);
     QStringList notes;
     if (m_surfaces.names().isEmpty())
@@ -241,7 +241,7 @@ void CSurfaceMgrDlg::openFile()
         PassingNotice::say(CLoadStr(text::SurfaceFileUnit).arg(units->getLinearLongDesc()), PassingNotice::Caution);
 }
 
-/// Empty when the surveyor gives up.
+/// Asks for a name that surface files can hold. Returns an empty text if the surveyor cancels.
 QString CSurfaceMgrDlg::askForName(const QString &surface)
 {
     const QString question = CLoadStr(text::SurfaceFileIsOwn) + u' ' + CLoadStr(text::ExchangeSurfacesAreIn) + "\n\n"
@@ -273,7 +273,7 @@ void CSurfaceMgrDlg::saveSurface()
     browser.SetTitle(CLoadStr(text::SurfaceSaveTitle));
     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
     browser.SetPattern(filePattern);
-    browser.SetStartFolder(m_bench.project.place().folder); // where corrections look for it
+    browser.SetStartFolder(m_bench.project.place().folder); // openFile() starts there, too
     browser.SetFileName(newName + filePattern.mid(1));
     while (browser.DoModal() == Ok) {
         if (hasBlankAndHyphen(browser.GetChosenName())) {

@@ -10,15 +10,15 @@ class QBoxLayout;
 class QComboBox;
 struct Workbench;
 
-/// The project's surface sets, under each its surfaces, under each of those its three ways of being shown.
+/// Lists the sets of surfaces in the project, the surfaces of each set, and three display options for each surface.
 class CSurfaceMgrDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// All borrowed.
+    /// Borrows both.
     CSurfaceMgrDlg(Workbench &bench, ProjectSurfaces &surfaces);
 
-    /// With these names, the preferred one chosen, or else the first; disabled when there are none.
+    /// Fills the list with names, and selects `preferred` or else the first one. Disables the list if there are none.
     static void FillSurfaceCombo(QComboBox &combo, const QStringList &names, const QString &preferred);
 
 protected:
@@ -26,16 +26,17 @@ protected:
 
 private:
     struct Item {
-        QString file = {}; // of a set that can be removed
+        QString file = {}; // of a set that can be removed; otherwise empty
         QString surface = {};
-        int display = 0; // of an option
+        int display = 0; // of a row with a display option; otherwise 0
     };
 
     void FillTree();
-    /// Beside the list; without a selection its first surface.
+    /// Shows what the selected surface is made from; without a selection, the first surface.
     void describeSelected();
     Item selectedItem() const;
-    /// Tells the surveyor why there is none.
+    /// Returns the selected surface, or the only one that is built. If there is none, tells the surveyor why and
+    /// returns an empty text.
     QString builtSurface();
     void switchItem(int row);
     void editSettings();

@@ -10,7 +10,8 @@ class QLabel;
 class SwitchBtn;
 struct Workbench;
 
-/// How surfaces are built and drawn. Its action saves the two options of the program; the caller applies the project's.
+/// Edits how surfaces are built and drawn. Ok saves the two options that belong to the program; the caller applies
+/// those of the project.
 class CSurfaceSettingDlg : public CXGDialog {
     Q_OBJECT
 
@@ -30,7 +31,7 @@ private:
     SwitchBtn *m_limitsSides, *m_usesGrid, *m_colours, *m_preservesTin;
 };
 
-/// Chooses the surface to stake to among those that are switched on.
+/// Asks which surface to stake, out of those that are switched on.
 class CSurfaceSelectDlg : public CXGDialog {
     Q_OBJECT
 

@@ -39,7 +39,7 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
     return surfaces;
 }
 
-/// For points that were chosen in their list.
+/// Asks whether the points that were selected in the list belong to surfaces.
 void chooseSurfaceUse(Workbench &bench, const QStringList &names)
 {
     CPrompt box(CLoadStr(text::SurfaceUseCommand));
@@ -89,7 +89,7 @@ void installSurfaceTools(Workbench &bench)
         if (surfaces && !surfaces->names().isEmpty())
             CSurfaceVolumeDlg(bench, *surfaces).DoModal();
         else
-            ShowSurfaceManager(bench); // where one is switched on first
+            ShowSurfaceManager(bench); // to switch on a surface first
     });
     bench.pointContext.commands.push_back({.caption = text::SurfaceUseCommand,
         .icon = "triangle",

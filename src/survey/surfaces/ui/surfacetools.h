@@ -5,9 +5,9 @@ struct Workbench;
 
 void installSurfaceTools(Workbench &bench);
 
-/// Null while no project is open.
+/// Returns nullptr while no project is open.
 ProjectSurfaces *surfacesOf(Workbench &bench);
-/// The list of the project's surfaces, from which everything else about them is reached.
+/// Opens the list of the project's surfaces, with the buttons for everything else about them.
 void ShowSurfaceManager(Workbench &bench);
-/// Lets the surveyor choose the surface that ProjectSurfaces::selected returns. False: cancelled.
+/// Lets the surveyor choose the surface that ProjectSurfaces::selected() returns. Returns false if cancelled.
 bool chooseSurface(Workbench &bench);

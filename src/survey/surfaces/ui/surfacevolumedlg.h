@@ -8,17 +8,17 @@ class ProjectSurfaces;
 class QLabel;
 class SwitchBtn;
 
-/// A report about a surface, with a way back.
-/// The values that begin with one of these texts are shown large.
+/// Shows a report about a surface. The values that begin with a text in `figures` are shown large.
 void showSurfaceText(
     const QString &title, const QString &text, const QString &helpPage, const QList<int> &figures = {});
 
-/// The volume between a surface and an elevation or a second surface, all over or inside a boundary.
+/// Computes the volume between a surface and an elevation, a second surface or the foot of a heap, for the whole
+/// surface or inside a boundary.
 class CSurfaceVolumeDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// All borrowed. The dialog begins with the last question and leaves its own there.
+    /// Borrows both. Starts with the last question, and stores the new one in its place.
     CSurfaceVolumeDlg(Workbench &bench, ProjectSurfaces &surfaces);
 
 protected:
@@ -43,14 +43,14 @@ private:
     QLabel *m_boundaryNote;
 };
 
-/// Takes the boundary of a volume from the map while the dialogs stand aside.
+/// Lets the surveyor tap the boundary of a volume on the map, while the dialogs are hidden.
 class CSurfaceToolbar : public ToolBar {
     Q_OBJECT
 
 public:
     static constexpr BarMode barMode = SurfaceMode;
     explicit CSurfaceToolbar(Workbench &bench);
-    /// With the present boundary; `done` gets the new one.
+    /// Starts with the present boundary. `done` gets the new one.
     void start(const Path &boundary, std::function<void(const Path &boundary)> done);
 
 protected:
