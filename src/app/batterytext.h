@@ -4,5 +4,5 @@
 
 #include <QString>
 
-/// The state of the battery in words.
+/// Returns the charge of the battery as a text for the surveyor.
 QString batteryText(const BatteryState &battery);

@@ -2,6 +2,6 @@
 
 #include "project/settings/programsettings.h"
 
-/// Puts the surveyor's language in force: the library that the settings name, else the first one in the folder. When it
-/// cannot be used the texts stay English, and the answer says why.
+/// Loads the surveyor's language: the language file that the settings name or, if they name none, the first one in the
+/// folder. If that fails, texts stay English, and the failure says why.
 [[nodiscard]] std::optional<Failure> startLanguage(const QString &folder, ProgramSettings::Program &settings);

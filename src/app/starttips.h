@@ -2,10 +2,11 @@
 
 #include <QStringList>
 
-/// The tips of a file, which are parted by the sign "~".
+/// Returns the tips in a file, where they are separated by "~".
 QStringList readStartTips(const QString &path);
 
-/// Which tip comes next; its number is a program setting that counts from 1, and -1 stands for no more tips.
+/// Chooses the next tip. `number` is a program setting: the tip's number from 1, or -1 if the surveyor wants no more
+/// tips.
 class StartTips {
 public:
     StartTips(const QStringList &tips, int &number) : m_tips(tips), m_number(number) { wrap(); }

@@ -2,5 +2,5 @@
 
 #include <QString>
 
-/// The program's version as shown to the surveyor.
+/// Returns the program's version as the surveyor sees it.
 QString programVersion();

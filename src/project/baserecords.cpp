@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr double sameMetres = 0.0015; // records have four decimals, and heights of antennas three
+constexpr double sameMetres = 0.0015; // records round coordinates to four decimals, and heights of antennas to three
 
 } // namespace
 
@@ -51,7 +51,7 @@ std::optional<Failure> BaseRecords::readCorrection(
     if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
         return failure;
     const GnssBases &bases = replayed.bases;
-    int number = 0; // a height stands before its BP
+    int number = 0; // the height of an antenna (AH) stands above its BP record
     while (number <= bases.last() && bases[number].line < line)
         ++number;
     if (number > bases.last() || (!isHeight && bases[number].line != line))
@@ -63,7 +63,7 @@ std::optional<Failure> BaseRecords::readCorrection(
         double toPhaseCentre = undefined;
         if (!fields.number(2, "MA", height) || !fields.number(4, "RA", toPhaseCentre))
             return std::nullopt;
-        const RecordedBase &said = bases[number]; // of its two heights one may be changed alone
+        const RecordedBase &said = bases[number]; // the surveyor may have changed only one of the two heights
         const double higher = height * toMetres - said.measuredHeight,
                      antenna = toPhaseCentre * toMetres - said.antennaHeight;
         word->correctHeight(
@@ -90,7 +90,8 @@ std::optional<Failure> BaseRecords::record(const RecordedBase &word)
     return m_project.rawFile().Append(records);
 }
 
-/// What the local transformation was computed from goes along, too, so that it can be computed again.
+/// Records corrected bases and moves all that was measured from them: GNSS points and the measured coordinates of the
+/// local transformation's point pairs, so that it can be computed again.
 std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &words, RawRecords records)
 {
     ReplayResult replayed;

@@ -10,27 +10,28 @@
 class CQuillmarkDoc;
 class RawRecords;
 
-/// What the open project's records say of bases. BP records tell what was sent, so they stay; a correction is another
-/// word at the end. All that was measured from the base goes along with it.
+/// The GNSS bases in the records of the open project. BP records say what a base has sent, so they stay as they are; a
+/// correction is a new record at the end of the file. All that was measured from the base moves with it.
 class BaseRecords {
 public:
     explicit BaseRecords(CQuillmarkDoc &project) : m_project(project) { }
 
-    /// The set-ups as they are by now, ready to be corrected. The last one comes last.
+    /// Reads the present state of every set-up of a base, ready to be corrected. The last set-up comes last.
     [[nodiscard]] std::optional<Failure> bases(std::vector<RecordedBase> &found) const;
-    /// The last one on this point; nothing where none stood there.
+    /// Finds the last set-up on this point; `found` is nullopt if there was none.
     [[nodiscard]] std::optional<Failure> findOn(const QString &point, std::optional<RecordedBase> &found) const;
-    /// What a surveyor means who gives a BP record, or the height of a base's antenna, this other text. The record
-    /// stays, since it tells what rovers heard. Nothing for a record of another kind; its line counts from 1.
+    /// Reads the edited text of a BP record, or of the antenna height (AH) of a base, as a correction of that base. The
+    /// record itself must stay, since it tells what rovers have received. `word` stays nullopt for other records.
+    /// `line` counts from 1.
     [[nodiscard]] std::optional<Failure> readCorrection(
         qint64 line, const QString &text, std::optional<RecordedBase> &word) const;
 
     [[nodiscard]] std::optional<Failure> record(const RecordedBase &word);
-    /// These points lie there from the start, by records that are still to be written, if any. The bases on them go
-    /// along in the same step.
+    /// Call this when points lie elsewhere and did so from the beginning. Corrects the bases that stand on them, and
+    /// adjusts the points by `records`, which may be empty, in the same step.
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<Pnt> &points, const RawRecords &records);
-    /// The project has another geoid than this now. A base that was given the project's coordinates keeps them, with
-    /// all that was measured from it, once that is converted: its height above the ellipsoid is another one.
+    /// Call this when the geoid `before` was replaced by another one. Records the bases that were given in project
+    /// coordinates again: they keep these coordinates, so their heights above the ellipsoid change.
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
 
 private:

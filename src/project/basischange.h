@@ -8,13 +8,14 @@
 
 #include <vector>
 
-/// A change of what the project's coordinates depend on besides observations. What is not given stays.
+/// A change of the project's units, coordinate system or local transformation, on which all coordinates depend.
+/// Whatever has no value here stays as it is.
 struct BasisChange {
     std::optional<UnitChoice> units = {}; // with directions, scale factor and earth curvature
     std::optional<ProjectSystem> system = {};
     std::optional<LocalTransformation> fit = {};
-    QStringList notes = {}; // comments before the records
-    // Whoever opens the system fills these in.
-    QString systemGroup = {}; // for the records
-    std::vector<structPntPairs> pairs = {}; // all of them, where the grid is another one
+    QStringList notes = {}; // comments to be written above the records
+    // Filled in by the part of the project that opens the coordinate system.
+    QString systemGroup = {}; // group of the coordinate system, for its record
+    std::vector<structPntPairs> pairs = {}; // all point pairs, in the new grid; empty if the grid stays the same
 };

@@ -5,11 +5,12 @@
 
 #include <QString>
 
-/// The results of a project's calculations, one below the other. The office may read the file, too.
+/// Returns the path of the file with the results of the project's calculations, one below the other. It is a text file,
+/// which the office can read, too.
 QString cogoHistoryFile(const ProjectPlace &project);
 
-/// The report's first line becomes its heading.
+/// Appends a report. Its first line becomes the heading.
 [[nodiscard]] std::optional<Failure> AppendCogoHistory(const ProjectPlace &project, const QString &report);
 
-/// Empty when nothing was calculated yet.
+/// Returns the whole file; empty if nothing was calculated yet.
 QString readCogoHistory(const ProjectPlace &project);

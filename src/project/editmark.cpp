@@ -21,7 +21,7 @@ std::optional<Failure> editMarked(CQuillmarkDoc &project, const std::function<st
     auto failure = writeWholeFile(pathOf(project.place()), {});
     if (!failure)
         failure = edit(raw);
-    if (failure && !wasMarked && size() == before) // each edit adds a comment that tells of it
+    if (failure && !wasMarked && size() == before) // an edit adds a comment, so the size tells of it
         clearEditMark(project.place());
     return failure;
 }

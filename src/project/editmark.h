@@ -9,10 +9,11 @@ class CQuillmarkDoc;
 class CTDSRaw;
 struct ProjectPlace;
 
-// An empty file in the project's folder says that records were edited and the points not recomputed since. It is set
-// before the edit, so that no end of the program can leave table and records apart without a trace.
+// An empty file in the project's folder marks that records were edited and the points not recomputed since. It is
+// created before the edit, so that the next opening can tell if the program has ended in between.
 
-/// An edit that fails and leaves the records as they were leaves no mark either.
+/// Sets the mark and runs `edit`. Removes the mark again if the edit fails and the records are unchanged, unless it was
+/// set before.
 [[nodiscard]] std::optional<Failure> editMarked(
     CQuillmarkDoc &project, const std::function<std::optional<Failure>(CTDSRaw &)> &edit);
 bool hasEditMark(const ProjectPlace &place);

@@ -5,8 +5,8 @@
 #include <functional>
 #include <memory>
 
-/// An object that belongs to the open project: it is made when a project has opened and dies when it closes, so that
-/// nothing of one project can reach the next.
+/// An object that belongs to the open project: it is created when a project has opened and deleted when that closes, so
+/// that nothing of one project can reach the next.
 ///     PerProject<Stakeout> m_stakeout{project, [&] { return std::make_unique<Stakeout>(points); }};
 template <class T> class PerProject {
 public:
@@ -18,7 +18,7 @@ public:
             m_object = make();
     }
 
-    /// Null while no project is open.
+    /// Returns nullptr while no project is open.
     T *get() const { return m_object.get(); }
     T *operator->() const { return get(); }
     T &operator*() const { return *m_object; }

@@ -2,5 +2,5 @@
 
 #include <QString>
 
-/// Name, version and build date, as they stand before each session's records in the raw data file.
+/// Returns the program's name, version and build date, as the raw data file has them before the records of a session.
 QString programBanner();

@@ -1,4 +1,5 @@
-// What coordinates depend on is changed here and nowhere else, apart from replays, which read what was recorded.
+// Changes of units, coordinate system and local transformation. They are changed here and nowhere else, except that a
+// replay restores what was recorded.
 #include "project/basischange.h"
 #include "project/projectsession.h"
 
@@ -33,7 +34,7 @@ void CQuillmarkDoc::writeBasis(RawRecords &records, const BasisChange &change) c
     if (change.system || change.fit)
         records.WriteVerticalAdjust(
             change.fit.value_or(m_job->station.localization), change.system ? change.system->geoidName : m_job->geoid);
-    // Without its note the next opening would take the shift of the system before.
+    // Without this note, the next opening would use the datum shift of the former system.
     if (change.system && !(change.system->datumShift.isEmpty() && system().datumShift.isEmpty()))
         records.WriteNote({ReplayNote::DatumShift, {}, change.system->datumShift});
     for (const structPntPairs &pair : change.pairs)

@@ -33,9 +33,9 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
         rememberLine();
         m_isLineKnown = false;
     });
-    // One action may change several of it.
+    // Queued, since one action may change several parts of the state.
     connect(&m_topo, &TopoState::changed, this, &ProjectCoding::rememberLine, Qt::QueuedConnection);
-    // Many codes may come at once, as in an import.
+    // Delayed, since many codes may come at once, as in an import.
     connect(&m_codes, &CEdFcfDoc::codesChanged, this, [this] {
         if (!std::exchange(m_isRestylePending, true))
             QTimer::singleShot(0, this, &ProjectCoding::restyle);
@@ -58,7 +58,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     const QString code = CCgPointDBQM::isNoDescription(point.record.code) ? QString() : point.record.code;
     LineJoin join = m_topo.enterPoint(code, point.origin, point.line);
     const figure_rec *line = m_figures.FindFigureById(join.figure);
-    if (line && line->hasPoint(name)) // measured again
+    if (line && line->hasPoint(name)) // the point was measured again
         join.command = NoLineCommand;
     point.line = join;
     if (drawsCurve(join.command) && !(point.chosen && point.chosen->geometry)) {
@@ -73,7 +73,7 @@ std::optional<Failure> ProjectCoding::store(PointToStore point, const PointEntry
     if (failure)
         return failure;
     if (join.command == DrawArcThrough)
-        m_topo.SetSelectionMode(DrawLine); // also after the first point of a line
+        m_topo.SetSelectionMode(DrawLine); // the next point ends the arc, even if this one is the first of its line
     if (const auto lost = points.takeNewVoiceNote(name))
         m_questions.tell(CLoadStr(text::VoiceTitle), lost->text);
     m_project.nextPointId().SetNextPointIdText(name);
@@ -87,7 +87,7 @@ QString ProjectCoding::warningOfDeletion(const QStringList &points) const
     return warnings.join(QStringLiteral("\n\n"));
 }
 
-// Points that come back from the raw data file while a project opens are not new: their attributes stay.
+// While a project opens, points may come back from the raw data file. They are not new, so their attributes stay.
 std::optional<Failure> ProjectCoding::follow(const std::vector<PointEvent> &events)
 {
     if (auto failure = m_project.isOpen() ? m_attributes.follow(events) : std::nullopt)
@@ -146,7 +146,7 @@ void ProjectCoding::removeFormerCodes()
         m_questions.tell(m_project.place().name, failure->text);
 }
 
-/// Also after the power has failed in the middle of a line.
+/// Restores the line that was being drawn, even if the last session ended by a power cut.
 void ProjectCoding::restoreLine()
 {
     const ProjectSettings &last = m_project.settings();

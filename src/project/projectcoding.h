@@ -8,13 +8,13 @@
 #include "job/points/pointentry.h"
 #include "project/projectsession.h"
 
-/// Everything that feature codes bring into a project: its code list, attributes, figures, staking list, and what the
-/// next point gets. To be made once, after the project's document; it opens and closes with each project.
+/// All that feature codes bring into a project: its code list, attributes, figures and staking list, and what the next
+/// point gets. Create one object, after the project's document; it opens and closes with each project.
 class ProjectCoding : public QObject, public ProjectPart, private PointListener {
     Q_OBJECT
 
 public:
-    /// All borrowed.
+    /// Borrows all of them.
     ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions);
     ~ProjectCoding() override;
 
@@ -24,15 +24,16 @@ public:
     TopoState &topo() { return m_topo; }
     StakingListQM &stakingList() { return m_stakingList; }
 
-    /// The one way for a single new point, by its page or at once: what was entered for it goes with it, it joins the
-    /// line that is being drawn unless the surveyor has said otherwise, and the next name counts on. Without records
-    /// the store words them.
+    /// Stores a single new point, from its page or directly. The point gets the attributes that were entered for it and
+    /// joins the line that is being drawn, unless the surveyor chose otherwise; the name of the next point counts on
+    /// from it. Without `writeRecords`, the point store writes the records.
     [[nodiscard]] std::optional<Failure> store(PointToStore point, const PointEntry::Records &writeRecords = {});
 
-    /// What the surveyor should know before these points are deleted: what becomes of their lines and attributes.
+    /// Returns a warning for before these points are deleted, on what becomes of their lines and attributes; empty if
+    /// there is nothing to say.
     QString warningOfDeletion(const QStringList &points) const;
 
-    /// Draws points and figures as the program settings want them now.
+    /// Redraws points and figures according to the present program settings.
     void ApplySettings();
 
     [[nodiscard]] std::optional<Failure> prepare(CQuillmarkDoc &project) override;
@@ -57,5 +58,5 @@ private:
     TopoState m_topo;
     StakingListQM m_stakingList;
     bool m_isRestylePending = false;
-    bool m_isLineKnown = false; // the bar shows what the project's settings have, or what came since
+    bool m_isLineKnown = false; // the line being drawn belongs to this project, whose settings may remember it
 };

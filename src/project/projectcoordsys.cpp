@@ -16,7 +16,7 @@
 
 namespace {
 
-/// The pairs that have measured coordinates before a change and none after it.
+/// Returns the names of the pairs that have measured coordinates before a change and none after it.
 QStringList lostPairs(const std::vector<structPntPairs> &before, const std::vector<structPntPairs> &after)
 {
     const auto isWhole = [](const PntXYZ &source) { return isDefined(source.x + source.y + source.z); };
@@ -28,7 +28,7 @@ QStringList lostPairs(const std::vector<structPntPairs> &before, const std::vect
     return names;
 }
 
-/// The converter in force would settle its datum shift by the first place that it is asked for.
+/// Opens a converter only for this use. The one in force would fix its datum shift by the first place that it converts.
 std::shared_ptr<const ProjectConverter> openSeparately(geodesy::Dictionary &dictionary, const ProjectSystem &names)
 {
     const auto opened = ProjectConverter::open(dictionary, names);
@@ -57,7 +57,7 @@ std::optional<Failure> ProjectCoordSys::open(CQuillmarkDoc &)
 
 void ProjectCoordSys::close() { m_positions.ClearCoordinateSystem(CLoadStr(text::ProjectHasNoSystem)); }
 
-// The program's map may still be turned for another project.
+// The program's map may still be turned for another project, so the project's own settings count.
 bool ProjectCoordSys::isSouthOriented() const
 {
     const double rotation = m_project.settings().mapRotation;
@@ -76,12 +76,13 @@ ProjectPositions ProjectCoordSys::positionsWith(
     return {std::move(converter), localization, unit};
 }
 
-// What was measured for a pair stays where it is on the ground. A transformation computed from grid coordinates of the
-// system before would fit the control, and put every new point elsewhere.
+// Returns the point pairs in the coming system; empty if the grid stays the same. Their measured coordinates are
+// converted, since they stay where they are on the ground. A transformation computed from those of the former system
+// would fit the control points and put every new point elsewhere.
 std::vector<structPntPairs> ProjectCoordSys::pairsIn(std::shared_ptr<const ProjectConverter> coming) const
 {
     ProjectSystem names = GetProjectSystem();
-    // A datum shift that is settled only now leaves the grid as it is.
+    // A datum shift that is only chosen now does not change the grid.
     if (names.datumShift.isEmpty() && names.systemKey.compare(coming->names().systemKey, Qt::CaseInsensitive) == 0)
         names.datumShift = coming->names().datumShift;
     const auto present = openSeparately(m_positions.dictionary(), names);
@@ -155,7 +156,8 @@ std::optional<Failure> ProjectCoordSys::prepareBasis(BasisChange &change)
         return *failure;
     m_coming = std::get<std::shared_ptr<const ProjectConverter>>(opened);
     change.pairs = pairsIn(m_coming);
-    // They were measured on the ground, and the way back from a wrong choice would not bring them back.
+    // Going back from a wrong choice of the system would not restore these coordinates, which were measured on the
+    // ground.
     const QString lost = lostPairs(m_project.job().localizationPoints, change.pairs).join(u", ");
     if (!lost.isEmpty() && openSeparately(m_positions.dictionary(), GetProjectSystem()))
         return Failure{CLoadStr(text::SystemLosesPairs)
@@ -190,10 +192,11 @@ void ProjectCoordSys::keepDirectionName(BasisChange &change) const
         change.units = units;
 }
 
-// Records that were edited may name another system. While the project is being opened, whoever opens it asks for that.
+// Opens the system that is now in force, which records that were edited may have changed. While a project is being
+// opened, apply() does this.
 void ProjectCoordSys::basisChanged()
 {
-    const auto coming = std::exchange(m_coming, nullptr); // its records may have been refused
+    const auto coming = std::exchange(m_coming, nullptr); // unused if its records could not be written
     if (coming && coming->names() == GetProjectSystem())
         m_positions.UseConverter(coming);
     else if (m_project.isOpen() && (converter() ? converter()->names() != GetProjectSystem() : hasSystem()))
@@ -223,14 +226,14 @@ std::optional<GeodeticPosition> ProjectCoordSys::ground() const
     if (const CgPointQM *point = measuredPoint())
         return GeodeticPosition{PositionConverted, point->getLatitude(), point->getLongitude(), point->getHeight(), {}};
     const JobState &job = m_project.job();
-    const GnssPosition &last = job.position; // of a point that is gone, or of a base
+    const GnssPosition &last = job.position; // such as that of a deleted point, or of a base
     if (isDefined(last.latitude) && isDefined(last.longitude))
         return GeodeticPosition{PositionConverted, last.latitude, last.longitude,
             job.units.ConvertDistance(last.height, unit::Display, unit::Metre), {}};
     const auto &pairs = m_project.job().localizationPoints;
     const ProjectPositions grid
         = positionsWith(pairs.empty() ? nullptr : openSeparately(m_positions.dictionary(), GetProjectSystem()), {});
-    for (const structPntPairs &pair : pairs) { // some may lack their coordinates
+    for (const structPntPairs &pair : pairs) { // some pairs may lack their coordinates
         const GeodeticPosition ground = grid.toWgs84(sourceOf(pair));
         if (ground.result != PositionFailed && isDefined(ground.latitude + ground.longitude))
             return ground;
@@ -238,7 +241,7 @@ std::optional<GeodeticPosition> ProjectCoordSys::ground() const
     return std::nullopt;
 }
 
-// Boundary marks often have no elevation. At sea level the scale factor would be 80 mm per km off in 500 m of height.
+// Boundary marks often have no elevation. With 0 in place of 500 m, the scale factor would be wrong by 80 mm per km.
 double ProjectCoordSys::elevationNear(const PntXYZ &place) const
 {
     double elevation = 0, nearest = std::numeric_limits<double>::infinity();
@@ -299,7 +302,8 @@ QString ProjectCoordSys::GetScaleRemark(const ProjectSystem &names) const
                                                              : QString();
 }
 
-// Point pairs may have been measured without storing a point, and a typed local transformation belongs to a system too.
+// Point pairs may have been measured without storing a point, and even a typed local transformation belongs to its
+// coordinate system.
 bool ProjectCoordSys::hasMeasuredPoints() const
 {
     const JobState &job = m_project.job();

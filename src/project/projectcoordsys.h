@@ -8,44 +8,50 @@
 
 #include <functional>
 
-/// The coordinate system of the open project: keeps it with the project and in its raw data file, and puts it in force
+/// The coordinate system of the open project. It is kept with the project and in its raw data file, and is in force
 /// until the project closes.
 class ProjectCoordSys : public CoordSysHost, private ProjectPart {
 public:
-    /// All borrowed; they outlive this object.
+    /// Borrows all references, which must outlive this object.
     ProjectCoordSys(CQuillmarkDoc &project, CGPSPosition &positions, ProjectQuestions &questions,
         std::function<void()> saveSettings);
     ~ProjectCoordSys() override { m_project.removePart(this); }
 
-    /// Opens the window in which the surveyor chooses, after telling the reason.
+    /// Opens the page on which the surveyor chooses a system, after telling him the reason.
     std::function<void(const QString &reason)> choose = [](const QString &) {};
-    /// Lets the surveyor choose between the datum shifts of several countries.
+    /// Lets the surveyor choose between the datum shifts of several countries. Returns the index, or nullopt if he
+    /// chose none.
     std::function<std::optional<std::size_t>(const std::vector<geodesy::DatumShift> &)> chooseShift
         = [](const auto &) { return 0; };
-    /// Converts what GNSS has measured, after another system or geoid was put in force.
+    /// Recomputes what GNSS has measured, after another system or geoid was put in force.
     std::function<void()> convertHeights;
 
-    /// After a project was opened. False: no system is in force, and the surveyor was told why.
+    /// Puts the system of a project in force after the project was opened. Returns false if that fails; depending on
+    /// `report`, the surveyor is told why.
     bool apply(CGPSPosition::Report report) { return m_positions.ApplyProjectSystem(*this, report); }
     bool hasSystem() const { return !GetProjectSystem().systemKey.isEmpty(); }
-    /// The system in force, without the local transformation; null when there is none.
+    /// Returns the converter for the system in force, without the local transformation; nullptr if there is none.
     std::shared_ptr<const ProjectConverter> converter() const { return m_positions.Converter(); }
-    /// The coordinates grow towards south and west. Without a system only the surveyor knows, and turned the map.
+    /// Returns whether the coordinates grow towards south and west. Without a system, the project's map tells, which
+    /// the surveyor has turned.
     bool isSouthOriented() const;
-    /// For converting many positions, on any thread.
+    /// Returns a converter for many positions, which can be used on any thread.
     ProjectPositions positions() const;
-    /// Into the coordinate system's own grid, as point pairs need it.
+    /// Returns a converter to the coordinate system's own grid, without the local transformation, as needed for point
+    /// pairs.
     ProjectPositions positionsOnGrid() const { return positionsWith(converter(), {}); }
-    /// Before a GNSS position is relied on: on an old datum the project keeps the shift for the first one. False when
-    /// the surveyor chose none, or it could not be recorded, which he was told.
+    /// Call this before relying on a GNSS position. For a system on an old datum, the project is given the datum shift
+    /// that holds at this place, once. Returns false if the surveyor chose none, or if it could not be recorded, which
+    /// he was told.
     bool ensureDatumShift(geodesy::LatLon place);
-    /// The length in coordinates of one unit on the ground: by coordinate system, height and local transformation.
-    /// Undefined outside the system's area.
+    /// Returns the length in coordinates of one unit on the ground, by coordinate system, height and local
+    /// transformation. Undefined outside the system's area.
     double scaleAt(const PntXYZ &place) const;
-    /// What a length on the ground counts where the project lies, as an example for the surveyor; empty when
-    /// nothing tells.
+    /// Returns an example for the surveyor of how long a length on the ground is in coordinates, where the project
+    /// lies; empty if that is unknown.
     QString scaleExample() const;
-    /// Neither a geoid nor the local transformation turns GNSS heights into elevations.
+    /// Returns whether GNSS heights remain heights above the ellipsoid, since neither a geoid nor the local
+    /// transformation changes them.
     bool hasEllipsoidalHeights() const;
 
     // CoordSysHost
@@ -67,7 +73,7 @@ public:
     void SetCalculatorSystems(const CalculatorSystems &systems) override;
     double GetMapRotation() const override;
     void SetMapRotation(double degrees) override;
-    /// The map is turned for this project's coordinates, and so again whenever it is opened.
+    /// Saves the rotation of the map with the project, so that it is used again whenever the project is opened.
     void saveMapRotation();
     bool hasMapRotation() const { return isDefined(m_project.settings().mapRotation); }
     void SaveSettings() override { m_saveSettings(); }
@@ -80,25 +86,27 @@ private:
     void basisChanged() override;
     void close() override;
     void endFit(BasisChange &change) const;
-    /// Yes may go wrong unseen, so no is the usual answer.
+    /// Asks a question with no as the default, since the effects of yes may go unnoticed.
     bool AskYesNo(const QString &title, const QString &text, int yes, int no)
     {
         return m_questions.confirmAction(title, text, {yes, no, true});
     }
-    /// What the project's scale factor does where it should be this one.
+    /// Returns a remark on the effect of the project's scale factor in a place where it should be `here`.
     QString scaleRemark(double here) const;
     const LocalTransformation &localTransformation() const;
     bool hasMeasuredPoints() const;
-    /// A local transformation was fitted to the points as they are, and its pairs may have been typed.
+    /// Returns whether points are converted to another system. With a local transformation they are not: it was fitted
+    /// to the points as they are, and its pairs may have been typed.
     bool convertsPoints() const;
     void noteWhatStays(const ProjectSystem &before, const LocalTransformation &fit);
-    /// For axes that point the other way: azimuths are counted from where they were, and called as before.
+    /// For a change to axes that point the other way: changes the direction type so that azimuths are counted from the
+    /// same direction as before.
     void keepDirectionName(BasisChange &change) const;
-    /// Somewhere in the project, in degrees and metres.
+    /// Returns the position of some place in the project, in degrees and metres, or nullopt.
     std::optional<GeodeticPosition> ground() const;
-    /// Of the nearest point that has one; 0 when none has.
+    /// Returns the elevation of the nearest point that has one, or 0.
     double elevationNear(const PntXYZ &place) const;
-    /// Some point that was measured by GNSS.
+    /// Returns some point that was measured by GNSS, or nullptr.
     const CgPointQM *measuredPoint() const;
     ProjectPositions positionsWith(
         std::shared_ptr<const ProjectConverter> converter, const LocalTransformation &localization) const;
@@ -108,5 +116,5 @@ private:
     CGPSPosition &m_positions;
     ProjectQuestions &m_questions;
     std::function<void()> m_saveSettings;
-    std::shared_ptr<const ProjectConverter> m_coming; // until its names are recorded
+    std::shared_ptr<const ProjectConverter> m_coming; // the coming system, until it is recorded
 };

@@ -2,11 +2,13 @@
 
 #include <QStringList>
 
-/// False, and no copy, unless `from` is a regular file that can be read to its end.
+/// Copies a file. Returns false if the copy could not be made, or if `from` is no regular file that can be read to its
+/// end.
 bool copyFile(const QString &from, const QString &to);
 
-/// The links, pipes and devices in the folder and below it. Writing to them could change files anywhere, and reading
-/// them may never end.
+/// Returns the links, pipes and devices in the folder and below it. Writing to them could change files elsewhere, and
+/// reading them might never end.
 QStringList irregularFiles(const QString &folder);
-/// Gives each of them a name that no file of a project has; what they lead to is not touched.
+/// Renames each of these files to a name that projects do not use. What links lead to is not touched. Returns false if
+/// one cannot be renamed.
 bool setAside(const QStringList &irregular);

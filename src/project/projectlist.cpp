@@ -16,7 +16,8 @@
 
 namespace {
 
-/// The lock that an open project holds on its point table, in whatever program.
+/// Tries the lock that an open project holds on its point table, and so tells whether another program has the project
+/// open.
 class TableLock {
 public:
     explicit TableLock(const QString &table)
@@ -40,7 +41,8 @@ private:
 
 } // namespace
 
-/// Settings are written when a project closes, but points and observations at once.
+/// Returns when the project was last changed. Its settings are only written when it closes, but points and observations
+/// at once.
 static QDateTime lastChange(const ProjectPlace &place)
 {
     QDateTime newest;
@@ -50,7 +52,7 @@ static QDateTime lastChange(const ProjectPlace &place)
     return newest;
 }
 
-/// Of a link only the link goes, never what it points to.
+/// Removes a folder with all that is in it. Of a link, only the link is removed, never what it points to.
 static bool removeFolder(const QString &path)
 {
     return QFileInfo(path).isSymLink() ? QFile::remove(path) : QDir(path).removeRecursively();
@@ -78,7 +80,7 @@ std::optional<Failure> checkProjectName(const QString &projectsFolder, const QSt
         [&](QChar c) { return refused.contains(c) || c.unicode() < ' ' || c.unicode() == 0x7F; });
     if (isUnsafe)
         return Failure{CLoadStr(text::ProjectNameUnsafe)};
-    // The longest file of a project is named after it with 21 more characters.
+    // The longest file name of a project is the project's name with 21 more characters.
     if (name.toUtf8().size() > 200)
         return Failure{CLoadStr(text::ProjectNameTooLong)};
     if (QFileInfo::exists(asSpelledOnDisk(QDir(projectsFolder).filePath(name))))
@@ -94,7 +96,7 @@ std::optional<Failure> deleteProject(const QString &projectsFolder, const QStrin
     const TableLock lock(ProjectPlace::of(projectsFolder + '/' + name).file(QStringLiteral(".dbf")));
     if (lock.isElsewhere())
         return Failure{CLoadStr(text::ProjectOpenElsewhere).arg(name)};
-    // Out of the list as one step; an interruption never leaves half a project that looks whole.
+    // The project leaves the list in one step, so that an interruption never leaves half a project that looks complete.
     QDir projects(projectsFolder);
     const QString doomed = QStringLiteral(".%1.deleted").arg(name);
     removeFolder(projects.filePath(doomed));

@@ -14,11 +14,12 @@ struct ProjectEntry {
     QDateTime changed; // local time; invalid when unknown
 };
 
-/// Newest first.
+/// Returns the projects in the folder, newest first.
 std::vector<ProjectEntry> projectsIn(const QString &projectsFolder);
 
-/// Why a new project cannot have this name; nothing when it can.
+/// Returns why a new project cannot have this name, or nullopt if it can.
 [[nodiscard]] std::optional<Failure> checkProjectName(const QString &projectsFolder, const QString &name);
 
-/// Deletes the project with everything in its folder, or nothing of it.
+/// Deletes the project with everything in its folder. If that fails, the project is still complete, or no longer in the
+/// list.
 [[nodiscard]] std::optional<Failure> deleteProject(const QString &projectsFolder, const QString &name);

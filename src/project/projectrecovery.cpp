@@ -1,4 +1,4 @@
-// What opening a project does about damage: it tells, asks, and keeps what it found.
+// What the opening of a project does about damage: it tells the surveyor, asks him, and keeps the files that it found.
 #include "project/projectsession.h"
 
 #include "coordsys/localtransformation.h"
@@ -68,7 +68,7 @@ bool CQuillmarkDoc::checkFolder()
     const QStringList irregular = irregularFiles(m_place.folder);
     if (irregular.isEmpty())
         return true;
-    // Without its settings file the folder would be no project any more.
+    // Without its settings file, the folder would no longer count as a project.
     const QString settings = m_place.file(QStringLiteral(".ini"));
     const bool isDone = setAside(irregular) && (QFileInfo::exists(settings) || !writeWholeFile(settings, {}));
     tell(isDone ? CLoadStr(text::IrregularFilesSetAside).arg(fileNames(irregular))
@@ -95,7 +95,8 @@ std::optional<Failure> CQuillmarkDoc::replaySeparately(
     return raw.Replay(mode, result);
 }
 
-// The design is read in the project's unit, so that must be known before the raw data file's turn comes.
+// Takes the project's units from the raw data file. The design is read in these units, before the raw data file is
+// opened for work.
 void CQuillmarkDoc::recoverUnits()
 {
     JobState job = *m_job;
@@ -116,13 +117,14 @@ std::optional<Failure> CQuillmarkDoc::buildTable(const QString &path, const QStr
     ReplayResult result;
     if (auto failure = replaySeparately(points, rawFile, ReplayMode::RecomputeAll, result))
         return failure;
-    // A step in doubt counts now, as far as its records go.
+    // The points have now been computed with an interrupted step, as far as it was recorded.
     points.raw().acceptInterruptedStep();
     m_report.recomputedPoints = result.points.size();
     return points.applyReplay(result);
 }
 
-// The new table takes its name only when it is whole. Until then every opening finds the old one, or none, and asks.
+// Builds the point table from the records. The new table takes its name only when it is complete; until then, every
+// opening finds the old one, or none, and asks again.
 bool CQuillmarkDoc::rebuildTable(const QString &path, const ProjectFiles &files)
 {
     const QString aside = m_place.file(QStringLiteral("_rebuilding.dbf"));
@@ -151,13 +153,14 @@ bool CQuillmarkDoc::isAsRecorded(const Pnt &recorded) const
     return stored && !(std::hypot(stored->x - recorded.x, stored->y - recorded.y) > samePlace);
 }
 
-/// One of the newest points of the records that the table lacks, or has at another place.
+/// Returns one of the newest recorded points that the table lacks, or has at another place; nullopt if there is none.
 std::optional<QString> CQuillmarkDoc::findNewerThanTable()
 {
     const auto isOther = [this](const Pnt &recorded) { return !isAsRecorded(recorded); };
     if (std::ranges::none_of(m_newestPoints, isOther))
         return std::nullopt;
-    // Not every record gives a point, and what it was observed from may have moved: only computing all of them tells.
+    // Some records give no coordinates, and the stations of observations may have moved since. Only computing all
+    // points tells.
     ReplayResult computed;
     if (rawFile().Replay(ReplayMode::RecomputeAll, computed, recordedPositions().get()))
         return std::nullopt;
@@ -170,7 +173,8 @@ std::optional<QString> CQuillmarkDoc::findNewerThanTable()
     return std::nullopt;
 }
 
-/// A copy from an earlier time lacks the points that were stored since, and would let their names be given again.
+/// Asks whether to rebuild a table that is older than the records, such as one from a backup. It would lack the newest
+/// points and let their names be used again. Returns whether to rebuild it.
 bool CQuillmarkDoc::confirmTableRebuild()
 {
     const auto newer = m_isTableOld || hasEditMark(m_place) ? std::nullopt : findNewerThanTable();
@@ -184,7 +188,8 @@ bool CQuillmarkDoc::confirmTableRebuild()
     return m_isTableOld;
 }
 
-// Whatever is done, the table as it was found stays beside the new one: somebody may still save more from it.
+// Repairs the point table, or builds it again, after a question. The table that was found stays beside the new one,
+// since somebody may still recover more from it.
 bool CQuillmarkDoc::repairTable(const QString &path, const TableProblem &problem, const ProjectFiles &files)
 {
     const bool renames = problem.remedy == TableProblem::RenamePoints;
@@ -200,7 +205,8 @@ bool CQuillmarkDoc::repairTable(const QString &path, const TableProblem &problem
     return !failure;
 }
 
-// The next change of the design would otherwise be saved over what somebody may still repair.
+// Renames a design file that could not be read. Otherwise, the next change of the design would overwrite it, though
+// somebody might still repair it.
 void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
 {
     const QString kept = freeNameForDamaged(m_design->designFile());
@@ -211,7 +217,7 @@ void CQuillmarkDoc::keepUnreadDesign(const Failure &reason)
         m_design->setDesignFile({});
 }
 
-/// The coordinate system and the fit, with its pairs.
+/// Records the coordinate system, and the local transformation with its point pairs.
 void CQuillmarkDoc::writeSite(RawRecords &records, const JobState &job, BasisChange present) const
 {
     if (!job.coordinateSystem.isEmpty())
@@ -225,7 +231,8 @@ void CQuillmarkDoc::writeSite(RawRecords &records, const JobState &job, BasisCha
     }
 }
 
-/// The records are lost, and the table has the points. What they were measured from, nobody knows any more.
+/// Records the present points and settings in an empty raw data file. What the points were measured from is no longer
+/// known.
 void CQuillmarkDoc::recordPresentState()
 {
     RawRecords records = rawFile().records();

@@ -44,7 +44,7 @@
 
 namespace {
 
-/// Nothing that the records of the last project told may stay.
+/// Returns the state of a job without records. Of the former state, only the live part stays.
 JobState emptyJob(const JobState &before, const PointSource &points)
 {
     JobState job;
@@ -54,8 +54,8 @@ JobState emptyJob(const JobState &before, const PointSource &points)
     return job;
 }
 
-/// The settings may be lost, and the name of a user-defined system may get another meaning. Records of older programs
-/// hold nothing else.
+/// Records the datum shift or, for a user-defined system, the definition: the settings may be lost, and the name of
+/// such a system may get another meaning. Records of older programs have neither.
 std::optional<Failure> recordDatumShift(CQuillmarkDoc &project, geodesy::Dictionary &dictionary)
 {
     JobState &job = project.job();
@@ -88,8 +88,8 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
         if (const auto failure = saveProgramSettings(settingsFile, m_program))
             tell(failure->text);
     };
-    // The sign of long work stands until the window answers again: much may be freed behind the work, and to give that
-    // memory back takes a moment.
+    // The progress of long work is shown until the window responds again: freeing the memory behind the work takes a
+    // moment, too.
     auto *atRest = new QTimer(this);
     atRest->setSingleShot(true);
     atRest->callOnTimeout(this, [this] {
@@ -99,7 +99,7 @@ CQuillmarkDoc::CQuillmarkDoc(ProgramSettings &settings, const QString &settingsF
     rawFile().progress().tell = [this, atRest](double done) {
         if (done == 1 && rawFile().progress().isLong())
             atRest->start(0);
-        else if (done < 1 || !atRest->isActive()) // short work may follow the long one
+        else if (done < 1 || !atRest->isActive()) // short work must not hide the progress of long work
             reportProgress(done);
     };
 }
@@ -140,7 +140,8 @@ bool CQuillmarkDoc::CreateProject(const QString &folder)
         tell(failure->text);
     if (!failure && OnOpenDocument(folder))
         return true;
-    // The folder is new, so everything in it came from here; left behind it would be a project that nobody made.
+    // The folder is new, so all its content was created here. If it stayed, it would be a project that nobody has
+    // created.
     QDir(made).removeRecursively();
     return false;
 }
@@ -186,7 +187,7 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
     m_isOpen = true;
     if (const auto failure = m_dictionary ? recordDatumShift(*this, *m_dictionary) : std::nullopt)
         tell(failure->text);
-    if (hasEditMark(m_place)) { // the program ended between a correction and its recomputing
+    if (hasEditMark(m_place)) { // the last session ended between a correction and its recomputation
         const auto failure = recompute();
         m_report.recomputedPoints = 0;
         m_report.notes << (failure ? failure->text
@@ -202,7 +203,7 @@ bool CQuillmarkDoc::OnOpenDocument(const QString &folder)
 
 bool CQuillmarkDoc::RunProjectStart(ProjectFiles &files)
 {
-    // Whoever renames a project may forget what its settings say.
+    // After a project was renamed by hand, its settings still name the old file.
     if (const QString own = m_place.file(m_settings.rawFile.right(4));
         !QFileInfo::exists(m_settings.rawFile) && QFileInfo::exists(own)) {
         m_report.notes << CLoadStr(text::OpeningOtherRawFile)
@@ -247,7 +248,7 @@ void CQuillmarkDoc::applyUnits()
     units.SetAngleDecimals(m_settings.angleDecimals.value_or(defaults.angleDecimals));
     UnitChoice choice = UnitChoice::of(units, 0), usual = UnitChoice::of(units, 1);
     usual.replaceInvalid(UnitChoice());
-    if (choice.replaceInvalid(usual)) { // a project may come from anywhere
+    if (choice.replaceInvalid(usual)) { // the settings may come from another program
         choice.applyTo(units, 0);
         m_report.notes << CLoadStr(text::OpeningUnitsWrong);
     }
@@ -298,7 +299,7 @@ bool CQuillmarkDoc::LoadProject(const ProjectFiles &files)
     return true;
 }
 
-// The project works with its own copy of the feature-code list, so that the common one can change without it.
+// Copies the feature-code list into the project, so that the common list can change without affecting the project.
 void CQuillmarkDoc::prepareAutomap(const ProjectFiles &files)
 {
     m_formerCodes.clear();
@@ -317,7 +318,7 @@ void CQuillmarkDoc::prepareAutomap(const ProjectFiles &files)
 bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
 {
     const QString path = m_place.file(QStringLiteral(".dbf"));
-    // Without this question a lost table would begin anew, and look as if every point had been deleted.
+    // Without this question, an empty table would take the place of a lost one, as if every point had been deleted.
     if (!QFileInfo::exists(path) && QFileInfo(m_previousRawFile).size() > 0) {
         if (!m_questions.confirmAction(
                 m_place.name, CLoadStr(text::TableLostQuestion).arg(path), {text::AnswerCompute, text::AnswerCancel})
@@ -330,13 +331,13 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     points->setRules(m_pointRules);
     points->setName(m_place.name);
     points->CreatePointsSegment(m_place.name);
-    // Much of the table is read before the first point comes.
+    // Opening the table already reads much of it, so the size of the work is announced before.
     constexpr qint64 shortestRecord = 338;
     std::optional<Progress::Part> reading(std::in_place, rawFile().progress());
     reading->expect(std::size_t(QFileInfo(path).size() / shortestRecord));
     auto problem = points->OpenPointTable(path);
     if (problem)
-        reading.reset(); // the surveyor is asked or told
+        reading.reset(); // hides the progress before a question or message
     if (problem && problem->remedy != TableProblem::None) {
         if (!repairTable(path, *problem, files))
             return false;
@@ -361,7 +362,7 @@ bool CQuillmarkDoc::openPoints(const ProjectFiles &files)
     return true;
 }
 
-// The project's own design; imported files are no part of it until the surveyor takes something over.
+// Opens the project's own design. Imported files become part of it only when the surveyor takes something over.
 void CQuillmarkDoc::openDesign()
 {
     const int family = CSurveyUtility::GetUnitCode(m_job->units.GetDistanceUnits());
@@ -379,7 +380,8 @@ void CQuillmarkDoc::openDesign()
     m_design->project().first()->setDir(m_place.folder);
 }
 
-// An unknown system stays the project's: converting with another one would put points into another zone.
+// Checks whether the program knows the project's coordinate system. An unknown system stays: converting with another
+// one would put points into another zone.
 void CQuillmarkDoc::checkCoordinateSystem()
 {
     const QString name
@@ -391,7 +393,7 @@ void CQuillmarkDoc::checkCoordinateSystem()
     if (own && known && geodesy::definitionText(*own) != geodesy::definitionText(*known))
         m_report.notes << CLoadStr(text::OpeningSystemDiffers).arg(name);
     if (own && !known && !m_dictionary->store(*own))
-        return; // the project can do without
+        return; // the project can be used without it
     if (m_program.coordinateSystems.contains(name, Qt::CaseInsensitive))
         return;
     const QString backup = m_dictionary->folder() + QStringLiteral("/BackupUserCoordSys.csmap");
@@ -412,7 +414,8 @@ void CQuillmarkDoc::checkCoordinateSystem()
     saveProgram();
 }
 
-// The raw data file belongs into the project's folder, and a file that is there already is never taken for another one.
+// Returns the path of this raw data file in the project's folder. A file from elsewhere is copied there, under a free
+// name; returns an empty text if that fails.
 QString CQuillmarkDoc::insideProject(const QString &rawFile)
 {
     const QFileInfo file(rawFile);
@@ -430,7 +433,8 @@ void CQuillmarkDoc::prepareRawFile(CTDSRaw &raw) const
     raw.SetEnciphered(m_settings.rawMode == RawMode::Enciphered, m_program.program.rawFileKey.toLatin1());
 }
 
-// Of an older project the records must be there: a new file in their place would hide that they are gone.
+// Opens the raw data file or, if that fails, another one that the surveyor chooses. Without `mayCreate`, the file must
+// exist: an empty new one would hide that the records are lost.
 bool CQuillmarkDoc::openRawFile(bool mayCreate)
 {
     prepareRawFile(rawFile());
@@ -480,7 +484,7 @@ bool CQuillmarkDoc::AttachRawFile(const ProjectFiles &files)
         }
     }
     const bool isEmpty = rawFile().size() == 0;
-    // The mark speaks of the file that was in use, and of a table that held its points.
+    // The mark of an interrupted step only counts for the file that was in use, and for a table with its points.
     if (isOther || recomputes)
         rawFile().acceptInterruptedStep();
     else
@@ -531,7 +535,8 @@ std::optional<Failure> CQuillmarkDoc::correctPlaces(const std::vector<Pnt> &poin
     return followBases();
 }
 
-/// One may stand on a point that was measured from another.
+/// Corrects the bases on points that have moved. This is repeated, as a base may stand on a point that was measured
+/// from another base.
 std::optional<Failure> CQuillmarkDoc::followBases()
 {
     if (m_points.ellipsoidal().bases().isEmpty())
@@ -561,7 +566,8 @@ std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)
     QStringList lines;
     if (auto failure = readRawLines(rawFile(), lines))
         return failure;
-    // Only a replay of the old records knows what should move along with these, and can't.
+    // Adjusted points do not follow a correction. Only a replay of the unedited records shows which of them should
+    // have.
     const auto isPutElsewhere = [](const QString &line) {
         return line.startsWith(u"AP,") || line == QStringLiteral("--") + recordWords::reciprocalLeg;
     };
@@ -592,7 +598,7 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
     work.expect(std::size_t(m_points.GetCount()));
     std::optional<Progress::Part> reading(std::in_place, progress, mode == ReplayMode::RestoreState ? 0.9 : 0.3);
     ReplayResult result;
-    // Recomputed offset points get their positions by the coordinate system that the records name.
+    // Points beside the pole get their GNSS positions through the coordinate system that the records name.
     if (auto failure = rawFile().Replay(mode, result, recordedPositions().get(), coming))
         return failure;
     reading.reset();
@@ -631,7 +637,7 @@ std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, Ra
     asked.WriteComment(note + QString::fromLatin1(reprocessedAll));
     RawReplay replay = rawFile().newReplay(ReplayMode::RecomputeAll, &positions);
     {
-        const Progress::Part reading(rawFile().progress(), 0.15); // the points are still to be adjusted
+        const Progress::Part reading(rawFile().progress(), 0.15); // adjusting the points takes longer
         if (auto failure = rawFile().readInto(replay, &asked))
             return failure;
     }
@@ -654,7 +660,7 @@ std::optional<Failure> CQuillmarkDoc::reprocess(PositionConverter &positions, Ra
 void CQuillmarkDoc::takeState(const ReplayResult &result)
 {
     rawFile().applyReplay(result);
-    SurveyContext *const context = m_job->units.GetContext(); // a replay's units speak for nobody
+    SurveyContext *const context = m_job->units.GetContext(); // the units of a replay have no context
     static_cast<RecordedState &>(*m_job) = result.state;
     m_job->units.SetContext(context);
     m_points.takePositions(result);
@@ -662,7 +668,7 @@ void CQuillmarkDoc::takeState(const ReplayResult &result)
         part->basisChanged();
 }
 
-// The design's numbers are in the project's unit, whatever that is called.
+// Tells the design the project's length unit. The numbers of the design are already in this unit.
 void CQuillmarkDoc::followLengthUnit()
 {
     const bool hasChanged = m_design->setLengthUnit(CSurveyUtility::GetUnitCode(m_job->units.GetDistanceUnits()));
@@ -697,7 +703,7 @@ void CQuillmarkDoc::recordJobTexts()
 
 std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
 {
-    // Memory cards do not tell capitals from small letters.
+    // Memory cards do not distinguish capitals from small letters.
     const QFileInfo file(path), design(m_place.file(QStringLiteral(".xml")));
     const bool isBeside = QDir(file.path()) == QDir(design.path());
     if ((isBeside && file.fileName().compare(design.fileName(), Qt::CaseInsensitive) == 0)
@@ -707,7 +713,7 @@ std::optional<Failure> CQuillmarkDoc::ExportLandXML(const QString &path)
     return m_design->SaveAsLandXML(path, {.projectPoints = true, .figures = true});
 }
 
-// Where nothing has changed nothing is written, for somebody else may have changed the file meanwhile.
+// Writes the settings only if they have changed: somebody else may have changed the file meanwhile.
 std::optional<Failure> CQuillmarkDoc::saveSettings()
 {
     if (auto lost = rawFile().reopenIfReplaced())
@@ -723,7 +729,7 @@ std::optional<Failure> CQuillmarkDoc::saveSettings()
 
 bool CQuillmarkDoc::SaveProjectIni()
 {
-    // Before the project is open, the job's units are those of the project before.
+    // Until the project is open, the job may still have the units of the last project.
     if (!m_isOpen)
         return true;
     m_settings.lengthUnit = m_job->units.GetDistanceUnits();
@@ -742,11 +748,12 @@ void CQuillmarkDoc::OnCloseDocument()
     if (!m_isOpen)
         return;
     emit closing();
-    // Where another card's project has taken the place of this one, whoever opens that was told already.
+    // If another project has taken this one's place, as on another card, nothing is written, and the surveyor has
+    // already been told.
     if (!rawFile().reopenIfReplaced() || !QFileInfo::exists(m_place.folder))
         SaveProjectIni();
     std::optional<Progress::Part> work;
-    if (const auto count = std::size_t(m_points.GetCount()); isLongWork(count)) // they take a while to free, too
+    if (const auto count = std::size_t(m_points.GetCount()); isLongWork(count)) // freeing them takes a while, too
         work.emplace(rawFile().progress()).expect(count);
     DeleteContents();
 }

@@ -21,34 +21,34 @@ struct ProjectFiles {
     QString rawFile;
     QString automapSource;
     QString featureLibrary;
-    bool isNewProject = false; // the kind of raw data file may still be chosen
+    bool isNewProject = false; // the format of the raw data file may still be chosen
     bool isEnciphered = false;
 
     // What the surveyor chose besides the paths.
     bool startsNewRawFile = false;
-    ReplayMode points = ReplayMode::RestoreState; // which of them to compute from the chosen raw data file
+    ReplayMode points = ReplayMode::RestoreState; // which points to compute from the chosen raw data file
     bool takesNewAutomap = false;
 };
 
-/// What opening a project asks. The program answers with its dialogs, a test with values.
+/// The questions that arise when a project is opened. The program answers with dialogs, a test with values.
 class ProjectQuestions : public JobQuestions {
 public:
-    /// False abandons the opening.
+    /// Lets the surveyor review the project's files. Returns false to cancel the opening.
     virtual bool reviewFiles(ProjectFiles &files) = 0;
-    /// The raw data file is missing or cannot be written, and without one no work begins. Another path, the same one to
-    /// begin it anew, or nothing to abandon.
+    /// Called if the raw data file is missing or cannot be written, since no work begins without one. Returns another
+    /// path, the same path to create the file again, or nullopt to cancel the opening.
     virtual std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) = 0;
 };
 
 /// What the surveyor should know about a project that was just opened.
 struct OpeningReport {
-    std::vector<DamagedRecord> damagedRecords; // of the raw data file; passed over
-    std::optional<QString> interruptedPoint; // of the step that the last session did not finish
+    std::vector<DamagedRecord> damagedRecords; // in the raw data file; they were skipped
+    std::optional<QString> interruptedPoint; // a point of the step that the last session did not finish
     bool lostCoordinateSystem = false;
     std::size_t recomputedPoints = 0;
-    QStringList notes; // on files that were found empty, made anew or set aside
+    QStringList notes; // on files that were empty, created again or set aside
 
-    /// Empty when there is nothing to tell.
+    /// Returns an empty text if there is nothing to tell.
     QString text() const;
 };
 
@@ -63,52 +63,58 @@ struct BasisChange;
 struct ProjectSystem;
 struct RecordEdits;
 
-/// What belongs to an open project besides its points and records: figures, feature codes, the design, the map's
-/// layers. Each part opens its own files. They are opened in the order in which they were added, and closed in reverse.
+/// A part of the open project besides its points and records: figures, feature codes, the design, the layers of the
+/// map. Each part opens its own files. Parts are opened in the order in which they were added, and closed in reverse.
 class ProjectPart {
 public:
     virtual ~ProjectPart() = default;
-    /// The project's place and settings are known; its points and design are not loaded yet.
+    /// Called when the project's place and settings are known, but its points and design are not loaded yet.
     [[nodiscard]] virtual std::optional<Failure> prepare(CQuillmarkDoc &) { return std::nullopt; }
-    /// Before a change of what coordinates depend on is recorded: the part may ask, complete it, and refuse it.
+    /// Called before a change of units, coordinate system or local transformation is recorded. The part may ask the
+    /// surveyor, complete the change, and refuse it.
     [[nodiscard]] virtual std::optional<Failure> prepareBasis(BasisChange &) { return std::nullopt; }
-    /// What coordinates depend on is recorded, or was read from the records, and holds from now on.
+    /// Called when the units, coordinate system or local transformation in force have changed, or were read from the
+    /// records.
     virtual void basisChanged() { }
-    /// The points are loaded; the raw data file is not open yet. A failure is told, and the project opens without the
-    /// part.
+    /// Called when the points are loaded, before the raw data file is opened. After a failure, which the surveyor is
+    /// told, the project opens without the part.
     [[nodiscard]] virtual std::optional<Failure> open(CQuillmarkDoc &project) = 0;
-    /// Also when the opening was abandoned, however far it had come.
+    /// Also called after an opening that was abandoned, however far it had come.
     virtual void close() = 0;
 };
 
-/// The open project. One object for the program's life: it opens and closes one project after another. It needs no
-/// window; a project can be created, worked in and closed by a test.
+/// The open project. One object opens and closes one project after another while the program runs. It needs no window:
+/// a test can create a project, work in it and close it.
 class CQuillmarkDoc : public QObject {
     Q_OBJECT
 
 public:
-    /// Settings and questions are borrowed. The settings are saved to their file when opening changes them.
+    /// Borrows the settings and the questions. If opening a project changes the settings, they are saved to this file.
     CQuillmarkDoc(ProgramSettings &settings, const QString &settingsFile, ProjectQuestions &questions);
     ~CQuillmarkDoc() override;
-    /// Does so, and tells when it cannot; another owner of the settings may take it over.
+    /// Saves the program settings, and tells the surveyor if that fails. Another owner of the settings may replace this
+    /// function.
     std::function<void()> saveProgram;
 
     void addPart(ProjectPart *part) { m_parts.push_back(part); }
     void removePart(ProjectPart *part) { std::erase(m_parts, part); }
-    /// Where coordinate systems are looked up; without it the project's own is not checked.
+    /// Sets the dictionary in which coordinate systems are looked up; borrowed. Without it, the project's own system is
+    /// not checked.
     void setDictionary(geodesy::Dictionary *dictionary) { m_dictionary = dictionary; }
-    /// How points look on the map. To be set before a project is opened.
+    /// Sets how points look on the map; borrowed. Call this before opening a project.
     void setPointRules(const PointRules *rules) { m_pointRules = rules; }
 
-    /// Makes the folder and opens it as a project. What it made goes again when that fails.
+    /// Creates the folder and opens it as a project. Removes it again if the opening fails.
     bool CreateProject(const QString &folder);
-    /// Closes the project that was just created, and removes its folder: it could not be begun.
+    /// Closes the project that was just created and removes its folder, for when its creation is cancelled.
     void DiscardNewProject();
-    /// False: the surveyor was told why, and no project is open.
+    /// Opens a project. Returns false if that fails, which the surveyor was told, or if he cancelled it; then no
+    /// project is open.
     bool OnOpenDocument(const QString &folder);
     void OnCloseDocument();
     bool isOpen() const { return m_isOpen; }
-    /// False after somebody else has written a file of the project. It takes nothing more until it is opened again.
+    /// Returns false if somebody else has written a file of the project. Nothing more is saved then until the project
+    /// is opened again.
     bool isInPlace();
 
     const ProjectPlace &place() const { return m_place; }
@@ -117,64 +123,68 @@ public:
         return m_isOpen || !m_place.name.isEmpty() ? m_place.file(ending) : QString();
     }
     const OpeningReport &report() const { return m_report; }
-    /// Codes that a new code list lacks. They are in the project's list all the same.
+    /// Returns the codes that a new code list lacked. They were added to the project's own list.
     const QStringList &formerCodes() const { return m_formerCodes; }
 
     JobState &job() { return *m_job; }
-    /// Alignments, surfaces and whatever else LandXML holds. Its drawing is set by the map.
+    /// Returns the alignments, surfaces and everything else that LandXML can hold. The drawing of the design is set by
+    /// the map.
     ProjectDesign &design() { return *m_design; }
     CSvPnts &points() { return m_points; }
     CTDSRaw &rawFile() { return m_points.raw(); }
     NextPointId &nextPointId() { return m_nextPointId; }
     ProgramSettings &programSettings() { return m_program; }
-    /// To be changed in place, then saved with SaveProjectIni.
+    /// Returns the project's settings. After changing them, call SaveProjectIni().
     ProjectSettings &settings() { return m_settings; }
     bool SaveProjectIni();
-    /// Puts in force those of the program's settings that hold for the open project too.
+    /// Applies those program settings that also concern the open project.
     void takeProgramSettings();
-    /// The one way to other units, directions, scale factor, coordinate system, geoid, datum shift or local
-    /// transformation. It asks what must be asked and writes the records; only when they are on the disk is the change
-    /// in force, everywhere at once. On a failure nothing has changed; one without a text was the surveyor's answer.
+    /// The only way to change units, directions, scale factor, coordinate system, geoid, datum shift or local
+    /// transformation. Asks the surveyor where necessary, and writes the records; only when these are on the disk is
+    /// the change in force, everywhere at once. After a failure, nothing has changed; a failure without a text means
+    /// that the surveyor declined.
     [[nodiscard]] std::optional<Failure> changeBasis(BasisChange change);
     UnitChoice units() const;
     ProjectSystem system() const;
-    /// Saves the job information, also while the project is being opened, and records it once that is possible.
+    /// Saves the information on the job, even while the project is being opened, and records it once that is possible.
     void setJobTexts(const decltype(ProjectSettings::jobTexts) &texts);
 
-    /// The project's points and figures for other programs. The design's own file is refused.
+    /// Exports the project's points and figures for other programs. Fails if the path is that of the design's own file.
     [[nodiscard]] std::optional<Failure> ExportLandXML(const QString &path);
     QString proposedExportName() const { return m_place.name + QStringLiteral("_export.xml"); }
 
-    /// Reads the raw data file again, and recomputes points by the mode.
+    /// Replays the raw data file, and computes points according to the mode.
     [[nodiscard]] std::optional<Failure> Replay(ReplayMode mode) { return replay(mode, nullptr); }
-    /// Puts the GNSS points where this converter has them after these records, in one step with them. What was measured
-    /// from them follows. Or they only follow their bases, which the words of these records from that number on
-    /// correct.
+    /// Moves the GNSS points to where this converter has them, in one step with these records, and all that was
+    /// measured from them. With `correctedBase`, points only move with their bases, which the BP records from this
+    /// number on have corrected.
     [[nodiscard]] std::optional<Failure> reprocess(
         PositionConverter &positions, RawRecords records, int correctedBase = 0);
-    /// Converts as the records name the coordinate systems; null before there is a project.
+    /// Returns a converter that uses the coordinate systems named in the records; nullptr without a dictionary.
     std::unique_ptr<PositionConverter> recordedPositions() const;
-    /// An adjustment, as one step: its AP records move their points and all that was ever observed from them.
+    /// Carries out an adjustment as one step: the AP records move their points, and all that was ever observed from
+    /// them.
     [[nodiscard]] std::optional<Failure> Adjust(const RawRecords &records);
-    /// These typed points lie elsewhere, and did so from the beginning. All that was measured from them follows.
+    /// Moves typed points that were at a wrong place from the beginning. All that was measured from them follows.
     [[nodiscard]] std::optional<Failure> correctPlaces(const std::vector<Pnt> &points);
-    /// All points by the records as they are now, with the bases that stand on them.
+    /// Recomputes all points from the present records, and corrects the bases that stand on them.
     [[nodiscard]] std::optional<Failure> recompute();
-    /// Writes the raw data file with these records, and the points follow.
+    /// Edits the raw data file, and recomputes all points.
     [[nodiscard]] std::optional<Failure> correct(const RecordEdits &edits);
-    /// Likewise, but they follow with the next Replay(RecomputeAll). A mark in the project's folder says so until then.
+    /// Edits the raw data file without recomputing points. A mark in the project's folder says so until the next
+    /// Replay(RecomputeAll).
     [[nodiscard]] std::optional<Failure> edit(const RecordEdits &edits);
-    /// What became of the points when they were computed last.
+    /// Returns what the last recomputation did to the points.
     const Recomputed &recomputed() const { return m_recomputed; }
-    /// Its local transformation rests on what has moved by then, and nobody can say where to.
+    /// Notes that the local transformation was computed from positions that have moved since, and has stayed as it is.
     void noteTransformationOutdated() { m_recomputed.isTransformationOutdated = true; }
 
 signals:
     void opened();
     void closing();
-    /// A file brought alignments, surfaces or other objects into the design, or took them away again.
+    /// Alignments, surfaces or other objects of a file were added to the design, or removed from it.
     void designChanged();
-    /// In percent, while long work runs on the window's thread, from 0. Each such work ends with 100.
+    /// The progress of long work on the window's thread, in percent. It begins with 0 and always ends with 100.
     void progressed(double percent);
 
 private:
@@ -202,7 +212,7 @@ private:
     void tell(const QString &text) { m_questions.tell(m_place.name, text); }
     void reportProgress(double done);
 
-    // Damage
+    // Recovery from damage
     bool checkFolder();
     bool hasLostSettings() const;
     void recoverUnits();
@@ -221,17 +231,17 @@ private:
     ProgramSettings &m_program;
     ProjectQuestions &m_questions;
     std::unique_ptr<JobState> m_job;
-    std::unique_ptr<ProjectDesign> m_design; // outlives the points, which hang in it
+    std::unique_ptr<ProjectDesign> m_design; // declared before the points, which are part of its tree of objects
     CSvPnts m_points;
     NextPointId m_nextPointId;
     ProjectPlace m_place;
     std::unique_ptr<OverwriteGuard> m_overwriteGuard;
     ProjectSettings m_settings;
-    QString m_savedSettings; // as the file has them
+    QString m_savedSettings; // the settings file as it was last written
     OpeningReport m_report;
     Recomputed m_recomputed;
-    std::optional<ReplayResult> m_before; // by the records as they were before the first edit
-    bool m_hasPairsEdited = false; // likewise: those of the local transformation in force
+    std::optional<ReplayResult> m_before; // a replay of the records as they were before the first edit
+    bool m_hasPairsEdited = false; // edits have changed point pairs of the local transformation
     std::vector<ProjectPart *> m_parts;
     geodesy::Dictionary *m_dictionary = nullptr;
     const PointRules *m_pointRules = nullptr;
@@ -240,9 +250,9 @@ private:
     QStringList m_formerCodes;
     bool m_hasLostSettings = false;
     bool m_hasNewJobTexts = false;
-    bool m_isTableOld = false; // and is to be computed anew
-    std::vector<Pnt> m_newestPoints; // that the records give, the last one last
+    bool m_isTableOld = false; // the point table is older than the records, and is to be rebuilt
+    std::vector<Pnt> m_newestPoints; // in the records, the last one at the end
     bool m_isOpen = false;
-    double m_percent = 100; // told last
+    double m_percent = 100; // the progress that was reported last
     QElapsedTimer m_sinceReported;
 };

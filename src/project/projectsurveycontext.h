@@ -4,10 +4,10 @@
 #include "project/projectsession.h"
 #include "units/surveycontext.h"
 
-/// Answers what typed values ask of the open project: its points, its set-up, and a notice to the surveyor.
+/// Gives typed values access to the open project: its points, its set-up, and messages to the surveyor.
 class ProjectSurveyContext : public SurveyContext {
 public:
-    /// Both borrowed; they outlive this object.
+    /// Borrows both; they must outlive this object.
     ProjectSurveyContext(CQuillmarkDoc &project, ProjectQuestions &questions)
         : m_project(project),
           m_questions(questions)
@@ -23,9 +23,9 @@ public:
     double GetScaleFactor() const override { return m_project.job().scale.cogoCalc_getScaleFactor(); }
     bool AxesPointSouth() const override { return axesPointSouth(); }
 
-    /// By the coordinate system in force.
+    /// Returns whether the axes point south in the coordinate system in force.
     std::function<bool()> axesPointSouth = [] { return false; };
-    /// Lets the notice offer its help page; without windows there is none.
+    /// Runs `tell`, and lets its message offer this help page. Without windows, there is no help.
     std::function<void(const QString &page, const std::function<void()> &tell)> withHelp
         = [](const QString &, const std::function<void()> &tell) { tell(); };
 

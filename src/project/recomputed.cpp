@@ -71,13 +71,13 @@ QString Recomputed::text() const
 QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &lifted)
 {
     QStringList measured;
-    bool isSetUpThere = false, isOnBase = false, isSighted = false; // by the free station that comes next
+    bool isSetUpThere = false, isOnBase = false, isSighted = false; // isSighted: by the free station that comes next
     std::ignore = raw.readRecords([&](qint64, QByteArrayView record, bool) {
         const QByteArrayView code = record.first(std::min<qsizetype>(record.size(), 3));
         const bool isShot = code == "SS," || code == "TR,",
                    isFreeStation = code == "SP," && std::exchange(isSighted, false),
                    isFromThere = isShot ? isSetUpThere : isFreeStation || (isOnBase && code == "GS,");
-        if (!isFromThere && code != "BK," && code != "BP," && code != "RS,") // as most are
+        if (!isFromThere && code != "BK," && code != "BP," && code != "RS,") // true for most records
             return;
         const RawFields fields(record);
         QString first, second;

@@ -7,26 +7,26 @@ class CSvPnts;
 class CTDSRaw;
 struct ReplayResult;
 
-/// What became of the points when they were computed anew.
+/// What a recomputation did to the points.
 struct Recomputed {
     QStringList moved = {};
-    QStringList returned = {}; ///< whose deletion was taken out of the records
-    /// Adjusted or computed by hand from what has moved: no record says where they should lie now.
+    QStringList returned = {}; ///< points that are back, since their deletion was removed from the records
+    /// Points that were adjusted, or computed from points that have moved. No record says where they should lie now.
     QStringList stayed = {};
     bool isTransformationOutdated = false; ///< the local transformation was computed with points that have moved
 
-    /// What came of another step of the same correction.
+    /// Adds the result of another step of the same correction.
     void add(const Recomputed &other);
-    /// For the surveyor, afterwards; empty where nothing has moved.
+    /// Returns a notice for the surveyor; empty if nothing has changed.
     QString text() const;
 };
 
-/// By what a replay has found, before the project takes it over. `before` is where observations had those points that
-/// were put elsewhere since.
+/// Compares the points of a replay with the project, which has not taken them over yet. `before` is a replay of the
+/// records before the correction; it shows which adjusted points have observations that give another place now.
 Recomputed compareRecomputed(
     const CSvPnts &project, const ReplayResult &replayed, const ReplayResult *before = nullptr);
 
-/// What rests on these points as station, backsight or base, and free stations that have sighted them with all that was
-/// measured from there. It stays where the points are only given another place. Those that were lifted have turned no
-/// backsight.
+/// Returns the points that were measured with one of these points as station, backsight or base, and the free stations
+/// that sighted one of them, with all that was measured from there. They all stay if a point is only given another
+/// place. `lifted` has the points that changed only in elevation, so that directions to them are the same.
 QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &lifted = {});

@@ -32,7 +32,8 @@ void StoreController::begin(const Pnt &given, const PointOrigin &origin, int fla
 {
     m_origin = origin;
     m_context.defaults.code = topo().code();
-    m_isLineChosen = origin.isTyped() && (flags & PointEntry::KeepsNameAndCode); // it is wanted for something else
+    // A typed point with a given name is needed for something else, such as a set-up, and joins no line.
+    m_isLineChosen = origin.isTyped() && (flags & PointEntry::KeepsNameAndCode);
     m_line = m_isLineChosen ? LineJoin() : joinWith(topo().code());
     entry.begin(given, origin, flags, m_context.defaults, m_line.command);
     m_begun = entry.toStore();
@@ -68,7 +69,7 @@ bool StoreController::refuse(StoreQuestions::Field field, const QString &why)
     return false;
 }
 
-// ---- Its name
+// ---- The name of the point
 
 bool StoreController::resolveName()
 {
@@ -85,7 +86,8 @@ bool StoreController::resolveName()
     return true;
 }
 
-/// A new point may take the place of another, unless it was measured from there.
+/// Asks what to do about a name that is taken. A new point may replace another one, but not the station or backsight of
+/// the set-up with which it was measured.
 bool StoreController::resolveTakenName(const PointEntry::NameVerdict &verdict)
 {
     const COrientate &setup = m_context.job.orientation;
@@ -105,7 +107,7 @@ bool StoreController::resolveTakenName(const PointEntry::NameVerdict &verdict)
     }
 }
 
-// ---- Its line
+// ---- The line that the point joins
 
 LineJoin StoreController::joinWith(const QString &code) const
 {
@@ -137,7 +139,7 @@ bool StoreController::canDrawArc() const
 bool StoreController::store(bool isNextStation)
 {
     splitCode();
-    // Only the button tells that a point is a traverse leg. It stays beside the line.
+    // Only the button tells whether the point is a traverse leg, which joins no line.
     entry.origin = isNextStation ? m_origin.asNextStation() : m_origin;
     entry.point.code = m_code;
     if (const auto failure = entry.check()) {
@@ -159,7 +161,7 @@ bool StoreController::storeNew()
 {
     PointToStore point = entry.toStore();
     point.line = chosenLine();
-    if (m_origin.isMeasured()) // its records tell where, and a place that was typed over that is a correction
+    if (m_origin.isMeasured()) // stored as measured first; a place that was typed over that is a correction
         static_cast<PntXYZ &>(point.record) = m_begun.record;
     if (const auto failure = m_context.coding.store(std::move(point), writeRecords))
         return refuse(StoreQuestions::OfNone, failure->text);
@@ -168,7 +170,8 @@ bool StoreController::storeNew()
     return true;
 }
 
-/// Else "the last change" could be taken back, and nothing would be seen of it.
+/// Returns whether anything was changed on the page. Storing an unchanged point would only give the surveyor a step to
+/// undo that shows no effect.
 static bool isChangedFrom(const PointToStore &begun, const PointToStore &edited)
 {
     const auto textsOf = [](const PointToStore &point) { return std::pair(point.record.code, point.record.note); };
@@ -180,7 +183,8 @@ static bool isChangedFrom(const PointToStore &begun, const PointToStore &edited)
         || attributesOf(begun) != attributesOf(edited);
 }
 
-/// The place was wrong from the start, so that all which was measured from there follows.
+/// Corrects the place if another one was typed. It counts from the beginning, so that all that was measured from the
+/// point follows.
 bool StoreController::correctPlace()
 {
     if (isAtPlace(m_begun.record, entry.point))

@@ -12,33 +12,35 @@ class ProjectCoordSys;
 class TopoState;
 struct JobState;
 
-/// What storing a point needs the surveyor for. Without him nothing is replaced.
+/// The questions that arise when a point is stored. Unless they are answered, nothing is replaced.
 class StoreQuestions {
 public:
     virtual ~StoreQuestions() = default;
 
     enum Field { OfNone, OfPlace, OfName, OfCode };
-    /// The point stays out until the field holds something else. Without words he has just been asked about it.
+    /// Says that the point is not stored until this field is changed. `why` is empty if the surveyor was just asked
+    /// about it.
     virtual void refuse(Field, const QString & /*why*/) { }
-    /// Whether names may have letters from now on.
+    /// Returns whether names may contain letters from now on.
     virtual bool allowsLetters(const QString & /*question*/) { return false; }
     enum TakenName { OtherName, Replace, FreeName };
-    /// There may be no free name of this kind.
+    /// Asks what to do about a name that is taken. `freeName` is empty if there is no free name of this kind.
     virtual TakenName askAboutTakenName(const QString & /*question*/, const QString & /*freeName*/)
     {
         return OtherName;
     }
-    /// The list of codes may lack it.
+    /// Returns whether the point may be stored with this code, which the code list may lack.
     virtual bool confirmUnknownCode(const QString & /*code*/) { return true; }
-    /// The project knows what became of the points that were measured from this one.
+    /// Reports what became of the points that were measured from a corrected one, which the project knows, or the
+    /// failure.
     virtual void showCorrected(const std::optional<Failure> &) { }
 };
 
-/// What all ways of storing a point share. The program has one.
+/// What all ways of storing a point work with. The program has one object.
 struct StoreContext : QObject {
     Q_OBJECT
 public:
-    /// All borrowed.
+    /// Borrows all three.
     StoreContext(CQuillmarkDoc &project, ProjectCoding &coding, ProjectCoordSys &coordSys);
 
     CQuillmarkDoc &project;
@@ -51,9 +53,9 @@ public:
     PointDefaults defaults;
 };
 
-/// The course of a single point, from where it is measured, computed or typed into the project, or of a stored one that
-/// is corrected. The page of the point shows it and passes on what the surveyor does; storing without the page takes
-/// the same way.
+/// Stores a single point that was measured, computed or typed, or corrects a stored one. The page of the point displays
+/// this object and passes on what the surveyor does; points that are stored without the page go through the same
+/// functions.
 ///
 ///     StoreController course(context, questions);
 ///     course.begin(point, PointOrigin::typed());
@@ -61,41 +63,43 @@ public:
 ///         show(course.entry.point.name);
 class StoreController {
 public:
-    /// Both borrowed.
+    /// Borrows both.
     StoreController(StoreContext &context, StoreQuestions &questions);
 
-    // Set before it begins
-    bool isNewPoint = true; // else a stored one is corrected
+    // To be set before begin()
+    bool isNewPoint = true; // otherwise, a stored point is corrected
     bool mayRename = false; // a stored point gets the name that was entered
     std::optional<InstrumentKind> measuredWith;
-    /// Words the raw records of a new point, unless it is only typed. They are written together with it.
+    /// Writes the raw records of a new point, which are saved together with it. Not needed for a typed point.
     PointEntry::Records writeRecords;
 
     void begin(const Pnt &given, const PointOrigin &origin, int flags = 0);
 
-    /// Place, note and attributes are entered here, name and code below.
+    /// Place, note and attributes are entered here, name and code by the functions below.
     PointEntry entry;
     const QString &name() const { return m_name; }
     void enterName(const QString &name) { m_name = name; }
-    /// Without the note that may stand behind it.
+    /// Returns the code without a note that was typed behind it.
     const QString &code() const { return m_code; }
     const QString &typedCode() const { return m_typedCode; }
     void enterCode(const QString &typed);
-    /// What was typed behind the code becomes a note.
+    /// Moves a note that was typed behind the code to the point's note.
     void splitCode();
-    /// The point has been moved by its measurement or a correction, and that was no entry of this course.
+    /// Takes over a place to which a measurement or a correction has moved the point. It does not count as typed.
     void takePlace(const Pnt &point);
 
     // How the point joins the line work
     int lineCommand() const { return m_line.command; }
-    /// "Joins KERB:3", or that it begins a line or joins none.
+    /// Returns a text such as "Joins KERB:3", or that the point begins a line or joins none.
     QString lineText() const;
-    /// A line button: its command for this point alone, or none when that is on already.
+    /// Handles a tap on a line button: uses its command for this point alone, or no line if that command is already in
+    /// use.
     void toggleLine(int command);
     bool canDrawArc() const;
 
-    /// Asks what must be asked, and stores the point, or by its flags only takes what was entered. As a next station it
-    /// is a traverse leg and leaves the line. False: nothing has changed, and the surveyor knows why.
+    /// Asks what must be asked, and stores the point; depending on the flags, only accepts the entry. With
+    /// `isNextStation`, the point is a traverse leg and joins no line. Returns false if the point was not stored as
+    /// entered; the surveyor then knows why.
     bool store(bool isNextStation = false);
 
 private:
@@ -112,9 +116,9 @@ private:
 
     StoreContext &m_context;
     StoreQuestions &m_questions;
-    PointOrigin m_origin = PointOrigin::typed(); // unless he takes it for a traverse leg
-    PointToStore m_begun{.origin = PointOrigin::correction()}; // the stored point, as it was at first
+    PointOrigin m_origin = PointOrigin::typed(); // as given to begin()
+    PointToStore m_begun{.origin = PointOrigin::correction()}; // the point as it was when the entry began
     QString m_name, m_typedCode, m_code;
     LineJoin m_line;
-    bool m_isLineChosen = false; // else it follows from the code
+    bool m_isLineChosen = false; // by the surveyor; otherwise, the line follows from the code
 };

@@ -11,7 +11,7 @@ TEST(StartTips, ComeOneAfterTheOther)
     file.flush();
     const QStringList tips = readStartTips(file.fileName());
     ASSERT_EQ(tips, (QStringList{"First\nline", "Second", "Third"}));
-    int number = 5; // of a file that had more
+    int number = 5; // from an earlier file, which had more tips
     StartTips start(tips, number);
     EXPECT_EQ(start.current(), "First\nline");
     start.next();

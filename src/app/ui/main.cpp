@@ -14,7 +14,8 @@
 
 namespace {
 
-/// The exit code when the command line asks for an answer instead of the program. It needs no screen.
+/// Answers command-line options that do not start the program, and returns the exit code; nullopt without such an
+/// option. Needs no screen.
 std::optional<int> answerOptions(int argc, char **argv)
 {
     for (int i = 1; i < argc; ++i) {
@@ -59,7 +60,7 @@ int main(int argc, char **argv)
 
     tapguard::setDelay(tapguard::defaultDelayMs);
     CQuillmarkApp program(folders);
-    // A data collector's screen is filled; on a larger one the program is a window.
+    // The window fills the screen of a data collector, but not a larger one.
     const QSize screen = QGuiApplication::primaryScreen()->availableSize();
     program.frame().resize(screen.boundedTo(QSize(1280, 800)));
     program.frame().show();

@@ -57,7 +57,7 @@ void CQuillmarkApp::RunStartWorkflow()
     bench().map.UpdateSafe();
 }
 
-// The shell's own windows ask while it is being built or taken down.
+// The shell's own windows call this while the shell is created or destroyed.
 CQMBaseMainFrame &CQuillmarkApp::GetMainFrame() { return m_shell ? frame() : KitServices::GetMainFrame(); }
 
 bool CQuillmarkApp::FindShortcut(KeyId action, int key) const

@@ -11,8 +11,8 @@
 class RangefinderLink;
 class Shell;
 
-/// The program: the shell with every subject installed on it. Tools and dialogs are handed what they use; none of them
-/// reaches for this class.
+/// The program: the shell with all subjects installed. Tools and dialogs receive the objects that they use; none of
+/// them uses this class.
 class CQuillmarkApp : public QObject, public KitServices {
     Q_OBJECT
 
@@ -23,10 +23,11 @@ public:
     Workbench &bench() const;
     CMainFrame &frame() const { return bench().frame; }
 
-    /// Keeps the surveyor in the project manager until a project is open; leaving it ends the program.
+    /// Shows notices and a tip, and then the list of projects until a project is open. If the surveyor leaves the list
+    /// without one, the program ends.
     void RunStartWorkflow();
 
-    // KitServices: what windows and lower layers ask of the program
+    // KitServices: functions of the program for windows and lower layers
     CQMBaseMainFrame &GetMainFrame() override;
     bool FindShortcut(KeyId action, int key) const override;
     bool HasMenuKeys() const override { return m_settings->display.menuShortcuts; }

@@ -15,7 +15,7 @@ CSplashDlg::CSplashDlg(const QString &overlay, QWidget *parent) : CXGDialog(pare
     SetHeaderStyle(NoButtons);
     setZone(CXGHeader::Logo, true);
     form()->addHeading(CLoadStr(text::SplashVersion) + "  " + programVersion());
-    // A build that was given no overlay has one of these two.
+    // A build without an overlay may pass one of these two names.
     if (!overlay.isEmpty() && overlay != u"SPLASH_OVERLAY" && overlay != u"SKIP_SPLASH_OVERLAY")
         form()->addWidget(new CStaticEx(overlay, 28, 700, Tone::Bad));
     constexpr std::tuple<Choice, int, const char *> choices[] = {{NewProject, text::SplashNewProject, "plus-lg"},

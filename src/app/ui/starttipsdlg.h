@@ -6,13 +6,13 @@
 class CStaticEx;
 class SwitchBtn;
 
-/// One tip at the start of the program.
+/// The page that shows a tip when the program starts.
 class CStartTipsDlg : public CXGDialog {
     Q_OBJECT
 
 public:
     CStartTipsDlg(const QStringList &tips, int &number, QWidget *parent = nullptr);
-    /// Cancel without showing anything when there are no tips or they are switched off.
+    /// Shows a tip. Returns Cancel at once if there are no tips, or if they are switched off.
     int ShowTips() { return m_tips.isOn() ? DoModal() : int(Cancel); }
 
 protected:

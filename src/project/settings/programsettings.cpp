@@ -17,10 +17,10 @@ namespace {
 const QString shortcutGroup = QStringLiteral("SHORTCUTS");
 const QString systemsGroup = QStringLiteral("COORDSYSLIST");
 const QString versionGroup = QStringLiteral("VERSION");
-const QString markedKey = QStringLiteral("HasEndMark"); // files of older programs have none
+const QString markedKey = QStringLiteral("HasEndMark"); // files of older programs have no end mark
 
-// The groups in the order of the file. Fields stands for the reader or the writer, Settings for the settings, constant
-// when written.
+// The groups in the order of the file. These templates serve for reading and for writing: Fields is SettingsReader or
+// SettingsWriter, and Settings is constant for writing.
 template <typename Fields, typename Settings> void programFields(Fields &f, Settings &s)
 {
     auto &p = s.program;
@@ -214,7 +214,7 @@ void readDisplay(const IniStore &store, ProgramSettings::Display &display)
     SettingsReader reader(store);
     displayFields(reader, display);
     display.viewResolution = std::min(display.viewResolution, 96);
-    if (display.hudFontSize > 25 || display.observationFontSize > 18) { // both come from a damaged file
+    if (display.hudFontSize > 25 || display.observationFontSize > 18) { // impossible, as in a damaged file
         display.hudFontSize = 10;
         display.observationFontSize = 11;
     }
@@ -297,7 +297,7 @@ void writeSystems(IniStore &store, QStringList systems)
         store.config_setItemValue(systemsGroup, systemKey(i), systems[i]);
 }
 
-/// A power cut may also empty a file, or leave zeros in it.
+/// Returns whether the file was cut off. A power cut may also leave it empty or with zeros.
 bool isDamaged(const QString &path, const IniStore &store)
 {
     QFile file(path);
@@ -306,7 +306,8 @@ bool isDamaged(const QString &path, const IniStore &store)
     return !bytes.endsWith('\n') || bytes.contains('\0') || (isMarked && !store.hasEndMark());
 }
 
-/// The next save replaces the file, and somebody may still find lost profiles in it.
+/// Keeps a copy of a damaged file, since the next save replaces it, and lost profiles may still be recovered from the
+/// copy. Returns what to tell the surveyor.
 Failure keepDamaged(const QString &path)
 {
     const QString kept = freeNameForDamaged(path);
@@ -316,7 +317,8 @@ Failure keepDamaged(const QString &path)
     return Failure{CLoadStr(text::SettingsDamaged).arg(kept)};
 }
 
-/// Half a line may hold a number that looks right: of an antenna height of 1.8 m it leaves 1 m.
+/// Removes an incomplete last line, and loads the file again. Half a line may hold a number that looks right: an
+/// antenna height of 1.8 m may have become 1 m.
 void dropCutLine(const QString &path, IniStore &store)
 {
     QFile file(path);

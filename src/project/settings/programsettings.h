@@ -13,7 +13,7 @@
 
 class IniStore;
 
-/// What the language setting says when the surveyor wants English although there are other languages.
+/// The language setting if the surveyor wants English although other languages are installed.
 inline const QString plainEnglish = QStringLiteral("English");
 
 /// A key bound to an action of the keyboard shortcut map.
@@ -22,20 +22,20 @@ struct ShortcutKey {
     int keyCode = 0;
 };
 
-/// The program's own settings, group by group as the settings file keeps them. Whoever uses a value gets it handed;
-/// changing a setting means changing it here and saving.
+/// The program's own settings, in the groups of the settings file. Code that needs a value receives it from its caller;
+/// to change a setting, change it here and save.
 struct ProgramSettings {
     struct Program { // SETTINGS
         QString versionNumber;
         QString projectsFolder; // ends with a separator
         QString recentProject;
-        QString exchangeFolder; // where files for the office were chosen last; empty for the project's own
+        QString exchangeFolder; // where files were last exchanged with the office; empty for the project's own folder
         QString language;
         bool checkLanguageVersion = true;
         bool traceLog = false;
         bool bluetoothOff = true;
         bool prefixCode = false;
-        /// As CSurveyUtility has it. Until the surveyor chooses, stations are written as is usual for the unit.
+        /// As in CSurveyUtility. Without a value, stations are written in the usual form for the length unit.
         std::optional<int> stationFormat;
         double stationInterval = 10;
         double offsetInterval = 1;
@@ -50,7 +50,7 @@ struct ProgramSettings {
         bool gpsPositionTagging = false;
         bool gpsPromptRawLogging = true;
         bool gpsSkipModemSetting = true;
-        bool separatePrecisions = true; // "EP+Record"
+        bool separatePrecisions = true; // write the precisions of northing and easting separately in EP records
         int coordinateOrder = 1;
         bool alphaNumericIds = true;
         int pointIdRangeMin = 1;
@@ -125,7 +125,7 @@ struct ProgramSettings {
         QString occupiedIn; // the unit and the system of these coordinates
         QString backsightName;
         QString backsightDescription;
-        QString horizontalDatum; // none until the surveyor sets one: a wrong system goes unseen
+        QString horizontalDatum; // empty until the surveyor sets one, since a wrong system would not be noticed
         QString verticalDatum = QStringLiteral("Ellipsoidal");
         QString geoCalcHorizontal1;
         QString geoCalcHorizontal2;
@@ -173,14 +173,15 @@ struct ProgramSettings {
     QStringList coordinateSystems{shippedSystem};
 };
 
-/// Instruments keep groups of their own in the same file.
+/// These read and write further groups of the same file, such as those of the instruments.
 using ReadGroups = std::function<void(const IniStore &)>;
 using WriteGroups = std::function<void(IniStore &)>;
 
-/// Reads the file over the settings as they are: what it does not say keeps its value. A missing file is created.
+/// Reads the file into the present settings; those that it does not have keep their values. Creates a missing file. A
+/// damaged file is read as far as possible, and a failure returned.
 [[nodiscard]] std::optional<Failure> loadProgramSettings(
     const QString &path, ProgramSettings &settings, const ReadGroups &others = {});
 
-/// Replaces the file as a whole. Groups and keys that nobody here knows are kept.
+/// Replaces the whole file. Groups and keys that this program does not know are kept.
 [[nodiscard]] std::optional<Failure> saveProgramSettings(
     const QString &path, const ProgramSettings &settings, const WriteGroups &others = {});

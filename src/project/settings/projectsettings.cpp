@@ -15,7 +15,7 @@ const QString layersGroup = QStringLiteral("LAYERS");
 constexpr const char *jobKeys[]
     = {"CrewMembers", "InstrumentName", "InstrumentSN", "Temperature", "Pressure", "PPM", "Note1", "Note2"};
 constexpr int longestJobText = 64;
-// Entry numbers have two digits in the file; a list that other programs wrote may have gaps.
+// One more than the highest number of an entry. All numbers are tried, since lists from other programs may have gaps.
 constexpr int maxLayers = 1000;
 
 bool isSeparator(QChar letter) { return letter == QLatin1Char('/') || letter == QLatin1Char('\\'); }
@@ -86,7 +86,7 @@ void readLayers(const IniStore &store, const ProjectPlace &place, std::vector<Pr
         if (!file.isEmpty())
             layers.push_back({asSpelledOnDisk(lastSeparator(file) < 0 ? place.folder + file : file), state});
     };
-    // Older files name one design file and one drawing.
+    // Older files have one entry for a design file, and one for a drawing.
     const QString design = store.config_getItemValue(filesGroup, QStringLiteral("LXML"));
     add(design.isEmpty() ? store.config_getItemValue(filesGroup, QStringLiteral("LandXML")) : design, {});
     add(store.config_getItemValue(filesGroup, QStringLiteral("DXF")), {});
@@ -147,7 +147,8 @@ ProjectPlace ProjectPlace::of(const QString &projectFolder)
     folder = asSpelledOnDisk(folder);
     const qsizetype separator = lastSeparator(folder);
     ProjectPlace place{folder.left(separator + 1), folder + QLatin1Char('/'), folder.mid(separator + 1)};
-    // The folder may have been made anew, and its files copied into it.
+    // Folder and files may have the accents of the name in different Unicode forms, after the files were copied to a
+    // new folder. The name is taken as the settings file has it.
     const QString settings = asSpelledOnDisk(place.file(QStringLiteral(".ini")));
     place.name = settings.sliced(place.folder.size()).chopped(4);
     return place;

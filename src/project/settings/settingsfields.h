@@ -7,15 +7,15 @@
 
 #include <optional>
 
-/// How a value that the file does not give, or gives as 0, is taken.
+/// Whether to take a value from the file if it is missing there, or 0.
 enum class Take {
     WhenPresent,
     WhenNotZero,
     Always,
 };
 
-/// Reads settings from the groups of a settings file. It is called with the same list of fields as SettingsWriter, so
-/// that a setting is named in one place only.
+/// Reads settings from the groups of a settings file. It has the same functions as SettingsWriter, so that one list of
+/// fields serves for both.
 class SettingsReader {
 public:
     explicit SettingsReader(const IniStore &store) : m_store(store) { }
@@ -64,7 +64,7 @@ public:
 
     void field(const char *key, const QString &value, Take = {})
     {
-        // A text with a line break could not be read back; only texts from outside can hold one.
+        // A line break would end the entry. Only texts from outside the program can have one.
         QString line = value;
         m_store.config_setItemValue(
             m_group, QLatin1String(key), line.replace(QLatin1Char('\n'), QLatin1Char(' ')).remove(QLatin1Char('\r')));

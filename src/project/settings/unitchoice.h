@@ -4,7 +4,8 @@
 
 #include <vector>
 
-/// The units that the surveyor chooses for a project or for new ones. Changing one part brings the others in line.
+/// The units that the surveyor chooses for a project, or for new ones. Changing a unit also sets its usual number of
+/// decimals.
 class UnitChoice {
 public:
     int distanceUnit = unit::Metre;
@@ -20,19 +21,20 @@ public:
     static constexpr int maxDistanceDecimals = 6;
     static constexpr int maxAngleDecimals = 8;
 
-    /// Of the display settings (0) or those for new projects (1).
+    /// Returns the project's present units (selector 0), or those for new projects (selector 1).
     static UnitChoice of(const CSurveyUtility &units, int selector);
     void applyTo(CSurveyUtility &units, int selector) const;
-    /// Puts the usual in place of what the surveyor could not have chosen. False when there was nothing to mend.
+    /// Replaces values that the surveyor could not have chosen by `usual`. Returns whether there were any.
     bool replaceInvalid(const UnitChoice &usual);
 
-    /// 1 metre, 2 international foot, 4 US survey foot.
+    /// Returns 1 for metres, 2 for international feet and 4 for US survey feet.
     int distanceFamily() const { return CSurveyUtility::GetUnitCode(distanceUnit); }
-    /// How stations are written where nobody chose: 1+234 in metres, 12+34 in feet.
+    /// Returns the form in which stations are written unless the surveyor chose one: 1 for 1+234 in metres, 0 for 12+34
+    /// in feet.
     int defaultStationFormat() const { return distanceFamily() == unit::Metre ? 1 : 0; }
-    /// The ways in which a length of this family is written; empty when there is but one.
+    /// Returns the units in which a length of this family may be written; empty if there is only one.
     std::vector<int> distanceForms() const;
-    /// Feet and inches are shown to the sixteenth of an inch, so that there is nothing to choose.
+    /// Returns false for feet and inches, which are always shown to the sixteenth of an inch.
     bool hasDistanceDecimals() const { return distanceUnit != 3 && distanceUnit != 5; }
     void setDistanceUnit(int unit);
 
@@ -41,5 +43,5 @@ public:
     void setAngleUnit(int unit);
 };
 
-/// A typed scale factor; undefined when it is none between 0.5 and 2.
+/// Returns the typed scale factor, or undefined if the text is no number from 0.5 to 2.
 double scaleFactorFrom(const QString &text);

@@ -56,7 +56,7 @@ struct OpenProject : Office {
     ProjectCoding coding{project, model, surveyor};
 };
 
-/// All that whoever stores points works with.
+/// A project with everything that storing a point needs.
 struct ProjectWithSystem : OpenProject {
     ProjectWithSystem() { reopen(); }
 

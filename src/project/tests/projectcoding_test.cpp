@@ -87,7 +87,7 @@ TEST_F(CodedProject, LeavesTheCodesOfAProjectOnAnotherCard)
     EXPECT_TRUE(read("Job7_automap.csv").contains("WALL"));
 }
 
-// The office sends another one, which does not know what the surveyor has made in the field.
+// The office sends a new code list, without the codes that the surveyor has added in the field.
 TEST_F(CodedProject, ANewCodeListLeavesTheCodesThatAreInUse)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));

@@ -9,10 +9,10 @@
 
 #include <functional>
 
-/// The surveyor, as far as a project asks him.
+/// Answers the questions of a project in place of the surveyor.
 struct Surveyor : ProjectQuestions {
     bool yes = true;
-    QString refuses; // a question with these words, whatever else he says
+    QString refuses; // answers no to questions with these words
     QStringList asked, told;
     std::function<void(ProjectFiles &)> review;
     std::optional<QString> otherRawFile;

@@ -70,7 +70,7 @@ TEST(ProjectList, DeletesOfALinkedProjectOnlyTheLink)
     makeProject(folder, "Road", "Road.ini", 5);
     makeProject(card, "Quay", "Quay.ini", 5);
     ASSERT_TRUE(QFile::link(card.filePath("Quay"), folder.filePath("Quay")));
-    ASSERT_TRUE(QFile::link(".", folder.filePath("Holiday"))); // with its settings beside it, it looks like a project
+    ASSERT_TRUE(QFile::link(".", folder.filePath("Holiday"))); // a link to the projects folder itself
     ASSERT_TRUE(QFile::link(card.path(), folder.filePath(".Holiday.deleted")));
     for (const char *name : {"Quay", "Holiday"})
         EXPECT_FALSE(deleteProject(folder.path(), name));

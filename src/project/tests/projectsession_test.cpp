@@ -25,7 +25,7 @@ struct Session : testing::Test, Office {
             {.record = namedPoint(name, east, north, 3), .origin = PointOrigin::typed()});
         ASSERT_FALSE(failure) << qPrintable(failure->text);
     }
-    /// Which the surveyor chooses at the next opening.
+    /// Creates a raw data file in another folder, which the surveyor chooses at the next opening.
     void bringForeignRawFile(const QByteArray &records)
     {
         QFile foreign(folder.filePath("Job7.raw"));
@@ -140,7 +140,7 @@ TEST_F(Session, ALostTableNeverLooksLikeDeletedPoints)
     project.OnCloseDocument();
     QByteArray records = read("Job7.raw");
     const StepInDoubt last{.begin = records.lastIndexOf("SP,PN5"), .end = records.size(), .witness = "5"};
-    records += last.mark().toUtf8() + '\n'; // as a program leaves it that was killed
+    records += last.mark().toUtf8() + '\n'; // as after a crash
     for (const bool wasDamaged : {false, true}) {
         SCOPED_TRACE(wasDamaged);
         write("Job7.raw", records);
@@ -158,7 +158,7 @@ TEST_F(Session, ALostTableNeverLooksLikeDeletedPoints)
     }
 }
 
-// As from a backup, or from a copy that was made while somebody worked.
+// An older table may come from a backup, or from a copy made while somebody worked.
 TEST_F(Session, AnOlderTableDoesNotHideThePointsSince)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));
@@ -186,7 +186,8 @@ TEST_F(Session, AnOlderTableDoesNotHideThePointsSince)
     EXPECT_TRUE(surveyor.asked.isEmpty());
 }
 
-// Whatever was done last since then: the points of a backup may have all names, and one of them its old place.
+// A table from a backup may have all names, and only one point at its old place. This is noticed whatever was recorded
+// last.
 TEST_F(Session, AnyOfTheNewestPointsTellsAnOlderTable)
 {
     const auto observe = [this](double circle) {
@@ -298,7 +299,7 @@ TEST_F(Session, LostSettingsComeFromTheRecordsWithTheDecimalsOfTheirUnits)
     EXPECT_EQ(project.units().distanceDecimals, 2);
 }
 
-// A Mac writes ü as u with two dots; the folder may have been made anew.
+// A Mac writes ü as u with a separate accent, and the folder may have either form.
 TEST_F(Session, FilesWithTheirAccentsSpelledInTheOtherFormAreFound)
 {
     const QString name = QStringLiteral("M\u00fcller"), onMac = name.normalized(QString::NormalizationForm_D);

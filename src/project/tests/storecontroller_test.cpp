@@ -5,7 +5,7 @@
 
 namespace {
 
-/// The surveyor answers as the test says, and remembers what he was asked.
+/// Answers as the test says, and logs the questions.
 struct StoreAnswers : StoreQuestions {
     TakenName taken = OtherName;
     bool yes = true;
@@ -187,7 +187,7 @@ TEST_F(StoreControllers, WhatWasMeasuredFromATypedPointFollowsItsCorrection)
     records.WriteSideshot(station, shot, {0, 90, 50, 1.5});
     ASSERT_FALSE(context.points.AddOrReplacePoint({.record = shot, .origin = measured}, records));
     answers.taken = StoreQuestions::Replace;
-    ASSERT_TRUE(enter(PointOrigin::typed(), [&station](StoreController &course) { // as the screen may have shown it
+    ASSERT_TRUE(enter(PointOrigin::typed(), [&station](StoreController &course) { // rounded, as from the screen
         course.enterName("S");
         static_cast<PntXYZ &>(course.entry.point) = {station.x + 0.0003, station.y, station.z - 0.0003};
     }));

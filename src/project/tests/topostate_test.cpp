@@ -103,7 +103,7 @@ TEST_F(Topo, AChosenLineOutlastsTheCodeThatIsEnteredWithItsPoint)
 {
     const struct {
         const char *code;
-        int chosen; // on the bar, before the point is measured
+        int chosen; // with its button, before the point is measured
         const char *entered;
         const char *drawn;
     } rows[] = {{"", DrawLine, "TREE", "TREE:1 1-2"}, {"TREE", DrawLine, "HOUSE", "HOUSE:1 1-2"},
@@ -250,7 +250,8 @@ TEST_F(Topo, RefusedPointsJoinNothing)
     EXPECT_EQ(drawn(), QStringList("KERB:1 1-2-3-4"));
 }
 
-/// Codes, buttons and shots, as on a site. "past" is a shot that stays beside the line, as its page says.
+/// Steps in the field: codes, line buttons (-, ~ and the bracket) and shots (.). "past" is a shot that its page leaves
+/// out of the line.
 struct Steps {
     const char *steps, *lines;
 };
@@ -264,7 +265,7 @@ constexpr Steps days[] = {
     {"FENCE - . . . close WALL - . .", "FENCE:1 1-2-3-1|WALL:1 4-5"},
     {"FENCE - . . next . undo .", "FENCE:1 1-2|FENCE:2 3"},
     {"FENCE - . . - TREE . undo undo .", "FENCE:1 1-2"},
-    // A button that was switched on outlasts the code; what came with a code goes with it.
+    // A line button that the surveyor switched on stays on with the next code; one that a code switched on does not.
     {"- TREE . .", "TREE:1 1-2"},
     {"~ WALL TREE . .", "TREE:1 1~2"},
     {"- CURVE . .", "CURVE:1 1-2"},

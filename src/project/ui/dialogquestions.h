@@ -2,7 +2,7 @@
 
 #include "project/projectsession.h"
 
-/// Asks the surveyor with the program's dialogs what an open project wants to know.
+/// Asks the questions of an open project with the program's dialogs.
 class DialogQuestions : public ProjectQuestions {
 public:
     bool confirmAction(const QString &title, const QString &question, Answers answers) override;
@@ -10,7 +10,7 @@ public:
     bool reviewFiles(ProjectFiles &files) override;
     std::optional<QString> chooseOtherRawFile(const QString &path, const Failure &reason) override;
 
-    /// The questions and messages that `work` raises offer this help page.
+    /// Runs `work`. Questions and messages that arise from it offer this help page.
     void withHelp(const QString &page, const std::function<void()> &work);
 
     std::function<void()> showJobPage = [] {};

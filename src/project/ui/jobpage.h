@@ -6,13 +6,13 @@
 
 class CEditEx;
 
-/// Crew, instrument, weather and notes of the job.
+/// The page for crew, instrument, weather and notes of the job.
 class CPageProjJob : public CXGDialog {
     Q_OBJECT
 
 public:
     using Texts = std::array<QString, 8>;
-    /// Whoever measures in feet reads the weather in degrees Fahrenheit and inches of mercury.
+    /// With `isInFeet`, the page shows degrees Fahrenheit and inches of mercury as the units of the weather.
     explicit CPageProjJob(const Texts &texts, bool isInFeet = false, QWidget *parent = nullptr);
     Texts texts() const;
 

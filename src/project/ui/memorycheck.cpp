@@ -16,10 +16,10 @@ constexpr qint64 minKilobytes = 1024;
 MemoryCheck::MemoryCheck(CQuillmarkDoc &project)
 {
     connect(&project, &CQuillmarkDoc::progressed, this, [this, &project](double percent) {
-        if (percent < 100) // after that a closed project has given its memory back
+        if (percent < 100) // at 100, a project that was closed has already freed its memory
             project.isOpen() ? warnLater() : warnWhenLow();
     });
-    connect(&project, &CQuillmarkDoc::opened, this, &MemoryCheck::warnLater); // the figures tell no progress
+    connect(&project, &CQuillmarkDoc::opened, this, &MemoryCheck::warnLater); // loading the figures reports no progress
 }
 
 bool MemoryCheck::CheckMemoryForImage(qint64 kilobytes, bool asks)
@@ -36,7 +36,8 @@ bool MemoryCheck::CheckMemoryForImage(qint64 kilobytes, bool asks)
 
 void MemoryCheck::warnWhenLow() { CheckMemoryForImage(minKilobytes, true); }
 
-// A prompt runs events, and in an open project an instrument could then store a point in the middle of a replay.
+// Shows the warning only when events run again. A prompt processes events, and in an open project an instrument could
+// then store a point in the middle of a replay.
 void MemoryCheck::warnLater()
 {
     if (CheckMemoryForImage(minKilobytes, false) || std::exchange(m_isWarningDue, true))

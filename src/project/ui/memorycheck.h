@@ -8,15 +8,15 @@
 
 class CQuillmarkDoc;
 
-/// Warns of a memory that runs out while a project is read or large data come in. The surveyor can switch it off until
-/// the program ends.
+/// Warns the surveyor when memory runs out while a project is read or large data are loaded. He can switch this off
+/// until the program ends.
 class MemoryCheck : public QObject {
 public:
     explicit MemoryCheck(CQuillmarkDoc &project);
 
-    /// False when less is free; the surveyor hears of it if `asks`.
+    /// Returns false if less memory is free. With `asks`, the surveyor is also told.
     bool CheckMemoryForImage(qint64 kilobytes, bool asks);
-    /// For work that goes on in any case.
+    /// Warns if memory is low, for work that continues in any case.
     void warnWhenLow();
 
     std::function<qint64()> freeBytes = freeMemory;

@@ -29,7 +29,7 @@ CProjStart::CProjStart(ProjectFiles &files, std::function<void()> showJobPage, Q
       m_files(files),
       m_showJobPage(std::move(showJobPage))
 {
-    // The common list is only proposed: without one a new project simply has no codes yet.
+    // The common feature-code list is only a proposal: if it is missing, a new project begins without codes.
     if (files.isNewProject && !exists(files.automapSource))
         files.automapSource.clear();
     SetTitle(CLoadStr(text::ProjectFilesTitle));
@@ -49,7 +49,7 @@ CProjStart::CProjStart(ProjectFiles &files, std::function<void()> showJobPage, Q
     m_automap = addFile(text::AutomapList, "tags");
     m_features = addFile(text::FeatureLibrary, "card-list");
     ShowNames();
-    setFirstField(okButton()); // most days nothing changes here
+    setFirstField(okButton()); // usually, nothing is changed here
 
     connect(m_raw, &CBtn::clicked, this, &CProjStart::chooseRawFile);
     connect(m_automap, &CBtn::clicked, this, &CProjStart::chooseAutomap);
@@ -109,7 +109,7 @@ void CProjStart::nameNewRawFile()
     name.remove('/').remove('\\').remove(',');
     if (name.isEmpty())
         name = proposal;
-    // Another file of that name has records of its own.
+    // If there is a file of this name, it has records of its own, so another name is taken.
     takeRawFile(freeName(m_files.place.folder, name + ending(m_files.isEnciphered)), true);
     ShowNames();
 }

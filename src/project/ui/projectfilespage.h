@@ -6,12 +6,12 @@
 class CBtn;
 class SwitchBtn;
 
-/// The files that a project works with, for review whenever it is created or opened.
+/// The page for reviewing the files of a project, whenever it is created or opened.
 class CProjStart : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// Changes `files` as the surveyor chooses; they hold when the page ends with Ok.
+    /// The page changes `files` directly, so use them only if it ends with Ok.
     CProjStart(ProjectFiles &files, std::function<void()> showJobPage, QWidget *parent = nullptr);
 
 protected:

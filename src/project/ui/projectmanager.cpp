@@ -53,7 +53,7 @@ CDlgStart::CDlgStart(
     SetCancelButton(CLoadStr(openFolder.isEmpty() ? text::ExitProgram : text::ExitProjects), "box-arrow-right");
     m_newButton = addButton(CLoadStr(text::NewProject), "plus-lg", New);
     m_deleteButton = addButton(CLoadStr(text::DeleteProject), "trash", Delete);
-    addButton(CLoadStr(text::AdminTitle), "shield-lock", Admin)->hide(); // while nothing switches the mode off
+    addButton(CLoadStr(text::AdminTitle), "shield-lock", Admin)->hide(); // not needed while nothing ends this mode
 
     m_list->setSortable(true);
     m_list->sortByColumn(1, Qt::DescendingOrder);

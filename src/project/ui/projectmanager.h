@@ -6,19 +6,19 @@ class CBtn;
 class GridView;
 class RowModel;
 
-/// The projects of a folder: open one, begin a new one, delete one. It creates and opens nothing itself; its caller
-/// does so with the folder and name that it leaves.
+/// The page with the projects of a folder, where the surveyor chooses one, names a new one, or deletes one. The caller
+/// then opens or creates the chosen project.
 class CDlgStart : public CXGDialog {
     Q_OBJECT
 
 public:
     enum Result { CreateNew = 57600, OpenExisting = 57601 };
 
-    /// The open project cannot be opened again or deleted; empty while none is open.
+    /// `openFolder` is that of the open project, which cannot be opened again or deleted; empty while none is open.
     CDlgStart(
         const QString &projectsFolder, const QString &recentName, const QString &openFolder, QWidget *parent = nullptr);
 
-    /// The open project's files were replaced, or are on a medium that was taken out: it can be opened again.
+    /// Allows opening the open project again, for when its files were replaced or its medium was removed.
     void setMayReopen(bool mayReopen) { m_mayReopen = mayReopen; }
     QString projectsFolder() const { return m_folder; } ///< ends with a separator
     QString projectName() const { return m_name; }
@@ -39,7 +39,7 @@ private:
     void OnDeleteProject();
     void OnBrowseFolder();
     QString selectedName() const;
-    /// A copy of it in another folder is another project.
+    /// Returns whether this is the open project. A copy of it in another folder is another project.
     bool isOpen(const QString &name) const;
 
     QString m_folder;

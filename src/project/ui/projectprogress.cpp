@@ -35,8 +35,8 @@ void ProjectProgress::end()
 
 void ProjectProgress::show(double percent)
 {
-    // In an open project one piece of work may follow another before the window answers again. As soon as events run,
-    // such as those of a question, the sign goes.
+    // In an open project, one piece of work may follow another before events run again. The progress is shown until
+    // then, or until a question of the program runs events.
     if (percent >= 100) {
         const bool isOfOpening = !m_project.isOpen() || (m_window && !m_window->isStill());
         if (isOfOpening)
@@ -48,12 +48,13 @@ void ProjectProgress::show(double percent)
         m_sinceBegin.start();
     if (m_sinceBegin.elapsed() < m_delayMs && !m_project.rawFile().progress().isLong())
         return;
-    if (isPainting()) // a frozen window would lose the surveyor's work
+    if (isPainting()) // painting inside of painting could freeze the window, and the surveyor would lose his work
         return;
-    // In an open project no events must run meanwhile: an instrument could store a point that the work does not know.
+    // In an open project, no events may run during the work: an instrument could store a point of which the work knows
+    // nothing.
     const bool isOpen = m_project.isOpen(), isNew = !m_window;
     if (isNew && isOpen) {
-        if (m_frame.findChild<CProgressWnd *>()) // of who asked for the work
+        if (m_frame.findChild<CProgressWnd *>()) // the caller already shows one
             return;
         m_window = std::make_unique<CProgressWnd>(&m_frame, QString(), CProgressWnd::Still);
     } else if (isNew) {
@@ -64,7 +65,7 @@ void ProjectProgress::show(double percent)
     constexpr int stepsOfPercent = 10;
     if (isNew)
         m_window->SetRange(0, 100 * stepsOfPercent);
-    m_window->SetPos(int(percent * stepsOfPercent)); // the bar paints itself
+    m_window->SetPos(int(percent * stepsOfPercent)); // this also repaints the bar
     if (!isOpen)
         m_window->PeekAndPump(false);
     else if (isNew)

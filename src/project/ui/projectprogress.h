@@ -8,20 +8,21 @@
 class CProgressWnd;
 class CQuillmarkDoc;
 
-/// Shows how far the opening of a large project is, or other long work on it. In a small one nothing is shown.
+/// Shows the progress of opening a large project, and of other long work on it. Nothing is shown for short work.
 class ProjectProgress : public QObject {
 public:
-    static constexpr int defaultDelayMs = 60; // the next step, with which the window comes, may take a while, too
+    static constexpr int defaultDelayMs = 60; // the window appears with the next step, which may take a while
 
-    /// Lives as long as the frame.
+    /// The frame owns this object.
     ProjectProgress(CQuillmarkDoc &project, QWidget &frame, int delayMs = defaultDelayMs);
     ~ProjectProgress() override;
 
-    /// Records must not be read while something is painted, since this would paint within that.
+    /// Returns whether a window is being painted. Do not read records then: their progress would be painted in the
+    /// middle of that.
     static bool isPainting();
 
 protected:
-    /// Events run again.
+    /// Receives the event that show() posts at the end of work: events run again, so the progress is hidden.
     void customEvent(QEvent *) override;
 
 private:
@@ -31,6 +32,6 @@ private:
     CQuillmarkDoc &m_project;
     QWidget &m_frame;
     int m_delayMs;
-    QElapsedTimer m_sinceBegin; // of all that is done before the window answers again
+    QElapsedTimer m_sinceBegin; // runs from the first work until events run again
     std::unique_ptr<CProgressWnd> m_window;
 };

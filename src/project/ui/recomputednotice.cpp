@@ -36,7 +36,7 @@ void showUnmovedPoints(CSvPnts &points, const std::vector<PointEvent> &events)
     }
     if (moved.isEmpty())
         return;
-    // Whoever has stored the point says so first.
+    // The message that the point was stored comes first.
     QTimer::singleShot(0, &points, [&points, moved, lifted] {
         QStringList left = measuredFrom(points.raw(), moved, lifted);
         left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });

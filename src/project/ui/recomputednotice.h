@@ -11,8 +11,8 @@ class CSvPnts;
 class QString;
 struct PointEvent;
 
-/// Says what became of the points that were just computed anew, or why they were not. True where they were.
+/// Tells the surveyor what a recomputation did to the points, or why it failed. Returns whether it succeeded.
 bool showRecomputed(CQuillmarkDoc &project, const QString &title, const std::optional<Failure> &failure,
     int whereNoneMoved = text::NoPointHasMoved);
-/// Names what was measured from points that were given another place by hand, and does not follow them.
+/// Tells the surveyor which points were measured from points that he has given another place, and do not follow them.
 void showUnmovedPoints(CSvPnts &points, const std::vector<PointEvent> &events);

@@ -41,7 +41,7 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     SetHelpPage("units_scale.htm");
     SetHeaderStyle(isNewProject ? OkCancel : OkExtraCancel);
     SetOkButton(CLoadStr(text::UseUnits), "check-lg");
-    // A new project has units whichever way this page is left.
+    // A new project gets its units whichever button closes this page.
     isNewProject ? SetCancelButton(CLoadStr(text::SaveAsDefault), "bookmark")
                  : SetExtraButton(CLoadStr(text::SaveAsDefault), "bookmark");
 
@@ -70,7 +70,7 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     m_correction = form()->addSwitch(CLoadStr(text::EarthCorrection), choice.correction);
     refill();
     if (isNewProject)
-        setFirstField(okButton()); // the units of the last project are mostly right
+        setFirstField(okButton()); // the proposed units are usually right
 
     const auto hear = [this](CComboEx *list, auto change) {
         connect(list, &QComboBox::activated, this, [this, list, change] {
@@ -121,7 +121,8 @@ void CPageSettingsMisc::refill()
     showHowNumbersAreRead();
 }
 
-/// Two readings that nobody guesses. The example is read as a field would read it.
+/// Shows how two kinds of typed numbers are read that could be misunderstood. The example is read as a field would read
+/// it.
 void CPageSettingsMisc::showHowNumbersAreRead()
 {
     const QString typed = QStringLiteral("145.30"), withLetters = QStringLiteral("N45.30E");
@@ -138,7 +139,7 @@ void CPageSettingsMisc::showHowNumbersAreRead()
 
 bool CPageSettingsMisc::takeScale()
 {
-    // The field shows six decimals; untouched it changes nothing.
+    // The field shows only six decimals, so its text counts only if it was changed.
     const double factor = m_scale->isModified() ? scaleFactorFrom(m_scale->text()) : m_choice.scaleFactor;
     if (!isDefined(factor)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::ScaleFactorWrong));

@@ -8,20 +8,20 @@ class CEditEx;
 class QLabel;
 class SwitchBtn;
 
-/// Units, decimals, directions and scale factor of the project. For a new project everything can be chosen; later the
-/// families of units stay.
+/// The page for units, decimals, directions and scale factor of the project. In a new project, everything can be
+/// chosen; later, the families of units are fixed.
 class CPageSettingsMisc : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// Where the axes point south, the two azimuths change their names.
+    /// If the axes point south, the two kinds of azimuth exchange their names.
     CPageSettingsMisc(
         const UnitChoice &choice, bool isNewProject, QWidget *parent = nullptr, bool axesPointSouth = false);
-    /// What helps to choose the scale factor, below its field.
+    /// Shows an example below the field of the scale factor, which helps to choose it.
     void setScaleExample(const QString &text);
 
     const UnitChoice &choice() const { return m_choice; }
-    /// The surveyor wants new projects to begin with these units, too.
+    /// Returns whether new projects should begin with these units, too.
     bool isDefault() const { return m_isDefault; }
 
 protected:
@@ -45,7 +45,7 @@ private:
     CComboEx *m_angleForm;
     CComboEx *m_angleDecimals;
     CComboEx *m_directions;
-    QLabel *m_typedBearing, *m_typedFeet; // how numbers are read there
+    QLabel *m_typedBearing, *m_typedFeet; // notes on how typed numbers are read
     CEditEx *m_scale;
     QLabel *m_scaleExample;
     SwitchBtn *m_correction;
