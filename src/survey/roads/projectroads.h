@@ -35,8 +35,8 @@ public:
     /// its kind. Without any choice, the elevations come from the templates or the cross-sections if the road has just
     /// one of these, otherwise from the profile.
     RoadChoices choicesOf(const AlignmentQM &road) const;
-    /// Returns the chosen source of elevations if it was deleted, otherwise an empty text. Another one must be chosen
-    /// before the road is staked.
+    /// Returns the name of the chosen profile, template, section surface or surface if it was deleted, otherwise an
+    /// empty text. Another one must be chosen before the road is staked.
     QString missingChoiceOf(const AlignmentQM &road) const { return missingChoiceOf(road, choicesOf(road)); }
     QString missingChoiceOf(const AlignmentQM &road, RoadChoices choices) const;
     /// Returns whether the project has a surface of this name. Set it to support elevations from surfaces.

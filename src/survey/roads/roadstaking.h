@@ -30,8 +30,8 @@ public:
         ElevationAt surface = {};
         double halfWidth = 10; // of the section through a surface
     };
-    /// Borrows road and template. Without an earlier choice, it begins at the first station and at the first section
-    /// point there.
+    /// Borrows road and template. Without an earlier choice, it begins at the start of the road, or at its first
+    /// stored section, and at the first section point there.
     RoadStaking(const AlignmentQM &road, Source source, const std::optional<RoadStakeChoice> &earlier = std::nullopt);
 
     const RoadStakeChoice &choice() const { return m_choice; }

@@ -32,7 +32,7 @@ struct SurfacePicture {
 /// The points and lines that a surface is made from.
 struct Ground {
     std::vector<std::pair<long, PntXYZ>> points = {}; // each with its record number
-    std::vector<std::pair<int, std::vector<PntXYZ>>> lines = {}; // with the ids of their figures
+    std::vector<std::pair<int, std::vector<PntXYZ>>> lines = {}; // each with the id of its figure
 
     /// Sorts points and lines first. Of points at one place the first one counts, and the order matters where lines
     /// cross, so both must be the same each time the project is opened.

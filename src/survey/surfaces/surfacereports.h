@@ -21,7 +21,7 @@ struct VolumeQuestion {
     /// ground below the heap runs straight from corner to corner.
     bool isToFoot = false;
     bool isBounded = false; // else the whole surface counts
-    Path boundary = {}; // its corners
+    Path boundary = {}; // the corners of the boundary
 };
 
 /// The corners of an area, as the surveyor taps them on the map.
