@@ -19,7 +19,8 @@ const char *const symbols[AutomapObjectQM::markerSymbols]
     = {"*", "X", "+", ".", "()", "(*)", "(.)", "(+)", "(x)", "(())", "[]", "[*]", "[.]", "[x]", "<>", "<*>", "<.>",
         "<+>", "/\\", "/*\\", "/.\\", "|>", "|*>", "<|", "<*|", "\\/", "\\*/"};
 
-/// The comma or line end behind the field that begins here. A field in quotes may have commas in it.
+/// Returns the position of the comma or line end behind the field that begins at `start`. A field in quotes may have
+/// commas in it.
 qsizetype endOfField(const QString &line, qsizetype start)
 {
     qsizetype at = start;
@@ -51,7 +52,7 @@ QStringList fieldsOfLine(QString text)
     return fields;
 }
 
-/// Without quotes and blanks around it.
+/// Returns the text of a field without quotes and surrounding blanks.
 QString valueOf(QString text)
 {
     const auto control = std::find_if(text.cbegin(), text.cend(), [](QChar c) { return c < QChar(11); });
@@ -229,7 +230,7 @@ QByteArray AutomapCollectionQM::standardHeader()
            "CONNECT,LINE LAYER,LINE TYPE,COLOR,2D,LINES,PLINE WIDTH,LEGAL DESC\n";
 }
 
-// A second line of the same code is kept in the file, but the first one counts.
+// A further line with the same code is kept in the file, but the first one counts.
 AutomapObjectQM &AutomapCollectionQM::append(FEATURE_CONTROL &feature, const QString &line)
 {
     AutomapObjectQM &object = *m_objects.emplace_back(std::make_unique<AutomapObjectQM>(*this, feature));
@@ -277,7 +278,7 @@ std::optional<Failure> AutomapCollectionQM::SaveCodeList(const QString &path)
         text += object->line() + u'\n';
     const QString file = path.isEmpty() ? m_path : path;
     if (file.isEmpty() && m_codes.isFeatureFile())
-        return std::nullopt; // saved as a whole
+        return std::nullopt; // OnSaveDocument() saves the feature-code file
     return writeWholeFile(file, textForFile(text), {CLoadStr(text::CodeListNotSaved).arg(file)});
 }
 

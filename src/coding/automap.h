@@ -18,14 +18,14 @@ class AutomapCollectionQM;
 class CEdFcfDoc;
 class NDCModel;
 
-/// How the map shows a feature code: its line of the project's code list, and the segment that its points take their
-/// look from. Fields that this program does not know are kept.
+/// How the map shows a feature code: its line in the project's code list, and the segment from which its points take
+/// their look. Fields that this program does not know are kept.
 ///
-/// The Set operations are the surveyor's changes. They are in the file on return; a failure says why not, and the look
-/// on the map has changed all the same. Values out of range change nothing.
+/// The functions from SetMarkerSize() on are changes by the surveyor. They save the list at once. If that fails, they
+/// return the reason, but the look on the map has changed all the same. Values out of range change nothing.
 class AutomapObjectQM {
 public:
-    /// Numbered from 1.
+    /// The fields of a line, numbered from 1.
     enum Field {
         Code = 1,
         Description = 2,
@@ -40,7 +40,7 @@ public:
         Zone = 32
     };
     static constexpr int markerSymbols = 27;
-    /// The look of a symbol number: "(*)"; that of number 10 for numbers out of range.
+    /// Returns the look of a symbol, such as "(*)". Numbers out of range have the look of number 10.
     static const char *symbolText(int number);
 
     AutomapObjectQM(AutomapCollectionQM &list, FEATURE_CONTROL &feature) : m_list(list), m_feature(&feature) { }
@@ -48,23 +48,23 @@ public:
     QString getName() const { return m_name; }
     void setName(const QString &code) { m_name = code; }
     FEATURE_CONTROL &feature() const { return *m_feature; }
-    /// Points and figures of this code take their look from here.
+    /// Returns the segment from which points and figures of this code take their look.
     scene::Key styleSegment() const;
 
     // The line
     void SetLine(const QString &line);
     QString line() const { return m_fields.join(QLatin1Char(',')); }
     int FieldCount() const { return static_cast<int>(m_fields.size()); }
-    /// Without quotes and blanks around it; empty when the line has no such field.
+    /// Returns a field without quotes and surrounding blanks, or an empty text if the line does not have it.
     QString field(int number) const;
     void SetField(int number, const QString &text);
     void SetFieldInt(int number, int value) { SetField(number, QString::number(value)); }
     void SetFieldFloat(int number, double value) { SetField(number, QString::number(value, 'f', 6)); }
-    /// Writes what the feature record says into the line.
+    /// Writes the values of the feature record into the line.
     void LoadFromCode();
 
     void CreateStyleSegment(const QString &code);
-    /// After the map turned black or white.
+    /// Sets the colours again after the map has become black or white.
     void ApplyColours();
 
     [[nodiscard]] std::optional<Failure> SetMarkerSize(double size);
@@ -84,38 +84,39 @@ private:
     [[nodiscard]] std::optional<Failure> save(int field, const QString &text);
 
     AutomapCollectionQM &m_list;
-    FEATURE_CONTROL *m_feature; // of the library, which outlives the list
+    FEATURE_CONTROL *m_feature; // owned by the library, which outlives the list
     QString m_name;
-    QStringList m_fields; // as they stand in the file
+    QStringList m_fields; // as written in the file
 };
 
-/// The project's feature codes in the order of their list file. Each change rewrites the file as a whole.
+/// The project's feature codes in the order of their list file. The file is always rewritten as a whole.
 class AutomapCollectionQM {
 public:
-    /// Both borrowed.
+    /// Borrows both arguments, which must outlive this object.
     AutomapCollectionQM(CEdFcfDoc &codes, NDCModel &model) : m_codes(codes), m_model(model) { }
 
-    /// Tells those who follow the codes that one of them means something else now.
+    /// Emits CEdFcfDoc::codesChanged(), because a code has got another meaning.
     void emitCodesChanged();
     auto begin() const { return m_objects.begin(); }
     auto end() const { return m_objects.end(); }
     int size() const { return static_cast<int>(m_objects.size()); }
-    /// By its code in any letter case; the first of several.
+    /// Returns the entry of a code in any letter case, the first if there are several, or nullptr.
     AutomapObjectQM *find(const QString &code) const { return m_byCode.value(codeKey(code)); }
 
-    /// Null for a code that cannot be in the list or is there already. To be followed by LoadFromCode and SaveCodeList.
+    /// Adds a code. Returns nullptr if the code is not allowed or is there already. The caller must then call
+    /// LoadFromCode() and SaveCodeList().
     AutomapObjectQM *AddCode(const QString &code);
-    /// Takes the code and its feature record away; the caller saves.
+    /// Removes the code and its feature record. The caller must save the list.
     void RemoveCode(const QString &code);
     [[nodiscard]] std::optional<Failure> SaveCodeList(const QString &path = {});
     void RemoveAll();
 
-    /// When another list takes the place of the project's, the codes that it lacks stay for the points that have them.
-    /// The first of the two puts them behind those of the list, and answers them.
+    /// When another list replaces the project's, the codes that it lacks stay for the points that have them.
+    /// addMissingCodes() appends them to `list` and returns them; removeUnused() then removes those that no point has.
     static QStringList addMissingCodes(QString &list, const QString &former);
     [[nodiscard]] std::optional<Failure> removeUnused(const QStringList &codes, const QSet<QString> &used);
 
-    /// The first line of a list that is made here, with its line break.
+    /// Returns the first line of a new list, with its line break.
     static QByteArray standardHeader();
 
     // For the reader of the list file
@@ -126,14 +127,14 @@ public:
 
     NDCModel &model() const { return m_model; }
     bool isWhiteMap() const;
-    /// Where a colour of the map's table would not be seen, it becomes the foreground.
+    /// Returns a colour of the map's palette, or the foreground colour if it would be invisible on the background.
     scene::Colour visible(int index) const;
 
 private:
     CEdFcfDoc &m_codes;
     NDCModel &m_model;
     QString m_path;
-    QString m_header; // with its line break
+    QString m_header; // first line of the file, with its line break
     std::vector<std::unique_ptr<AutomapObjectQM>> m_objects;
     QHash<QString, AutomapObjectQM *> m_byCode;
 };

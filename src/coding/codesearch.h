@@ -8,14 +8,15 @@ class AutomapObjectQM;
 class CEdFcfDoc;
 class CSvPnts;
 
-/// The codes of the project's list in ascending order. With `usedBy`, only those that one of these points has.
+/// Returns the codes of the project's list in ascending order. With `usedBy`, returns only those that one of these
+/// points has.
 std::vector<AutomapObjectQM *> sortedCodes(CEdFcfDoc &codes, const CSvPnts *usedBy = nullptr);
 
-/// The codes that points have but the list lacks, such as those of an imported file.
+/// Returns the codes that points have but the list lacks, such as those of an imported file.
 QStringList unlistedCodes(const CEdFcfDoc &codes, const CSvPnts &usedBy);
 
-/// Those with these letters in their code or description, in any letter case.
+/// Returns the codes with these letters in their name or description, in any letter case.
 std::vector<AutomapObjectQM *> codesWith(const std::vector<AutomapObjectQM *> &codes, const QString &letters);
 
-/// The code that these letters are, else the first one that begins with them; null when there is none.
+/// Returns the code that these letters are, or else the first one that begins with them; nullptr if there is none.
 const AutomapObjectQM *completedCode(const std::vector<AutomapObjectQM *> &codes, const QString &letters);

@@ -24,8 +24,9 @@ QString entry(const QString &code, const QString &description)
     return description.isEmpty() ? code : code + u',' + description;
 }
 
-/// Spreadsheets write semicolons where the comma is the decimal point, or tabs. A code or a description may hold some
-/// too, so what comes first in a line must also be in the majority there.
+/// Returns whether the list is separated by commas. Where the comma is the decimal point, spreadsheets write
+/// semicolons, or tabs. As codes and descriptions may contain these, too, a line is only separated by them if one comes
+/// first and they are in the majority.
 bool isCommaSeparated(QStringView codes)
 {
     int linesByComma = 0, linesByOther = 0;
@@ -72,7 +73,7 @@ FEATURE_CONTROL featureOfLine(const AutomapObjectQM &line, int number)
     feature.description = line.field(Line::Description).left(longestText);
     const bool isConnected = numberIn(Line::Connect, 0) == 1;
     feature.connect = isConnected ? u'y' : u'n';
-    // Lists made here leave the field empty, which says nothing against straight lines.
+    // Lists written by this program leave the field empty, which means straight lines.
     feature.lineFlag = isConnected && numberIn(Line::Lines, 1) != 1;
     feature.lineLayer = line.field(Line::LineLayer).left(longestText);
     if (feature.lineLayer.isEmpty())
@@ -142,7 +143,7 @@ std::optional<Failure> CEdFcfDoc::readCodeList(const QString &path)
     m_automap.SetListText(QString::fromLatin1(AutomapCollectionQM::standardHeader()));
     const std::optional<QByteArray> bytes = readSmallFile(path);
     if (!bytes) {
-        // A list that is there but cannot be read must not be replaced by the next code.
+        // A list that exists but cannot be read must not be overwritten when the next code is saved.
         if (!QFile::exists(path))
             m_automap.setPath(path);
         return Failure{CLoadStr(text::CodeListNotOpened).arg(path)};

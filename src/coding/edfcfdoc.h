@@ -7,21 +7,21 @@
 #include <QObject>
 
 /// The open project's feature codes with their look on the map, read from its code list (PROJECT_automap.csv) or from a
-/// feature-code file (.FCF). The first feature is the one for points without a known code; its code is empty.
+/// feature-code file (.FCF). The first feature is for points without a known code; its own code is empty.
 class CEdFcfDoc : public QObject, public PointRules {
     Q_OBJECT
 
 public:
-    /// Borrowed; what stands in it must not be emptied while codes are open.
+    /// Borrows `model`. Its content must not be cleared while codes are open.
     explicit CEdFcfDoc(NDCModel &model);
     ~CEdFcfDoc() override;
 
-    /// Replaces the codes. With a failure there is only the feature without code, and points can be stored all the
-    /// same.
+    /// Replaces the codes by those of a file. If that fails, only the feature without a code is left, and points can
+    /// still be stored.
     [[nodiscard]] std::optional<Failure> OnOpenDocument(const QString &path);
-    /// Why a file that is there cannot serve as a code list, and what to do.
+    /// Returns why an existing file cannot be used as a code list and what to do, or nullopt if it can be used.
     [[nodiscard]] static std::optional<Failure> checkCodeList(const QString &path);
-    /// Writes a feature-code file. A code list is saved by its collection with each change.
+    /// Saves a feature-code file. A code list is saved by AutomapCollectionQM with each change.
     [[nodiscard]] std::optional<Failure> OnSaveDocument(const QString &path);
     void close();
     bool isFeatureFile() const { return m_isFeatureFile; }
@@ -29,29 +29,31 @@ public:
 
     FeatureLibrary &library() { return m_library; }
     AutomapCollectionQM &automap() { return m_automap; }
-    /// The feature of that code in any letter case, else the one without code.
+    /// Returns the feature of this code in any letter case, or else the feature without a code.
     const FEATURE_CONTROL &featureOf(const QString &code) const;
-    /// As the list writes it; one that is not there stays.
+    /// Returns the code in the spelling of the list, or unchanged if the list does not have it.
     QString listedSpelling(const QString &code) const { return hasFeature(code) ? featureOf(code).code : code; }
-    /// As windows show it, also where there is none.
+    /// Returns the code as windows show it. For an empty one, that is a text which says that there is none.
     QString shownCode(const QString &code) const;
 
-    /// A code that the surveyor typed goes into the project's list, and into its file. With a failure it is in neither.
+    /// Adds a typed code to the project's list and saves the list. If that fails, the list does not have the code.
     [[nodiscard]] std::optional<Failure> addToList(const QString &code);
-    /// A new feature that looks like points without code; not in the list yet.
+    /// Adds a feature to the library that looks like points without a code. The code list does not have it yet.
     FEATURE_CONTROL *AddFeatureCode(const QString &code);
-    /// False for the last ones: some feature there must be.
+    /// Returns false if the feature is unknown or the last one, because the library needs at least one.
     bool DeleteFeatureCode(const FEATURE_CONTROL *feature);
-    /// As long as codes may be.
+    /// Returns the code, cut to the length that codes may have.
     static QString TruncateCode(const QString &code) { return code.left(32); }
     static QString FilterCode(const QString &code) { return code; }
 
-    /// "KERB,Kerb stone" for each feature, the one without code first, the others by their code.
+    /// Returns a text such as "KERB,Kerb stone" for each feature: first the one without a code, then the others sorted
+    /// by code.
     QStringList codes() const;
-    /// By the features' numbers in place of their codes, when they came from a feature-code file.
+    /// Returns the same with the features' numbers instead of their codes. It is empty unless they came from a
+    /// feature-code file.
     QStringList numericCodes() const;
 
-    /// Takes over isWhiteMap.
+    /// Updates the look of all codes after `isWhiteMap` has changed.
     void ApplyMapColours();
 
     // PointRules
@@ -61,7 +63,7 @@ public:
     bool showsLabel(const QString &code) const override { return featureOf(code).showLabels; }
 
 signals:
-    /// A code is new or gone. Points that carry it look different now.
+    /// Codes were added, removed or changed, so points that have them look different.
     void codesChanged();
 
 private:
@@ -70,10 +72,11 @@ private:
     void insertFeatureWithoutCode();
 
     NDCModel &m_model;
-    // Looking up is not const there, as it hands out records to change.
+    // Mutable, because the search functions of the library are not const: they return features that may be changed.
     mutable FeatureLibrary m_library;
     AutomapCollectionQM m_automap{*this, m_model};
-    mutable QHash<QString, const FEATURE_CONTROL *> m_found; // by the code as it was asked for
+    // results of featureOf(), by the code in the spelling that was asked for
+    mutable QHash<QString, const FEATURE_CONTROL *> m_found;
     bool m_isFeatureFile = false;
     bool m_isModified = false;
 };

@@ -1,4 +1,4 @@
-// The figures on the map. All figures of one code lie in one segment that has the look of the code.
+// Draws the figures on the map. All figures of one code lie in one segment, which has the look of the code.
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "drawing/ndcmodel.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double activeLineWeight = 5; // the line being drawn is the strongest thing on the map
+constexpr double activeLineWeight = 5; // makes the highlighted line the most visible one on the map
 
 Mark markOf(const PathVertex &vertex, bool isGrowingEnd)
 {
@@ -25,7 +25,8 @@ Mark markOf(const PathVertex &vertex, bool isGrowingEnd)
     }
 }
 
-/// Draws the segment or spline run that starts at the vertex. Answers the item, and where the next one starts.
+/// Draws the segment or spline that starts at the vertex `start`. Returns its map item, and the vertex where the next
+/// one starts.
 std::pair<scene::Key, std::size_t> insert(
     NDCModel &model, const Path &line, std::size_t start, scene::Key target, bool hasArrow)
 {
@@ -79,7 +80,7 @@ void CFigures::draw(figure_rec &figure, std::size_t from)
     if (m_segment == 0 || vertices.size() < 2)
         return;
     figure.items.resize(vertices.size());
-    // Back to where the segment or curve begins that the vertex belongs to.
+    // Go back to the start of the segment or curve to which the vertex belongs.
     std::size_t start = std::min(from, vertices.size() - 1);
     if (start > 0)
         --start;

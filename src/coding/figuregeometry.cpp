@@ -1,4 +1,4 @@
-// Lengths, areas and places along figures.
+// Calculates lengths, areas and places along figures.
 #include "coding/figures.h"
 #include "foundation/geometry/arcs.h"
 #include "foundation/geometry/intersections.h"
@@ -116,9 +116,9 @@ bool CFigures::IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &centre, 
     return turn && turn->direction == -1;
 }
 
-// What the map tools say
+// Texts for the map tools
 
-/// Lines of drawings and of older files run through places, not through points of the project.
+/// Returns whether the line runs through points of the project. Lines of drawings and of older files only have places.
 static bool hasNamedPoints(const figure_rec &figure)
 {
     return figure.type != 6 && !figure.first()->point.name.isEmpty();
@@ -168,7 +168,7 @@ QString CFigures::arcInfo(FigureVertex start, const StationCalc &arc) const
     return info + QStringLiteral("\r\n");
 }
 
-/// "Area: 2324.46 m² (0.2324 ha)"
+/// Returns a text such as "Area: 2324.46 m² (0.2324 ha)".
 static QString areaInfo(double area, bool isMetric)
 {
     const double large = area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);
@@ -200,7 +200,7 @@ QString CFigures::figureInfo(const figure_rec &figure) const
         return info + caution;
     }
     const bool isMetric = CSurveyUtility::GetUnitCode(units.GetDistanceUnits()) == unit::Metre;
-    // The land register has the area by coordinates.
+    // The land register uses the area calculated from the coordinates, without a scale factor.
     const QString byCoordinates = scale() == 1
         ? QString()
         : CLoadStr(text::InfoAreaInPlan)

@@ -1,5 +1,6 @@
-// A step may change two tables: that of the figures, then that of the points. Should the program end
-// in between, a file beside the figures tells how they were, so that no line is lost for a change that never happened.
+// A step may change two tables: first that of the figures, then that of the points. If the program ends in between, a
+// journal beside the figure table has the former figures, so that no line is lost for a change of the points that never
+// happened.
 #include "coding/figures.h"
 #include "foundation/files/wholefile.h"
 #include "job/points/pointstore.h"
@@ -17,14 +18,15 @@ namespace {
 constexpr quint32 journalMark = 0x464a3031;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
 
-/// The stream tells an empty text from none; the table doesn't.
+/// Returns an empty text for a null one, because the stream distinguishes them and the table does not.
 QString text(const QString &text) { return text.isEmpty() ? QStringLiteral("") : text; }
 
-/// Figures as they were at some time: by their ids, with the names of their points, but not their places. Equal bytes
-/// mean equal figures.
+/// Returns figures as bytes, sorted by id, with the names of their points but without coordinates. Equal bytes mean
+/// equal figures.
 QByteArray packed(std::vector<const figure_rec *> figures)
 {
-    std::erase_if(figures, [](const figure_rec *figure) { return figure->vertices.empty(); }); // the table has none
+    // these are not in the table
+    std::erase_if(figures, [](const figure_rec *figure) { return figure->vertices.empty(); });
     std::sort(figures.begin(), figures.end(), [](const figure_rec *a, const figure_rec *b) { return a->id < b->id; });
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
@@ -58,15 +60,15 @@ std::vector<std::unique_ptr<figure_rec>> unpacked(const QByteArray &bytes)
     return in.status() == QDataStream::Ok ? std::move(figures) : std::vector<std::unique_ptr<figure_rec>>();
 }
 
-/// What the file tells of the step that was under way.
+/// What the journal says about the step that was cut off.
 struct Journal {
-    QStringList gone; // points that it was to delete or to rename
-    QByteArray before, after; // the figures that it changed
-    StepInDoubt step; // earlier versions did not name it
+    QStringList gone; // points that the step was to delete or rename
+    QByteArray before, after; // the figures that the step changed
+    StepInDoubt step; // missing in the journals of earlier versions
 
-    /// Nothing from a file that is not whole.
+    /// Returns nullopt if the file is incomplete.
     static std::optional<Journal> read(QIODevice &file);
-    /// The points are as they were before the step.
+    /// Returns whether the points are still as they were before the step.
     bool isLeftOver(const CSvPnts &points) const;
 };
 
@@ -76,7 +78,8 @@ std::optional<Journal> Journal::read(QIODevice &file)
     in.setVersion(streamVersion);
     Journal journal;
     quint32 mark = 0;
-    // Name by name: the stream would make room for as many as a spoiled count says.
+    // The names are read one by one, because QDataStream would allocate a list for whatever number a damaged file
+    // states.
     quint32 count = 0;
     for (in >> mark >> count; count > 0 && in.status() == QDataStream::Ok; --count)
         in >> journal.gone.emplace_back();
@@ -104,8 +107,8 @@ QString CFigures::journalPath() const { return m_tablePath + QStringLiteral(".un
 
 std::optional<Failure> CFigures::writeJournal(const std::vector<PointEvent> &events)
 {
-    // A figure that only grows by new points needs none: without its point a vertex is dropped when the project is
-    // opened.
+    // A figure that only got new points needs no journal: if those points are missing, its vertices are removed when
+    // the project is opened.
     const bool isNeeded
         = std::any_of(m_step.begin(), m_step.end(), [](const auto &entry) { return entry.second.before != nullptr; })
         || std::any_of(
@@ -115,7 +118,7 @@ std::optional<Failure> CFigures::writeJournal(const std::vector<PointEvent> &eve
     QStringList gone;
     for (const PointEvent &point : events) {
         const bool isGone = point.kind == PointEvent::Deleted || point.kind == PointEvent::Renamed;
-        if (isGone && !m_points.PointExists(point.oldName())) // else another one has got its name
+        if (isGone && !m_points.PointExists(point.oldName())) // otherwise another point has taken its name
             gone << point.oldName();
     }
     Figures before, after;
@@ -174,13 +177,14 @@ bool CFigures::recoverFromJournal()
         return true;
     const auto journal = Journal::read(file);
     const bool isLeftOver = journal && journal->isLeftOver(m_points);
-    // Those of both sides count: a figure that the step was to remove may be there still.
+    // Figures of both lists are compared, because one that the step was to remove may still be there.
     const Figures present = isLeftOver ? currentRecords(journal->after + journal->before) : Figures();
     bool isSettled = true;
-    // The file may have outlived its step by a loss of power. Then the figures have gone on since.
+    // After a loss of power, the file may exist although its step was completed. Then the figures have changed since
+    // and stay.
     if (isLeftOver && packed(present) == journal->after)
         isSettled = restoreFigures(present, journal->before);
-    if (isSettled) // else it is tried again next time
+    if (isSettled) // otherwise the next opening tries again
         file.remove();
     return isSettled;
 }

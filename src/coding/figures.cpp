@@ -1,5 +1,5 @@
-// The figures and their changes. A change is made in memory first; finish() writes what it did into the table, and only
-// when that has succeeded the map is drawn anew. If it fails, memory goes back to what it was.
+// The figures and their changes. A change is first made in memory; finish() then writes it into the table and, if that
+// succeeds, redraws the map. If it fails, the figures in memory become what they were before.
 #include "coding/figures.h"
 
 #include "coding/edfcfdoc.h"
@@ -92,7 +92,7 @@ QString CFigures::warningOfDeletion(const QStringList &points) const
         for (const figure_rec *figure : figuresWithPoint(name)) {
             if (figure->vertices.size() == 2 && std::ranges::count_if(figure->vertices, stays) == 1)
                 gone << GetFigureLabel(figure);
-            // Without its last point a line is only shorter.
+            // A line that loses only its first or last point gets shorter, which needs no warning.
             for (FigureVertex vertex = figure->first(); vertex; vertex = vertex.next())
                 if (vertex->point.name == name && ((vertex.previous() && vertex.next()) || figure->isClosed()))
                     labels << GetFigureLabel(figure);
@@ -304,7 +304,8 @@ void CFigures::NewVertex(figure_rec &figure, const Pnt &point, int kind) { figur
 
 const figure_rec *CFigures::InsertFigure(std::unique_ptr<figure_rec> figure)
 {
-    constexpr std::size_t recordsOfVertex = 5; // take as long to read as it takes to draw and to store one
+    // records that are read in the time that it takes to draw and save one vertex
+    constexpr std::size_t recordsOfVertex = 5;
     Progress::Part work(m_points.raw().progress());
     work.expect(recordsOfVertex * figure->vertices.size());
     const figure_rec *inserted = add(std::move(figure), 1);
@@ -328,7 +329,7 @@ const figure_rec *CFigures::BeginFigure(const QString &code, const QString &name
     return begun;
 }
 
-// Null when the project can have no more figures.
+// Returns nullptr if the project can have no more figures.
 figure_rec *CFigures::joinPoint(const Pnt &point, int command, const QString &code, figure_rec *figure, bool isLongWay)
 {
     if (!figure) {
@@ -353,12 +354,13 @@ figure_rec *CFigures::joinPoint(const Pnt &point, int command, const QString &co
     case DrawSpline:
         if (isSame || step < shortestSplineStep)
             return figure;
-        kind = last && isArcKind(last->kind) ? Straight : SplineCurve; // the smooth line begins behind the arc's end
+        // the end of an arc; the smooth line begins behind it
+        kind = last && isArcKind(last->kind) ? Straight : SplineCurve;
         break;
     case DrawArcThrough:
     case DrawArcAbout:
         if (!last)
-            break; // it begins the line
+            break; // the first vertex of the line
         if (isArcKind(last->kind) || step < shortestArcStep)
             return figure;
         kind = command == DrawArcThrough ? ArcThrough : isLongWay ? LongArc : ShortArc;
@@ -442,7 +444,7 @@ FigureVertex CFigures::ReverseFigure(const figure_rec &figure, FigureVertex vert
     return before && isArcKind(before->kind) && before.previous() ? before.previous() : before ? before : end;
 }
 
-// What follows becomes a figure of its own. It is the one that goes on growing.
+// Moves the vertices from `at` on into a new figure. If `figure` was the active one, the new figure now is.
 figure_rec *CFigures::split(figure_rec &figure, std::size_t at)
 {
     auto rest = AllocFigure();
@@ -460,18 +462,18 @@ figure_rec *CFigures::split(figure_rec &figure, std::size_t at)
     return added;
 }
 
-/// A ring that is cut once is one line, which begins behind the cut and ends before it.
+/// Turns a closed line that is cut once into an open one, which begins behind the cut and ends before it.
 static void openRing(std::vector<PathVertex> &vertices, std::size_t lastBefore, std::size_t firstBehind)
 {
     const auto at = [&vertices](std::size_t index) { return vertices.begin() + std::ptrdiff_t(index); };
     std::vector<PathVertex> line(at(firstBehind), vertices.end() - 1);
-    vertices.front().kind = vertices.back().kind; // the segment that arrives there
+    vertices.front().kind = vertices.back().kind; // the segment that closes the ring
     line.front().kind = Straight;
     line.insert(line.end(), vertices.begin(), at(lastBefore + 1));
     vertices = std::move(line);
 }
 
-// The last point alone stays in the line work only where it is to be kept.
+// With `keepsEnd`, the end of a removed last segment stays in the line work as a figure with one vertex.
 figure_rec *CFigures::removeSegment(figure_rec &figure, std::size_t start, bool keepsEnd)
 {
     auto &vertices = figure.vertices;
@@ -569,7 +571,7 @@ void CFigures::OnVertexPicked(FigureVertex vertex)
 
 // Following the points
 
-/// A line has as many entries as points of it have changed.
+/// Removes repeated entries: a line has one for each of its points that have changed.
 static std::vector<figure_rec *> withoutDuplicates(std::vector<figure_rec *> figures)
 {
     std::ranges::sort(figures, {}, &figure_rec::id);
@@ -618,7 +620,7 @@ void CFigures::movePoint(const QString &name)
     }
 }
 
-/// A line has the code of its points: when all of them get another one, it gets that, too.
+/// A line has the code of its points. If all of them get another code, the line gets it, too.
 void CFigures::followCodes(const std::vector<PointEvent> &events)
 {
     std::vector<figure_rec *> lines;
@@ -664,10 +666,10 @@ void CFigures::renamePoint(const QString &oldName, const QString &newName)
     }
 }
 
-/// From the end of each line, so that a long one that loses many is not moved for each of them.
+/// Works from the end of each line, so that the rest of a long line is not moved for each vertex that it loses.
 void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTest &isGone)
 {
-    std::vector<figure_rec *> pieces; // of the present one; in the end they follow each other as it ran
+    std::vector<figure_rec *> pieces; // split off the present line; finish() puts them in the order of the line
     const auto finish = [&] {
         for (std::size_t i = 0, end = pieces.size(); i + 1 < end; ++i) {
             figure_rec *const one = pieces[i], *const other = pieces[--end];
@@ -689,7 +691,8 @@ void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTes
             continue;
         }
         const auto found = std::prev(last.base());
-        // The line being measured is then as it was before that point, also with one point or with half an arc.
+        // The line being measured then becomes what it was before that point, even if only one point or half an arc is
+        // left.
         if (m_active == &figure && found != vertices.begin() && found + 1 == vertices.end()) {
             touch(figure);
             vertices.pop_back();
@@ -697,7 +700,7 @@ void CFigures::removeVertices(std::vector<figure_rec *> figures, const VertexTes
         }
         if (vertices.size() > 1) {
             const FigureVertex start = GetSegmentStart(figure.at(std::size_t(found - vertices.begin())));
-            // The line being measured goes on from its last point, not from the one before the gap.
+            // The line being measured continues from its last point, not from the one before the gap.
             if (figure_rec *rest = removeSegment(figure, start.index, m_active == &figure)) {
                 figures.insert(figures.begin(), rest);
                 pieces.push_back(rest);
@@ -714,7 +717,7 @@ void CFigures::joinStored(const PointEvent &point)
 {
     const CgPointQM *stored = point.line.command == NoLineCommand ? nullptr : m_points.FindPoint(point.name);
     figure_rec *line = m_byId.value(point.line.figure);
-    if (!stored || (line && line->hasPoint(point.name))) // measured again, it keeps its place in the line
+    if (!stored || (line && line->hasPoint(point.name))) // a point that is measured again keeps its place in the line
         return;
     if (figure_rec *joined = joinPoint(stored->NewPnt(), point.line.command, stored->getCode(), line))
         m_active = joined;
@@ -722,7 +725,8 @@ void CFigures::joinStored(const PointEvent &point)
 
 std::optional<Failure> CFigures::addPendingFigures()
 {
-    QHash<QString, int> lastIndex; // by code: an import brings thousands, and each search goes through all figures
+    // by code; an import has thousands of figures, and NextIndexForCode() searches them all
+    QHash<QString, int> lastIndex;
     for (auto &figure : std::exchange(m_waiting, {})) {
         for (PathVertex &vertex : figure->vertices) {
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
@@ -768,8 +772,8 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
 
 namespace {
 
-/// Which way the arc turns about the centre at this vertex, as in arcTurn; 0 where it is no half circle, or not nearly
-/// one. There a millimetre would decide, so it is to turn as before where its points are moved and it still is one.
+/// Returns the direction in which the arc at this vertex turns, as in arcTurn, or 0 if it is not nearly a half circle.
+/// In a half circle, moving a point by a millimetre could reverse the direction, so it is kept.
 int turnOfHalfCircle(const Path &line, std::size_t centre)
 {
     constexpr double nearly = 15; // degrees
@@ -809,7 +813,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointEvent> &events)
         m_hasLostLine = !m_tablePath.isEmpty() && std::ranges::any_of(events, joinsLine);
         return std::nullopt;
     }
-    if (!m_step.empty()) { // collected until now
+    if (!m_step.empty()) { // collected since SetRedraw(false)
         const auto failure = commit();
         m_step.clear();
         if (failure)
@@ -825,7 +829,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointEvent> &events)
     std::optional<Progress::Part> following(std::in_place, m_points.raw().progress(), 0.4);
     if (!events.empty() && events.front().isUndo)
         undoStep(events);
-    QSet<QString> gone; // from each line at once
+    QSet<QString> gone; // all deleted points, removed from each line together
     std::vector<figure_rec *> shorter;
     for (const PointEvent &point : events) {
         if (point.kind != PointEvent::Deleted)
@@ -882,7 +886,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointEvent> &events)
     return std::nullopt;
 }
 
-/// Brings the figures of a step that was taken back into the table as they are again.
+/// Writes the figures of an undone step into the table again as they are now.
 std::optional<Failure> CFigures::restoreTable()
 {
     if (m_staleInTable.isEmpty())
@@ -906,7 +910,7 @@ std::optional<Failure> CFigures::restoreTable()
 
 void CFigures::undo()
 {
-    // The same step the other way round: what it made is removed, what it removed comes back.
+    // Undo the step: remove the figures that it made, and restore those that it changed or removed.
     Step undone = std::exchange(m_followed, {});
     if (!undone.empty()) {
         for (const auto &[figure, change] : undone) {
@@ -922,7 +926,7 @@ void CFigures::undo()
         restore(undone);
         for (const figure_rec *figure : restored)
             m_staleInTable << figure->id;
-        const auto failure = restoreTable(); // else it is tried again before the next change
+        const auto failure = restoreTable(); // if it fails, the next change tries again first
         for (figure_rec *figure : restored) {
             figure->items.clear();
             draw(*figure);

@@ -28,7 +28,7 @@ class RawRecords;
 struct JobState;
 struct figure_rec;
 
-/// A vertex with its neighbours, or none. Valid until the figures change.
+/// Refers to a vertex of a figure, or to none. It is valid until the figures change.
 struct FigureVertex {
     const figure_rec *figure = nullptr;
     std::size_t index = 0;
@@ -40,18 +40,18 @@ struct FigureVertex {
     FigureVertex previous() const;
 };
 
-/// Coded line work: a chain of survey points, which the vertices follow. To remember a figure keep its id, to remember
-/// a vertex its VertexId.
+/// Coded line work: a chain of survey points. To remember a figure, keep its id; to remember a vertex, keep its
+/// VertexId.
 struct figure_rec : Path {
-    int id = 0; // 1 to 32766; 0 while it is not among the project's figures
-    int index = 0; // among the figures of its code, from 1
-    int type = 0; // of figures from older files; kept
-    QString code; // as its points had it when it began, also where the list of codes lacks it; empty for none
+    int id = 0; // 1 to 32766; 0 if the figure does not belong to the project
+    int index = 0; // number among the figures of the same code, from 1
+    int type = 0; // from older files; only kept
+    QString code; // that of its points, even if the list of codes does not have it; empty for none
     QString name;
-    int status = 0; // 1 when the surveyor has finished it
-    std::vector<scene::Key> items; // for each vertex, what draws the segment that starts there
-    int recorded = 0; // the highest vertex number in the table,
-    bool isAsRecorded = true; // and whether the vertices there have the numbers that they have here
+    int status = 0; // 1 if the surveyor has finished the figure
+    std::vector<scene::Key> items; // for each vertex, the map item of the segment that starts there
+    int recorded = 0; // highest vertex number in the table
+    bool isAsRecorded = true; // whether the vertices have the same numbers in the table as here
 
     FigureVertex at(std::size_t index) const
     {
@@ -72,87 +72,94 @@ inline FigureVertex FigureVertex::previous() const
     return figure && index > 0 ? figure->at(index - 1) : FigureVertex();
 }
 
-/// How far a stage of long work is; each stage ends with 100. False: the surveyor has cancelled.
+/// Shows how far a stage of a long operation is; each stage ends with 100. Returns false if the surveyor has cancelled.
 using FigureProgress = std::function<bool(const QString &title, int percent)>;
 
-/// The open project's figures. They follow the project's points: a renamed or moved point takes its vertices along, and
-/// a deleted one goes out of the line work in the same step. Each change is in the figure table on return; where that
-/// fails, the surveyor is told and nothing has changed.
+/// The open project's figures. They follow the project's points: vertices move and are renamed with their points, and a
+/// deleted point leaves the line work in the same step. Each change is in the figure table when the function returns;
+/// if that fails, the surveyor is told and nothing has changed.
 ///
-/// Lengths are in the project's unit and in the plan, azimuths in degrees.
+/// Lengths are in the project's unit and in plan, azimuths in degrees.
 class CFigures : public QObject, public PointListener {
     Q_OBJECT
 
 public:
     static constexpr int highestId = 32766;
 
-    /// All borrowed.
+    /// Borrows all arguments, which must outlive this object.
     CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &model, JobQuestions &questions);
     ~CFigures() override;
 
     // Storage
-    /// Hears of the conversion of an older file.
+    /// Called with the progress of converting an older file.
     FigureProgress showProgress;
-    /// Reads the project's figure table, or begins one where there is none: from the figure file of an earlier
-    /// version, if there is one. Figures are drawn below the segment.
+    /// Opens the project's figure table. If there is none, creates one, with the figures from the file of an earlier
+    /// version if that exists. Figures are drawn below `segment`.
     [[nodiscard]] std::optional<Failure> Open(const QString &table, scene::Key segment);
     void close();
     bool isOpen() const { return m_table.isOpen(); }
     bool isInPlace() const { return m_table.isInPlace(); }
-    /// To be called when the project's points are complete. Vertices whose points are gone leave the line work.
+    /// To be called when the project's points are complete. Removes vertices whose points do not exist.
     void settle();
-    /// Off: changes are collected, and reach the table together when it is switched on again.
+    /// With false, changes are only collected. With true, the collected changes are saved together; returns false if
+    /// that fails.
     bool SetRedraw(bool on);
-    /// Has every point say whether it lies on a curve, as LandXML files tell arcs from straight lines.
+    /// Sets on every point of a line whether it lies on a curve. By this, LandXML files distinguish arcs from straight
+    /// lines.
     void matchPointGeometry();
-    /// The points, beside the project's own, that the chains of arcs need. They come before the chains.
+    /// Writes the points that the chains of arcs need besides the project's own. Chains must follow them in the file.
     void WriteArcPoints(FStream &out) const;
-    /// Writes the figure as a LandXML Chain element. Office programs take one on the ground for an edge of that, as a
-    /// whole.
+    /// Writes the figure as a LandXML Chain element. It is marked as ground only if all its points are, because office
+    /// programs then use the whole chain as a breakline.
     void WriteChainElement(FStream &out, const figure_rec &figure) const;
 
     // The figures, in the order in which they were made
     const std::vector<std::unique_ptr<figure_rec>> &figures() const { return m_figures; }
     int GetFigureCount() const { return static_cast<int>(m_figures.size()); }
     const figure_rec *FindFigureById(int id) const { return m_byId.value(id); }
-    /// None once the vertex is gone.
+    /// Returns none if the vertex no longer exists.
     FigureVertex vertex(VertexId id) const;
-    /// The vertex whose segment the map drew with this item.
+    /// Returns the vertex whose segment is drawn by this map item.
     FigureVertex FindVertexBySegmentKey(scene::Key item) const;
     QString GetFigureLabel(const figure_rec *figure) const;
-    /// One more than the highest index among the figures of that code.
+    /// Returns one more than the highest index among the figures of this code.
     int NextIndexForCode(const QString &code) const;
-    /// What to tell before these points are deleted: the lines that run through them. Empty when none does.
+    /// Returns the warning to show before these points are deleted: which lines lose a corner, and which disappear. It
+    /// is empty if no line is affected.
     QString warningOfDeletion(const QStringList &points) const;
-    /// The first free id from there on; 0 when all up to the highest are taken.
+    /// Returns the first free id from `start` on, or 0 if there is none.
     int NextFreeFigureId(int start) const;
 
-    // Along a figure. None and 0 at its end.
+    // Along a figure. Without a figure, they return no vertex and 0.
     static FigureVertex GetLastVertex(const figure_rec *figure) { return figure ? figure->last() : FigureVertex(); }
     static int CountVertices(const figure_rec *figure)
     {
         return figure ? static_cast<int>(figure->vertices.size()) : 0;
     }
-    /// The kind of the segment that starts here; -1 when none does.
+    /// Returns the kind of the segment that starts at `vertex`, or -1 if none does.
     static int GetSegmentType(FigureVertex vertex);
     static FigureVertex GetSegmentEndVertex(FigureVertex vertex);
-    /// The end of this segment, when another one starts there.
+    /// Returns the vertex where the next segment starts, or none if this segment is the last.
     static FigureVertex GetNextSegmentStart(FigureVertex vertex);
-    /// The vertex where the segment starts that this one belongs to; the later one where two meet.
+    /// Returns the vertex where the segment starts to which `vertex` belongs. Where two segments meet, the later one
+    /// counts.
     static FigureVertex GetSegmentStart(FigureVertex vertex);
     static bool HasSplineSegment(const figure_rec *figure);
 
     // Changes
-    /// The point becomes the figure's next vertex; without a figure it begins a new one. Answers the figure, also when
-    /// it refuses the point: an arc needs a start and an end, and no segment is too short to have a direction.
+    /// Adds `point` as the next vertex of `figure`, or begins a new figure if that is nullptr. Returns the figure, even
+    /// if it does not take the point: an arc needs a start and an end, and a segment must not be too short to have a
+    /// direction.
     const figure_rec *AddPointToFigure(const Pnt &point, int command, const FEATURE_CONTROL *feature,
         const figure_rec *figure = nullptr, bool isLongWay = false);
-    /// Straight back to the first point, and finished. The surveyor hears when two points are too few.
+    /// Adds a straight line back to the first point and finishes the figure. Returns false if it has fewer than three
+    /// vertices; with two, the surveyor is told.
     bool CloseFigure(const figure_rec &figure);
     bool SetFigureClosed(const figure_rec &figure, bool reopen);
-    /// Turns the line round, under a new id. Answers where the segment now starts that ends at the vertex.
+    /// Reverses the line, which gets a new id. Returns the vertex where the segment that ends at `vertex` now starts.
     FigureVertex ReverseFigure(const figure_rec &figure, FigureVertex vertex = {});
-    /// Removes the segment that starts here. Out of the middle of a figure it leaves two; a single vertex is no figure.
+    /// Removes the segment that starts at `vertex`. In the middle of an open figure, that leaves two figures. A figure
+    /// that has only one vertex left is deleted.
     bool RemoveSegment(FigureVertex vertex);
     bool DeleteVertex(FigureVertex vertex) { return RemoveSegment(vertex); }
     bool DeleteFigure(const figure_rec &figure);
@@ -160,40 +167,42 @@ public:
     bool MakeFigureStraight(const figure_rec &figure) { return changeKinds(figure, SplineCurve, Straight); }
 
     // Points of a line
-    /// The line runs through the point behind that vertex. False on an arc, which has no room for another one.
+    /// Inserts the point behind the vertex with the index `after`. Returns false if the point does not exist, and on an
+    /// arc, which has no room for a further point.
     bool InsertPoint(const figure_rec &figure, const QString &point, std::size_t after);
-    /// The line goes past the point, which stays.
+    /// Removes the point from the line. The point itself is not deleted.
     bool RemovePoint(const figure_rec &figure, const QString &point);
-    /// Tells the surveyor that a figure needs a point which is not there.
+    /// Tells the surveyor that a figure needs a point that does not exist.
     void ReportMissingPoint(const QString &name);
-    /// After the surveyor has said yes.
+    /// Deletes the figure if the surveyor confirms it.
     bool ConfirmDeleteFigure(const figure_rec &figure);
     bool ConfirmRemoveSegment(FigureVertex vertex);
 
-    // Figures that a tool builds for itself, or to hand over whole
+    // Figures that a tool builds for itself, or to add them to the project
     static std::unique_ptr<figure_rec> AllocFigure() { return std::make_unique<figure_rec>(); }
     static void NewVertex(figure_rec &figure, const Pnt &point, int kind);
-    /// Makes it one of the project's, with id and index of its own. Null when that failed.
+    /// Adds the figure to the project, with a new id and index. Returns nullptr if that fails.
     const figure_rec *InsertFigure(std::unique_ptr<figure_rec> figure);
-    /// A figure without vertices becomes the active one. It reaches the table with its first point.
+    /// Begins a figure without vertices and makes it the active one. It is saved with its first point. Returns nullptr
+    /// if that fails.
     const figure_rec *BeginFigure(const QString &code, const QString &name);
-    /// Stores points together with new figures as one step: all of it, or nothing. A vertex names one of these points
-    /// or a stored one, and takes its place from there. Without records the point store words them. One that
-    /// carries the id of a figure of the project lengthens that figure by its vertices; a copy of that figure,
-    /// into which vertices were put, takes its place.
+    /// Stores points and new figures in one step: all of them, or nothing. Each vertex names one of these points or a
+    /// stored one, and takes its coordinates from there. Without `records`, the point store writes its own. A figure
+    /// with the id of one in the project extends that one by its vertices. If it is a copy of that figure, with
+    /// vertices inserted, it replaces it.
     [[nodiscard]] std::optional<Failure> StoreWithPoints(const std::vector<PointToStore> &points,
         std::vector<std::unique_ptr<figure_rec>> figures, const RawRecords *records = nullptr);
 
-    // The figure that the next points lengthen
+    // The figure that the next points extend
     const figure_rec *activeFigure() const { return m_active; }
     void SetActiveFigure(int id);
     void MakeCurrentFigure(const figure_rec &figure) { SetActiveFigure(figure.id); }
-    /// The vertex picked last, for the line command bar.
+    /// Returns the vertex that was picked last, for the line command bar.
     FigureVertex pickedVertex() const { return vertex(m_picked); }
     void OnVertexPicked(FigureVertex vertex);
 
     // Geometry
-    /// Ready for questions about the segment that starts here; a spline counts as its chords.
+    /// Returns the geometry of the segment that starts at `vertex`, or nullopt. A span of a spline counts as its chord.
     std::optional<StationCalc> SetupSegmentGeometry(FigureVertex vertex) const;
     double GetSegmentLength(FigureVertex vertex, bool planOnly) const;
     double GetFigureLength(const figure_rec *figure, bool planOnly) const;
@@ -204,28 +213,30 @@ public:
         double area = 0;
         double perimeter = 0;
     };
-    /// Nothing for a figure that does not end where it began.
+    /// Returns nullopt if the figure does not end where it began.
     std::optional<Area> GetClosedArea(const figure_rec *figure) const;
-    /// The direction in which the line arrives here; not brought into 0 to 360.
+    /// Returns the azimuth in which the line arrives at `vertex`. It may lie outside 0 to 360.
     double GetIncomingAzimuth(FigureVertex vertex) const;
     std::optional<PntXYZ> PointOnSegment(FigureVertex vertex, double station, double offset) const;
     std::optional<StationOffset> NearestPointOnSegment(
         FigureVertex vertex, const PntXYZ &point, PntXYZ *onSegment = nullptr) const;
-    /// Beyond its ends the figure goes on as its first and last segments do.
+    /// Returns the point at a distance along the figure. Beyond its ends, the first and last segments are extended.
     std::optional<PntXYZ> PointAtDistance(const figure_rec *figure, double distance, double offset) const;
-    /// Whether the arc from a about the centre to c is the long one; mode 0 clockwise, 1 not.
+    /// Returns whether the arc from `a` about `centre` to `c` is the longer one if it runs clockwise (`mode` 0) or
+    /// counter-clockwise (`mode` 1).
     static bool TestArcTurn(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &c, int mode);
     bool IsArcCounterClockwise(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, bool isLongWay) const;
-    /// What the map tools say about the segment that starts here, and about its figure.
+    /// Returns the text that the map tools show for the segment that starts at `vertex`, and for its figure.
     QString GetSegmentInfoText(FigureVertex vertex) const;
 
     // Drawing
-    /// Into a tool's own segment. An arrow shows where the figure ends.
+    /// Draws the line into a tool's own segment. An arrow can mark its end.
     void DrawFigure(const Path &line, scene::Key target, bool hasArrow) const;
     void DrawSegment(FigureVertex vertex, scene::Key target, bool hasArrow) const;
-    /// Takes the places of all points again and draws every figure anew.
+    /// Reads the coordinates of all points again and redraws every figure.
     void RedrawAll();
-    /// Marks the vertex's figure in the work area, and its segment in it; without a vertex the mark goes.
+    /// Highlights the figure of `vertex` in the work area, and in it the segment that starts there. Without a vertex,
+    /// removes the highlight.
     void ShowActiveFigure(FigureVertex vertex);
 
     // PointListener
@@ -233,31 +244,33 @@ public:
     void undo() override;
 
 signals:
-    /// Figures came, went or changed. Vertices looked up before are no longer valid.
+    /// Figures were added, removed or changed. A FigureVertex from before is no longer valid.
     void figuresChanged();
     void activeFigureChanged();
-    /// The line command bar is to be shown for pickedVertex().
+    /// The line command bar is to open for pickedVertex().
     void vertexPicked();
 
 private:
-    /// What a step has changed of a figure.
+    /// What a step has changed in a figure.
     struct Change {
-        std::unique_ptr<figure_rec> before; // none for a new figure, and while only vertices were added
-        std::unique_ptr<figure_rec> removed; // the figure itself, once it is deleted
+        // copy of the former figure; nullptr if it is new or has only got further vertices
+        std::unique_ptr<figure_rec> before;
+        std::unique_ptr<figure_rec> removed; // the figure itself, if the step has deleted it
         bool isNew = false;
-        std::size_t kept = 0; // with `before` missing: so many vertices stood before
+        std::size_t kept = 0; // without `before`: how many vertices the figure had
     };
     using Step = std::unordered_map<figure_rec *, Change>;
 
-    // A change is made in memory by these, then finish() brings it into the table and onto the map.
+    // These change the figures in memory. Then finish() saves the changes and redraws the map.
     figure_rec &own(const figure_rec &figure) const { return *m_byId.value(figure.id); }
     Change &changeOf(figure_rec &figure);
     void touch(figure_rec &figure);
-    /// Without an index it gets the next one of its code.
+    /// Adds the figure to the project. Without an index, it gets the next one of its code. Returns nullptr if there are
+    /// too many figures.
     figure_rec *add(std::unique_ptr<figure_rec> figure, int wantedId, int index = 0);
     void drop(figure_rec &figure);
     void append(figure_rec &figure, const Pnt &point, int kind);
-    /// Answers what became a figure of its own, if anything did.
+    /// Removes a segment. Returns the new figure if the line behind the segment became one, otherwise nullptr.
     figure_rec *removeSegment(figure_rec &figure, std::size_t start, bool keepsEnd = false);
     figure_rec *split(figure_rec &figure, std::size_t at);
     figure_rec *joinPoint(
@@ -265,7 +278,7 @@ private:
     bool changeKinds(const figure_rec &figure, int from, int to);
     [[nodiscard]] std::optional<Failure> commit();
     void restore(Step &step);
-    /// Tells the surveyor when it failed.
+    /// Saves the changes. If that fails, undoes them, tells the surveyor and returns false.
     bool finish();
     void emitPendingSignals();
     [[nodiscard]] std::optional<Failure> restoreTable();
@@ -286,7 +299,7 @@ private:
     void remember(const figure_rec &figure, std::size_t from);
     std::vector<figure_rec *> figuresWithPoint(const QString &name) const;
 
-    // What a step would need to be taken back after a crash
+    // The journal, by which the next opening can undo a step that was cut off
     QString journalPath() const;
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointEvent> &events);
     void removeJournal();
@@ -310,7 +323,7 @@ private:
     // The map
     scene::Key codeSegment(const QString &code);
     void eraseItems(const figure_rec &figure);
-    /// From the segment on that this vertex belongs to.
+    /// Redraws the figure from the segment on to which the vertex `from` belongs.
     void draw(figure_rec &figure, std::size_t from = 0);
     void drawStep(const Step &step);
     QString figureInfo(const figure_rec &figure) const;
@@ -327,29 +340,29 @@ private:
     QString m_tablePath;
     std::vector<std::unique_ptr<figure_rec>> m_figures;
     QHash<int, figure_rec *> m_byId;
-    QMultiHash<QString, int> m_figuresByPoint; // figures by the points that they had at some time
+    QMultiHash<QString, int> m_figuresByPoint; // ids of figures by the points that they have or once had
     figure_rec *m_active = nullptr;
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
-    /// A line before a step that can be taken back.
+    /// A line as it was before a step that can be undone.
     struct Former {
         std::uint16_t step;
-        int line; // its id
+        int line; // id of the figure
         int status;
-        std::size_t kept; // so many vertices stood before, none of a new one
-        std::unique_ptr<figure_rec> whole; // unless it has only grown
+        std::size_t kept; // number of vertices before the step, 0 for a new line
+        std::unique_ptr<figure_rec> whole; // copy of the line, unless it has only grown
         bool wasActive;
     };
-    std::deque<Former> m_former; // newest first; since then the line has only grown
-    std::vector<std::unique_ptr<figure_rec>> m_waiting; // for the points that are being stored
-    Step m_step; // under way
+    std::deque<Former> m_former; // newest first; the line has only grown since its newest entry
+    std::vector<std::unique_ptr<figure_rec>> m_waiting; // to be added with the points that are being stored
+    Step m_step; // changes of the present step
     Step m_followed; // the one that undo() would take back
     int m_activeBefore = 0;
-    QStringList m_moved; // points of that step
+    QStringList m_moved; // points that moved in that step
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
-    QSet<int> m_staleInTable; // figures of a step that the table could not take back yet
-    bool m_hasLostLine = false; // a point was to be joined while the table could not be used
+    QSet<int> m_staleInTable; // ids of undone figures that the table could not take back yet
+    bool m_hasLostLine = false; // a point should have joined a line, but the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have
     bool m_hasPendingSignals = false;

@@ -1,4 +1,4 @@
-// The figures in their table: one record a vertex, each with everything about its figure.
+// Saves and loads the figures. The table has one record per vertex, which also holds all data of the figure.
 #include "coding/edfcfdoc.h"
 #include "coding/figures.h"
 #include "coding/older/olderfigures.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-/// A figure as the table takes it.
+/// The data of a figure in the form that the table needs.
 struct FigureHeader {
     explicit FigureHeader(const figure_rec &figure)
     {
@@ -57,7 +57,7 @@ QString withoutDefault(const QString &code)
     return isNone ? QStringLiteral("NODESC") : code;
 }
 
-/// In the table a figure is known by its id alone.
+/// Gives a new id to figures whose id is invalid or used twice, since the table identifies a figure only by its id.
 void makeIdsDistinct(const std::vector<std::unique_ptr<figure_rec>> &figures)
 {
     QSet<int> taken;
@@ -124,13 +124,14 @@ std::optional<Failure> CFigures::Open(const QString &table, scene::Key segment)
         return failure;
     if (recoverFromJournal())
         return std::nullopt;
-    // Any change of the figures as they are now would make the journal useless.
+    // The journal only fits the figures as they are now. They are closed, so that no change makes it useless.
     m_table.DBClose();
     RemoveAll();
     return Failure{CLoadStr(text::FiguresNotOpened).arg(QString())};
 }
 
-// The table gets its name when it is complete, so a conversion that was cut off is done again at the next opening.
+// The new table gets its name only when it is complete, so a conversion that was cut off is repeated at the next
+// opening.
 std::optional<Failure> CFigures::convertOlderFile(const QString &older)
 {
     std::vector<std::unique_ptr<figure_rec>> figures;
@@ -154,7 +155,7 @@ std::optional<Failure> CFigures::convertOlderFile(const QString &older)
     return tableFailure(Table::move(aside, m_tablePath) ? TableError::None : TableError::WriteFailed, m_tablePath);
 }
 
-// Lines are in no raw data file, so what can still be read is all there is.
+// The raw data file has no lines, so only what is still readable can be restored.
 std::optional<Failure> CFigures::repairTable()
 {
     const QString aside = m_tablePath.chopped(4) + QStringLiteral("_rebuilding.dbf");
@@ -177,7 +178,7 @@ QString CFigures::freeCopyName(const QString &ending) const
 void CFigures::close()
 {
     if (!m_staleInTable.isEmpty())
-        m_hasJournal = false; // the file stays for the next opening
+        m_hasJournal = false; // the journal file stays for the next opening
     m_staleInTable.clear();
     m_tablePath.clear();
     m_table.DBClose();
@@ -203,7 +204,7 @@ void CFigures::RemoveAll()
     emitPendingSignals();
 }
 
-// Vertices whose points are missing stay for now: the points may still come out of the raw data file.
+// Vertices without a point stay for now, because the raw data file may still restore the point.
 std::optional<Failure> CFigures::LoadFromTable()
 {
     Progress::Part loading(m_points.raw().progress());
@@ -212,7 +213,7 @@ std::optional<Failure> CFigures::LoadFromTable()
     std::size_t read = 0;
     figure_rec *figure = nullptr;
     for (bool isThere = m_table.RecFirst(); isThere; isThere = m_table.RecNext()) {
-        loading.step(read++, 2 * count); // then they are drawn
+        loading.step(read++, 2 * count); // the other half of the work is drawing
         SegmentRec record = m_table.RecGet();
         if (record.figure < 1)
             continue;
@@ -226,7 +227,7 @@ std::optional<Failure> CFigures::LoadFromTable()
             figure->status = record.status;
             m_byId.insert(figure->id, figure);
         }
-        // The kind of an arc belongs to its middle vertex, which has a start before it.
+        // An arc has its kind at its middle vertex, which needs a start before it.
         const bool hasStart = figure->last() && !isArcKind(figure->last()->kind);
         const int kind = isArcKind(record.kind) && !hasStart ? Straight : record.kind;
         PathVertex vertex{.point = {}, .kind = kind, .id = ++m_lastVertexId};
@@ -249,7 +250,7 @@ std::optional<Failure> CFigures::LoadFromTable()
     return std::nullopt;
 }
 
-// The table must forget them too: the next point of that name is another one, and has no part in the old line.
+// The vertices are removed from the table as well. Otherwise a new point of the same name would join the old line.
 void CFigures::settle()
 {
     const auto isLost = [this](FigureVertex vertex) {
@@ -261,7 +262,8 @@ void CFigures::settle()
         std::vector<VertexId> gone;
         for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {
             lost += isLost(vertex);
-            // An arc without its start or end is none, unless it is the last one and waits for its end again.
+            // An arc without its start or end is removed, too, unless it is the last segment and can still get a new
+            // end.
             const bool hasLostEnd = isLost(vertex.next()) && vertex.next().next();
             if (isLost(vertex) || (isArcKind(vertex->kind) && (isLost(vertex.previous()) || hasLostEnd)))
                 gone.push_back(vertex->id);
@@ -274,8 +276,8 @@ void CFigures::settle()
         if (figure.vertices.empty())
             drop(figure);
     }
-    // A point that was being stored when the program was cut off leaves one. More of them tell of a damaged point
-    // table.
+    // One missing point is normal if the program was cut off while storing it. Several mean that the point table is
+    // damaged.
     if (lost > 1)
         keepCopy();
     finish();
@@ -294,16 +296,16 @@ void CFigures::keepCopy()
 void CFigures::matchPointGeometry()
 {
     enum { OnLine = 1, OnCurve = 2 };
-    std::vector<char> uses; // by the points' identifiers
+    std::vector<char> uses; // how lines use each point, by the identifier of the point
     for (const auto &figure : m_figures) {
         for (const PathVertex &vertex : figure->vertices) {
             if (isAboutCentre(vertex.kind))
-                continue; // the line does not run through it
+                continue; // the line does not run through the centre
             const auto id = static_cast<std::size_t>(vertex.point.id);
             if (uses.size() <= id)
                 uses.resize(2 * id + 1);
-            // For whoever reads a chain, a curve point bends its two legs into one arc: those of every line through it.
-            // A smooth line is none.
+            // Readers of the file take a curve point as the middle of an arc in every line through it. So a point is
+            // one only if all its lines bend there. A smooth line has no such arcs.
             uses[id] |= char(vertex.kind == ArcThrough ? OnCurve : OnLine);
         }
     }
@@ -322,7 +324,7 @@ void CFigures::matchPointGeometry()
         m_questions.tell(CLoadStr(text::FiguresTitle), failure->text);
 }
 
-// Deletions first, so that a figure may take the number of one that goes in the same step.
+// Records are deleted first, so that a figure can take the id of one that the same step deletes.
 std::optional<Failure> CFigures::writeStep(const Step &step)
 {
     for (const int id : std::as_const(m_staleInTable)) {
@@ -366,10 +368,10 @@ std::optional<Failure> CFigures::writeRecords(const figure_rec &figure, const fi
     return std::nullopt;
 }
 
-/// The records of vertices with higher numbers than this one.
+/// Deletes the records of vertices with higher numbers than `last`.
 std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last)
 {
-    // Its records may have any numbers. It is written anew as a whole.
+    // The records may have any numbers. All are deleted, and writeRecords() writes the whole figure again.
     if (!figure.isAsRecorded)
         return m_table.DeleteFigure(figure.id);
     const FigureHeader header(figure);
@@ -383,14 +385,15 @@ std::optional<Failure> CFigures::eraseRecords(const figure_rec &figure, int last
     return std::nullopt;
 }
 
-/// On an arc through a point that another line bends at, that point cannot stand for the arc.
+/// Returns whether an arc needs a point of its own in the file. That is so if it has only a centre, or if another line
+/// has a corner at its middle point.
 static bool hasOwnArcPoint(const PathVertex &vertex, const CSvPnts &points)
 {
     const CgPointQM *point = vertex.kind == ArcThrough ? points.FindPoint(vertex.point.name) : nullptr;
     return isAboutCentre(vertex.kind) || (point && point->getPointGeometry() != EnumPointGeometryType::curve);
 }
 
-// A chain knows arcs by three points on them, so an arc about a centre gets a point halfway in the centre's place.
+// Returns the middle point of an arc for a LandXML chain, which describes arcs by three points on them.
 std::optional<Pnt> CFigures::halfwayPoint(FigureVertex arc) const
 {
     const FigureVertex start = arc.previous(), end = arc.next();
@@ -426,7 +429,8 @@ void CFigures::WriteArcPoints(FStream &out) const
         points.toXml(out);
 }
 
-/// An office program would take it for an edge of the ground, with the heights of all its points.
+/// Returns whether surfaces leave out one of the line's points. An office program would otherwise use the whole line as
+/// a breakline, with the elevations of all its points.
 static bool leavesGround(const figure_rec &figure, const CSvPnts &points)
 {
     return std::ranges::any_of(figure.vertices, [&](const PathVertex &vertex) {
@@ -459,7 +463,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
             continue;
         }
         if (isAboutCentre(vertex->kind))
-            continue; // of an arc without an end
+            continue; // the centre of an arc without an end
         const CgPointQM *point = m_points.FindPoint(vertex->point.name);
         names.push_back(point ? point->fullNameInFile() : vertex->point.name);
         inFile.push_back(point ? point->nameInFile() : vertex->point.name);

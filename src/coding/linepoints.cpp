@@ -1,4 +1,4 @@
-// The points of a line: into it where they belong, and out of it.
+// Inserts points into a line, removes them, and undoes steps.
 #include "coding/figures.h"
 #include "job/points/pointstore.h"
 
@@ -8,7 +8,8 @@ namespace {
 
 using Vertices = std::vector<PathVertex>;
 
-/// Its neighbours are joined. An arc that begins or ends there is none any more.
+/// Returns the vertices without the point. Its neighbours are joined; an arc that began or ended there becomes
+/// straight.
 Vertices without(const Path &line, const QString &point)
 {
     Vertices rest = line.vertices;
@@ -18,7 +19,8 @@ Vertices without(const Path &line, const QString &point)
             continue;
         const bool beginsArc = i + 1 < rest.size() && isArcKind(rest[i + 1].kind);
         const bool endsArc = i > 0 && isArcKind(rest[i - 1].kind);
-        if (beginsArc && endsArc && rest[i - 1].point.name == rest[i + 1].point.name) { // it divided one arc
+        // the point divided one arc, which is whole again
+        if (beginsArc && endsArc && rest[i - 1].point.name == rest[i + 1].point.name) {
             erase(i + 1);
             erase(i);
             continue;
@@ -34,7 +36,7 @@ Vertices without(const Path &line, const QString &point)
     const bool isClosed = Path{rest}.isClosed();
     if (line.isClosed() && !isClosed && rest.size() > 2)
         rest.push_back({rest.front().point, line.vertices.back().kind});
-    if (isClosed && rest.size() == 3) // there and back
+    if (isClosed && rest.size() == 3) // a line to a point and back is not closed
         rest.pop_back();
     return rest;
 }
@@ -83,7 +85,8 @@ void CFigures::rememberStep(std::uint16_t step)
     forgetPast(step);
 }
 
-/// Lines go back step by step: one that has outlived a step for good knows nothing of those before it either.
+/// Forgets the states that can no longer be undone. Lines are restored step by step, so the older states of the same
+/// line are useless then, too.
 void CFigures::forgetPast(std::uint16_t present)
 {
     QSet<int> outlived;
@@ -106,8 +109,7 @@ void CFigures::forgetFormer(const Step &edited)
     }
 }
 
-/// The lines run as they did before. One that was changed since only ends before the points that are gone, or goes past
-/// them.
+/// Restores the lines as they were before the step. A line that was changed since only loses the deleted points.
 void CFigures::undoStep(const std::vector<PointEvent> &events)
 {
     forgetPast(events.front().step);

@@ -14,7 +14,7 @@ int kindWhenReversed(const std::vector<PathVertex> &vertices, std::size_t i)
         return kind == SplineCurve ? kind : int(Straight);
     if (!isArcKind(kind))
         return isArcKind(vertices[i + 1].kind) ? int(Straight) : vertices[i + 1].kind;
-    // Both halves of a circle are equally long: there the two kinds tell the sense of turning.
+    // Both arcs of a half circle are equally long, so their kinds stand for the two directions, which reversing swaps.
     const bool isHalfCircle
         = kind != ArcThrough && i > 0 && crvdir(vertices[i - 1].point, vertices[i].point, vertices[i + 1].point) == 0;
     return isHalfCircle ? ShortArc + LongArc - kind : kind;
@@ -74,7 +74,7 @@ Path Path::segment(std::size_t start) const
 
 Path Path::reversed() const
 {
-    // The centre of an arc that has no end yet is no point of the line.
+    // The centre of an arc that has no end yet is not on the line.
     if (!isEmpty() && (vertices.back().kind == ShortArc || vertices.back().kind == LongArc))
         return Path{{vertices.begin(), vertices.end() - 1}}.reversed();
     Path turned;

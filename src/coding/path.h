@@ -10,52 +10,56 @@
 
 struct figure_rec;
 
-/// How the segment that arrives at a vertex is built. The arc kinds stand at the arc's middle vertex: its centre, or a
-/// point on it. The vertex behind that one ends the arc.
+/// The kind of the segment that arrives at a vertex. An arc has its kind at its middle vertex, which is its centre or a
+/// point on it; the next vertex ends the arc.
 enum ConnectionKind { Straight = 0, ShortArc = 1, LongArc = 2, ArcThrough = 3, SplineCurve = 6 };
 inline bool isArcKind(int kind) { return kind >= ShortArc && kind <= ArcThrough; }
 inline bool isAboutCentre(int kind) { return kind == ShortArc || kind == LongArc; }
 
-/// A vertex of a figure for as long as it exists, whatever happens to its figure.
+/// Identifies a vertex of a figure as long as it exists, whatever happens to its figure.
 using VertexId = quint32;
 
 struct PathVertex {
-    Pnt point; // without a name when it is no point of the project
+    Pnt point; // without a name if it is no point of the project
     int kind = Straight;
-    VertexId id = 0; // only while it belongs to one of the project's figures
+    VertexId id = 0; // 0 unless the vertex belongs to a figure of the project
 };
 
-/// A line of straights, arcs and splines as a value: a copy of a figure, a line of a drawing, what a tool computed.
+/// A line of straight segments, arcs and splines as a value: a copy of a figure, a line of a drawing, or what a tool
+/// has calculated.
 struct Path {
     std::vector<PathVertex> vertices;
 
     static Path of(const figure_rec &figure);
-    /// A figure that is none of the project's yet.
+    /// Returns the line as a figure that does not belong to the project.
     std::unique_ptr<figure_rec> toFigure() const;
 
     bool isEmpty() const { return vertices.size() < 2; }
     bool hasSpline() const;
-    /// By the names of its ends; a line of a drawing, which has none, by their places.
+    /// Returns whether the line ends where it begins: at a point of the same name, or at the same place if the ends
+    /// have no names.
     bool isClosed() const;
-    /// A closed one that has no corner at its first point.
+    /// Returns whether the line is closed and smooth at its first point.
     bool isSmoothAtStart() const;
-    /// A closed line ends at the point at which it begins.
+    /// Returns the number of vertices. A closed line has its first point at both ends; it counts once.
     std::size_t pointCount() const { return vertices.size() - (isClosed() ? 1 : 0); }
-    /// The segment that starts at this vertex, alone; empty when none does.
+    /// Returns the segment that starts at this vertex as a line of its own; empty if none does.
     Path segment(std::size_t start) const;
     Path reversed() const;
 
     // Lengths and areas on the ground, by the project's scale factor. A span of a smooth curve counts as its chord.
-    /// Ready for questions about the segment that starts at this vertex; nothing when none does.
+    /// Returns the geometry of the segment that starts at this vertex, or nullopt if none does.
     std::optional<StationCalc> geometry(std::size_t start, double scale = 1) const;
     double length(double scale = 1, bool planOnly = true) const;
-    /// Of the path closed by a straight edge. A crossed one gives the difference of its loops.
+    /// Returns the area of the line, which a straight edge closes if it is open. If the line crosses itself, the areas
+    /// of its loops are subtracted from each other.
     FigureArea::Result area(double scale = 1) const;
-    /// The direction in which the line arrives at this vertex; not brought into 0 to 360.
+    /// Returns the azimuth in which the line arrives at this vertex, in degrees. It may lie outside 0 to 360.
     double azimuthAt(std::size_t vertex) const;
 };
 
-/// A smooth stretch of a line, with the places beyond its ends that bend it, too. Null where it just ends.
+/// A smooth part of a line. In a closed line, the vertices beyond its ends influence its shape, too; otherwise they are
+/// nullptr.
 struct SmoothRun {
     std::vector<PntXYZ> places;
     const PntXYZ *before = nullptr, *after = nullptr; // borrowed from the line

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// The number that begins there, without leading zeros; empty where none does.
+/// Returns the number at the start of `name` without leading zeros, or an empty text if there is none.
 QStringView numberAt(QStringView name)
 {
     const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
@@ -20,7 +20,7 @@ QStringView numberAt(QStringView name)
     return digits.isEmpty() ? digits : QStringView(std::min(first, digits.end() - 1), digits.end());
 }
 
-/// Whole numbers first, and numbers inside names by their size, too: P-2 comes before P-10.
+/// Sorts whole numbers first, and also sorts numbers inside names by their size: P-2 comes before P-10.
 bool comesBefore(const QString &one, const QString &other)
 {
     const auto isNumber = [](QStringView name) { return !name.isEmpty() && numberAt(name).end() == name.end(); };
@@ -147,7 +147,7 @@ void StakingListQM::number(const std::vector<CgPointQM *> &order)
         if (order[i]->GetStakeOrder() != long(i) + 1)
             places.emplace_back(order[i], long(i) + 1);
     }
-    // As they lie in the table: to read it back and forth takes longer.
+    // Points are changed in the order of the table, because jumping back and forth in it takes longer.
     std::ranges::sort(places, {}, [](const auto &place) { return place.first->tableRecord(); });
     QStringList names;
     for (const auto &[point, place] : places)
@@ -215,7 +215,7 @@ bool StakingListQM::isCompletedByStake(const CgPoint *design, bool usesList)
         && (usesList || design->getRole() == EnumSurveyRoleType::toStakeOut);
 }
 
-/// The instrument or its backsight target stands there.
+/// Returns whether the instrument or its backsight target stands on the point.
 bool StakingListQM::isOfSetup(const CgPointQM &point, InstrumentKind instrument) const
 {
     return m_job.orientation.IsOccupiedPoint(point.getName(), instrument)

@@ -43,7 +43,7 @@ void TopoState::followPoints(const std::vector<PointEvent> &events)
         m_before.erase(former);
     }
     std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeUndone(each.step); });
-    // Whoever stored a point under the next name.
+    // Another tool may have stored a point under the next name.
     if (m_points.PointExists(pointId()))
         m_nextPoint.SetNextPointIdText(pointId());
 }
@@ -68,7 +68,7 @@ QString TopoState::pointId() const { return m_nextPoint.GetNextPointIdString(); 
 void TopoState::SetPointId(const QString &text)
 {
     m_nextPoint.SetNextPointIdText(text);
-    emit changed(); // also when the name stayed, and the field has to show it again
+    emit changed(); // even if the name is the same, because the field must show it again
 }
 
 QString TopoState::shownDescription() const
@@ -95,7 +95,7 @@ LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, c
     const LineJoin join = chosen.value_or(origin.joinsLine() ? joinWith(code) : LineJoin());
     m_description = code;
     const bool isAside = join.command == NoLineCommand && (chosen || !origin.joinsLine());
-    SetSelectionMode(isAside ? m_mode : join.command); // the line goes on with the next one
+    SetSelectionMode(isAside ? m_mode : join.command); // a point beside the line does not end the line
     return join;
 }
 
@@ -148,7 +148,7 @@ int TopoState::modeOfCode(const QString &code) const
 LineJoin TopoState::joinWith(const QString &code) const
 {
     const figure_rec *active = m_figures.activeFigure();
-    // A line button that was switched on stays on. One that came with a code goes with it.
+    // A line mode that the surveyor switched on stays on. One that came with a code ends with that code.
     const bool isSwitchedOn = m_mode != NoLineCommand && m_mode != modeOfCode(m_description);
     return {active || isSwitchedOn || code == m_description ? m_mode : modeOfCode(code), active ? active->id : 0};
 }
@@ -171,10 +171,10 @@ void TopoState::SetSelectionMode(int mode)
     emit changed();
 }
 
-// A figure became active elsewhere, grew, or is gone.
+// Another figure has become the active one, or it has grown or was removed.
 void TopoState::followFigures()
 {
-    const bool hasBegunArc = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends it
+    const bool hasBegunArc = m_mode == DrawArcThrough && !canDrawArc(); // the next point ends the arc
     if (m_figures.activeFigure() && (m_mode == NoLineCommand || hasBegunArc))
         SetSelectionMode(DrawLine);
     m_figures.ShowActiveFigure(currentVertex());

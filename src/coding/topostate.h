@@ -12,65 +12,65 @@ class CEdFcfDoc;
 class NextPointId;
 
 /// What the next stored point gets: its name, its code, and the figure that it joins. While a line button is on, new
-/// points join the active figure, whatever their codes. When a point is taken back, all of it is as it was before that
+/// points join the active figure, whatever their codes. Undoing a point restores all of this as it was before that
 /// point. The topo toolbars show it, and every tool that measures or computes points stores them through it.
 class TopoState : public QObject {
     Q_OBJECT
 
 public:
-    /// All borrowed.
+    /// Borrows all arguments, which must outlive this object.
     TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, CFigures &figures);
 
     // The next point's name
     QString pointId() const;
-    /// A name that is taken is replaced by the next free one.
+    /// Sets the next name. If it is taken, the next free one is used.
     void SetPointId(const QString &text);
 
     // The next point's code
-    /// As the bars show it: with a text in its place when there is none.
+    /// Returns the code as the bars show it: for no code, a text that says so.
     QString shownDescription() const;
-    /// Empty when there is none.
+    /// Returns an empty text if there is no code.
     QString code() const { return m_description; }
-    /// As points get it.
+    /// Returns the code as files have it: for no code, the mark that says so.
     QString GetDescription() const;
-    /// A point with the next name and code.
+    /// Returns a point with the next name and code.
     Pnt nextPoint(const PntXYZ &place) const;
-    /// The surveyor has chosen it. A line code begins a line, unless one is being drawn.
+    /// Sets the code that the surveyor has chosen. A line code begins a line, unless one is being drawn.
     void SetDescription(const QString &code);
-    /// The one without code when the list does not have the code.
+    /// Returns the feature of the next point's code, or the one without a code if the list does not have it.
     const FEATURE_CONTROL &GetCurrentFeatureCode() const;
     bool IsLineCode() const;
-    /// A new point is about to be stored with this code, which holds for the next one, too. Returns how it joins: as
-    /// the surveyor chose for this point alone, or as the buttons show.
+    /// To be called before a new point is stored. Its code becomes that of the next point, too. Returns how it joins a
+    /// line: as the surveyor chose for this point alone, or as the buttons show.
     LineJoin enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen);
 
     // The figure that the next point joins
-    /// "KERB:3", or that there is none yet.
+    /// Returns a text such as "KERB:3", or one that says that there is none yet.
     QString figureText() const;
-    /// The end that the figure grows from.
+    /// Returns the end where the figure grows, or none.
     FigureVertex currentVertex() const;
-    /// The surveyor has chosen a figure, or none. Its code becomes that of the next point.
+    /// Makes a figure the active one, or none. Its code becomes that of the next point.
     void SelectFigure(const figure_rec *figure);
     FigureVertex ContinueFigure(const figure_rec *figure);
-    /// The figure ends where it is, and the next point begins another of its kind.
+    /// Ends the active figure. The next point begins another one of the same kind.
     void BeginNextFigure() { m_figures.SetActiveFigure(0); }
 
-    // How it joins
-    /// DrawLine, DrawSpline, DrawArcThrough or NoLineCommand.
+    // How the next point joins the figure
+    /// Returns DrawLine, DrawSpline, DrawArcThrough or NoLineCommand.
     int selectionMode() const { return m_mode; }
-    /// What a new point with this code does.
+    /// Returns how a new point with this code joins a line.
     LineJoin joinWith(const QString &code) const;
-    /// Any other value than these means none, and then no figure is active either.
+    /// Sets one of these modes. Any other value means none, and then no figure is active either.
     void SetSelectionMode(int mode);
-    /// A mode button: the mode it stands for, or none when that is on already.
+    /// Handles a tap on a mode button: switches its mode on, or off if it is on already.
     void ToggleSelectionMode(int mode) { SetSelectionMode(mode == m_mode ? int(NoLineCommand) : mode); }
-    /// All of it is as it was then: this code, this mode, and the line with this number.
+    /// Restores an earlier state: the code, the mode, and the active figure by its id.
     void restoreState(const QString &code, int mode, int figure);
-    /// An arc that has only its middle point must be ended first.
+    /// Returns whether an arc can begin. That is not so while the last one lacks its end.
     bool canDrawArc() const;
 
 signals:
-    /// Any of it; to be shown anew.
+    /// Any part of this state has changed, or must be shown again.
     void changed();
 
 private:
@@ -93,6 +93,6 @@ private:
     CFigures &m_figures;
     QString m_description; // empty for none
     int m_mode = NoLineCommand;
-    std::optional<Before> m_entered; // with the point that is about to be stored
-    std::deque<Before> m_before; // the steps that can be taken back, newest first
+    std::optional<Before> m_entered; // the state before the point that is about to be stored
+    std::deque<Before> m_before; // the states before the steps that can be undone, newest first
 };

@@ -59,7 +59,7 @@ std::vector<FeatureTable *> CFeatureDB::tables() const
     return tables;
 }
 
-// Memory cards take names that differ in their letter case for one file, and a Mac spells accents in the other form.
+// Memory cards ignore the letter case of file names, and a Mac writes accented letters in another form.
 FeatureTable *CFeatureDB::tableNamed(const QString &name) const
 {
     const QString wanted = name.normalized(QString::NormalizationForm_C);
@@ -82,7 +82,7 @@ void CFeatureDB::addFeature(structFEAT feature, const QString &projectFolder)
     m_features.push_back(std::move(feature));
 }
 
-/// What the library wants of a table that several features may share.
+/// Returns the fields that the library needs in a table, which several features may share.
 std::vector<TableField> CFeatureDB::fieldsOf(const FeatureTable &table) const
 {
     std::vector<TableField> fields;
@@ -136,7 +136,7 @@ std::optional<FeatureValues> CFeatureDB::FindRecord(const QString &point) const
     const Holding holding = holdingOf(point);
     if (!holding.record)
         return std::nullopt;
-    // Among features that share the table, the point's code decides.
+    // If several features share the table, the code of the point decides.
     const QString code = m_points.pointRecord(point).value_or(Pnt()).code;
     int feature = FeatureValues::noFeature;
     for (std::size_t i = 0; i < m_features.size(); ++i) {
@@ -191,7 +191,7 @@ QString CFeatureDB::warningOfDeletion(const QStringList &points) const
     return names.isEmpty() ? QString() : CLoadStr(text::AttributesGoWithPoints).arg(namedPoints(names));
 }
 
-// The point that is being entered
+// Values for the point being entered
 
 void CFeatureDB::ResetSelection()
 {
@@ -248,7 +248,8 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointEvent> &events)
     return failure;
 }
 
-/// The library may have changed since the table was made. This comes first, as the step's records have its fields.
+/// Creates the table for the entered values, or adds the fields that it lacks, because the library may have changed.
+/// This comes first, since the records of the step are made with the fields of the table.
 std::optional<Failure> CFeatureDB::makeReadyForSelection(const std::vector<PointEvent> &events)
 {
     if (!m_selection || m_selection->feature == FeatureValues::noFeature
@@ -267,11 +268,12 @@ std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointEvent> &e
     }
     journal.step = m_points.witnessOf(events);
     auto failure = journal.write(m_journalPath);
-    m_hasJournal = QFile::exists(m_journalPath); // also when it is in place, but the medium did not confirm that
+    // also if the file was written and only its safe storage was not confirmed
+    m_hasJournal = QFile::exists(m_journalPath);
     return failure;
 }
 
-// The surveyor cannot see these values, so no change of the point and no choice of a feature touches them.
+// The surveyor cannot see these values, so they do not change when a point is edited or gets another feature.
 std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointEvent &point)
 {
     if (point.kind == PointEvent::Changed)
@@ -282,7 +284,7 @@ std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointEvent &poin
         if (auto record = point.kind == PointEvent::Renamed ? table->FindRecord(point.oldName()) : std::nullopt) {
             if (auto failure = table->setPoint(*record, point.name))
                 return failure;
-            if (!m_points.PointExists(point.oldName())) // else another one has got its name
+            if (!m_points.PointExists(point.oldName())) // otherwise another point has taken its name
                 m_coming.push_back({table->name(), point.oldName()});
             m_coming.push_back({table->name(), point.name, record->bytes()});
         }
@@ -316,7 +318,7 @@ std::optional<Failure> CFeatureDB::storeSelection(const PointEvent &point)
         return give(point.name, {});
     const structFEAT feature = GetFeature(m_selection->feature);
     FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
-    // What the office has added to the record stays with a point that is changed.
+    // When a point is changed, fields that the office has added to its record stay as they are.
     const bool isChanged = point.kind == PointEvent::Changed;
     TableRecord record = (isChanged ? table.FindRecord(point.name) : std::nullopt).value_or(table.newRecord());
     if (auto failure = table.FillRecord(record, feature, m_selection->values))
@@ -324,7 +326,7 @@ std::optional<Failure> CFeatureDB::storeSelection(const PointEvent &point)
     return give(point.name, {&table, record});
 }
 
-/// Once the step is complete, the point has this record and no other.
+/// Notes the changes by which the point has the record in `holding` and no other, or none at all.
 std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &holding)
 {
     for (const auto &table : m_tables) {
@@ -340,7 +342,7 @@ std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &hol
     return std::nullopt;
 }
 
-// The step has failed and is told, so a disk that refuses this too needs no word of its own.
+// The surveyor is told that the step has failed, so a further refusal by the disk is not reported.
 void CFeatureDB::undo()
 {
     m_coming.clear();

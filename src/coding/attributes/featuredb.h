@@ -7,66 +7,68 @@
 class CSvPnts;
 class JobQuestions;
 
-/// The feature that a point has, with one value for each of its attributes.
+/// A feature and the values of its attributes, as a point has them.
 struct FeatureValues {
     static constexpr int noFeature = -1;
-    int feature = noFeature; // its place in the library
+    int feature = noFeature; // index in CFeatureDB::features()
     QStringList values = {};
     bool operator==(const FeatureValues &) const = default;
 };
 
 /// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
-/// of its feature. The record goes with the point when that is renamed or deleted; else it stays as it was entered
-/// last. When the last step is taken back, so are the records. Tables that the library does not name, or all when there
-/// is none, are exported, but not shown. Their records go with a point that is deleted or renamed, so that they are
-/// right when their library is back.
+/// of its feature. The record follows the point when that is renamed or deleted, and otherwise stays as it was last
+/// entered. Undoing the last step restores the records, too. Tables in the project's folder that the library does not
+/// name are exported, but not shown. Their records also follow renamed and deleted points, so that they are right when
+/// their library is back.
 ///
-/// What a step changes goes into a journal before the points take it, and into the tables afterwards. Wherever the
-/// program ends, a point is found with the values that it had or with those that it got, as its own table has it.
+/// The changes of a step are written to a journal before the points change, and to the tables afterwards. Wherever the
+/// program ends, a point has either its former values or its new ones.
 class CFeatureDB : public QObject, public PointListener {
 public:
-    /// Both borrowed.
+    /// Borrows both arguments, which must outlive this object.
     CFeatureDB(CSvPnts &points, JobQuestions &questions);
 
-    /// Reads the library and opens the tables that the project's folder has. The surveyor is told of features that
-    /// cannot be used. False when the library cannot be opened; the tables follow their points even so.
+    /// Reads the library and opens the tables in the project's folder. Tells the surveyor which features cannot be
+    /// used. Returns false if the library cannot be opened; the tables still follow their points then.
     bool Load(const QString &library, const QString &projectFolder, const QString &projectName);
-    /// To be called when the project's points are complete: finishes the step that the last session left.
+    /// To be called when the project's points are complete. Finishes a step that was cut off in the last session.
     void settle();
     void close();
     bool isLoaded() const { return m_isLoaded; }
 
     const std::vector<structFEAT> &features() const { return m_features; }
-    /// One without attributes for noFeature.
+    /// Returns a feature without attributes for noFeature.
     structFEAT GetFeature(int index) const { return index < 0 ? structFEAT() : m_features[std::size_t(index)]; }
-    /// Those of the library, and then the others.
+    /// Returns the tables of the library, and then the others in the project's folder.
     std::vector<FeatureTable *> tables() const;
-    /// What is stored for that point.
+    /// Returns the values that are stored for a point, or nullopt if the tables of the library have none.
     std::optional<FeatureValues> FindRecord(const QString &point) const;
-    /// Those whose feature needs values that they do not have.
+    /// Returns the points that lack a required value of their feature.
     QStringList incompletePoints() const;
-    /// What is stored for that point in any table, for the surveyor; nothing without a record.
+    /// Returns the values of a point from all tables as text for the surveyor, or nullopt if it has no record.
     std::optional<QString> valuesText(const QString &point) const;
-    /// What goes with these points; empty when nothing does.
+    /// Returns a warning of the values that are deleted with these points, or an empty text if there are none.
     QString warningOfDeletion(const QStringList &points) const;
 
-    // The point that is being entered
+    // Values for the point being entered
     void ResetSelection();
-    /// What was entered for it before; else what is stored for it; else the defaults of its code.
+    /// Returns the values that were entered for the point before, or else those stored for it, or else the defaults of
+    /// its code.
     FeatureValues proposal(const QString &point, const QString &code) const;
     FeatureValues defaultsOf(int feature) const;
-    /// The one with that code; the last, if there are several.
+    /// Returns the index of the feature with this code, the last if there are several, or noFeature.
     int featureOfCode(const QString &code) const;
-    /// The attributes that need a value, and would get none if the point were stored now.
+    /// Returns the required attributes that would have no value if the point were stored now.
     QStringList missingValues(const QString &point, const QString &code) const;
-    /// The values have passed their checks. With noFeature the point loses its record.
+    /// Sets the values of the point being entered. They must have been checked. With noFeature, the point loses its
+    /// record.
     void SetSelectedFeature(const FeatureValues &entered) { m_selection = entered; }
-    /// Whether it would have others than are stored for it.
+    /// Returns whether the entered values differ from those stored for `point`.
     bool hasOtherValues(const QString &point) const
     {
         return m_selection && *m_selection != FindRecord(point).value_or(FeatureValues());
     }
-    /// The selection goes with the next point that is stored under this name, in the same step.
+    /// The entered values are stored with the next point that is stored under this name, in the same step.
     void PrepareAttributes(const QString &point) { m_preparedPoint = point; }
 
     // PointListener
@@ -74,7 +76,7 @@ public:
     void undo() override;
 
 private:
-    /// What a point has in the tables.
+    /// The table and record that hold a point's values.
     struct Holding {
         FeatureTable *table = nullptr;
         std::optional<TableRecord> record = std::nullopt;
@@ -94,7 +96,7 @@ private:
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointEvent> &events);
     std::vector<AttributeChange> currentRecords(std::vector<AttributeChange> changes) const;
     void applyChanges(const std::vector<AttributeChange> &changes);
-    /// The journal goes once the tables have everything.
+    /// Writes the changes into the tables. When all are written, deletes the journal.
     [[nodiscard]] std::optional<Failure> commitTables();
 
     CSvPnts &m_points;
@@ -104,12 +106,12 @@ private:
     bool m_hasJournal = false;
     std::vector<structFEAT> m_features;
     std::vector<std::unique_ptr<FeatureTable>> m_tables;
-    std::vector<FeatureTable *> m_tableOfFeature; // features may share one
-    std::vector<std::unique_ptr<FeatureTable>> m_unlistedTables; // in the folder, but not in the library
+    std::vector<FeatureTable *> m_tableOfFeature; // by the index of the feature; several may share a table
+    std::vector<std::unique_ptr<FeatureTable>> m_unlistedTables; // tables in the folder that the library does not name
 
     std::optional<FeatureValues> m_selection;
     QString m_preparedPoint;
-    std::vector<AttributeChange> m_coming; // with the step under way
-    std::vector<AttributeChange> m_former; // what the last one has changed, as it was before
+    std::vector<AttributeChange> m_coming; // changes of the present step
+    std::vector<AttributeChange> m_former; // what the last step changed, with the former records
     std::uint16_t m_lastStep = 0;
 };

@@ -13,7 +13,7 @@ constexpr int longestFieldName = 10;
 constexpr int widestField = 254;
 constexpr int maxDecimals = 15;
 constexpr int longestLine = 519;
-constexpr qsizetype maxMenuEntries = 100'000; // of a library; those in use have a few thousand
+constexpr qsizetype maxMenuEntries = 100'000; // in the whole library; real ones have a few thousand
 
 enum LineKind {
     TextLine = 1,
@@ -25,7 +25,7 @@ enum LineKind {
     YesNoLine = 500
 };
 
-/// A field ends with its comma, so what follows the last one is none.
+/// Returns the fields of a line. Each field ends with a comma, so the text behind the last comma is not a field.
 QStringList fieldsOf(const QString &line)
 {
     QStringList fields = line.split(u',');
@@ -55,8 +55,8 @@ structATTR numberAttribute(const QStringList &fields)
     return attribute;
 }
 
-// Each item has three fields. All items share one list of sub-entries, which stands behind them. So a short line can
-// mean very many entries, and once the library has had too many, its menus stay empty.
+// Each item of a menu has three fields. All items share one list of sub-entries, which stands behind them. A short line
+// can therefore mean a huge number of entries. Once the library has reached the limit, its further menus stay empty.
 structATTR menuAttribute(const QStringList &fields, qsizetype &entriesLeft)
 {
     constexpr int firstItem = 4, fieldsOfItem = 3;
@@ -88,7 +88,7 @@ structATTR yesNoAttribute(const QStringList &fields)
         .defaultValue = fields.value(4) == QLatin1String("TRUE") ? structATTR::yes() : structATTR::no()};
 }
 
-/// Details that follow no attribute of their kind are passed over.
+/// Adds the details to the last attribute. They are ignored if that is of another kind.
 void addDetails(std::vector<structATTR> &attributes, structATTR::Kind kind, const QStringList &fields)
 {
     if (attributes.empty() || attributes.back().kind != kind)
@@ -182,7 +182,7 @@ QString freeFieldName(const QString &stem, const QSet<QString> &taken, int &numb
     return name;
 }
 
-// Two attributes in one field would overwrite each other's values.
+// Two attributes with the same field would overwrite each other's values.
 void makeFieldNamesDistinct(structFEAT &feature, const std::vector<TableField> &shared)
 {
     QSet<QString> taken{pointNameField};
@@ -228,7 +228,7 @@ std::optional<Failure> structATTR::check(const QString &value) const
         return Failure{CLoadStr(text::AttributeTooSmall).arg(numberText(minimum))};
     if (number > maximum)
         return Failure{CLoadStr(text::AttributeTooLarge).arg(numberText(maximum))};
-    if (decimals == 0 && number != std::trunc(number)) // metres, maybe, where centimetres are meant
+    if (decimals == 0 && number != std::trunc(number)) // probably metres where centimetres are expected
         return Failure{CLoadStr(text::AttributeNotWhole)};
     return std::nullopt;
 }

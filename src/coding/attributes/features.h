@@ -6,8 +6,8 @@
 #include <QSet>
 #include <QStringList>
 
-/// What is asked about a point of some feature. A value is a text: digits with a decimal point, an entry of the menu,
-/// yes() or no(). An empty one was not given.
+/// An attribute of a feature. Its value is text: a number with a decimal point, a menu entry, or yes() or no(); empty
+/// when not entered.
 struct structATTR {
     enum Kind { Numeric, Text, Menu, YesNo };
     enum EntryMode { Optional, Required, Fixed };
@@ -19,13 +19,13 @@ struct structATTR {
     Kind kind = Text;
     int entryMode = Optional;
     QString defaultValue = {};
-    double minimum = 0; // of numbers
+    double minimum = 0; // range of a number
     double maximum = 0;
     int decimals = 0;
-    int width = 0; // of texts
-    QStringList entries = {}; // of menus
+    int width = 0; // longest text, in bytes of UTF-8
+    QStringList entries = {}; // choices of a menu
 
-    /// What a new point begins with.
+    /// Returns the value that a new point has at first.
     QString proposedValue() const { return entryMode == Required && kind != YesNo ? QString() : defaultValue; }
     QString numberText(double number) const { return QString::number(number, 'f', decimals); }
     [[nodiscard]] std::optional<Failure> check(const QString &value) const;
@@ -37,27 +37,29 @@ struct structFEAT {
     enum ShapeType { Point = 11, Line = 13, Polygon = 15 };
 
     QString code = {};
-    QString tableName = {}; // as the library has it; it may be no safe name of a file
+    QString tableName = {}; // as the library has it; may be unsafe as a file name
     ShapeType shapeType = Point;
     std::vector<structATTR> attributes = {};
 
-    /// "Depth 2.25, Felled yes"
+    /// Returns a text such as "Depth 2.25, Felled yes".
     QString valuesText(const QStringList &values) const;
-    /// The attributes that need a value and have none.
+    /// Returns the names of the required attributes that have no value.
     QStringList missing(const QStringList &values) const;
 };
 
 /// The field of every attribute table that names the point.
 inline const QString pointNameField = QStringLiteral("NAME");
 
-/// The features of a library file, in its order. Within a feature no two attributes have the same field name. The
-/// remarks, if wanted, say what was left out.
+/// Returns the features of a library file in its order. Within a feature, all field names are different. `remarks` gets
+/// what was left out.
 std::vector<structFEAT> readFeatures(const QString &library, QStringList *remarks = nullptr);
 
-/// Also from the fields of features that share the table, where those hold values of another kind.
+/// Makes the field names of a feature's attributes differ from each other. They will also differ from fields in
+/// `shared`, those of other features in the same table, that hold values of another kind.
 void makeFieldNamesDistinct(structFEAT &feature, const std::vector<TableField> &shared = {});
-/// None of those that are taken, which are in capitals; else with the next number at its end.
+/// Returns `stem`, if necessary shortened and with a number at its end, so that it differs from the names in `taken`,
+/// which are in capitals. `number` counts on from call to call.
 QString freeFieldName(const QString &stem, const QSet<QString> &taken, int &number);
 
-/// "Pipe Dia." gives "PIPE_DIA".
+/// Returns a field name for the name of an attribute: "PIPE_DIA" for "Pipe Dia.".
 QString MakeFieldName(const QString &name);

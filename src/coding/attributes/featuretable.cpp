@@ -25,7 +25,7 @@ bool setValue(TableRecord &record, int field, structATTR::Kind kind, const QStri
 
 bool isSameKind(const TableField &a, const TableField &b) { return a.type == b.type || (isNumeric(a) && isNumeric(b)); }
 
-/// Whether the field had to grow.
+/// Makes `field` large enough for values of `wanted`. Returns whether its width has changed.
 bool widen(TableField &field, const TableField &wanted)
 {
     const auto beforePoint = [](const TableField &each) { return each.width - each.decimals - (each.decimals > 0); };
@@ -37,7 +37,8 @@ bool widen(TableField &field, const TableField &wanted)
     return std::exchange(field, wide).width != wide.width;
 }
 
-/// Whether the fields had no room for such values. `coming` are those that are still to get their names.
+/// Makes room for values of `wanted` in `fields`, if necessary by a new field. Returns whether anything has changed.
+/// `coming` are fields that follow, whose names must stay free.
 bool makeRoom(std::vector<TableField> &fields, const TableField &wanted, const std::vector<TableField> &coming)
 {
     const auto namesake = std::ranges::find_if(
@@ -66,8 +67,9 @@ bool holdsAttributes(const Table &table)
     return table.fields()[0].type == 'C' && table.fields()[0].width == nameWidth && !holdsPoints;
 }
 
-/// Shapes of the office come with tables, too, and often have the names of features. They keep their files, and the
-/// feature gets another one. A table that cannot be read may be the feature's own.
+/// Returns the path of the table's file. Shapefiles of the office have tables, too, which often have the names of
+/// features. They stay, and the feature gets another file. A table that cannot be read may be the feature's own, so it
+/// is not avoided.
 QString pathOf(const QString &folder, QString name)
 {
     for (;; name += QStringLiteral("_attributes")) {
@@ -155,7 +157,7 @@ std::optional<Failure> FeatureTable::CreateTable(const std::vector<TableField> &
         return tableFailure(m_table.create(m_path, all), m_path);
     if (!isChanged)
         return std::nullopt;
-    if (auto failure = CommitRecords()) // what waits has the fields of before
+    if (auto failure = CommitRecords()) // records that wait still have the old fields
         return failure;
     const TableError error = m_table.changeFields(all);
     listRecords();
@@ -167,7 +169,8 @@ bool FeatureTable::has(const QString &point) const
     return m_waiting.contains(point) ? !m_waiting[point].isEmpty() : m_records.contains(point);
 }
 
-// Bytes of another length were meant for a table that has been replaced since.
+// Returns nullopt if the bytes do not have the length of a record: they were meant for a table that has been replaced
+// since.
 std::optional<TableRecord> FeatureTable::recordOf(const QByteArray &bytes) const
 {
     const auto layout = m_table.newRecord().layout();

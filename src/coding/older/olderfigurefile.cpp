@@ -1,4 +1,5 @@
-// Both files are figure after figure: a header, then its elements. Numbers are little-endian; texts have fixed widths.
+// Both formats have one figure after the other: a header, then its elements. Numbers are little-endian; texts have
+// fixed widths.
 #include "coding/older/olderfigurefile.h"
 
 #include "kit/table/codepage.h"
@@ -16,9 +17,9 @@ struct Layout {
 };
 constexpr Layout figLayout{61, 138}, qm2Layout{85, 204}, olderQm2Layout{85, 208};
 
-// In a header. The code reaches up to the flags.
+// Positions in a header. The code takes all the space up to the flags.
 constexpr int indexAt = 2, nameAt = 4, nameWidth = 36, figureStationAt = 40, codeAt = 48, flagsSize = 4;
-// In an element of a .qm2 file
+// Positions in an element of a .qm2 file
 constexpr int elementFlagsAt = 2, stationAt = 8, pointNamesAt = 16, pointNameWidth = 33, pointNumbersAt = 184;
 constexpr quint32 longWayBit = 2;
 
@@ -27,7 +28,7 @@ template <class Number> Number numberAt(QByteArrayView bytes, int offset)
     return qFromLittleEndian<Number>(bytes.sliced(offset, sizeof(Number)).data());
 }
 
-/// A text that fills its field has no zero behind it.
+/// Returns a text of fixed width. It ends at its first zero byte, which is missing if the text fills the field.
 QString textAt(QByteArrayView bytes, int offset, int width)
 {
     const QByteArrayView field = bytes.sliced(offset, width);
@@ -72,7 +73,7 @@ struct Record {
     }
 };
 
-/// The records that are whole and not deleted. True when they end with the file.
+/// Finds the records that are complete and not deleted. Returns whether the last one ends with the file.
 bool split(QByteArrayView bytes, Layout layout, std::vector<Record> &records)
 {
     while (bytes.size() >= layout.headerSize) {
@@ -101,7 +102,7 @@ OlderElement qm2Element(QByteArrayView bytes)
     return element;
 }
 
-/// `number` is its place in the figure, from 1.
+/// `number` is the place of the element in the figure, from 1.
 QByteArray qm2Bytes(const OlderElement &element, quint32 number)
 {
     QByteArray bytes(qm2Layout.elementSize, 0);
@@ -138,7 +139,7 @@ OlderFigureFile readQm2(QByteArrayView bytes, Layout layout)
         OlderFigure figure = record.withoutElements();
         for (const QByteArrayView element : record.elements)
             figure.elements.push_back(qm2Element(element));
-        // With the wrong element size, or behind the damage, bytes only look like a record.
+        // With the wrong element size, or behind the damage, other bytes may look like a record.
         if (!file.isIntact && !isPlausible(figure))
             break;
         if (file.isIntact || !figure.elements.empty())
@@ -202,7 +203,7 @@ OlderFigureFile better(OlderFigureFile first, OlderFigureFile second)
 
 } // namespace
 
-// Elements of every type are written, so that the count in the header stays true.
+// Elements of all types are written, because the header states their number.
 void binfig_appendFigure(QByteArray &file, const OlderFigure &figure)
 {
     if (figure.id < 1)
@@ -231,7 +232,7 @@ QByteArray binfig_setFile(QByteArrayView bytes)
     return repaired;
 }
 
-// A file that fits neither size is damaged. The size that gives more figures is the one that it had.
+// A file that fits neither size is damaged. The size that gives more figures is taken as the right one.
 OlderFigureFile binfig_read(QByteArrayView bytes)
 {
     OlderFigureFile file = readQm2(binfig_setFile(bytes), qm2Layout);

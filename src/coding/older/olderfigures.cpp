@@ -93,7 +93,7 @@ bool OlderFigureReader::AddElementFromRecord(figure_rec &figure, const OlderElem
     return true;
 }
 
-// The devices that wrote these files made nothing of letter case.
+// Letter case is ignored, because the devices that wrote these files ignored it.
 QString olderFigureFileOf(const QString &table)
 {
     const QFileInfo place(table);

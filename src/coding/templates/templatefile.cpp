@@ -25,7 +25,7 @@ void CTemplateFile::AddFigure(const Path &figure)
 {
     Path &added = m_figures.emplace_back(figure);
     if (!added.vertices.empty() && isArcKind(added.vertices.back().kind))
-        added.vertices.pop_back(); // an arc that has no end yet
+        added.vertices.pop_back(); // the middle of an arc that has no end yet
 }
 
 const Pnt *CTemplateFile::FindPlacedPoint(const QString &name) const

@@ -1,4 +1,4 @@
-// The text of a template: a section of points, then one of figures whose nodes name those points.
+// Reads and writes the text of a template: a section of points, then one of figures whose nodes name those points.
 #include "coding/figures.h"
 #include "coding/templates/templatefile.h"
 #include "foundation/files/filetext.h"
@@ -10,9 +10,9 @@
 namespace {
 
 constexpr double missingInFile = -99999999;
-constexpr int longestLine = 299; // the rest is a line of its own
+constexpr int longestLine = 299; // the rest of a longer line is read as a line of its own
 constexpr int codeField = 5;
-constexpr int clockwise = 0, counterClockwise = 1; // as TestArcTurn takes them
+constexpr int clockwise = 0, counterClockwise = 1; // values for `mode` of TestArcTurn()
 
 bool isInBraces(const QString &field) { return field.startsWith(u'{') && field.endsWith(u'}'); }
 bool isWord(const QString &field, const char *word) { return !field.compare(QLatin1String(word), Qt::CaseInsensitive); }
@@ -56,7 +56,7 @@ private:
         }
         QString &keyword = fields.front();
         keyword.remove(0, std::ranges::find_if(keyword, [](QChar c) { return c != u' '; }) - keyword.begin());
-        // A cut before the code may have fallen into the elevation, and would leave another number.
+        // If the line is cut before the code, the cut may be within the elevation, which would then be another number.
         if (isWord(keyword, "Point"))
             return m_isInPoints && !(isCut && fields.size() <= codeField) && readPoint(fields);
         if (isWord(keyword, "Node"))
@@ -64,7 +64,7 @@ private:
         return isWord(keyword, "Unit") ? readUnit(fields.value(1)) : readMark(keyword);
     }
 
-    /// In metres. Programs that do not know the line pass over it.
+    /// Reads the file's length unit, given in metres. Programs that do not know this line ignore it.
     bool readUnit(const QString &field)
     {
         const double metres = coordinateIn(field).value_or(undefined);
@@ -120,7 +120,8 @@ private:
         if (!point || word.isEmpty())
             return false;
         auto &vertices = m_figure->vertices;
-        // The file tells which way an arc turns. With its end it is known whether that is the long way.
+        // The file has the direction in which an arc turns. Only with its end is it known whether that is the long way
+        // round.
         if (const auto turn = std::exchange(m_turn, std::nullopt);
             turn && CFigures::TestArcTurn(vertices[vertices.size() - 2].point, vertices.back().point, *point, *turn))
             vertices.back().kind = LongArc;
@@ -134,7 +135,7 @@ private:
         return isKnown && !lacksStart;
     }
 
-    /// An unknown word leaves the kind of the node before.
+    /// Sets the kind of a node from its word. An unknown word leaves the kind of the node before and returns false.
     bool readConnection(const QString &word)
     {
         if (isWord(word, "Tangent")) {
@@ -153,16 +154,16 @@ private:
     }
 
     CTemplateFile &m_contents;
-    double m_unitMetres; // of the project
-    double m_factor = 1; // from the file's unit to that one
+    double m_unitMetres; // the project's length unit
+    double m_factor = 1; // from the file's unit to the project's
     QList<int> m_unread;
     int m_line = 0;
     bool m_isInPoints = false;
     bool m_isInFigures = false;
-    std::optional<Path> m_figure; // begun and not ended
+    std::optional<Path> m_figure; // the figure being read
     int m_figureLine = 0;
     int m_kind = Straight;
-    std::optional<int> m_turn; // of the arc whose centre was the last node
+    std::optional<int> m_turn; // direction of the arc whose centre was the last node
 };
 
 QString asField(const QString &text) { return isInBraces(text) ? u'{' + text + u'}' : text; }
