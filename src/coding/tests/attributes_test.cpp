@@ -34,7 +34,8 @@ struct Attributes : testing::Test, Coding {
         db.PrepareAttributes(name);
         return points.AddOrReplacePoint({.record = point, .origin = PointOrigin::correction(), .replace = true});
     }
-    /// "TREE:1.50|Oak|T"; checked against a second reading of the files.
+    /// Returns the values of a point in the form "TREE:1.50|Oak|T", after checking that a second reader of the files
+    /// finds the same.
     std::string held(const QString &name)
     {
         const auto text = [&](const CFeatureDB &from) {
@@ -123,7 +124,7 @@ TEST_F(Attributes, FollowTheirPoint)
     EXPECT_EQ(held("A"), "");
 
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));
-    put("1", 5, 5); // measured again, without a word about attributes
+    put("1", 5, 5); // measured again, without entering attributes
     ASSERT_FALSE(points.RenamePoint("1", "9"));
     EXPECT_EQ(held("1"), "");
     ASSERT_FALSE(store("9", {}));
@@ -188,7 +189,7 @@ TEST_F(Attributes, FollowTheirPointWithoutTheirLibrary)
         put(stem + "remade", 7, 7);
         EXPECT_TRUE(points.DeletePoint(stem + "deleted", false));
         ASSERT_FALSE(points.RenamePoint(stem + "renamed", stem + "new"));
-        ASSERT_FALSE(store(stem + "moved", {})); // "No feature" says nothing of values that are not shown
+        ASSERT_FALSE(store(stem + "moved", {})); // choosing no feature does not delete values that are not shown
 
         load(library);
         for (const char *name : {"remade", "deleted", "renamed"})
@@ -254,7 +255,7 @@ TEST_F(Attributes, AFeatureWhoseFileNameIsTakenGetsAnother)
     EXPECT_EQ(owners.fields().size(), 2u);
 }
 
-// A Mac writes ä as a with two dots.
+// A Mac writes ä as two characters, the a and its dots.
 TEST_F(Attributes, AreFoundAgainAfterAVisitToAMac)
 {
     const QByteArray accented = "$F1\nTREE,,1,,,,B\xC3\xA4ume,\n1,Species,8,\n";
@@ -272,7 +273,7 @@ TEST_F(Attributes, AreFoundAgainAfterAVisitToAMac)
     EXPECT_TRUE(answers.told.isEmpty());
 }
 
-// The office sends another version of the library while the work goes on.
+// The office sends a new version of the library while the work goes on.
 TEST_F(Attributes, ATableGrowsWithItsLibrary)
 {
     ASSERT_FALSE(store("1", {pole, {"Wood"}}));

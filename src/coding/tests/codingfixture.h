@@ -12,7 +12,7 @@
 
 #include <gtest/gtest.h>
 
-/// Points, codes and figures in a folder of their own, without a project around them.
+/// Points, codes and figures in a temporary folder, without a project around them.
 struct Coding {
     Coding()
     {
@@ -40,8 +40,9 @@ struct Coding {
         EXPECT_FALSE(failure) << qPrintable(failure->text);
         return *points.pointRecord(name);
     }
-    /// "A-B-C~D": straight from A over B to C, then a curve to D. "A-(M-E" is an arc through M, "A-<M-E" and "A->M-E"
-    /// are arcs about M, the short and the long way. Points that do not exist yet are made, in a row.
+    /// Draws a figure that is given as text. "A-B-C~D" runs straight from A over B to C, then in a curve to D. "A-(M-E"
+    /// is an arc through M; "A-<M-E" and "A->M-E" are arcs about M, the short and the long way round. Points that do
+    /// not exist yet are created in a row.
     const figure_rec *draw(const QString &chain, const QString &code = "KERB")
     {
         const figure_rec *figure = nullptr;
@@ -89,7 +90,8 @@ struct Coding {
     CFigures figures{points, job, codes, model, answers};
 };
 
-/// All figures, by id; checked against a second reader of their table, whose path has no ending here.
+/// Returns all figures as text, sorted by id, and checks that a second reader of their table finds the same. `table` is
+/// the path without its ending.
 inline QStringList linesOf(const CFigures &figures, const QString &table, CSvPnts &points, JobState &job,
     CEdFcfDoc &codes, NDCModel &model, JobQuestions &questions)
 {
@@ -103,7 +105,7 @@ inline QStringList linesOf(const CFigures &figures, const QString &table, CSvPnt
         return result;
     };
     const QStringList here = list(figures);
-    // The table is locked while it is open, but it is all in the file.
+    // The table is locked while it is open, but the file is complete, so a copy of it is read.
     const QString copy = QFileInfo(table).path() + "/copy.";
     for (const char *ending : {"dbf", "cpg"}) {
         QFile::remove(copy + ending);

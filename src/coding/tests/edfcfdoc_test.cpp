@@ -122,7 +122,8 @@ TEST_F(Codes, WithoutAListPointsAreStoredAllTheSame)
 TEST_F(Codes, SayWhatCannotBeTheirList)
 {
     const std::pair<QByteArray, bool> lists[] = {{"KEY,DESC TEXT\nKERB,Kerb; low\n\"1\"\" PIPE; old\",x\nTREE", true},
-        {"KEY,DESC TEXT\n", true}, {"KEY,DESC TEXT\nBORD;2,,,0\n", true}, // as a surveyor may type it
+        // typed by a surveyor, not exported by a spreadsheet
+        {"KEY,DESC TEXT\n", true}, {"KEY,DESC TEXT\nBORD;2,,,0\n", true},
         {"KEY;DESC TEXT;\nBORD;Bordstein S\xFC"
          "d;;;0,5;\n",
             false},

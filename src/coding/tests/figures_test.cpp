@@ -22,7 +22,7 @@ TEST_F(Figures, AreDrawnPointByPoint)
     EXPECT_EQ(drawn(), QStringList({"KERB:1 1-2-(3-4~5~6", "KERB:2 1-7", "TREE:1 8-<9-10"}));
     EXPECT_EQ(figures.GetFigureLabel(figures.FindFigureById(2)), "KERB:2");
     EXPECT_EQ(figures.GetFigureLabel(draw("5-6", {})), "No code:1");
-    // Items on the map lead back to the vertex where their segment starts.
+    // The map item of a segment leads back to the vertex where the segment starts.
     const figure_rec &first = *figures.FindFigureById(1);
     const QList<bool> starts{true, true, false, true, true, false};
     for (std::size_t i = 0; i < first.vertices.size(); ++i) {
@@ -145,7 +145,7 @@ TEST_F(Figures, LoseSeveralPointsAtOnce)
     EXPECT_EQ(drawn(), left);
     put("5", 500, 500);
     EXPECT_EQ(drawn(), left) << "another point of that name";
-    // What a step has cut off also follows the rest of the step.
+    // Parts that the step splits off also lose the other deleted points.
     draw("A-B-C-D");
     ASSERT_FALSE(points.DeletePoints({"B", "C", "D"}));
     EXPECT_EQ(drawn(), left);
@@ -171,7 +171,7 @@ TEST_F(Figures, FollowRenamedAndMovedPoints)
 TEST_F(Figures, GetAnotherCodeWithTheLastOfTheirPoints)
 {
     draw("1-2-3");
-    draw("4-5", "CURVE"); // over points of another code
+    draw("4-5", "CURVE"); // these points have another code
     ASSERT_FALSE(changeCodes(points, {"1", "2", "3", "4", "5"}, "KERB"));
     ASSERT_FALSE(changeCodes(points, {"1", "2", "4", "5"}, "TREE"));
     EXPECT_EQ(drawn(), QStringList({"KERB:1 1-2-3", "CURVE:1 4-5"}));
@@ -241,7 +241,7 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
         EXPECT_EQ(drawn(), QStringList("KERB:1 1"));
         ASSERT_TRUE(figures.activeFigure());
     }
-    // All that it had before was deleted.
+    // All points that the line had before the step were deleted.
     figures.SetActiveFigure(draw("6-7")->id);
     for (const char *name : {"8", "9"})
         put(name, 70, QString(name).toInt(), undefined, {DrawLine, figures.activeFigure()->id});
@@ -250,12 +250,12 @@ TEST_F(Figures, TheLineBeingMeasuredSurvivesUndo)
     points.UndoLastPoint();
     EXPECT_EQ(drawn(), QStringList({"KERB:1 1", "KERB:2 6-7-8"}));
     figures.DeleteFigure(*figures.FindFigureById(2));
-    // Out of the middle of the line being measured: its end goes on.
+    // If a point in the middle of the line being measured is deleted, the part with its end is continued.
     draw("1-2-3-4-5");
     figures.SetActiveFigure(2);
     points.DeletePoint("3", false);
     EXPECT_EQ(written(*figures.activeFigure()), "KERB:3 4-5");
-    // Also where that is the middle of an arc that has no end yet.
+    // That is also so if the point is the middle of an arc that has no end yet.
     figures.SetActiveFigure(draw("1-2-(6-7-(8")->id);
     points.DeletePoint("7", false);
     EXPECT_EQ(written(*figures.activeFigure()).section(' ', 1), "8");
@@ -314,7 +314,7 @@ TEST_F(Figures, AFailedStepLeavesThemAsTheyWere)
     figures.SetActiveFigure(draw("1-2-3-4-5")->id);
     draw("3-6");
     const QStringList before = drawn();
-    // The table of points cannot take the step, after the figures have.
+    // The figures take the step, but then the table of points refuses it.
     struct Refusal : PointListener {
         CFigures &figures;
         explicit Refusal(CFigures &figures) : figures(figures) { }
@@ -386,7 +386,7 @@ TEST_F(Figures, LinesOutliveARefusedDeletionThatTheTableCouldNotTakeBack)
     EXPECT_FALSE(QFile::exists(table() + ".undo"));
 }
 
-// The program ends after the figures were written and before the points were.
+// The program ends after the figures were saved and before the points were.
 TEST_F(Figures, LinesOutliveAnInterruptedStep)
 {
     draw("1-2-3-4-5");
@@ -479,19 +479,19 @@ TEST_F(Figures, CollectedChangesAreWrittenTogether)
     EXPECT_EQ(drawn(), QStringList("KERB:1 1~2~3"));
 }
 
-// Closed formulas on a circle of radius 10 and a 3-4-5 triangle.
+// Expected values follow from closed formulas for a circle of radius 10 and a 3-4-5 triangle.
 TEST_F(Figures, Geometry)
 {
     constexpr double quarter = M_PI * 5;
     put("O", 0, 0, 1), put("N", 0, 10, 0), put("E", 10, 0, 8), put("S", 0, -10), put("W", -10, 0);
-    put("NE", 6, 8); // on the circle also with the decimals of the point table
+    put("NE", 6, 8); // on the circle even with the decimals of the point table
     const struct {
         const char *chain;
         double length, incoming;
     } rows[] = {
         {"N-E", std::sqrt(200.0), 135}, {"N-<O-E", quarter, 180}, // clockwise
-        {"N->O-E", 3 * quarter, 0}, // the other way round
-        {"N-(NE-E", quarter, 180}, {"N-(W-E", 3 * quarter, 0}, {"N-(O-S", 20, 180}, // in line
+        {"N->O-E", 3 * quarter, 0}, // the long way round
+        {"N-(NE-E", quarter, 180}, {"N-(W-E", 3 * quarter, 0}, {"N-(O-S", 20, 180}, // three points on a line
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.chain);
@@ -594,7 +594,7 @@ TEST_F(Figures, DescribeTheirSegments)
     EXPECT_TRUE(onGround.contains("Area: 2001.60 m² (0.2002 ha)\nArea by coordinates: 2000.00 m² (0.2000 ha)\n"))
         << qPrintable(onGround);
     job.scale.cogoCalc_setScaleFactor(1);
-    Path drawn = Path::of(*figure); // a line of a drawing
+    Path drawn = Path::of(*figure); // like a line of a drawing, whose points have no names
     for (PathVertex &vertex : drawn.vertices)
         vertex.point.name.clear();
     const auto ofDrawing = drawn.toFigure();
@@ -661,7 +661,7 @@ TEST_F(Figures, PointsThatComeLaterFindTheirLines)
 {
     draw("1-2-3-4");
     draw("5-6");
-    // Both tables as they were, but the points are gone and come back one by one.
+    // Opens the figure table of before, while some of its points are gone and then come back one by one.
     QFile::copy(table(), folder.filePath("old.dbf"));
     points.setListener(nullptr);
     for (const char *name : {"2", "3", "5", "6"})
@@ -674,7 +674,7 @@ TEST_F(Figures, PointsThatComeLaterFindTheirLines)
     EXPECT_EQ(written(*figures.FindFigureById(1)), "KERB:1 1-2-4");
     EXPECT_EQ(answers.told.size(), 1) << "the line work has lost more than an interrupted point";
     EXPECT_TRUE(QFile::exists(folder.filePath("old_before.dbf")));
-    put("3", 0, 0); // another one
+    put("3", 0, 0); // a new point with the name of a deleted one
     figures.close();
     FigureDB file;
     ASSERT_FALSE(file.DBOpen(folder.filePath("old.dbf")));

@@ -11,7 +11,7 @@ struct Element {
     int type, start, middle, end;
     bool isLongWay = false;
 };
-enum Format { Fig = 138, Qm2 = 204, OlderQm2 = 208 }; // the size of an element
+enum Format { Fig = 138, Qm2 = 204, OlderQm2 = 208 }; // size of an element in bytes
 constexpr quint32 deleted = 1, smooth = 5 << 1, noLineWork = 2 << 1, closed = 1 << 9;
 
 QByteArray packed(Format format, qint16 id, const QByteArray &code, quint32 flags, const std::vector<Element> &elements)

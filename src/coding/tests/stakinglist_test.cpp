@@ -55,7 +55,7 @@ TEST_F(Staking, PointsHaveTheirOrder)
     list.RemovePoint("A");
     EXPECT_EQ(points.FindPoint("A")->getRole(), EnumSurveyRoleType::null);
     EXPECT_EQ(order(), "10 D 2 9");
-    // The points carry the list.
+    // The list is saved with the points.
     auto again = std::make_unique<CgPointsQM>();
     points.ReleaseCollection();
     ASSERT_FALSE(again->OpenPointTable(folder.filePath("p.dbf")));
@@ -77,7 +77,7 @@ TEST_F(Staking, NumbersInsideNamesSortBySizeToo)
     EXPECT_EQ(order(), "9 10 1000000000000 #3 A A1 P-02 P-2 P-2a P-10");
 }
 
-// A table computed anew knows only from the records what a point was.
+// When the point table is computed again, only the records say what role a point had.
 TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
 {
     const std::pair<const char *, std::function<void(CgPointQM &)>> edits[] = {
@@ -115,7 +115,7 @@ TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
             EXPECT_EQ(recorded(names[i]), roles[i]) << what;
         list.ClearList();
     }
-    // The surveyor's own word counts while it is listed, too.
+    // A role that the surveyor sets also counts while the point is in the list.
     list.AddPoints(names);
     ASSERT_FALSE(
         points.EditPoints(names, [](CgPointQM &point) { point.setRole(EnumSurveyRoleType::userEnteredPoint); }));
@@ -124,7 +124,7 @@ TEST_F(Staking, APointThatIsEditedWhileItIsListedStaysWhatItWas)
 
 TEST_F(Staking, MixedNamesHaveOneOrder)
 {
-    put("10A", 40, 0); // by their characters it would stand between 10 and 9
+    put("10A", 40, 0); // sorted by its characters, it would stand between 10 and 9
     for (const QStringList &names : {QStringList{"9", "10", "10A"}, {"10A", "9", "10"}, {"10", "10A", "9"}}) {
         list.ClearList();
         list.AddPoints(names);
@@ -153,7 +153,7 @@ TEST_F(Staking, GoesRoundThePointsThatAreLeft)
     job.orientation.SetBacksightPoint("9");
     list.MarkStaked("2");
     EXPECT_EQ(next("9"), "");
-    instrument = InstrumentKind::GnssRover; // it stands nowhere
+    instrument = InstrumentKind::GnssRover; // a rover has no station to skip
     EXPECT_EQ(next("9"), "A");
     EXPECT_EQ(previous("A"), "9");
     EXPECT_EQ(nearest(), "A");

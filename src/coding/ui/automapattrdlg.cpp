@@ -24,7 +24,7 @@ constexpr int cellSize = 60;
 constexpr int colourCount = 255;
 constexpr int longestText = 50;
 constexpr double largestSymbol = 9.99;
-constexpr int captions[] = {text::CodeSymbol, text::CodePointColour, text::CodeLineColour}; // by picker
+constexpr int captions[] = {text::CodeSymbol, text::CodePointColour, text::CodeLineColour}; // indexed by Picker
 
 class PictureCells : public QStyledItemDelegate {
 public:
@@ -42,7 +42,7 @@ public:
     }
 };
 
-/// One tap chooses.
+/// Shows pictures of which the surveyor taps one. Returns its index, or nullopt if the surveyor cancelled.
 std::optional<int> choosePicture(const QString &title, const QList<QPixmap> &pictures, int present, QWidget *parent)
 {
     CXGDialog dialog(parent);

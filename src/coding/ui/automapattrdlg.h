@@ -9,10 +9,11 @@ class PictureButton;
 class SwitchBtn;
 struct Failure;
 
-/// The look of one code. Symbol, colours and switches act at once; description, size and layer wait for Save.
+/// The look of one code. Symbol, colours and switches take effect at once; description, size and layer when they are
+/// saved.
 class CDlgAutomapAttr : public CXGDialog {
 public:
-    /// The list is borrowed.
+    /// Borrows `list`.
     CDlgAutomapAttr(AutomapCollectionQM &list, QWidget *parent);
 
     int DoModalForCode(AutomapObjectQM &entry);
@@ -28,7 +29,7 @@ private:
     void showPictures();
     void ShowPicker(Picker picker);
     void chooseLayer();
-    /// False when there is a failure, which the surveyor is told.
+    /// Tells the surveyor of a failure. Returns false if there is one.
     bool showIfFailed(const std::optional<Failure> &failure);
 
     AutomapCollectionQM &m_list;

@@ -27,7 +27,7 @@ constexpr int symbolSize = 28;
 constexpr int longestCode = 32;
 } // namespace
 
-/// Each row has its code as its value. Symbols are drawn for the rows in sight only.
+/// The rows of the list, each with its code as data. Symbols are drawn only for visible rows.
 class CodeRows : public RowModel {
 public:
     CodeRows(const AutomapCollectionQM &list, QObject *parent)
@@ -101,7 +101,7 @@ CDlgAutomapList::CDlgAutomapList(CEdFcfDoc &codes, const CSvPnts &points, const 
             m_typed.clear(); // the next letter begins another code
     });
     connect(m_field, &QLineEdit::returnPressed, this, [this] {
-        m_field->deselect(); // and takes what completion added
+        m_field->deselect(); // which keeps the letters that completion added
         OnOK();
     });
     connect(m_grid, &GridView::rowSelected, this, &CDlgAutomapList::takeRow);
@@ -191,7 +191,8 @@ AutomapObjectQM *CDlgAutomapList::selected() const
     return code.isEmpty() ? nullptr : m_codes.automap().find(code);
 }
 
-// What was just taken away is not put back, or no code could be the beginning of another.
+// Nothing is completed when the text gets shorter. Otherwise deleted letters would come back, and a code that begins
+// another one could not be typed.
 void CDlgAutomapList::AutoComplete(const QString &text)
 {
     const QString typed = CEdFcfDoc::TruncateCode(text.toUpper());
@@ -229,7 +230,7 @@ void CDlgAutomapList::newCode()
 {
     CPrompt box(CLoadStr(text::UnknownCodeTitle));
     box.SetOkButton(CLoadStr(text::AnswerAdd));
-    // Letters that found nothing are most likely the code that is wanted.
+    // If no code was found for the typed letters, they are most likely the new code.
     const QString proposed = m_codes.hasFeature(code()) ? QString() : code();
     if (!box.PromptInput(CLoadStr(text::NewCodePrompt), proposed, longestCode) || box.input().trimmed().isEmpty())
         return;
@@ -251,7 +252,8 @@ void CDlgAutomapList::editCode()
 {
     AutomapObjectQM *listed = selected();
     if (!listed)
-        return addCode(m_rows->rowData(m_grid->selectedRow()).toString().toUpper()); // it came with points
+        // a code that points have but the list lacks
+        return addCode(m_rows->rowData(m_grid->selectedRow()).toString().toUpper());
     CDlgAutomapAttr(m_codes.automap(), this).DoModalForCode(*listed);
     showCode(code());
 }

@@ -35,7 +35,7 @@ void CFeatureDlg::FillCodeCombo(int selected)
     for (const structFEAT &feature : m_library.features())
         m_feature->AddItem(feature.code, index++);
     m_feature->SelectData(selected);
-    // Queued: the list that reports the choice goes with the form.
+    // Queued, because fill() replaces the form, and with it the list that sends this signal.
     connect(
         m_feature, &QComboBox::currentIndexChanged, this,
         [this] {
@@ -72,7 +72,7 @@ CFeatureDlg::Cell CFeatureDlg::addCell(const structATTR &attribute, const QStrin
         return {box, [box] { return box->isChecked() ? structATTR::yes() : structATTR::no(); }};
     }
     if (attribute.kind == structATTR::Menu) {
-        // Nothing is chosen for the surveyor, and a stored entry that the library no longer has is kept.
+        // No entry is preselected, and a stored one that the library no longer has is kept.
         QStringList entries = attribute.entries;
         if (!entries.contains(value))
             entries.prepend(value);

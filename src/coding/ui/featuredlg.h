@@ -5,13 +5,14 @@
 
 class CComboEx;
 
-/// Lets the surveyor fill in the attributes of a point. They are stored with the point (PrepareAttributes).
+/// Lets the surveyor enter the attributes of a point. They are saved when the point is stored, see
+/// CFeatureDB::PrepareAttributes().
 void EditAttributes(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent);
 
-/// The feature of a point, and a field for each of its attributes. Cancel leaves what was entered before.
+/// The feature of a point, with a field for each of its attributes. Cancel keeps what was entered before.
 class CFeatureDlg : public CXGDialog {
 public:
-    /// The library is borrowed.
+    /// Borrows `library`.
     CFeatureDlg(CFeatureDB &library, const QString &point, const QString &code, QWidget *parent);
 
     bool hasOpenEdit() const override;
@@ -23,7 +24,7 @@ private:
     struct Cell {
         QWidget *editor;
         std::function<QString()> value;
-        QString shown = value(); // at first
+        QString shown = value(); // the first value
     };
 
     void FillCodeCombo(int selected);

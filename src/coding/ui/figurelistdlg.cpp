@@ -62,7 +62,7 @@ CFigureListDlg::CFigureListDlg(const FigureContext &context, bool showsAll, Figu
     setFirstField(m_grid);
 
     connect(m_grid, &GridView::rowSelected, this, &CFigureListDlg::showButtons);
-    connect(m_grid, &GridView::chosen, okButton(), &CBtn::click); // which does nothing while it cannot be used
+    connect(m_grid, &GridView::chosen, okButton(), &CBtn::click); // so nothing happens while that is disabled
     m_openOnly->setChecked(!showsAll);
     fill(m_context.figures.activeFigure());
 }
@@ -147,7 +147,8 @@ void CFigureListDlg::closeAndRun(const std::function<void(const figure_rec *)> &
     tool(canGrow(figure) ? figure : nullptr);
 }
 
-void CFigureListDlg::showChanged() { SetCancelButton(CLoadStr(text::Done)); } // it is kept already
+// changes are saved already, so Cancel would be wrong
+void CFigureListDlg::showChanged() { SetCancelButton(CLoadStr(text::Done)); }
 
 void CFigureListDlg::toggleStatus(const figure_rec &figure)
 {
@@ -250,7 +251,7 @@ CDlgNewFig::CDlgNewFig(const FigureContext &context, QWidget *parent)
 
 QString CDlgNewFig::name() const { return m_name->text().trimmed(); }
 
-// The label is the one that the figure will have.
+// Shows the label that the figure will have.
 void CDlgNewFig::setCode(const QString &code)
 {
     m_code = code;

@@ -7,28 +7,28 @@ class CFigures;
 class TopoState;
 struct figure_rec;
 
-/// What the figure windows work with; all borrowed.
+/// What the figure windows work with. All references are borrowed.
 struct FigureContext {
     CFigures &figures;
     CEdFcfDoc &codes;
     TopoState &topo;
     CodeChooser chooseCode;
-    /// Goes on with the line, or begins one, on the map; none where that is not to be had.
+    /// Continues the line on the map, or begins one for nullptr. Not set where this is not available.
     std::function<void(const figure_rec *figure)> joinPoints = {};
-    /// The next corner is not measured; likewise.
+    /// Adds a corner that is not measured. Not set where this is not available.
     std::function<void(const figure_rec *figure)> addCorner = {};
-    /// Shows the project's points; none when the surveyor chose none.
+    /// Shows the project's points. Returns nullopt if the surveyor chose none.
     std::function<std::optional<QString>()> choosePoint = {};
 };
 
-/// What a figure is chosen for. A finished one is not drawn on until it is reopened.
+/// What a figure is chosen for. A finished one must be reopened before it can be drawn on.
 enum class FigureChoice { ToDrawOn, ToEdit };
 
-/// Runs the figure list. Null when the surveyor chose none.
+/// Shows the list of figures. Returns nullptr if the surveyor chose none.
 const figure_rec *ChooseFigure(
     const FigureContext &context, bool showsAll, QWidget *parent, FigureChoice choice = FigureChoice::ToEdit);
 
-/// The project's figures: one is chosen, begun, closed, finished, reopened or deleted.
+/// The list of the project's figures, to choose one, and to create, close, finish, reopen and delete figures.
 class CFigureListDlg : public CXGDialog {
 public:
     CFigureListDlg(const FigureContext &context, bool showsAll, FigureChoice choice, QWidget *parent);
@@ -56,7 +56,8 @@ private:
     QList<CBtn *> m_forSelected;
 };
 
-/// The points of a line in their order: another one comes behind one of them, or the line passes one by.
+/// The points of a line in their order. The surveyor can insert a point behind one of them, or remove one from the
+/// line.
 class FigurePointsDlg : public CXGDialog {
 public:
     FigurePointsDlg(const FigureContext &context, const figure_rec &figure, QWidget *parent);

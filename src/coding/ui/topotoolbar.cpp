@@ -22,7 +22,7 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
     m_line = addMode("slash-lg", text::JoinByLine, Line, DrawLine);
     m_curve = addMode("bezier2", text::JoinByCurve, Curve, DrawSpline);
     m_arc = addMode("curve", text::JoinByArc, Arc, DrawArcThrough);
-    m_figure = new CBtn({}, "three-dots"); // it leads to what a line needs next
+    m_figure = new CBtn({}, "three-dots"); // opens what a line may need next
     m_figure->setIconAbove(true);
     m_figure->setShowsName();
     m_figure->setAccessibleName(CLoadStr(text::CurrentFigure));
@@ -35,7 +35,7 @@ CTopoToolbar1::CTopoToolbar1(TopoState &state, QWidget *parent) : CXGToolbar(par
     compact->setAccessibleName(CLoadStr(text::SmallerBar));
 
     connect(m_pointId, &CEditEx::editingFinished, this, [this] {
-        m_pointId->setModified(false); // so that the field goes on to the next name while it keeps the focus
+        m_pointId->setModified(false); // so that show() can put the next name into the field although it has the focus
         const QString typed = m_pointId->text().trimmed();
         if (typed != m_state.pointId())
             m_state.SetPointId(typed);

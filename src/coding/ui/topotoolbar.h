@@ -4,7 +4,7 @@
 
 class TopoState;
 
-/// The bar below the map while points are collected: what the next point gets, and how it joins the line work.
+/// The bar below the map while points are collected. It shows what the next point gets, and how it joins the line work.
 class CTopoToolbar1 : public CXGToolbar {
     Q_OBJECT
 
@@ -20,7 +20,7 @@ public:
         Figure = 2934
     };
 
-    /// The state is borrowed. All commands but those of the three line buttons are left to the program.
+    /// Borrows `state`. The bar handles only the three line buttons itself; the program handles the other commands.
     explicit CTopoToolbar1(TopoState &state, QWidget *parent = nullptr);
 
     bool IsPointIdFocused() const;
@@ -38,7 +38,7 @@ private:
     CBtn *m_arc;
 };
 
-/// Four buttons in its place, so that the map is larger.
+/// A bar with four buttons that replaces the large one, to leave more room for the map.
 class CTopoToolbar2 : public CXGToolbar {
     Q_OBJECT
 
@@ -53,7 +53,7 @@ private:
     CBtn *m_measuringBar;
 };
 
-/// Six ways to the tools that make points without measuring. No bar mode shows it.
+/// A bar with six buttons for tools that make points without measuring. No bar mode shows it.
 class CTopoToolbar3 : public CXGToolbar {
 public:
     enum Command { MainMenu = 49, Draw = 50, Staking = 1995, Inverse = 2683, Offset = 2684, Pattern = 2685 };
