@@ -59,14 +59,15 @@ void CodeChoice::showList()
     const QPoint below = (field ? field : m_edit)->mapTo(m_page, QPoint(0, (field ? field : m_edit)->height()));
     const int width = (field ? field : m_edit)->width(), row = Theme::current().rowHeight();
     const int room = qMax(m_page->height() - below.y(), 2 * row);
-    m_list->setGeometry(below.x(), below.y(), width, qMin(room, m_codes.rowCount() * row)); // few codes hide less
+    // a short list hides fewer fields
+    m_list->setGeometry(below.x(), below.y(), width, qMin(room, m_codes.rowCount() * row));
     m_list->show();
     m_list->raise();
 }
 
 void CodeChoice::complete(const QString &typed)
 {
-    const qsizetype note = typed.indexOf(u':'); // stays as it is typed
+    const qsizetype note = typed.indexOf(u':'); // a note behind a colon stays as it is typed
     const QString text = note < 0 ? typed.toUpper() : typed.left(note).toUpper() + typed.mid(note);
     int row = -1, found = 0;
     for (int i = 0; m_completes && !text.isEmpty() && i < m_codes.rowCount(); ++i) {
@@ -80,11 +81,11 @@ void CodeChoice::complete(const QString &typed)
     m_edit->setModified(true);
     if (row < 0) {
         m_edit->setCursorPosition(cursor);
-        hideList(); // it lies over the fields that come next
+        hideList(); // it covers the next fields
     } else {
         m_edit->setSelection(int(shown.size()), -int(shown.size() - text.size()));
         if (shown.size() == text.size() && found == 1)
-            hideList(); // nothing is left to choose
+            hideList(); // there is nothing left to choose
         else
             showList();
         m_list->selectRow(row);
@@ -127,7 +128,7 @@ bool CodeChoice::take(QKeyEvent *key)
 bool CodeChoice::eventFilter(QObject *watched, QEvent *event)
 {
     if (event->type() == QEvent::FocusOut)
-        m_hideTimer.start(); // a tap into the list comes first
+        m_hideTimer.start(); // delayed, so that a tap into the list still reaches it
     return QObject::eventFilter(watched, event);
 }
 

@@ -14,18 +14,18 @@ class QKeyEvent;
 class CodeChoice : public QObject {
     Q_OBJECT
 public:
-    /// The list covers what lies below the field in `page`.
+    /// `edit` is the field. The list covers whatever lies below it in `page`.
     CodeChoice(CEditEx *edit, QWidget *page);
 
-    /// An entry may tell the meaning after a comma, as in "TREE,Oak tree"; only the code goes into the field.
+    /// An entry may explain its code after a comma, as in "TREE,Oak tree". Only the code goes into the field.
     void setCodes(const QStringList &codes);
     bool isListShown() const;
     void hideList();
-    /// True when the key was for the list.
+    /// Handles a key that was pressed in the field. Returns true if the list has used it.
     bool take(QKeyEvent *key);
 
 signals:
-    /// Typed or chosen.
+    /// The code was typed or chosen.
     void changed(const QString &code);
 
 protected:
@@ -41,8 +41,8 @@ private:
     RowModel m_codes;
     QPointer<GridView> m_list;
     QTimer m_hideTimer;
-    bool m_completes = true; // not after a letter was taken away
+    bool m_completes = true; // false after Backspace or Delete
 };
 
-/// For CodeChoice: those of the project, without the one that stands for no code.
+/// Returns the codes of the project for CodeChoice, without the entry that stands for no code.
 QStringList proposedCodes(const CEdFcfDoc &codes);

@@ -39,7 +39,7 @@ void CCSVViewerDlg::SetRemark(const QString &remark)
 
 void CCSVViewerDlg::resizeEvent(QResizeEvent *event)
 {
-    constexpr int share = 3; // the table has the rest of the page
+    constexpr int share = 3; // the remark gets at most a third of the page
     CXGDialog::resizeEvent(event);
     m_remarkArea->setFixedHeight(std::min(m_remark->heightForWidth(m_grid->width()), height() / share));
 }

@@ -7,16 +7,16 @@ class GridView;
 class RowModel;
 class TouchScroll;
 
-/// Shows a delimited text file in a grid, to be read only.
+/// Shows a delimited text file as a table, for reading only.
 class CCSVViewerDlg : public CXGDialog {
 public:
     explicit CCSVViewerDlg(QWidget *parent = nullptr);
 
-    /// The first `fixedRows` lines are the heading. With `decimals` below 0 numbers are shown as they are.
+    /// The first `fixedRows` lines are the heading. Negative `decimals` show numbers as they are in the file.
     void SetFile(const QString &path, QChar separator = u',', int fixedRows = 1, int decimals = -1);
-    /// Above the table. It scrolls where it would take the table's room.
+    /// Shows a text above the table. It scrolls if it would take too much of the table's space.
     void SetRemark(const QString &remark);
-    /// Cancel at once, after a message, when the file cannot be opened.
+    /// If the file cannot be opened, shows a message and returns Cancel.
     int DoModal() override;
 
 protected:

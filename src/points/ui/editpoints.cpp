@@ -35,8 +35,8 @@
 namespace {
 
 constexpr int longestCode = 50;
-constexpr int elevation = 2; // of the coordinates, in every order
-constexpr int widthOfCoordinates = 360; // pixels, also for those in the millions
+constexpr int elevation = 2; // index of the elevation, which is last in every coordinate order
+constexpr int widthOfCoordinates = 360; // in pixels; enough for coordinates in the millions
 
 int labelOf(MeasuredHeight::Of of)
 {
@@ -70,7 +70,7 @@ CDlgEditPnts::CDlgEditPnts(PointContext &context, QWidget *parent)
         using enum StoreQuestions::Field;
         form()->refuse(field == OfPlace ? m_coordinates[0] : field == OfName ? m_name : m_code);
     };
-    context.points.files().dropNewVoiceNote(); // of a point that was given up
+    context.points.files().dropNewVoiceNote(); // it may be left from a point that was not stored
     makeForm();
     makeButtons();
     m_choice = new CodeChoice(m_code, form());
@@ -114,7 +114,7 @@ void CDlgEditPnts::makeButtons()
         connect(m_commands[i], &CBtn::clicked, this, [this, command = command] {
             m_controller.toggleLine(command);
             showFigureCommand();
-            m_choice->hideList(); // the code is done with, though its field keeps the focus
+            m_choice->hideList(); // the code is complete, although its field keeps the focus
         });
     }
     m_figures->setMinimumWidth(widthOfCoordinates);
@@ -138,7 +138,7 @@ void CDlgEditPnts::makeButtons()
         showMissingAttributes();
     });
     connect(m_code, &QLineEdit::textChanged, this, [this] {
-        m_controller.enterCode(m_code->text()); // which is completed already, while the signal has what was typed
+        m_controller.enterCode(m_code->text()); // the field has the completed code, the signal only the typed letters
         showMissingAttributes();
         showFigureCommand(); // the buttons show how the point will join, before it is stored
     });
@@ -205,7 +205,7 @@ void CDlgEditPnts::OnInitDialog()
     showPoint();
     showFigureCommand();
     m_choice->setCodes(proposedCodes(m_context.coding.codes()));
-    // What is typed first: the place of a point that has none, else its code.
+    // Begin with what is typed first: the coordinates if the point has none, otherwise the code.
     CEditEx *first
         = !crds_xyDefined(m_controller.entry.point) && !m_controller.entry.isPlaceFixed() ? m_coordinates[0] : m_code;
     setFirstField(first);
@@ -223,7 +223,7 @@ void CDlgEditPnts::setButtons()
         SetCancelButton(CLoadStr(text::Done));
         return;
     }
-    SetCancelButton(CLoadStr(storedCount > 0 ? text::Done : text::Cancel)); // those before are kept
+    SetCancelButton(CLoadStr(storedCount > 0 ? text::Done : text::Cancel)); // points stored before are kept
     SetHeaderStyle(isObserved && !(m_flags & PointEntry::HidesTraverseButton) ? OkExtraCancel : OkCancel);
     if (isObserved && (m_flags & PointEntry::IsNextStation)) {
         SetOkButton(CLoadStr(text::StoreTraverse), QStringLiteral("diagram-2"));
@@ -309,7 +309,8 @@ void CDlgEditPnts::showTexts()
 
 QString CDlgEditPnts::nameOfAttributes() const { return isNewPoint ? m_name->text() : m_controller.entry.point.name; }
 
-/// The point can be stored without, and nobody is asked again before the office misses them.
+/// Shows how many required attributes are missing. The point can be stored without them, and no question reminds the
+/// surveyor later.
 void CDlgEditPnts::showMissingAttributes()
 {
     const auto missing = m_context.coding.attributes().missingValues(nameOfAttributes(), m_controller.code()).size();
@@ -326,7 +327,7 @@ bool CDlgEditPnts::hasEllipsoidalHeight() const
         : stored && m_context.points.ellipsoidal().contains(*stored);
 }
 
-/// What was typed stays.
+/// Shows the coordinates. Those that the surveyor has typed stay.
 void CDlgEditPnts::showPlace()
 {
     const CSurveyUtility &units = m_context.job.units;
@@ -357,7 +358,8 @@ void CDlgEditPnts::showFigureCommand()
 
 // ---- Reading the fields
 
-/// Only what was typed is read: a measured coordinate has more decimals than it shows.
+/// Reads only the fields that the surveyor has changed, because a measured coordinate has more decimals than its field
+/// shows.
 bool CDlgEditPnts::readCoordinates()
 {
     for (int which = 0; which < 3; ++which) {
@@ -394,7 +396,7 @@ bool CDlgEditPnts::readHeight()
     return !failure;
 }
 
-/// The point follows the height while it is typed.
+/// Moves the point while its height is being typed.
 void CDlgEditPnts::heightTyped()
 {
     const CSurveyUtility &units = m_context.job.units;
@@ -471,7 +473,7 @@ void CDlgEditPnts::accept()
     if (!m_controller.entry.has(PointEntry::StoresNothing | PointEntry::NeedsNoPlace)) {
         m_storedName = m_lastStored = m_controller.entry.point.name;
         ++storedCount;
-        if (isNewPoint) // else the notice is about what has moved along
+        if (isNewPoint) // for a stored point, the notice says what has moved with it
             PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
     }
     CXGDialog::OnOK();
@@ -485,7 +487,7 @@ GnssPosition CDlgEditPnts::positionInProject() const
         shown(m_position->eastDeviation), shown(m_position->verticalDeviation)};
 }
 
-// A measurement that is not stored yet is lost like a typed value.
+// A measurement that is not stored yet would be lost, like typed values.
 bool CDlgEditPnts::hasOpenEdit() const { return (isNewPoint && (m_shot || m_position)) || CXGDialog::hasOpenEdit(); }
 
 // ---- The other buttons
@@ -501,18 +503,19 @@ void CDlgEditPnts::chooseCode()
     if (!code)
         return;
     m_code->setText(*code);
-    m_code->selectAll(); // what is typed next is another code
+    m_code->selectAll(); // so that typing replaces it
     if (const int zone = m_context.coding.codes().featureOf(*code).zoneNumber)
         m_controller.entry.attributes.zone = zone;
 }
 
 void CDlgEditPnts::editNote()
 {
-    // Another card may have a photo and a voice note of that name.
+    // Another memory card may have a photo and a voice note with the same name.
     if (const auto lost = m_context.points.raw().reopenIfReplaced())
         return CPrompt(title()).ShowMessage(lost->text);
     PointDefaults &defaults = m_context.defaults;
-    // A point that is not stored yet has no name for certain, and its files must not become those of another.
+    // The name of a new point may still change. Its files are kept apart until it is stored, so that they don't end up
+    // with another point.
     const PointFiles &files = m_context.points.files();
     CNoteDlg dialog(isNewPoint ? m_name->text() : m_controller.entry.point.name,
         {m_controller.entry.point.note, defaults.keepsNote}, isNewPoint ? files.ofNewPoint() : files, this);
@@ -527,7 +530,7 @@ void CDlgEditPnts::editNote()
 
 void CDlgEditPnts::editAdvanced()
 {
-    if (!readCoordinates()) // another role may close their fields
+    if (!readCoordinates()) // the new role may hide their fields
         return;
     if (CPntEditAdvanced(m_controller.entry.attributes, m_controller.entry.timeStamp(), m_context.job.units, this)
             .DoModal()
@@ -545,7 +548,7 @@ void CDlgEditPnts::showMeasurement()
     CTextDlg(this).DoModal(CLoadStr(text::MeasurementTitle), text);
 }
 
-/// It was measured with that, and a wrong one is corrected where it is seen.
+/// Shows the height with which the point was measured, so that a wrong one can be corrected here.
 void CDlgEditPnts::showMeasuredHeight()
 {
     const QString name = m_controller.entry.point.name;
@@ -558,7 +561,7 @@ void CDlgEditPnts::showMeasuredHeight()
             + withSpacedUnits(m_context.job.units.FormatDistance(found->height, false, unit::Display)));
 }
 
-/// The point may lie elsewhere then.
+/// Correcting the height may move the point, so its coordinates are read again.
 void CDlgEditPnts::correctHeight()
 {
     m_context.run(text::DatabaseHeight, {m_controller.entry.point.name});

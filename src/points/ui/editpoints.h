@@ -21,35 +21,36 @@ class ValueCard;
 class CDlgEditPnts : public CXGDialog {
     Q_OBJECT
 public:
-    /// The desk is borrowed.
+    /// Borrows `context`.
     explicit CDlgEditPnts(PointContext &context, QWidget *parent = nullptr);
 
-    /// Ok when the point was stored (or, by its flags, only entered); the record then holds it. On Cancel record,
-    /// observation and position are as they were. The flags are those of PointEntry.
+    /// Returns Ok if the point was stored or, depending on the flags, only entered; `record` then holds it. After
+    /// Cancel, `record`, `observation` and `position` are unchanged. `flags` are those of PointEntry.
     int DoModal(Pnt &record, const PointOrigin &origin, int flags = 0, Shot *observation = nullptr,
         GnssPointRecord *position = nullptr, const QString &title = {});
-    /// Point after point typed by the surveyor until he has no more. Answers how many were stored.
+    /// Lets the surveyor type and store one point after the other until he cancels. Returns the number of stored
+    /// points.
     int StoreManualPoint(const QString &title = {});
 
-    // Set before a run
-    bool isNewPoint = true; // else a stored one is edited
-    bool mayRename = false; // a stored point gets the name that was typed
-    /// Words the raw records of the point to store, unless it is only typed. They are written together with it.
+    // To be set before a run
+    bool isNewPoint = true; // false to edit a stored point
+    bool mayRename = false; // whether the surveyor may rename a stored point
+    /// Writes the raw records that are stored together with the point. It is not needed for a point that is only typed.
     PointEntry::Records writeRecords;
 
-    /// Why a typed antenna height, in metres, is refused.
+    /// Returns why a typed antenna height, in metres, is refused, or nullopt if it is valid.
     std::function<std::optional<Failure>(double metres)> checkAntennaHeight;
-    /// Another antenna height was typed. Returns by how much that lifts the point, in metres.
+    /// Called when another antenna height was typed. Returns by how much that raises the point, in metres.
     std::function<double(double metres)> setAntennaHeight;
 
-    /// For writeRecords: the observation with the target height as it was typed.
+    /// Returns the observation with the target height that was typed, for use in writeRecords.
     const std::optional<Shot> &observation() const { return m_shot; }
 
-    // Read after a run
-    bool isSideshot = true; // false: the second way to store was chosen, such as a traverse point
+    // To be read after a run
+    bool isSideshot = true; // false if the second button was used to store, for example as a traverse point
     int storedCount = 0;
     QString lastStoredName() const { return m_lastStored; }
-    /// None when nothing was stored.
+    /// Returns nullptr if nothing was stored.
     CgPointQM *storedPoint() const { return m_context.points.FindPoint(m_storedName); }
     bool hasOpenEdit() const override;
 
@@ -98,7 +99,7 @@ private:
     int m_flags = 0;
     std::optional<Shot> m_shot;
     std::optional<GnssPointRecord> m_position;
-    QString m_storedName; // in this run
+    QString m_storedName; // name of the point that this run has stored; empty if none
     QString m_lastStored;
 
     CEditEx *m_name;
@@ -107,7 +108,7 @@ private:
     ValueCard *m_place;
     QLabel *m_placeNote;
     CEditEx *m_height;
-    CBtn *m_measuredHeight; // of a stored point
+    CBtn *m_measuredHeight; // shown for a stored point
     ButtonGrid *m_figures;
     std::array<CBtn *, 3> m_commands;
     QLabel *m_line;

@@ -70,7 +70,7 @@ void CFindDlg::makeFields()
     m_fields[Code] = {m_code, m_matchesCase, m_isWholeCode};
 }
 
-/// Anew each time: the order of the coordinates may have changed since the last search.
+/// Called each time, because the order of the coordinates may have changed since the last search.
 void CFindDlg::nameCoordinates()
 {
     const CSurveyUtility &units = m_context.job.units;
@@ -144,7 +144,7 @@ std::optional<PointCriteria> CFindDlg::criteria()
         .isWholeCode = m_isWholeCode->isChecked()};
     if (!readLength(m_radius, criteria.radius))
         return std::nullopt;
-    criteria.radius *= m_context.job.scale.cogoCalc_getScaleFactor(); // typed as it is measured on the ground
+    criteria.radius *= m_context.job.scale.cogoCalc_getScaleFactor(); // typed as a ground distance
     const CSurveyUtility &units = m_context.job.units;
     for (const auto &[edits, bounds] : {std::pair(&m_from, &criteria.from), std::pair(&m_to, &criteria.to)}) {
         double values[3] = {undefined, undefined, undefined};

@@ -10,13 +10,13 @@ class CBtn;
 class CEditEx;
 class SwitchBtn;
 
-/// Asks what to look for among the points: names, a place, a code. It keeps its entries for the next time.
+/// Asks which points to look for: by names, place or code. The entries are kept for the next search.
 class CFindDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// `search` answers how many points it found; without any the dialog stays open.
+    /// `search` returns how many points it found. If there are none, the dialog stays open.
     CFindDlg(PointContext &context, std::function<int(const PointCriteria &)> search, QWidget *parent = nullptr);
-    /// The texts that say what has become of the points found: of one, and of %1.
+    /// Sets the messages after a search: for one point, and for several, whose number replaces %1.
     void setResultTexts(int one, int several) { m_textForOne = one, m_textForSeveral = several; }
 
 protected:
@@ -31,7 +31,7 @@ private:
     void nameCoordinates();
     void showPage(Page page);
     void clear();
-    /// False: a length could not be read, and the surveyor was told.
+    /// Returns false if a length could not be read; the surveyor has then been told.
     bool readLength(CEditEx *edit, double &length);
     std::optional<PointCriteria> criteria();
 

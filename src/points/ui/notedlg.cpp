@@ -19,8 +19,7 @@ CNoteDlg::CNoteDlg(
       m_photoPath(files.photo(pointName)),
       m_sound(files.voiceNote(pointName), devices)
 {
-    constexpr int longestNote
-        = pointfieldsize::note - pointfieldsize::blank; // an imported one may be longer, and is not cut
+    constexpr int longestNote = pointfieldsize::note - pointfieldsize::blank; // a longer imported note is not cut
     SetTitle(CLoadStr(text::NoteOfPoint));
     SetSubtitle(pointName);
     SetOkButton(CLoadStr(text::AnswerUse));

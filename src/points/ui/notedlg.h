@@ -7,17 +7,18 @@ class CEditEx;
 class PointFiles;
 class SwitchBtn;
 
-/// The written and the spoken note of a point, and its photo. The files are changed at once.
+/// The written note, the voice note and the photo of a point. Recordings and photos are changed at once.
 class CNoteDlg : public CXGDialog {
 public:
     struct Note {
         QString text;
-        bool isKept = false; // for the next points too
+        bool isKept = false; // whether the next points get this note, too
     };
     CNoteDlg(const QString &pointName, const Note &note, const PointFiles &files, QWidget *parent = nullptr,
         AudioDevices &devices = AudioDevices::system());
 
-    /// For a device with a camera program, which leaves its pictures under the points' names.
+    /// Shows buttons for the photo. To be called on devices whose camera program saves pictures under the names of the
+    /// points.
     void showPhotoButtons();
     Note note() const;
     int DoModal() override;

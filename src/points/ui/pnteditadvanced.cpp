@@ -61,7 +61,7 @@ void CPntEditAdvanced::OnOK()
     }
     m_attributes.zone = int(zone);
     for (const auto &[choice, value] : m_choices) {
-        if (choice->currentIndex() >= 0) // a value that is not offered here stays
+        if (choice->currentIndex() >= 0) // a value that the list does not offer is kept
             *value = choice->GetSelectedData();
     }
     CXGDialog::OnOK();

@@ -7,10 +7,10 @@ class CComboEx;
 class CEditEx;
 class CSurveyUtility;
 
-/// The less common attributes of the point that is being stored or edited.
+/// The less common attributes of a point that is being stored or edited.
 class CPntEditAdvanced : public CXGDialog {
 public:
-    /// The attributes are borrowed, and change with OK. A new point has no time stamp.
+    /// Borrows `attributes`, which change with OK. `timeStamp` is empty for a new point.
     CPntEditAdvanced(
         PointAttributes &attributes, const QString &timeStamp, const CSurveyUtility &units, QWidget *parent);
 

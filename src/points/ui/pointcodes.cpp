@@ -51,8 +51,8 @@ void PointCodesDlg::chooseCode()
     m_zone = m_context.coding.codes().featureOf(*code).zoneNumber;
 }
 
-/// A field that holds what it began with changes nothing. Where the codes differ that is no code, and a letter that was
-/// typed and taken back must not cost all of them theirs.
+/// If the field has its original content again, nothing changes. For points with different codes, that is an empty
+/// field, and typing and deleting a letter must not remove all their codes.
 void PointCodesDlg::OnOK()
 {
     const QString typed = m_code->text().trimmed();

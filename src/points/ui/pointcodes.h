@@ -11,7 +11,7 @@ struct PointContext;
 class PointCodesDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// The desk is borrowed.
+    /// Borrows `context`.
     PointCodesDlg(PointContext &context, const QStringList &names, QWidget *parent = nullptr);
 
 protected:
@@ -23,7 +23,7 @@ private:
 
     PointContext &m_context;
     QStringList m_names;
-    QString m_before; // the code that all have; empty where they differ
+    QString m_before; // the code that all points have; empty if they differ
     int m_zone = 0; // of a code that was chosen from the list
     CEditEx *m_code;
     CodeChoice *m_choice;

@@ -32,7 +32,8 @@ constexpr int pageCount = 3;
 enum Command {
     FindCommand = 1157,
     EditCommand = 1184,
-    CodesCommand = 1185, // with the tools of the first page, in the place of Edit and Add while several are chosen
+    // shown while several points are selected, with the tools of the first page, instead of Edit and Add
+    CodesCommand = 1185,
     DeleteCommand = 1188,
     AddCommand = 1190,
     TransformCommand = 2800,
@@ -109,7 +110,7 @@ void CCgPointDBFDlg::makeList()
         if (!isOn && countSelected() > 1)
             m_list->clearSelection();
     });
-    // The point in the list may be the one that was stored last, and is no choice.
+    // A single selected point may be just the one stored last, which the surveyor did not select.
     connect(m_several, &CBtn::clicked, m_list, [this](bool isOn) {
         if (isOn && countSelected() == 1)
             m_list->clearSelection();
@@ -172,10 +173,10 @@ int CCgPointDBFDlg::DoModalInMode(int mode)
 void CCgPointDBFDlg::ShowDatabase(int mode)
 {
     m_mode = mode;
-    if (m_model.isSearch()) // what was looked for last time would hide the other points
+    if (m_model.isSearch()) // the last search would hide the other points
         m_model.showAll();
     SetHeaderStyle(mode == Pick ? OkCancel : CancelOnly);
-    cancelButton()->setRole(CBtn::Plain); // first, since the sign depends on it
+    cancelButton()->setRole(CBtn::Plain); // before SetCancelButton(), whose icon depends on the role
     SetCancelButton(CLoadStr(mode == Pick ? text::Cancel : text::Done));
     m_several->setVisible(mode == Manage);
     m_several->setChecked(false);
@@ -269,7 +270,8 @@ void CCgPointDBFDlg::showCount()
 
 QStringList CCgPointDBFDlg::selectedNames() const
 {
-    Progress::Part work(m_context.points.raw().progress(), 0.2); // whatever they are wanted for takes longer
+    // what is done with the names takes the rest of the time
+    Progress::Part work(m_context.points.raw().progress(), 0.2);
     work.expect(std::size_t(countSelected()));
     QStringList names;
     names.reserve(countSelected());
@@ -315,7 +317,7 @@ void CCgPointDBFDlg::OnCommand(int command)
         describe();
         break;
     case NextPageCommand: {
-        // A page whose tools are all missing is passed over.
+        // Skip pages that have no buttons.
         int page = m_page;
         do
             page = (page + 1) % pageCount;
@@ -329,7 +331,7 @@ void CCgPointDBFDlg::OnCommand(int command)
     }
 }
 
-/// A tool for one point goes on beside the map.
+/// The list closes for a tool that needs one point, because that tool continues beside the map.
 void CCgPointDBFDlg::runTool(int number)
 {
     const auto function = std::ranges::find(m_functions, number, &Function::command);
@@ -346,7 +348,8 @@ void CCgPointDBFDlg::find()
 {
     if (!m_find) {
         m_find = std::make_unique<CFindDlg>(m_context, [this](const PointCriteria &criteria) {
-            // What is found is selected, and the next tap may change it all.
+            // All points that are found get selected, and the next tap may change them all. So an empty search must
+            // find none.
             const bool isEmpty = PointSearch(m_context.points, criteria).testsNothing();
             return isEmpty || m_model.find(criteria) ? 0 : m_model.rowCount();
         });

@@ -20,13 +20,13 @@ class CCgPointDBFDlg : public CXGDialog {
 public:
     enum Mode { Manage = 0, Pick = 1 };
 
-    /// The desk is borrowed.
+    /// Borrows `context`.
     explicit CCgPointDBFDlg(PointContext &context, QWidget *parent = nullptr);
     ~CCgPointDBFDlg() override;
 
     int DoModalInMode(int mode);
     void ShowDatabase(int mode);
-    /// To choose several points for the command with this caption, which lies in sight.
+    /// Shows the list to select several points for the command with this caption, on the page that has its button.
     void ShowForCommand(int caption);
     QString pickedPoint() const { return m_picked; }
 
@@ -79,7 +79,7 @@ private:
     QList<Function> m_functions;
 };
 
-/// A point from a short list with places, for tools of the map. Nothing when the surveyor leaves it without a choice.
-/// `position` lists only points that have a GNSS position, and shows it.
+/// Lets a map tool choose a point from a short list with coordinates. Returns nullopt if the surveyor chose none. With
+/// `position`, lists only points that have a GNSS position, and shows it.
 std::optional<Pnt> PickPointFromList(PointContext &context, const QString &name, bool position = false,
     const QString &title = {}, QWidget *parent = nullptr);

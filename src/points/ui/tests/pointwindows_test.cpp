@@ -52,7 +52,7 @@ struct ContextWithPoints : ProjectWithSystem {
     }
 };
 
-/// The check makes windows of its own.
+/// Not a KitTest, because the check creates its own windows.
 struct PointPages : testing::Test, ContextWithPoints {
     void expectReadable(const QString &name, const std::function<void()> &open)
     {
@@ -150,7 +150,7 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
                 return std::ranges::any_of(field("Code")->window()->findChildren<GridView *>(), &QWidget::isVisible);
             };
             type("Code", "c");
-            EXPECT_EQ(field("Code")->text(), "CL"); // completed from the list
+            EXPECT_EQ(field("Code")->text(), "CL"); // completed from the list of codes
             EXPECT_TRUE(isListShown());
             for (const char *whole : {"cl", "clx"}) {
                 type("Code", whole);
@@ -165,13 +165,13 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
             type("Northing", "1");
             pressOk(); // the easting is missing
         },
-        [&] { pressOk(); }, // the notice
+        [&] { pressOk(); }, // closes the message
         [&] {
             type("Easting", "2");
             type("Name", "1");
             pressOk();
         },
-        [&] { pressExtra(); }, // store it as the next free one
+        [&] { pressExtra(); }, // stores the point under the next free name
         [&] { pressCancel(); },
     });
     EXPECT_EQ(CDlgEditPnts(context).StoreManualPoint(), 2);
@@ -186,7 +186,7 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
 
 TEST_F(PointWindows, AWholeNoteIsStored)
 {
-    // The longest that fits, with a blank where the table's first field ends.
+    // The longest note that fits, with a blank where the table's first field for it ends.
     const QString words = "SE house corner, behind fence 1 2.5 m; ", note = words + QString(95 - words.size(), 'x');
     QString before = "by the gate";
     for (const auto &[typed, stored] : {std::pair(QString(95, u'ß'), QString(47, u'ß')), {note + "y", note}}) {
@@ -259,7 +259,7 @@ TEST_F(PointWindows, AStoredPointGetsTheNameThatIsTyped)
             type("Name", "10");
             pressOk();
         },
-        [&] { pressOk(); }, // the other one keeps its name
+        [&] { pressOk(); }, // closes the message that the name is taken
         [&] {
             type("Name", "11");
             pressOk();
@@ -385,13 +385,13 @@ TEST_F(PointWindows, TheListFindsAndDeletes)
             EXPECT_TRUE(field("Names, such as 1-20 35")->hasFocus());
             pressOk();
         },
-        [&] { pressOk(); }, // nothing was asked for, and nothing found
+        [&] { pressOk(); }, // finds nothing again, because nothing was entered
         [&] {
             EXPECT_EQ(dialog.list()->selectionModel()->selectedRows().size(), 1);
             type("Names, such as 1-20 35", "12-14");
             pressOk();
         },
-        [&] { pressOk(); }, // three were found
+        [&] { pressOk(); }, // three points were found and selected, so OK does nothing
         [&] {
             EXPECT_EQ(dialog.model().rowCount(), 3);
             EXPECT_FALSE(button("Edit")->isEnabled());
@@ -422,7 +422,7 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     CDlgImportXYZ dialog(context);
     ASSERT_TRUE(dialog.openFile(path));
     runWhileShown({
-        [&] { pressOk(); }, [&] { pressCancel(); }, // end at the bad line
+        [&] { pressOk(); }, [&] { pressCancel(); }, // ends the import at the bad line
     });
     EXPECT_EQ(dialog.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(dialog.storedCount(), 1);
