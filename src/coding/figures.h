@@ -149,7 +149,7 @@ public:
     // Changes
     /// Adds `point` as the next vertex of `figure`, or begins a new figure if that is nullptr. Returns the figure, even
     /// if it does not take the point: an arc needs a start and an end, and a segment must not be too short to have a
-    /// direction.
+    /// direction. Returns nullptr for NoLineCommand.
     const figure_rec *AddPointToFigure(const Pnt &point, int command, const FEATURE_CONTROL *feature,
         const figure_rec *figure = nullptr, bool isLongWay = false);
     /// Adds a straight line back to the first point and finishes the figure. Returns false if it has fewer than three
@@ -178,7 +178,7 @@ public:
     bool ConfirmDeleteFigure(const figure_rec &figure);
     bool ConfirmRemoveSegment(FigureVertex vertex);
 
-    // Figures that a tool builds for itself, or to add them to the project
+    // Figures that a tool builds for itself, or adds to the project as a whole
     static std::unique_ptr<figure_rec> AllocFigure() { return std::make_unique<figure_rec>(); }
     static void NewVertex(figure_rec &figure, const Pnt &point, int kind);
     /// Adds the figure to the project, with a new id and index. Returns nullptr if that fails.

@@ -101,7 +101,7 @@ public:
     Key InsertPolyline(Key segment, std::span<const PntXYZ> points);
     Key InsertMarker(Key segment, const PntXYZ &place);
     Key InsertText(Key segment, const PntXYZ &place, const QString &text);
-    /// The circle through three points.
+    /// Draws the circle through three points.
     Key InsertCirclePnt(Key segment, const PntXYZ &first, const PntXYZ &second, const PntXYZ &third);
     /// Draws the arc through three points, or two straight lines if the points lie on a line.
     Key InsertCurveArc(Key segment, const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end);
@@ -139,7 +139,7 @@ public:
         const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, scene::Colour colour, int type, int group = 0);
     /// Removes the lines of one group, or all if `group` is 0.
     void ClearConstructionLines(int group);
-    /// A line in the pattern of a construction-line type, into any segment.
+    /// Draws a line in any segment, in the pattern of a construction-line type.
     Key InsertStyledLine(Key segment, const PntXYZ &from, const PntXYZ &to, scene::Colour colour, int type);
 
     // Sketches, each owned by the tool that fills it

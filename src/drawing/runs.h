@@ -23,7 +23,8 @@ std::vector<scene::Arc> arcsThrough(const PntXYZ &start, const PntXYZ &middle, c
 /// just the three points if they lie on a line.
 std::vector<PntXYZ> arcVerticesThrough(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end);
 
-/// Returns a smooth curve through all points, with `pieces` straight pieces between two of them.
+/// Returns a smooth curve through all points, with `pieces` straight pieces between two of them. Fewer than three
+/// points are returned unchanged.
 std::vector<PntXYZ> smoothVertices(std::span<const PntXYZ> run, const PntXYZ *before, const PntXYZ *after, int pieces);
 
 /// Returns whether the line turns at `middle` by more than 0.001 degree.

@@ -154,7 +154,7 @@ NDCModel::Key NDCModel::InsertStyledLine(Key segment, const PntXYZ &from, const 
     return m_scene.insertLine(item, scenePoint(from), scenePoint(to));
 }
 
-// --- sketches
+// Sketches
 
 NDCModel::Key NDCModel::OpenSketch(const QString &name)
 {

@@ -104,7 +104,7 @@ QStringList pointsNamedIn(const QString &text, const CSurveyUtility &units)
     const ProjectPoints points(units);
     CParseEngine engine(units, &points);
     if (text.contains(separator) && !engine.ParseDistance(text))
-        engine.ParseDirection(text); // 12..15+N45E
+        engine.ParseDirection(text); // reads texts such as 12..15+N45E
     return engine.points();
 }
 

@@ -94,7 +94,7 @@ public:
 
     // Formatting. A missing value gives an empty text.
     QString FormatDistance(double value, bool stationForm = false, int from = 0, int to = 0, int decimals = -1) const;
-    /// `from` 0 means decimal degrees here. A direction is shown in the project's direction type.
+    /// Here, `from` 0 means decimal degrees. With `asDirection`, the value is shown in the project's direction type.
     QString FormatAngle(double value, bool asDirection = false, int from = 0, int to = 0, int decimals = -1) const;
     QString FormatArea(double value, int from = 0, int to = 0) const;
     QString FormatVolume(double value, int from = 0, int to = 0) const;

@@ -52,8 +52,7 @@ public:
 
     // Values for the point being entered
     void ResetSelection();
-    /// Returns the values that were entered for the point before, or else those stored for it, or else the defaults of
-    /// its code.
+    /// Returns the values already entered for the point, or else those stored for it, or else the defaults of its code.
     FeatureValues proposal(const QString &point, const QString &code) const;
     FeatureValues defaultsOf(int feature) const;
     /// Returns the index of the feature with this code, the last if there are several, or noFeature.

@@ -69,8 +69,8 @@ public:
     /// Returns the first feature with this code in any letter case, or the default feature for an unknown code.
     FEATURE_CONTROL *fcf_findFeat(const QString &code);
 
-    /// Inserts a copy of `after` with the code NEW behind it. If `after` is nullptr, inserts a feature at the head of
-    /// the list.
+    /// Inserts a feature with the code NEW behind `after`, whose look it takes over except for the size of symbols. If
+    /// `after` is nullptr, inserts it at the head of the list.
     FEATURE_CONTROL *fcf_insertFeat(const FEATURE_CONTROL *after);
     /// Inserts `feature` behind `after`, or at the head of the list if `after` is not in the library.
     FEATURE_CONTROL *fcf_insertFeat(const FEATURE_CONTROL *after, FEATURE_CONTROL feature);

@@ -16,7 +16,7 @@ struct linear_info {
     int type = 0;
     const FEATURE_CONTROL *feature = nullptr;
     QString name;
-    int status = 0; // 1 once the figure is closed
+    int status = 0; // 1 if the figure is finished
 };
 
 /// One vertex of a figure.
@@ -44,7 +44,7 @@ struct SegmentRec {
 /// the reason, or nullopt on success; RecFind(), RecFirst() and RecNext() return whether there is such a record.
 class FigureDB {
 public:
-    /// `engine` knows the open table by the name "_FigureTable_", and closes the table that had this name before.
+    /// An open table is registered with `engine` as "_FigureTable_". That closes the table that had this name before.
     explicit FigureDB(TableEngine *engine = nullptr) : m_engine(engine) { }
     ~FigureDB();
 

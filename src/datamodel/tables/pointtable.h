@@ -16,7 +16,7 @@ class TableEngine;
 /// there is one. Changes are on the disk when the function returns, or in a batch when commitBatch() returns.
 class CCgPointDB {
 public:
-    /// `engine` knows the open table by the name "Alias", and closes the table that had this name before.
+    /// An open table is registered with `engine` as "Alias". That closes the table that had this name before.
     explicit CCgPointDB(TableEngine *engine = nullptr) : m_engine(engine) { }
     virtual ~CCgPointDB();
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-/// The child elements that the LandXML schema allows in `element`. A blank separates names whose order is fixed, |
-/// names that may come in any order.
+/// The child elements that the LandXML schema allows in `element`. A blank separates names whose order is fixed, and
+/// "|" names that may come in any order.
 struct ChildOrder {
     std::string_view element;
     std::string_view children;
@@ -84,7 +84,7 @@ std::string_view childrenOf(std::string_view element)
     return {};
 }
 
-/// Returns the position of `name` in `order`, which names joined by | share; -1 if `order` does not have it.
+/// Returns the position of `name` in `order`, or -1 if `order` does not have it. Names joined by "|" share a position.
 int rank(std::string_view order, std::string_view name)
 {
     int rank = 0;

@@ -109,7 +109,7 @@ public:
 
     int size() const { return int(list().size()); }
     bool isEmpty() const { return begin() == end(); }
-    T *first() const { return *begin(); } // null when there is none
+    T *first() const { return *begin(); } // nullptr if there is none
     /// Returns the children as a vector, for access by index and for loops that remove some of them.
     std::vector<T *> list() const
     {

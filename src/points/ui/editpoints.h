@@ -14,10 +14,10 @@ class CodeChoice;
 class QLabel;
 class ValueCard;
 
-/// Through this dialog nearly every point passes before it is stored: measured, computed or typed.
+/// The dialog through which nearly every point passes before it is stored: measured, computed or typed.
 ///     CDlgEditPnts dialog(context);
-///     dialog.writeRecords = [&](RawWriter &records, const Pnt &point) { records.WriteSideshot(station, point, shot);
-///     }; if (dialog.DoModal(point, PointOrigin::measured(PointOrigin::OnGround), 0, &shot) == CXGDialog::Ok) ...
+///     dialog.writeRecords = writeSideshot;
+///     if (dialog.DoModal(point, PointOrigin::measured(PointOrigin::OnGround), 0, &shot) == CXGDialog::Ok) ...
 class CDlgEditPnts : public CXGDialog {
     Q_OBJECT
 public:

@@ -6,7 +6,7 @@ class CEditEx;
 class CodeChoice;
 struct PointContext;
 
-/// One code for several points.
+/// Changes the code of several points at once.
 ///     PointCodesDlg(context, names).DoModal();
 class PointCodesDlg : public CXGDialog {
     Q_OBJECT
