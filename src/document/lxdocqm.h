@@ -54,7 +54,8 @@ public:
 
     /// Gives a document without units those for a length unit of the project; see Units::forLengthUnit().
     void EnsureUnits(int lengthUnit);
-    /// Sets another length unit without converting any number. Returns false if the unit is the same.
+    /// Sets another length unit without converting any number. Returns false if the unit is unknown or
+    /// the same.
     bool setLengthUnit(int lengthUnit);
     /// Converts all numbers of the document to these units, and angles to decimal degrees.
     void convertTo(const Units &units);

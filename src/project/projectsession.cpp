@@ -380,8 +380,8 @@ void CQuillmarkDoc::openDesign()
     m_design->project().first()->setDir(m_place.folder);
 }
 
-// Checks whether the program knows the project's coordinate system. An unknown system stays: converting with another
-// one would put points into another zone.
+// Makes the project's coordinate system known to the program, if a definition can be found in the project or in the
+// backup. An unknown system stays: converting with another one would put points into another zone.
 void CQuillmarkDoc::checkCoordinateSystem()
 {
     const QString name

@@ -27,8 +27,8 @@ struct PointEvent {
     bool canBeUndone() const { return step != 0 && !isUndo; }
 };
 
-/// For classes that keep a file of their own in step with the points, as figures do. Their change belongs to the same
-/// step.
+/// The interface of a class that keeps a file of its own in step with the points, as the figures do. Its changes belong
+/// to the same step.
 class PointListener {
 public:
     virtual ~PointListener() = default;

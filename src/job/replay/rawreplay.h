@@ -233,7 +233,7 @@ private:
     std::optional<ReplayNote> m_nextNote;
     std::vector<ResectionObs> m_sights; // to known points, from the free station that comes next
     ResectionObs m_use; // how the next of these sights is used
-    /// The elevation that a station gets from a sight to a benchmark.
+    /// A benchmark that was sighted to find the elevation of the station.
     struct Benchmark {
         QString station;
         double elevation = 0;
