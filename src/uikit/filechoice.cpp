@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-static constexpr int longestName = 255; // bytes, on every file system in use
+static constexpr int longestName = 255; // bytes of UTF-8, the limit of all common file systems
 
 QStringList filechoice::patternsOf(const QString &patternList)
 {
@@ -73,8 +73,9 @@ QString filechoice::dateText(const QDateTime &time)
     return locale.toString(time.date(), QLocale::ShortFormat) + QLatin1Char(' ') + locale.toString(time.time(), hours);
 }
 
-/// "Heap 2.5" and "Heap 28.12.2026" have none, and a file called "Ground.xml" must not hold anything else than XML. An
-/// ending of text files, such as csv, txt or asc, is the surveyor's choice.
+/// Returns whether `name` has an extension that can stay. Numbers are none, as in "Heap 2.5" and "Heap 28.12.2026". The
+/// extension of a known format must match a pattern, because "Ground.xml" must contain XML. Any other, such as csv, txt
+/// or asc, is the surveyor's choice.
 static bool hasFittingExtension(const QString &name, const QStringList &patterns)
 {
     static const QStringList formats{"dwg", "dxf", "dgn", "xml", "nvb", "pdf", "svg", "shp", "dbf", "jpg", "jpeg",
@@ -119,7 +120,7 @@ std::optional<QString> filechoice::makeFolder(const QString &name, const QString
                                                           : std::optional(CLoadStr(text::FolderReadOnly).arg(within));
 }
 
-// Settings written on other devices hold backslashes.
+// Accepts backslashes in `path`, which settings written on other devices contain.
 static QFileInfo entry(const QString &path)
 {
     const QString clean = QDir::cleanPath(QString(path).replace(QLatin1Char('\\'), QLatin1Char('/')));

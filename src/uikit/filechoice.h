@@ -10,49 +10,50 @@
 
 class QFileInfo;
 
-/// The rules of choosing a file, apart from the window that shows them.
+/// Rules for choosing a file, independent of the window that shows them.
 namespace filechoice {
 
-/// Patterns such as "*.xml" or "*.csv,*.txt".
+/// Splits a list of patterns such as "*.csv,*.txt". Both "*.*" and an empty list become "*".
 QStringList patternsOf(const QString &patternList);
 
-/// The files of a folder that match, sorted by name without regard to case. A pattern such as "!*.jpg" leaves files
-/// out.
+/// Returns the files in `folder` that match, sorted by name without regard to case. A pattern such as "!*.jpg" excludes
+/// files.
 QList<QFileInfo> filesIn(const QString &folder, const QString &patternList);
 
 struct Place {
     QString name;
-    QString folder; ///< with a slash at its end
-    const char *icon = nullptr; ///< none for a folder like others
+    QString folder; ///< path, with a slash at its end
+    const char *icon = nullptr; ///< name of its icon; nullptr for an ordinary folder
 };
-/// Where people keep files: mounted cards and sticks, which are there for a reason; the projects, their home; last, the
-/// whole device.
+/// Returns the places where people keep files: first the mounted cards and sticks, which somebody has plugged in for a
+/// reason, then the projects folder, the home folder and the whole device.
 QList<Place> places(const QString &projectsFolder);
 
-/// 1023 bytes, 2 KB, 3 MB.
+/// Returns a file size as text: 1023 bytes, 2 KB, 3 MB.
 QString sizeText(qint64 bytes);
-/// Short date and time in the surveyor's form.
+/// Returns date and time in the short form of the default locale, without seconds.
 QString dateText(const QDateTime &time);
 
-/// A name without an extension that fits gets that of the first pattern.
+/// Returns `name`, with the extension of the first pattern if it has no suitable one.
 QString withExtension(const QString &name, const QString &patternList);
 
-/// Why a typed name cannot be a file's name; nullopt when it can.
+/// Returns why `name` cannot be used as a file name; nullopt if it can.
 std::optional<QString> refusal(const QString &name);
 
-/// Makes a folder in another one. One that is there already will do. Answers why it could not be made.
+/// Creates the folder `name` in the folder `within`; an existing one counts as success. Returns why it could not be
+/// created, or nullopt.
 std::optional<QString> makeFolder(const QString &name, const QString &within);
 
 } // namespace filechoice
 
-/// Tells whether a folder or a file exists, and remembers the path as the file system spells it.
+/// Tests whether a folder or file exists, and remembers its absolute path.
 class PathTests {
 public:
-    /// A slash at the end of the path does not matter; the found path has one.
+    /// `path` may end with a slash or not; foundFolder() always does.
     bool FolderExists(const QString &path);
     bool FileExists(const QString &path);
 
-    /// Empty after a test that answered false.
+    /// Returns the folder that the last FolderExists() found; empty if it returned false.
     QString foundFolder() const { return m_foundFolder; }
     QString foundFile() const { return m_foundFile; }
 
@@ -61,8 +62,8 @@ private:
     QString m_foundFile;
 };
 
-/// The files of a folder as a table of name, size and last change. Size and date are looked up only for rows that are
-/// shown, so that a folder of many thousand files opens at once.
+/// The files of a folder as a table of name, size and date of the last change. Size and date are read only for rows
+/// that are shown, so that a folder of many thousand files opens at once.
 class FileModel : public QAbstractTableModel {
     Q_OBJECT
 public:

@@ -1,6 +1,7 @@
 #pragma once
 
-/// What a key can stand for. The settings file keeps the number of the one on the user button.
+/// The actions that can be assigned to a key or to the user button. The settings file stores the number of the user
+/// button's action, so the numbers must not change.
 enum class KeyId {
     Measure = 1,
     QuickSideShot = 2,

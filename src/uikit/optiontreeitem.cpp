@@ -6,7 +6,7 @@
 #include <charconv>
 #include <cmath>
 
-// ---- Every row
+// ---- COptionTreeItem
 
 void COptionTreeItem::changed()
 {
@@ -54,7 +54,7 @@ COptionTreeItem *COptionTreeItem::GetNextSibling() const
     return m_parent && next < m_parent->m_children.size() ? m_parent->m_children[next].get() : nullptr;
 }
 
-// ---- Text
+// ---- COptionTreeItemStatic
 
 void COptionTreeItemStatic::SetStaticText(const QString &text)
 {
@@ -70,7 +70,7 @@ bool COptionTreeItemStatic::SetStaticValue(int value)
     return true;
 }
 
-// ---- On or off
+// ---- COptionTreeItemCheckBox
 
 bool COptionTreeItemCheckBox::CreateCheckBoxItem(bool isChecked, int options)
 {
@@ -92,7 +92,7 @@ QString COptionTreeItemCheckBox::valueText() const
     return m_options & DrawText ? (m_isChecked ? QStringLiteral("Checked") : QStringLiteral("UnChecked")) : QString();
 }
 
-// ---- One of several
+// ---- COptionTreeItemComboBox
 
 bool COptionTreeItemComboBox::CreateComboBoxItem()
 {
@@ -130,7 +130,7 @@ void COptionTreeItemComboBox::select(int entry)
     changed();
 }
 
-// ---- Typed
+// ---- COptionTreeItemEdit
 
 bool COptionTreeItemEdit::CreateEditItem(int options)
 {
@@ -160,7 +160,8 @@ template <class Number> static Number leadingNumber(const QString &text)
         bytes.remove(0, 1);
     Number value = 0;
     const auto result = std::from_chars(bytes.constData(), bytes.constData() + bytes.size(), value);
-    const bool isWhole = result.ptr == bytes.constData() + bytes.size() || *result.ptr != ','; // not the 1 of 1,234
+    // False for "1,234", of which only the 1 was read.
+    const bool isWhole = result.ptr == bytes.constData() + bytes.size() || *result.ptr != ',';
     return result.ec == std::errc() && isWhole && std::isfinite(double(value)) ? value : 0;
 }
 

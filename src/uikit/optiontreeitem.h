@@ -8,7 +8,7 @@
 
 class COptionTreeModel;
 
-/// A row of a settings tree: a heading or group, or with one of the derived kinds a value.
+/// A row of a settings tree. This class itself is a heading or a group; the derived classes have a value.
 class COptionTreeItem {
 public:
     enum Kind { Plain = 0, Static = 1, CheckBox = 2, ComboBox = 4, Edit = 6 };
@@ -19,14 +19,14 @@ public:
     COptionTreeItem &operator=(const COptionTreeItem &) = delete;
 
     int GetItemType() const { return m_kind; }
-    /// The number that the tree gave it, 0 before it was inserted.
+    /// Returns the number that the tree has assigned to the row; 0 before it was inserted.
     int GetCtrlID() const { return m_number; }
     QString GetLabelText() const { return m_label; }
     void SetLabelText(const QString &text);
-    /// The description that stands beside or below the tree while the row is selected.
+    /// Returns the description that is shown while the row is selected.
     QString GetInfoText() const { return m_info; }
     void SetInfoText(const QString &text);
-    /// Shown with a lock, not editable.
+    /// A read-only row shows a lock and cannot be edited.
     bool IsReadOnly() const { return m_isReadOnly; }
     void SetReadOnly(bool isReadOnly);
     bool IsHidden() const { return m_isHidden; }
@@ -35,10 +35,10 @@ public:
     COptionTreeItem *GetFirstChild() const { return m_children.empty() ? nullptr : m_children.front().get(); }
     COptionTreeItem *GetNextSibling() const;
     const std::vector<std::unique_ptr<COptionTreeItem>> &children() const { return m_children; }
-    /// Its place among its siblings.
+    /// Returns the position among the siblings, from 0.
     int row() const;
 
-    /// The value as the row shows it.
+    /// Returns the value as the row shows it.
     virtual QString valueText() const { return {}; }
 
 protected:
@@ -59,12 +59,12 @@ private:
     std::vector<std::unique_ptr<COptionTreeItem>> m_children;
 };
 
-/// A text that cannot be edited, and a number behind it.
+/// A row with a text that cannot be edited, and a number that belongs to it.
 class COptionTreeItemStatic : public COptionTreeItem {
 public:
     COptionTreeItemStatic() : COptionTreeItem(Static) { }
     void SetStaticText(const QString &text);
-    /// False before the row is in a tree.
+    /// Returns false, and changes nothing, while the row is not in a tree.
     bool SetStaticValue(int value);
     int GetStaticValue() const { return m_value; }
     QString valueText() const override { return m_text; }
@@ -79,7 +79,7 @@ public:
     enum Option { DrawBox = 0x400, DrawText = 0x40000 };
 
     COptionTreeItemCheckBox() : COptionTreeItem(CheckBox) { }
-    /// Once, after the row was inserted; false otherwise.
+    /// Sets up the check box. Returns false before the row was inserted, and if the check box is set up already.
     bool CreateCheckBoxItem(bool isChecked, int options = DrawBox);
     void SetCheck(bool isChecked);
     bool GetCheck() const { return m_isChecked; }
@@ -94,12 +94,13 @@ private:
 class COptionTreeItemComboBox : public COptionTreeItem {
 public:
     COptionTreeItemComboBox() : COptionTreeItem(ComboBox) { }
-    /// After the row was inserted; empties the list.
+    /// Clears the list of entries. Returns false before the row was inserted.
     bool CreateComboBoxItem();
     void AddItem(const QString &text, int data);
-    /// Selects the entry with the value, else (unless exact) the nearest one, the first of equally near ones.
+    /// Selects the entry with the number `value`, else the one with the nearest number (the first of two equally near
+    /// ones). With `isExact`, keeps the selection if no entry has that number.
     void SelectByData(int value, bool isExact = false);
-    /// -1 without a selection.
+    /// Returns the number of the selected entry, or -1 if none is selected.
     int GetSelectedData() const;
     void select(int entry);
     int selected() const { return m_selected; }
@@ -117,30 +118,30 @@ public:
     enum Option {
         DigitsOnly = 0x200,
         Password = 0x400,
-        Number = 0x800, ///< the key pad begins with its digits, as it does for a value with a unit
-        PointName = 0x1000, ///< the name can be fetched from the point list
+        Number = 0x800, ///< the key pad starts with digits, as it does for a value with a unit
+        PointName = 0x1000, ///< the surveyor can choose the name of a stored point
         MultiLine = 0x40000
     };
 
     COptionTreeItemEdit() : COptionTreeItem(Edit) { }
     bool CreateEditItem(int options = 0);
     int options() const { return m_options; }
-    /// Stands behind the value.
+    /// Sets the unit that is shown behind the value.
     void SetUnit(const QString &unit);
     QString unit() const { return m_unit; }
-    /// How a typed text is read, for the key pad to say; empty when it cannot be read.
+    /// Returns how the program understands a typed text, which the key pad shows; empty if the text cannot be read.
     using Reader = std::function<QString(const QString &typed)>;
     void SetReader(Reader reader) { m_reader = std::move(reader); }
     const Reader &reader() const { return m_reader; }
     QString GetEditText() const { return m_text; }
     void SetEditText(const QString &text);
-    /// The number that the text begins with, else 0.
+    /// Returns the number at the beginning of the text, or 0 if there is none.
     double GetEditDouble() const;
     int GetEditInt() const { return int(GetEditLong()); }
     long GetEditLong() const;
     void SetEditDouble(double value, int decimals);
     void SetEditInt(int value) { SetEditText(QString::number(value)); }
-    /// 0 empties the field.
+    /// Shows `value` as text; 0 empties the field.
     void SetEditLong(long value) { SetEditText(value ? QString::number(value) : QString()); }
     QString valueText() const override;
 

@@ -4,14 +4,14 @@
 
 #include <QAbstractItemModel>
 
-/// The rows of a settings tree. It owns them.
+/// The rows of a settings tree, which the model owns.
 class COptionTreeModel : public QAbstractItemModel {
     Q_OBJECT
 public:
     explicit COptionTreeModel(QObject *parent = nullptr);
     ~COptionTreeModel() override;
 
-    /// The row becomes the last child of its parent; none for the top level.
+    /// Adds `item` as the last child of `parent`, or at the top level if `parent` is nullptr. Returns the item.
     COptionTreeItem *InsertItem(std::unique_ptr<COptionTreeItem> item, COptionTreeItem *parent, const QString &label);
     void DeleteItem(COptionTreeItem *item);
     void DeleteAllItems();
@@ -19,8 +19,8 @@ public:
     COptionTreeItem *item(const QModelIndex &index) const;
     QModelIndex indexOf(const COptionTreeItem *item) const;
 
-    /// What the surveyor enters; the owner hears of it by committed(). Check boxes take a bool, lists the entry's
-    /// place, edits a text. False for rows that cannot be edited.
+    /// Stores a value that the surveyor has entered, and emits committed(). `value` is a bool for check boxes, the
+    /// index of the entry for lists and a text for edits. Returns false for rows that cannot be edited.
     bool enter(COptionTreeItem *item, const QVariant &value);
 
     QModelIndex index(int row, int column, const QModelIndex &parent = {}) const override;
@@ -32,7 +32,7 @@ public:
 
 signals:
     void inserted(COptionTreeItem *item);
-    /// A row and its children go; null for all of them.
+    /// Emitted before a row and its children are deleted; `item` is nullptr if all rows are.
     void aboutToDelete(COptionTreeItem *item);
     void committed(COptionTreeItem *item);
     void hiddenChanged(COptionTreeItem *item);

@@ -3,8 +3,8 @@
 #include <QList>
 #include <QString>
 
-/// What a measurement or a calculation has found, for the page that shows results: the few figures that matter most,
-/// and the rest in groups.
+/// The results of a measurement or a calculation, as the result page shows them: the few most important figures, and
+/// the rest in groups.
 struct ResultSheet {
     enum Verdict { Unjudged, Good, Bad };
     struct Row {
@@ -21,16 +21,17 @@ struct ResultSheet {
     QList<Row> figures = {}; // shown large
     QList<Group> groups = {};
 
-    /// Into the last group. What has no value is left out.
+    /// Adds a row to the last group, unless `value` is empty.
     void add(const QString &label, const QString &value);
     void addGroup(const QString &heading) { groups.append({heading}); }
-    /// The first row with this label becomes one of the figures. The wording of a whole line, "Cut: %1", also does.
+    /// Moves the first row with this label to the figures. `wording` may also be the text of a whole line, such as
+    /// "Cut: %1", of which the part before the colon is the label.
     void enlarge(const QString &wording);
 
-    /// A report as the history keeps it: "Length: 12.500 m" is a row, an indented line has coordinates, a sentence
-    /// with its full stop stands alone, and any other line begins a group. A first line that only repeats the page's
-    /// title is left out.
+    /// Parses a report as the history stores it: "Length: 12.500 m" is a row, an indented line contains coordinates, a
+    /// sentence with its full stop stands alone, and any other line starts a group. A first line that repeats `title`
+    /// is left out.
     static ResultSheet ofReport(const QString &report, const QString &title = {});
-    /// All of it in words, a line for each row.
+    /// Returns the whole sheet as text, with one line for each row and heading.
     QString text() const;
 };

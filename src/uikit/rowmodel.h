@@ -2,40 +2,40 @@
 
 #include <QAbstractTableModel>
 
-/// A plain table for lists: texts in columns, each row with a value of its own by which it is known.
+/// A plain table model for lists. Each row has a text for each column, and a value that identifies it.
 ///     RowModel points({CLoadStr(text::PointName), CLoadStr(text::Code)});
 ///     points.addRow({"1042", "CURB"}, id);
-/// Large lists that live elsewhere bring a QAbstractItemModel of their own and answer the same roles.
+/// A large list that is stored elsewhere has its own QAbstractItemModel, which provides the same roles.
 class RowModel : public QAbstractTableModel {
     Q_OBJECT
 public:
     enum Role {
-        DataRole = Qt::UserRole, ///< the row's value
+        DataRole = Qt::UserRole, ///< the value that identifies the row
         IconRole, ///< name of the icon before the text
-        SortRole ///< what a column is sorted by, when that is not its text
+        SortRole ///< the value by which a column is sorted; without one, its text
     };
 
     struct Row {
         QStringList texts;
         QVariant data = {};
         QString icon = {};
-        QMap<int, bool> checks = {}; ///< by column
-        QMap<int, QVariant> sortValues = {}; ///< by column, where the text says too little
+        QMap<int, bool> checks = {}; ///< check boxes by column
+        QMap<int, QVariant> sortValues = {}; ///< by column, where the text would sort wrongly
     };
 
     explicit RowModel(const QStringList &columns = {}, QObject *parent = nullptr);
 
     void setColumns(const QStringList &columns);
-    /// The row's number.
+    /// Adds a row at the end and returns its index.
     int addRow(const QStringList &texts, const QVariant &data = {}, const QString &icon = {});
-    /// All rows at once: the way for long lists.
+    /// Replaces all rows at once, which is faster than addRow() for long lists.
     void setRows(const QList<Row> &rows);
     void setText(int row, int column, const QString &text);
     void setIcon(int row, const QString &icon);
-    /// A cell that is on or off.
+    /// Shows a check box in the cell, and sets its state.
     void setChecked(int row, int column, bool isOn);
     bool isChecked(int row, int column) const;
-    /// A cell whose text can be changed in its place; the model signals dataChanged then.
+    /// Lets the cells of a column be edited in place. Each change emits dataChanged().
     void setEditable(int column, bool isEditable = true);
 
     QString text(int row, int column) const { return m_rows[row].texts.value(column); }

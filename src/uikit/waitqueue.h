@@ -5,38 +5,39 @@
 #include <QString>
 #include <optional>
 
-/// What a worker reports while the surveyor waits, and whether the surveyor has given up. Any thread may call it; the
-/// window hears of news by latest() in its own thread and takes them as values.
+/// Passes the progress of a worker thread to the window that waits for it, and the surveyor's cancellation back to the
+/// worker. Thread-safe. The window connects latest() with a queued connection and then reads the state with take().
 class WaitQueue : public QObject {
     Q_OBJECT
 public:
     using QObject::QObject;
 
     struct Update {
-        QString text; ///< what runs now
-        int done = 0; ///< steps done and to do; 0 of 0 when that is unknown
+        QString text; ///< what the worker is doing now
+        int done = 0; ///< finished steps out of `total`; both are 0 if the number of steps is unknown
         int total = 0;
         bool isFinished = false;
-        QString errorText; ///< why it failed; the first one reported
-        QString doneText; ///< what to tell at the end; the first one reported
+        QString errorText; ///< why the work failed; the first report counts
+        QString doneText; ///< a closing message for the surveyor; the first report counts
     };
 
-    // For the worker.
+    // Called by the worker.
     void setText(const QString &text);
     void setProgress(int done, int total);
     void SetErrorText(const QString &text);
     void SetDoneText(const QString &text);
-    /// The last report; later ones change nothing.
+    /// Reports the end of the work; later reports are ignored.
     void finish();
-    /// The surveyor has cancelled: stop soon and finish.
+    /// Returns whether the surveyor has cancelled. The worker should then stop soon and call finish().
     bool isCancelled() const;
 
-    // For the window.
+    // Called by the window.
     void cancel();
     Update take();
 
 signals:
-    /// Emitted in the worker's thread, once for any number of reports that were not taken yet.
+    /// Emitted in the worker's thread for the first report after each take(). Further reports until the next take()
+    /// emit nothing.
     void latest();
 
 private:

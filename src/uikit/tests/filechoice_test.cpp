@@ -42,7 +42,7 @@ TEST(FileChoice, RefusesNamesThatLeadElsewhere)
     for (const char *name : {"a:b", "a/b", "a\\b", "what?", "..", ".", " ", "a\nb", "it's"})
         EXPECT_TRUE(filechoice::refusal(name)) << name;
     EXPECT_TRUE(filechoice::refusal(QString(256, 'a')));
-    EXPECT_TRUE(filechoice::refusal(QString(130, QChar(0xE4)))); // two bytes each
+    EXPECT_TRUE(filechoice::refusal(QString(130, QChar(0xE4)))); // two bytes each in UTF-8
     for (const char *name : {"report.csv", "Mill Lane 14", ".hidden"})
         EXPECT_FALSE(filechoice::refusal(name)) << name;
 }

@@ -28,7 +28,7 @@ TEST(OptionTree, ListsSelectByNumber)
         int selected;
     } rows[] = {
         {14, false, 10}, {15, false, 10}, {16, false, 20}, {-2000000000, false, 0}, {2000000000, false, 20},
-        {20, true, 20}, {14, true, 20}, // no such entry: the selection stays
+        {20, true, 20}, {14, true, 20}, // no entry has the number 14, so the selection stays
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.value);

@@ -3,14 +3,15 @@
 #include "foundation/baseapp.h"
 #include "uikit/keyid.h"
 
-/// What windows ask of the program around them: all that CQMBaseApp answers, and what only windows need. The program
-/// makes one object derived from this and keeps it as long as windows are shown; a test makes its own. The defaults
-/// answer like a program without instrument and map.
+/// The interface through which windows use the program around them: CQMBaseApp, extended by what only windows need. The
+/// program creates one object of a derived class and keeps it as long as windows are shown; a test creates its own. The
+/// default functions behave like a program without instrument and map.
 class KitServices : public CQMBaseApp {
 public:
     static KitServices &current();
 
-    /// Knows the map, the points and the bars. Without one the frame that is returned does nothing.
+    /// Returns the main frame, which provides the map, the points and the bars. The functions of the default frame do
+    /// nothing.
     virtual CQMBaseMainFrame &GetMainFrame();
 
     enum BatteryState { High = 1, Low = 2, Critical = 4, Charging = 8, NoBattery = 128, Unknown = 255 };
@@ -22,21 +23,22 @@ public:
     virtual Battery GetBatteryState();
     virtual void ShowAboutBox() { }
     virtual void PlaySoundEvent(int) { }
-    /// The folder of the help pages, with a slash at its end.
+    /// Returns the folder of the help pages, with a slash at its end.
     virtual QString GetHelpFolder() const;
-    /// Where the file chooser begins; empty when there is no such folder.
+    /// Returns the folder in which the file chooser starts; empty if there is none.
     virtual QString GetProjectsFolder() const { return {}; }
-    /// Where a file for the office or from it was chosen last; empty for that of the project.
+    /// Returns the folder in which a file was last exchanged with the office; empty for the project's own folder.
     virtual QString GetExchangeFolder() const { return {}; }
     virtual void SetExchangeFolder(const QString &) { }
-    /// Whether this key is the surveyor's own key for the action: key pad, accept or cancel.
+    /// Returns whether the surveyor has assigned the key to this action. The kit asks for key pad, accept and cancel.
     virtual bool FindShortcut(KeyId, int /*key*/) const { return false; }
-    /// Whether digits and letters press the entries of menu pages.
+    /// Returns whether digits and letters press the entries of menu pages.
     virtual bool HasMenuKeys() const { return true; }
 
-    /// The ways to bring a value into an edit that this program has, as bits of CEditEx::Mode; others are not offered.
+    /// Returns the sources of values that this program has, as bits of CEditEx::Mode. Fields offer no others.
     virtual int GetInputSources() const { return ~0; }
-    /// Offers to store a point that the project lacks and its design has; its name once it is stored.
+    /// Offers to store a point that exists in the design but not in the project. Returns its name once it is stored,
+    /// else nullopt.
     virtual std::optional<QString> StoreDesignPoint(const QString & /*name*/, const QString & /*title*/) { return {}; }
 
     bool IsKeyPadEnabled() const override { return true; }

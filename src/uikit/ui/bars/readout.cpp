@@ -123,7 +123,8 @@ Readout::Place Readout::place(int index) const
     return at;
 }
 
-// In one line all cells use the same kind of label and size of figures: the largest that fit.
+// Chooses how cells without tiles are shown in one line: with the largest figures for which all cells have room, and
+// with short labels if the full ones do not fit. All cells look the same.
 void Readout::chooseLine()
 {
     for (const int size : {28, 22, 20})
@@ -301,7 +302,8 @@ void ProgressCard::mapTexts(const std::function<QString(const QString &)> &chang
     update();
 }
 
-// Spare room goes to the figure that is being watched.
+// Paints the number of finished steps in large type where the card has spare height, since the surveyor watches this
+// figure.
 void ProgressCard::paintLargeCount(QPainter &painter, const QRect &room) const
 {
     const Theme &theme = Theme::current();

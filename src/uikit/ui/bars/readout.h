@@ -6,16 +6,17 @@
 #include <QVector>
 #include <QWidget>
 
-/// Large figures above the map: coordinates, or with a coloured tile the way to go when staking out. They stand below
-/// each other on a high screen and side by side on a wide one, as large as there is room.
+/// Large figures above the map: coordinates, or, with coloured tiles, the way to the point that is staked out. They
+/// stand below each other on a high screen and side by side on a wide one, in the largest size that fits.
 class Readout : public QWidget, public PaintsText {
     Q_OBJECT
 public:
-    /// On: within the limit; the tile then shows a tick. Unjudged: a grey tile, for a value without limit or none.
+    /// The tile beside a value. On: within the limit, shown by a tick. Off: outside the limit. Unjudged: a grey tile
+    /// for a value without a limit, or for a missing value.
     enum State { NoTile, Off, On, Unjudged };
     struct Cell {
         QString label; ///< "North"
-        QString shortLabel; ///< "N", where the figures stand in one line; may be empty
+        QString shortLabel; ///< "N", used where the figures stand in one line without room for the labels; may be empty
         QString value;
         QString unit = {};
         State state = NoTile;
@@ -57,7 +58,7 @@ private:
     bool m_usesShortLabels = false;
 };
 
-/// A cell of the measuring bar: a state in colour with its icon, or a short name with a value.
+/// A cell of the measuring bar: either a state with its colour and icon, or a short label with a value.
 class StatusCell : public QWidget, public PaintsText {
     Q_OBJECT
 public:
@@ -66,7 +67,8 @@ public:
     explicit StatusCell(const QString &label = {}, QWidget *parent = nullptr);
 
     void setLabel(const QString &label);
-    /// With a state the text stands alone beside its icon: "Fixed".
+    /// Shows `value`. With a state other than Plain, it stands alone beside the icon of that state, without the label:
+    /// "Fixed".
     void setValue(const QString &value, State state = Plain);
 
     QSize sizeHint() const override { return {104, Theme::current().screen() == Theme::Tablet ? 56 : 48}; }
@@ -84,7 +86,7 @@ private:
     State m_state = Plain;
 };
 
-/// What runs and how far it is: an icon in a tile, a heading, a line below it, a bar.
+/// Shows what is running and how far it has come: an icon in a tile, a heading, a line of detail and a progress bar.
 class ProgressCard : public QWidget, public PaintsText {
     Q_OBJECT
 public:
@@ -92,9 +94,10 @@ public:
 
     void setTexts(
         const QString &heading, const QString &detail, const QString &icon = QStringLiteral("hourglass-split"));
-    /// A total of 0 shows no bar.
+    /// A `total` of 0 hides the progress bar.
     void setProgress(int done, int total);
-    /// The tile turns to a tick on green; on amber where what is ready is not good enough to build on.
+    /// Replaces the icon by a tick on green. With `isImprecise` the tile is amber: the result is ready, but not precise
+    /// enough to build on.
     void setReady(bool isReady, bool isImprecise = false);
 
     QSize sizeHint() const override;

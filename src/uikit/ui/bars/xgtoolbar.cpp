@@ -14,11 +14,12 @@
 #include <QPainter>
 
 static constexpr int plainHeight = 56;
-static constexpr int tightWidth = 96; // of a piece with a text
+static constexpr int tightWidth = 96; // in pixels, for a widget with a share of the width, such as a captioned button
 static constexpr int tightFieldWidth = 112;
-static constexpr int squeeze = 16; // what a button can spare beside its caption
+static constexpr int squeeze = 16; // pixels that a captioned button can lose beside its caption
 
-// Buttons with an icon above their caption need more.
+// Returns the height of a widget in the bar. Stacked fields, and buttons with an icon above their caption, need more
+// than others.
 static int heightOf(const QWidget *piece)
 {
     if (const auto *field = qobject_cast<const FormField *>(piece); field && field->isStacked())
@@ -55,8 +56,8 @@ CXGToolbar::CXGToolbar(QWidget *parent) : QWidget(parent)
 void CXGToolbar::add(QWidget *piece, int share)
 {
     if (const auto *button = qobject_cast<CBtn *>(piece)) {
-        piece->setFocusPolicy(Qt::TabFocus); // Enter measures after a tap on it
-        if (!m_keysActive) // and after a key has pressed it
+        piece->setFocusPolicy(Qt::TabFocus); // a tap does not move the focus here, so that Enter still measures
+        if (!m_keysActive) // the same after a key has pressed the button
             connect(button, &CBtn::clicked, this, [this] { window()->setFocus(); });
     }
     piece->setParent(this);
@@ -133,7 +134,7 @@ int CXGToolbar::widthOf(const Row &row) const
 QList<CXGToolbar::Row> CXGToolbar::wrap(int room) const
 {
     Row shown;
-    bool beginsRow = false; // a hidden piece hands its break on to the next one
+    bool beginsRow = false; // a row break before a hidden widget applies to the next visible one
     for (Piece piece : m_pieces) {
         beginsRow = beginsRow || piece.beginsRow;
         if (!piece.widget || piece.widget->isHidden())
@@ -153,9 +154,10 @@ QList<CXGToolbar::Row> CXGToolbar::wrap(int room) const
     return rows;
 }
 
-// The buttons that end a bar stand in its last row, the action first and the way out last. They move closer, or leave
-// the fields beside them. Of more than a row holds, a small last one takes its neighbour along, and two rows of buttons
-// share them evenly.
+// Keeps the buttons at the end of a bar together in its last row, with the action first and the button that closes the
+// bar last. For this the buttons move closer together, or leave the row of the fields. If one row is too short for
+// them, a single small button in the last row takes its neighbour along, and the buttons are spread evenly over both
+// rows.
 void CXGToolbar::keepButtonsTogether(QList<Row> &rows, int room) const
 {
     const auto isCaptioned = [](const Piece &piece) { return isCaptionedButton(piece.widget); };
@@ -191,7 +193,7 @@ int CXGToolbar::place(int width, bool moves) const
     int y = gap;
     for (const Row &row : rows) {
         int spare = room - widthOf(row);
-        // What is missing comes off the buttons: a field would cut its value.
+        // If the row is too wide, only the captioned buttons get narrower, since a field would cut its value.
         const auto shareOf = [isTight = spare < 0](const Piece &piece) {
             return isTight ? int(isCaptionedButton(piece.widget)) : piece.share;
         };
@@ -201,7 +203,7 @@ int CXGToolbar::place(int width, bool moves) const
             shares += shareOf(piece);
             rowHeight = qMax(rowHeight, heightOf(piece.widget));
         }
-        if (const QWidget *text = row.first().widget; row.first().isRow) // on the grid of 4 pixels
+        if (const QWidget *text = row.first().widget; row.first().isRow) // rounded up to a multiple of 4 pixels
             rowHeight = (qMax(text->heightForWidth(spare), text->fontMetrics().height()) + 3) / 4 * 4;
         int x = gap;
         for (const Piece &piece : row) {
@@ -226,7 +228,7 @@ void CXGToolbar::resizeEvent(QResizeEvent *)
 {
     const int needed = place(width(), true);
     if (needed != height())
-        updateGeometry(); // another width may need another number of rows
+        updateGeometry(); // the new width may need more or fewer rows
 }
 
 void CXGToolbar::paintEvent(QPaintEvent *)
@@ -258,7 +260,7 @@ void CXGToolbar::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (isEnter && !m_keysActive && qobject_cast<QLineEdit *>(QApplication::focusWidget())) {
-        window()->setFocus(); // Enter ends the entry; only the next one is for the map
+        window()->setFocus(); // Enter only ends the entry; the next Enter goes to the map
         return;
     }
     if (!m_keysActive || (!isEnter && event->key() != Qt::Key_Escape)) {
@@ -280,7 +282,8 @@ void CXGToolbar::keyReleaseEvent(QKeyEvent *event)
     event->setAccepted(m_keysActive && isEnter);
 }
 
-/// Enter goes from field to field and on to the filled button; Tab goes on through the window.
+/// Moves the focus from field to field, on to the filled button, and back to the first field. Other buttons are reached
+/// with Tab.
 void CXGToolbar::moveOn()
 {
     QList<QWidget *> stops;

@@ -8,8 +8,8 @@ class CComboEx;
 class CEditEx;
 class QLabel;
 
-/// The base of the bars that are docked beside the map. Its pieces stand in one row and wrap into further rows on a
-/// narrow screen. While its keys are active, Enter goes to the next piece and Escape ends the tool.
+/// The base class of the bars that are docked beside the map. Its widgets stand in one row, and wrap into further rows
+/// on a narrow screen. While its keys are active, Enter moves the focus to the next widget and Escape ends the tool.
 ///     auto *bar = new CXGToolbar(frame);
 ///     bar->addButton({}, "list", MenuCommand);
 ///     CEditEx *point = bar->addEdit(CLoadStr(text::PointName), "1042");
@@ -24,25 +24,27 @@ public:
     CBtn *addButton(const QString &caption, const QString &icon, int command);
     CEditEx *addEdit(const QString &label, const QString &value = {}, const QString &unit = {}, int modes = 0);
     CComboEx *addCombo(const QString &label, const QStringList &items = {});
-    /// Any other piece; with a share above 0 it takes that part of the spare width.
+    /// Adds any other widget. With a share above 0 it gets that part of the spare width.
     void add(QWidget *piece, int share = 0);
-    /// A text in a row of its own, as high as it needs.
+    /// Adds a text in a row of its own, which is as high as the text needs.
     void addRow(QLabel *text);
-    /// The pieces after this begin a new row on a narrow screen.
+    /// Lets the next widget start a new row on a narrow screen.
     void breakRow();
 
-    /// On a low screen its pieces become as narrow as a finger allows, so that one row leaves the room to the map.
+    /// On a low screen, makes the widgets as narrow as a finger allows, so that they fit into one row and leave more
+    /// room for the map.
     void setTightOnLowScreen(bool isTight) { m_isTightOnLowScreen = isTight; }
 
     void setKeysActive(bool areActive) { m_keysActive = areActive; }
     void setEnterMovesOn(bool movesOn) { m_enterMovesOn = movesOn; }
-    /// Enter on this piece gives the command instead of moving on.
+    /// Makes Enter on `control` emit `command` instead of moving the focus.
     void setDefaultControl(QWidget *control, int command = Accept);
     void setEscapeCommand(int command) { m_escapeCommand = command; }
-    /// Escape, wherever it was pressed. False while the bar's keys are not active.
+    /// Emits the Escape command, wherever the key was pressed. Does nothing and returns false while the bar's keys are
+    /// not active.
     bool escape();
 
-    /// Called when the sizes of the screen change; a bar that places something itself does it here.
+    /// Called when the theme or the screen size has changed. Override it in bars that position something themselves.
     virtual void ApplyScaling() { }
 
     bool hasHeightForWidth() const override { return true; }

@@ -26,7 +26,7 @@ QSize extent(const QFont &font, const QString &text, int width)
 CBtn::CBtn(const QString &caption, const QString &icon, QWidget *parent) : QPushButton(caption, parent), m_icon(icon)
 {
     setFocusPolicy(Qt::StrongFocus);
-    setAutoDefault(true); // Enter presses whatever has the ring, wherever it stands
+    setAutoDefault(true); // Enter presses the button that has the focus, also outside dialogs
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     Theme::current().follow(*this);
 }
@@ -103,13 +103,15 @@ CBtn::Face CBtn::entryFace(QSize size) const
     return face;
 }
 
-// The caption keeps to one line at its full size if it can; else it gets smaller, then takes a second line.
+// Computes where icon and caption are painted in a button of `size`. The caption is tried in one line at full size,
+// then smaller, and then wrapped.
 CBtn::Face CBtn::face(QSize size) const
 {
     if (m_role == Entry)
         return entryFace(size);
     Face face;
-    const int besideIcon = m_iconAbove && !text().isEmpty() ? 28 : 12; // of the height; the caption comes first
+    // Height that the icon must leave free: for the caption below it, or as a margin.
+    const int besideIcon = m_iconAbove && !text().isEmpty() ? 28 : 12;
     const int icon = m_icon.isEmpty() ? 0 : qMin(m_iconSize, qMax(smallestIcon, size.height() - besideIcon));
     if (text().isEmpty()) {
         face.icon = QRect((size.width() - icon) / 2, (size.height() - icon) / 2, icon, icon);
@@ -132,13 +134,13 @@ CBtn::Face CBtn::face(QSize size) const
             break;
     }
     face.flags |= wrapped;
-    if (!face.fits && beside) { // the caption says more than the icon
+    if (!face.fits && beside) { // leave out the icon, since the caption says more
         face.caption = QRect(side, 3, room + beside, height);
         needed = extent(face.font, text(), face.caption.width());
         face.fits = needed.width() <= face.caption.width() && needed.height() <= height;
         return face;
     }
-    if (!face.fits) // one line, without its middle
+    if (!face.fits) // the caption is painted in one line, elided in its middle
         needed.setHeight(QFontMetrics(face.font).height());
     const int width = qMin(needed.width(), room);
     if (m_iconAbove) {
@@ -244,7 +246,7 @@ void CBtn::mousePressEvent(QMouseEvent *event)
 void CBtn::mouseMoveEvent(QMouseEvent *event)
 {
     if (m_wasHeld)
-        return; // the base would press the button again
+        return; // QPushButton would show the button as pressed again
     if (!rect().contains(event->position().toPoint()))
         stopHold();
     QPushButton::mouseMoveEvent(event);

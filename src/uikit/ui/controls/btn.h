@@ -4,18 +4,18 @@
 
 #include <QPushButton>
 
-/// The program's button: icon, caption, and a look by its role.
+/// The program's push button: an icon, a caption, and a look that depends on its role.
 ///     auto *note = new CBtn(CLoadStr(text::AddNote), "chat-left-text", parent);
 class CBtn : public QPushButton, public PaintsText {
     Q_OBJECT
 public:
     enum Role {
         Plain,
-        Primary, ///< the one filled button of a screen
+        Primary, ///< the main action of a page, filled with the accent colour
         Tonal,
-        Warning, ///< what it shows is probably wrong
+        Warning, ///< draws attention to a value that is probably wrong
         Flat, ///< no border: icons of bars and headers
-        Entry, ///< a large entry of a menu page: icon in a tile, caption, its key
+        Entry, ///< a large entry of a menu page, with its icon in a tile and its shortcut key
         Key ///< a key of the key pad
     };
 
@@ -26,15 +26,16 @@ public:
     Role role() const { return m_role; }
     void SetIcon(const QString &name, int size = 28);
     QString iconName() const { return m_icon; }
-    /// The icon stands above the caption instead of beside it.
+    /// Puts the icon above the caption instead of beside it.
     void setIconAbove(bool above);
-    /// The caption is a name from the field: a longer one changes no widths and loses its middle.
+    /// For captions that are names entered by the surveyor: the preferred width no longer depends on the caption, and
+    /// cutText() does not report it. A long name is elided in its middle.
     void setShowsName() { m_showsName = true; }
-    /// Follows the setting for bold captions.
+    /// Shows the caption in bold while the theme has large captions; see Theme::hasLargeFont().
     void setFollowsLargeFont(bool follows) { m_followsLargeFont = follows; }
-    /// The key that presses this entry, shown at its right end.
+    /// Sets the shortcut key that a menu entry shows at its right end. The menu page handles the key.
     void setKeyHint(const QString &key);
-    /// Shown when the button is held for a moment.
+    /// Sets a text that appears when the button is held down.
     void setTip(const QString &tip) { m_tip = tip; }
     QString tip() const { return m_tip; }
 
@@ -43,7 +44,7 @@ public:
     QString cutText() const override;
 
 signals:
-    /// Pressed and held for 800 ms; the release is then no click.
+    /// Emitted when the button has been held down for 800 ms. Its release then emits no clicked().
     void held(QPoint globalPosition);
 
 protected:

@@ -54,7 +54,7 @@ void CComboEx::setBare(bool bare)
 void CComboEx::SelectByData(int value, bool isExact)
 {
     if (count() == 1) {
-        // The owner learns of the only choice once, as if it had been made.
+        // Reports the only item as if the surveyor had chosen it: once, and not before the window is visible.
         const bool tells = !m_isSingleReported && window()->isVisible();
         const bool changes = currentIndex() != 0;
         setCurrentIndex(0);
@@ -124,5 +124,5 @@ void CComboEx::showPopup()
     QComboBox::showPopup();
 }
 
-// A wheel or a drag over the form must scroll the form, not change a value in passing.
+// Leaves the wheel to the form, which scrolls. The value under the pointer must not change in passing.
 void CComboEx::wheelEvent(QWheelEvent *event) { event->ignore(); }

@@ -41,7 +41,8 @@ constexpr Source sources[] = {
     {CEditEx::FromInstrument, text::FetchFromInstrument},
 };
 
-/// In a number the pad's decimal key is the point, whatever the country of the keyboard writes on it.
+/// Makes the decimal key of the numeric keypad type a point into number fields, also on keyboards where it types a
+/// comma.
 class PadPoint : public QObject {
 public:
     using QObject::QObject;
@@ -59,7 +60,7 @@ protected:
     }
 };
 
-/// Puts the text in as if it were typed, so that whoever listens takes it.
+/// Sets the text as if it had been typed, so that all listeners notice it.
 void enter(QLineEdit *edit, const QString &text)
 {
     edit->setText(text);
@@ -91,7 +92,7 @@ void CEditEx::setTyping(Typing typing)
 {
     if (typing == Numbers && m_typing != Numbers) {
         installEventFilter(new PadPoint(this));
-        // Before anyone else hears of the end of typing.
+        // Connected before all other listeners, which then read the text with decimal points.
         connect(this, &QLineEdit::returnPressed, this, &CEditEx::pointDecimals);
         connect(this, &QLineEdit::editingFinished, this, &CEditEx::pointDecimals);
     }
@@ -137,7 +138,7 @@ void CEditEx::takeTap()
     if (tapMode == choicesByOneTap) {
         QMetaObject::invokeMethod(this, &CEditEx::chooseSource, Qt::QueuedConnection);
     } else if (tapMode == choicesByTwoTaps) {
-        // The pad would take the second tap.
+        // Waits for a second tap first, because the key pad would receive it.
         QTimer::singleShot(tapguard::defaultDelayMs, this, [this, typed = text()] {
             if (!m_isSecondTap && hasFocus() && hasSelectedText() != typed.isEmpty() && text() == typed)
                 KeyPadSheet::openFor(this);
@@ -200,7 +201,7 @@ int CEditEx::askForMode()
     menu.addSeparator();
     menu.addAction(CLoadStr(text::FetchNothing))->setData(NoMode);
 
-    // Below the edit, unless there is more room above it.
+    // Opens above the edit if the menu fits there, otherwise below it.
     const QPoint top = mapToGlobal(QPoint(0, 0));
     const int roomAbove = top.y() - window()->mapToGlobal(QPoint(0, 0)).y();
     const int needed = menu.sizeHint().height();
@@ -240,7 +241,7 @@ void CEditEx::RunMode(int mode)
         if (const QString result = services.ShowCalculator(text(), 1); !result.isEmpty())
             fetched = result;
     } else if (mode & (picksOnMap | FromPointList)) {
-        // The answer comes with ModeReturn; until then the dialogs leave the map free.
+        // The result arrives with ModeReturn(). Until then the dialogs are hidden, so that the map is free.
         PageStack *stack = stackToHide();
         if (stack)
             stack->hidePages();
@@ -273,7 +274,7 @@ void CEditEx::RunMode(int mode)
         enter(this, {});
     }
     if (!self)
-        return; // its dialog was closed meanwhile
+        return; // the edit was deleted meanwhile, with its dialog
     m_isBusy = false;
     if (fetched)
         take(*fetched);
@@ -285,7 +286,7 @@ PageStack *CEditEx::stackToHide() const
     for (; place; place = place->parentWidget())
         if (auto *dialog = qobject_cast<const CXGDialog *>(place))
             return &PageStack::of(const_cast<CXGDialog *>(dialog));
-    return nullptr; // in a docked bar, which stays beside the map
+    return nullptr; // the edit is in a docked bar, which stands beside the map and need not be hidden
 }
 
 void CEditEx::take(const QString &text)

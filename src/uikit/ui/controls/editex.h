@@ -5,13 +5,14 @@
 
 class PageStack;
 
-/// The edit for names and values. Besides typing, a value can be fetched in the ways that its modes allow; the
-/// program answers through KitServices. Inside a form use CForm::addText and its kin, which set the modes.
+/// An edit for names and values. Besides being typed, a value can be fetched from the sources that Init() allows, such
+/// as the map or the calculator; the program provides them through KitServices. In a form, create the edit with
+/// CForm::addText() or addNumber(), which call Init().
 class CEditEx : public QLineEdit {
     Q_OBJECT
 public:
     enum Mode {
-        NoMode = 0, ///< gives up a pending reading and empties the edit
+        NoMode = 0, ///< no source; RunMode() then empties the edit and cancels a pending reading
         FromCalculator = 1,
         DistanceFromMap = 2,
         DirectionFromMap = 4,
@@ -26,19 +27,20 @@ public:
         SecondDirectionFromMap = 2048,
         PointName = FromKeyPad | NewPoint | FromDatabase | FromPointList
     };
-    /// What the key pad offers for it.
+    /// What is typed into the edit; decides which keys the key pad offers.
     enum Typing { Letters, Numbers, DigitsOnly };
 
     explicit CEditEx(QWidget *parent = nullptr);
     ~CEditEx() override;
 
-    /// The parent is the dialog or bar that steps aside for a pick; by default the window around the edit.
+    /// Sets the allowed sources, a combination of Mode. `parent` is a widget of the dialog that is hidden while the
+    /// surveyor picks on the map; without it, the dialog around the edit is hidden.
     void Init(int modes, QWidget *parent = nullptr);
-    /// Those of them that the program has.
+    /// Returns the sources that were set with Init(), without those that the program lacks.
     int modes() const;
     void setTyping(Typing typing);
     Typing typing() const { return m_typing; }
-    /// The unit that stands beside the value, for the key pad's unit key.
+    /// Sets the unit that stands beside the edit. The key pad shows it, and has a key for it if it can be typed.
     void setUnit(const QString &unit) { m_unit = unit; }
     QString unit() const { return m_unit; }
 
@@ -46,27 +48,30 @@ public:
     void SetPassword(bool on) { setEchoMode(on ? Password : Normal); }
     void SetReadOnly(bool on);
     bool SetFontName(const QString &face);
-    /// Whether the focus goes on to the next field after a value was fetched.
+    /// Sets whether the focus moves on to the next field after a value was fetched.
     void setMovesOn(bool movesOn) { m_movesOn = movesOn; }
 
-    /// Asks for one of the allowed ways, when there is more than one, and goes it.
+    /// Fetches a value from one of the allowed sources. Lets the surveyor choose if there are several, or if the source
+    /// provides points.
     void chooseSource();
-    /// What one tap on the field does: it selects the text and brings the key pad, or the choices in tap mode 2.
+    /// Handles a tap on the edit: selects the text and opens the key pad. In tap mode 2 it offers the sources instead.
     void takeTap();
-    /// Goes one way: a single bit of Mode.
+    /// Fetches a value from one source, given as a single bit of Mode.
     void RunMode(int mode);
 
     bool isFetching() const { return m_isBusy; }
 
-    /// A pick on the map or the point list has ended with this name or value.
+    /// Called when a pick on the map or in the point list has ended. `text` is the new text of the edit, `value` the
+    /// exact number, if there is one.
     virtual void ModeReturn(const QString &text, double value);
     double returnedValue() const { return m_returnedValue; }
-    /// The name chosen in the point list or the database, once.
+    /// Returns the name that was last chosen in the point list or the database. A second call returns an empty text.
     QString GetPoint();
-    /// The instrument's next reading can be fetched.
+    /// Called when the instrument has a new reading. Enters it if the edit is waiting for one.
     void ReadingReady();
 
-    /// What is being typed counts as it does when the field is left, for a press that leaves the focus there.
+    /// Emits editingFinished() if `field` is an edit with typed text. For a button whose press leaves the focus in the
+    /// edit.
     static void finishTyping(QWidget *field);
 
 protected:
@@ -92,7 +97,7 @@ private:
     QString m_seedPoint;
     QString m_chosenPoint;
     double m_returnedValue = 0;
-    QPoint m_pressedAt; // on the screen: the form may scroll under the finger
+    QPoint m_pressedAt; // on the screen, since the form may scroll under the finger
     bool m_isSecondTap = false;
     bool m_isBusy = false;
     bool m_isReadingPending = false;

@@ -2,10 +2,11 @@
 
 class QLineEdit;
 
-/// A field that takes no more letters says so from now on: half a note, or half a number, would look like the whole.
+/// Shows a notice from now on whenever `field` rejects typed text because it is full. Otherwise half a note, or half a
+/// number, could be taken for the whole.
 void notifyWhenFull(QLineEdit &field);
-/// Says that only so many letters were taken.
+/// Shows the notice that a field takes only `longest` characters.
 void showFieldFullNotice(int longest);
-/// What is typed must fit into so many bytes of UTF-8, in which most letters of the world take two or three. A text
-/// that the program puts there may be longer.
+/// Limits typed text to `bytes` bytes of UTF-8, in which accented and non-Latin letters take two or more. A text that
+/// the program sets may be longer.
 void setMaxBytes(QLineEdit &field, int bytes);

@@ -34,11 +34,12 @@ struct Span {
     int columns;
 };
 
-/// The grid that fits the room. The low one has the letters in lines on the left, digits and signs on the right.
+/// The grids of keys, chosen by the proportions of the available area. Low is for low screens, with the letters in
+/// lines on the left, the digits on the right and the signs mostly below.
 enum Shape { Wide, Tall, Low };
 constexpr Cell gridOf[] = {{8, 8}, {5, 12}, {13, 5}};
 
-/// Which keys stand where. The other cells hold the typed line and the buttons around the keys.
+/// The keys in the rows of each grid. A repeated blank is one wide key. Cells without a key hold the owner's widgets.
 constexpr std::array<std::string_view, 12> rowsOf[]
     = {{"", "ABCDE789", "FGHIJ456", "KLMNO123", "PQRST0.,", "UVWXY-+/", "Z *#?='\""},
         {"", "ABCDE", "FGHIJ", "KLMNO", "PQRST", "UVWXY", "Z ", "789-+", "456/=", "123*#", "0.,?'", "____\""},
@@ -87,7 +88,8 @@ CBtn *makeKey(const QString &caption, const QString &icon, QWidget *parent)
     auto *key = new CBtn(caption, icon, parent);
     key->setRole(CBtn::Key);
     key->setFocusPolicy(Qt::NoFocus); // typing leaves the focus in the field
-    key->setAutoRepeat(icon == QLatin1String("backspace")); // a slow finger must not type a digit twice
+    // Only Backspace repeats, since a slow finger must not type a digit twice.
+    key->setAutoRepeat(icon == QLatin1String("backspace"));
     return key;
 }
 
@@ -98,15 +100,15 @@ CBtn *calculatorKey(QWidget *parent)
     return key;
 }
 
-/// What the key of a field's unit types. Empty for units that are not read after a value.
+/// Returns what the unit key types after a value in `unit`; empty for units that cannot be typed.
 QString typedUnit(const QString &unit)
 {
-    if (unit.startsWith(QLatin1String("ft"))) // the mark is the project's foot, whichever that is
+    if (unit.startsWith(QLatin1String("ft"))) // the sign means the project's foot, international or US survey
         return QStringLiteral("'");
     return unit == QLatin1String("m") || unit == QLatin1String("mm") ? unit : QString();
 }
 
-/// The next one below it on its page or in its bar; null for the last.
+/// Returns the next field below `field` on its page or in its bar that can be typed into; nullptr if there is none.
 QWidget *fieldAfter(QWidget *field)
 {
     QWidget *around = field;
@@ -118,7 +120,8 @@ QWidget *fieldAfter(QWidget *field)
     return at < 0 || next == stops.end() ? nullptr : *next;
 }
 
-/// Not for a password: the calculator shows its values and keeps them in a file.
+/// Returns whether the calculator is offered for `widget`. It is not for passwords, since the calculator shows its
+/// values and keeps them in a file.
 bool canCalculateFor(const QWidget *widget)
 {
     const auto *field = qobject_cast<const QLineEdit *>(widget);
@@ -128,7 +131,7 @@ bool canCalculateFor(const QWidget *widget)
 
 } // namespace
 
-// ---- The keys
+// ---- CharacterKeys
 
 CharacterKeys::CharacterKeys(QWidget *parent) : QWidget(parent)
 {
@@ -184,7 +187,7 @@ void CharacterKeys::resizeEvent(QResizeEvent *)
     }
 }
 
-// ---- Beside the form
+// ---- KeyPadPanel
 
 KeyPadPanel::KeyPadPanel(const QWidget *scope, QWidget *parent, Place place)
     : QWidget(parent),
@@ -194,7 +197,7 @@ KeyPadPanel::KeyPadPanel(const QWidget *scope, QWidget *parent, Place place)
 {
     m_pages->setContentsMargins(0, 0, 0, 0);
     m_pages->addWidget(makeNumbers());
-    if (m_place == BesideForm) // else its owner says whom to follow
+    if (m_place == BesideForm) // an OverForm panel is told by its owner which field to follow
         connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { follow(now); });
     follow(QApplication::focusWidget());
 }
@@ -280,8 +283,8 @@ CBtn *KeyPadPanel::makeNextKey(QWidget *parent)
     return key;
 }
 
-/// Over the form it goes only where something can be typed: a pad that went with its last Next would leave the finger
-/// above the page's way out.
+/// Moves the focus to the next field. Over the form, it moves only to a field that can be typed into: otherwise the key
+/// pad would close after the last field and leave the finger above the page's Cancel or Back button.
 void KeyPadPanel::focusNextField()
 {
     if (m_place == BesideForm)
@@ -339,7 +342,7 @@ void KeyPadPanel::follow(QWidget *focus)
         key->setEnabled(m_place == BesideForm || fieldAfter(focus));
     const auto *field = qobject_cast<const CEditEx *>(focus);
     const QString unit = field && field->typing() == CEditEx::Numbers ? field->unit() : QString();
-    // A unit such as "m" can be typed after a value; without one the key leads to the letters.
+    // The key types the unit of the field, such as "m". If the unit cannot be typed, the key switches to the letters.
     m_unit->setText(typedUnit(unit).isEmpty() ? CLoadStr(text::KeyCapitals) : unit);
     showPage(!field || field->typing() == CEditEx::Letters);
 }
@@ -349,12 +352,12 @@ void KeyPadPanel::type(int key, const QString &text)
     if (!m_target)
         return;
     if (!m_target->hasFocus())
-        m_target->setFocus(Qt::TabFocusReason); // which selects its text, as on the way from field to field
+        m_target->setFocus(Qt::TabFocusReason); // with this reason the field selects its text, as after Tab
     QKeyEvent press(QEvent::KeyPress, key, Qt::NoModifier, text);
     QApplication::sendEvent(m_target, &press);
 }
 
-// ---- As a page
+// ---- CKeyPadDlg
 
 CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new CharacterKeys), m_line(new QLineEdit)
 {
@@ -374,7 +377,8 @@ CKeyPadDlg::CKeyPadDlg(QWidget *parent) : CXGDialog(parent), m_keys(new Characte
     CBtn *shift = makeKey({}, QStringLiteral("shift"), m_keys);
     shift->setCheckable(true);
     shift->setAccessibleName(CLoadStr(text::KeySmall));
-    for (CBtn *button : {accept, m_calculator, leave, backspace, shift}) // these work by keys alone too
+    // These buttons must also be reachable from a keyboard.
+    for (CBtn *button : {accept, m_calculator, leave, backspace, shift})
         button->setFocusPolicy(Qt::TabFocus);
 
     notifyWhenFull(*m_line);
@@ -414,7 +418,7 @@ int CKeyPadDlg::Run(const QString &text, bool digitsOnly, int selectionStart, in
     m_calculator->setEnabled(canCalculateFor(m_line));
     m_line->setText(text);
     const int end = selectionEnd < 0 ? int(text.size()) : selectionEnd;
-    // The focus selects everything on its way in.
+    // Queued, because the field selects its whole text when it gets the focus.
     QMetaObject::invokeMethod(
         this, [=, this] { m_line->setSelection(selectionStart, end - selectionStart); }, Qt::QueuedConnection);
     return DoModal();

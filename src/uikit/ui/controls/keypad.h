@@ -7,20 +7,21 @@
 class QLineEdit;
 class QStackedLayout;
 
-/// The 48 keys for letters, digits and signs, with room for a few buttons of the owner between them.
+/// The 48 keys for letters, digits and signs. The owner can put a text line and a few buttons between them.
 class CharacterKeys : public QWidget {
     Q_OBJECT
 public:
-    /// Cells of the grid that hold no character: the typed line and the buttons around the keys.
+    /// Places in the grid of keys for the owner's widgets: the line with the typed text and the buttons around the
+    /// keys.
     enum Place { Line, Backspace, Shift, Accept, Calculator, Leave };
 
     explicit CharacterKeys(QWidget *parent = nullptr);
 
-    /// Puts a widget of the owner into its cells.
+    /// Shows a widget of the owner at `place`, as a child of the grid.
     void setPlace(Place place, QWidget *widget);
     void setShifted(bool isShifted);
     bool isShifted() const { return m_isShifted; }
-    /// Only the keys 0 to 9 can be used.
+    /// Enables only the keys 0 to 9, or all keys again.
     void setDigitsOnly(bool digitsOnly);
     CBtn *key(QChar character) const;
 
@@ -37,22 +38,24 @@ private:
     bool m_digitsOnly = false;
 };
 
-/// The key pad beside a form on a wide screen, and inside KeyPadSheet: numbers for values, letters for names. It types
-/// into the field that has the focus.
+/// A key pad with a page of numbers for values and one of letters for names. It types into the field that has the
+/// focus. It stands beside the form on a wide screen, and inside KeyPadSheet on others.
 class KeyPadPanel : public QWidget {
     Q_OBJECT
 public:
     enum Place { BesideForm, OverForm };
-    /// It serves the fields inside `scope`. Over the form it has no row for the calculator.
+    /// Types only into fields inside `scope`, which is borrowed. With OverForm the page of numbers has no calculator
+    /// key; see makeCalculatorKey().
     KeyPadPanel(const QWidget *scope, QWidget *parent, Place place = BesideForm);
 
     static bool canTypeInto(const QWidget *widget);
-    /// Shows the keys that fit the field, and types into it from now on.
+    /// Types into the field `focus` from now on, and shows the keys that fit it. Ignores other widgets and fields
+    /// outside the scope.
     void follow(QWidget *focus);
 
     void toggleLetters();
     bool showsLetters() const;
-    /// For an owner that has no room for a row of its own below the numbers.
+    /// Creates a calculator key for an owner that shows it outside the panel.
     CBtn *makeCalculatorKey(QWidget *parent);
 
 signals:
@@ -77,18 +80,20 @@ private:
     QPointer<QWidget> m_target;
 };
 
-/// The key pad as a page of its own, where there is no room beside the form.
+/// The key pad as a page of its own, with a line for the typed text.
 class CKeyPadDlg : public CXGDialog {
     Q_OBJECT
 public:
     explicit CKeyPadDlg(QWidget *parent = nullptr);
 
-    /// Edits a text; the selection runs from start to end, 0 to -1 for all of it. Ok when it was accepted.
+    /// Lets the surveyor edit a text, and returns Ok if it was accepted. At first the characters from selectionStart to
+    /// selectionEnd are selected; an end of -1 means the end of the text.
     int Run(const QString &text, bool digitsOnly = false, int selectionStart = 0, int selectionEnd = -1,
         bool isPassword = false);
     QString text() const;
 
-    /// Edits what stands in a field and goes on to the next one when it was accepted.
+    /// Lets the surveyor edit the text of `field`. If it was accepted, the field gets the new text and then Enter,
+    /// which moves the focus on.
     static void typeInto(QLineEdit *field);
 
     bool PreTranslateMessage(QKeyEvent *key) override;

@@ -17,7 +17,8 @@
 #include <QPlainTextEdit>
 #include <QTextBlock>
 
-/// Repeats the field above the keys, which may hide the field itself. A tap on it moves the field's cursor.
+/// Shows the field's name, text and unit above the keys, which may cover the field itself. A tap on the text moves the
+/// cursor of the field.
 class KeyPadLine : public QWidget {
 public:
     using QWidget::QWidget;
@@ -82,13 +83,14 @@ private:
     struct Shown {
         QString text;
         QString unit;
-        int from = 0; // the selection, or twice the cursor
+        int from = 0; // start and end of the selection; without one, both are the cursor position
         int to = 0;
         int left = 0;
         int placeOf(int index) const { return left + QFontMetrics(valueFont()).horizontalAdvance(text.left(index)); }
     };
 
-    /// The field's name and, as long as there is room for both, how it reads what was typed; else that alone.
+    /// Returns the name of the field and how its text is understood. If both do not fit into `room`, returns only the
+    /// latter.
     QString labelFor(QSize room, const QFontMetrics &metrics) const
     {
         const QString name = m_field->accessibleName();
@@ -143,8 +145,8 @@ namespace {
 constexpr int numberRows = 4;
 constexpr int numberKey = 76;
 constexpr int letterRows = 8;
-constexpr int lowLetterRows = 5; // across a low screen
-constexpr char readingName[] = "reading"; // the text that it is of, and the reading
+constexpr int lowLetterRows = 5; // rows of letters on a low screen
+constexpr char readingName[] = "reading"; // name of the property that holds a text and how it is understood
 
 KeyPadSheet *sheetIn(const QWidget *window)
 {
@@ -250,7 +252,8 @@ void KeyPadSheet::follow(QWidget *focus)
     arrange();
 }
 
-// The entry counts as it does when the field is left, but nothing that Enter would start is started.
+// Closes the key pad and ends the entry as if the focus had left the field. Unlike Enter, this does not press any
+// button.
 void KeyPadSheet::finish()
 {
     hide();
@@ -259,7 +262,7 @@ void KeyPadSheet::finish()
         return;
     QWidget *viewport = edit->parentWidget();
     if (auto *list = qobject_cast<QAbstractItemView *>(viewport ? viewport->parentWidget() : nullptr))
-        list->setFocus(); // which ends the editing of its cell
+        list->setFocus(); // this ends the editing of the cell
     else
         CEditEx::finishTyping(edit);
 }
@@ -273,7 +276,7 @@ QRect KeyPadSheet::placeInWindow() const
     const int keys = isAcross ? lowLetterRows * (theme.rowHeight() + 4)
         : hasLetters          ? letterRows * (theme.rowHeight() - 4)
                               : numberRows * numberKey;
-    // The bottom buttons stay in reach where there is room: the next tap is mostly there.
+    // Leaves the bottom buttons free where there is room, since the next tap is mostly on one of them.
     const bool leavesBars = !hasLetters || isAcross;
     const int header = leavesBars ? theme.headerHeight() : 0;
     const int buttons = leavesBars ? theme.rowHeight() + 2 * Theme::gap : 0;
@@ -283,14 +286,14 @@ QRect KeyPadSheet::placeInWindow() const
     const int wide = isFullWidth ? window.width() : qMax(window.width() / 2, 440);
     const bool isFieldRight
         = m_field && m_field->mapTo(parentWidget(), m_field->rect().center()).x() > window.width() / 2;
-    // While it stands at one side it keeps that, so that the keys stay under the finger from field to field.
+    // An open key pad stays on its side of the window, so that the keys remain under the finger from field to field.
     const bool isLeft = m_isAtSide && !isHidden() ? x() == 0 : isFieldRight;
     return {isLeft ? 0 : window.width() - wide, window.height() - buttons - tall, wide, tall};
 }
 
 void KeyPadSheet::arrange()
 {
-    if (m_field && hasKeysOfItsOwn(m_field)) // since the screen was turned
+    if (m_field && hasKeysOfItsOwn(m_field)) // the page has got a key pad of its own since the screen was rotated
         return hide();
     const QRect place = placeInWindow();
     if (place != geometry() && !isHidden())
@@ -302,7 +305,7 @@ void KeyPadSheet::arrange()
     const bool isTight = height() == parentWidget()->height();
     const int edge = isTight ? gap / 2 : gap;
     const int head = isTight ? Theme::smallestTarget : Theme::current().rowHeight();
-    const bool hasSwitch = !m_keys->showsLetters(); // the letters have keys of their own for both
+    const bool hasSwitch = !m_keys->showsLetters(); // the page of letters has its own keys for both
     m_switch->setText(CLoadStr(text::KeyCapitals));
     m_switch->setVisible(hasSwitch);
     m_calculator->setVisible(hasSwitch);
@@ -311,7 +314,8 @@ void KeyPadSheet::arrange()
     m_calculator->setGeometry(m_switch->x() - gap - Theme::smallestTarget, edge, Theme::smallestTarget, head);
     m_line->setGeometry(gap, edge, (hasSwitch ? m_calculator : m_done)->x() - 2 * gap, head);
     const int top = head + 2 * edge;
-    // A finger that misses the lowest keys must not store or cancel what is half typed.
+    // Leaves a gap above the page's buttons: a finger that misses the lowest keys must not store or cancel a half-typed
+    // entry.
     const bool standsOnButtons = place.bottom() + 1 < parentWidget()->height();
     const int bottom = standsOnButtons ? 3 * gap : edge;
     m_keys->setGeometry(gap, top, width() - 2 * gap, height() - top - bottom);

@@ -8,22 +8,24 @@ class KeyPadLine;
 class KeyPadPanel;
 class QLineEdit;
 
-/// The key pad that a tap on a field brings where none stands beside the form. It lies over a part of the window, shows
-/// the field's name, text and unit, and types into the field as a keyboard does: the focus stays there. It follows the
-/// focus from field to field, and goes when that leaves the fields or a real key is pressed.
+/// The key pad that opens when a field is tapped and none stands beside the form. It covers a part of the window, shows
+/// the name, text and unit of the field, and types into it like a keyboard, so the focus stays in the field. It follows
+/// the focus from field to field, and closes when the focus leaves the fields or a hardware key is pressed.
 class KeyPadSheet : public QWidget {
     Q_OBJECT
 public:
-    /// Does nothing when the field cannot be typed into, a pad stands beside it, or the key pad is switched off.
+    /// Opens the key pad for `field`. Does nothing if the field is hidden or cannot be typed into, if its page has a
+    /// key pad of its own, or if the key pad is switched off.
     static void openFor(QWidget *field);
     static void closeIn(const QWidget *window);
-    /// Null while none is open.
+    /// Returns the open key pad in `window`; nullptr if there is none.
     static KeyPadSheet *shownIn(const QWidget *window);
 
-    /// What an open pad leaves of a room in that widget.
+    /// Returns the part of `room`, an area of `widget`, that an open key pad leaves free.
     static QRect areaBesideKeyPad(const QWidget &widget, const QRect &room);
 
-    /// How the field reads what stands in it now. The pad says it, since it may hide the field that will.
+    /// Stores how the current text of `field` is understood, for instance as an angle. The key pad shows it, since it
+    /// may cover the field itself.
     static void setReading(QLineEdit &field, const QString &reading);
     static QString readingOf(const QLineEdit &field);
 

@@ -23,7 +23,8 @@ constexpr int textLeft = margin + iconSize + 12;
 
 QFont noticeFont() { return Theme::current().font(20, 700); }
 
-/// What a page shows between its header and its buttons. Nothing for a question, which lies at the foot of the window.
+/// Returns the area of a page between its header and its buttons. It is empty for pages without a header, such as
+/// questions, which lie at the foot of the window.
 QRect contentOf(const CXGDialog &page)
 {
     const auto *header = page.findChild<CXGHeader *>();
@@ -39,13 +40,13 @@ PassingNotice::PassingNotice(QWidget *window) : QWidget(window)
     connect(&m_timer, &QTimer::timeout, this, &QWidget::hide);
     window->installEventFilter(this);
     if (QWindow *frame = window->windowHandle())
-        frame->installEventFilter(this); // taps and keys reach it first
+        frame->installEventFilter(this); // the native window receives taps and keys before its widgets
     connect(&Theme::current(), &Theme::changed, this, &PassingNotice::place);
 }
 
 bool PassingNotice::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::Resize) // a screen that is turned may change the size of the letters, too
+    if (event->type() == QEvent::Resize) // rotating the screen may also change the text size
         place();
     m_isSeen = m_isSeen || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     return false;
@@ -92,8 +93,9 @@ void PassingNotice::pageChanged(const QWidget *window)
     notice->raise();
 }
 
-// Above the bottom buttons, where the surveyor has just tapped: titles, read-outs and buttons stay free. Over a page it
-// takes the whole width, since half a number would read as another.
+// Places the notice just above the bottom buttons, near the surveyor's last tap, so that titles, readouts and buttons
+// stay free; over a question, below the height of a header. Over a page the notice is as wide as the page, since a
+// number that is half covered would read as another one.
 void PassingNotice::place()
 {
     const PageStack *stack = PageStack::existing(parentWidget());

@@ -3,7 +3,7 @@
 #include <QTimer>
 #include <QWidget>
 
-/// Says what has happened, for as long as it takes to read and without asking for an answer. Taps go through it.
+/// A short notice that needs no answer. It disappears after the time that it takes to read, and taps go through it.
 ///     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(name));
 class PassingNotice : public QWidget {
     Q_OBJECT
@@ -13,12 +13,12 @@ public:
         Caution ///< something has ended or was left out
     };
 
-    /// Over the program's window, in place of the notice before. Without a window nothing happens.
+    /// Shows `text` over the program's window, in place of the previous notice. Does nothing if there is no window.
     static void say(const QString &text, Kind kind = Done);
-    /// Other bars stand around the map now.
+    /// Positions the notice in `window` again, after the bars around the map have changed.
     static void placeIn(const QWidget *window);
-    /// Another page is in front. A notice goes with the page before, once the surveyor has worked on; what was said
-    /// just as the page changed stays for its time.
+    /// Called when another page is in front. Hides the notice if the surveyor has tapped or typed since it appeared; a
+    /// notice from just before the change stays for its full time.
     static void pageChanged(const QWidget *window);
 
 protected:
@@ -32,6 +32,6 @@ private:
 
     QString m_text;
     Kind m_kind = Done;
-    bool m_isSeen = false; // the surveyor has tapped or typed since
+    bool m_isSeen = false; // whether the surveyor has tapped or typed since the notice appeared
     QTimer m_timer;
 };

@@ -10,7 +10,7 @@ CStaticEx::CStaticEx(const QString &text, int size, int weight, Tone tone, QWidg
       m_weight(weight),
       m_tone(tone)
 {
-    // What is shown may come from a file or an instrument: never take it for markup.
+    // The text may come from a file or an instrument, so it must never be interpreted as markup.
     setTextFormat(Qt::PlainText);
     applyTheme();
     connect(&Theme::current(), &Theme::changed, this, &CStaticEx::applyTheme);

@@ -6,7 +6,7 @@
 
 #include <QLabel>
 
-/// A text in one of the theme's sizes and colours, which it keeps when the theme changes.
+/// A label in one of the theme's text sizes and colours. It follows the theme when that changes.
 class CStaticEx : public QLabel {
     Q_OBJECT
 public:
@@ -14,14 +14,15 @@ public:
     explicit CStaticEx(
         const QString &text, int size = 18, int weight = 400, Tone tone = Tone::Text, QWidget *parent = nullptr);
 
-    /// Numbers stand apart from their units.
+    /// Puts a thin space between numbers and their units.
     void setText(const QString &text) { QLabel::setText(withSpacedUnits(text)); }
-    /// A text size of the 480 x 800 design; false and no change when it is not above 0.
+    /// Sets the text size, in pixels of the 480 x 800 design. Returns false and changes nothing if `size` is not above
+    /// 0.
     bool SetFontHeight(int size);
     bool SetBold(bool bold);
     void SetTextColor(Tone tone);
     int GetFontHeight() const { return m_size; }
-    /// The size on the screen of a text, or of the control's own when that is empty.
+    /// Returns the size of `text` on the screen; if it is empty, that of the label's own text.
     QSize GetTextExtent(const QString &text = {}) const;
 
 private:
@@ -32,7 +33,8 @@ private:
     Tone m_tone;
 };
 
-/// A text of several lines that may quote anything: a path or a name that is wider than the line is broken, too.
+/// A text of several lines that may contain paths or names from the field: words that are wider than the line are
+/// broken.
 class RunningText : public CStaticEx, public PaintsText {
 public:
     explicit RunningText(

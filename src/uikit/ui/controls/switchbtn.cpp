@@ -10,7 +10,7 @@ SwitchBtn::SwitchBtn(const QString &caption, bool isOn, QWidget *parent) : QAbst
     setText(caption);
     setCheckable(true);
     setChecked(isOn);
-    setFocusPolicy(Qt::TabFocus); // a tap leaves a field its focus, and typing goes on there
+    setFocusPolicy(Qt::TabFocus); // a tap leaves the focus in the field where the surveyor is typing
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     Theme::current().follow(*this);
 }

@@ -4,7 +4,7 @@
 
 #include <QAbstractButton>
 
-/// A row that is on or off: its caption on the left, the switch on the right.
+/// A row that is on or off, with its caption on the left and a switch on the right.
 class SwitchBtn : public QAbstractButton, public PaintsText {
     Q_OBJECT
 public:
@@ -14,7 +14,7 @@ public:
     QSize minimumSizeHint() const override;
     QString cutText() const override;
 
-    /// The switch alone, 56 x 32 at the design's scale, for rows that paint themselves.
+    /// Paints only the switch, for rows that paint themselves. `place` usually has the size switchSize().
     static void paintSwitch(QPainter &painter, const QRect &place, bool isOn, bool isEnabled);
     static QSize switchSize() { return {56, 32}; }
 

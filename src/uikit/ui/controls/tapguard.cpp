@@ -15,7 +15,7 @@ bool repeats(int key)
         || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
 }
 
-/// Events come to the window first, and what is ignored there reaches nothing in it.
+/// Filters the events of native windows: what is ignored there reaches none of their widgets.
 class Guard : public QObject {
 public:
     explicit Guard(int delayMs) : QObject(qApp), m_delayMs(delayMs) { qApp->installEventFilter(this); }
@@ -62,7 +62,7 @@ private:
     bool takes(const QKeyEvent &press)
     {
         const int key = press.key();
-        const bool isSameStrike = key == m_struck && !m_strikeEnd.hasExpired(); // by a thick glove
+        const bool isSameStrike = key == m_struck && !m_strikeEnd.hasExpired(); // probably one press with a thick glove
         const bool isOnSomethingNew = !m_keysEnd.hasExpired() || (isSameStrike && m_isNew);
         if (press.isAutoRepeat())
             return !isOnSomethingNew && repeats(key);
@@ -70,7 +70,7 @@ private:
         const bool beginsEntry = types && !isSameStrike && KeyPadPanel::canTypeInto(QApplication::focusWidget());
         if (isOnSomethingNew && !beginsEntry)
             return false;
-        m_keysEnd = {}; // whoever begins an entry has seen the field
+        m_keysEnd = {}; // whoever starts to type into a field has seen it
         m_isNew = false;
         m_struck = key;
         beginStrike();
@@ -82,7 +82,7 @@ private:
     QDeadlineTimer m_keysEnd;
     QDeadlineTimer m_strikeEnd;
     int m_struck = 0;
-    bool m_isNew = false; // something has appeared since
+    bool m_isNew = false; // something new has appeared since the last accepted key
     bool m_ignoresTap = false;
 };
 

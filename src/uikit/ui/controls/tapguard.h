@@ -1,21 +1,22 @@
 #pragma once
 
-/// What has just appeared is not worked by a finger or a key that was meant for what was there before: for a moment it
-/// takes neither taps nor keys, but for what is typed into a field. A key that is held makes one step, unless it
-/// deletes or moves. The program switches the guard on at its start.
+/// Protects what has just appeared from taps and keys that were meant for what was there before. For a moment it
+/// ignores both, except for typing into a field. A key that is held down acts only once, unless it deletes or moves the
+/// cursor. The program switches the guard on when it starts.
 namespace tapguard {
 
 constexpr int defaultDelayMs = 300;
 
-/// For how long taps and keys are ignored after start(); 0 switches the guard off.
+/// Sets for how many milliseconds taps and keys are ignored after start(); 0 switches the guard off.
 void setDelay(int milliseconds);
-/// Something else is there now. Dialogs, tools and menus call this by themselves.
+/// Ignores taps and keys for a moment, because something new has appeared. Dialogs, tools and menus call it themselves.
 void start();
-/// Something else lies under the finger now, but the focus is where it was: keys count on.
+/// Ignores only taps for a moment. For changes that put something else under the finger, but leave the focus where it
+/// was.
 void startForTaps();
-/// Taps are being ignored.
+/// Returns whether taps are being ignored.
 bool isGuarding();
-/// Any key acts, whatever was struck before.
+/// Returns whether every key would act now, also the one that was pressed last.
 bool isReadyForKeys();
 
 } // namespace tapguard

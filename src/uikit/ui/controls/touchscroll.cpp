@@ -45,10 +45,11 @@ bool TouchScroll::eventFilter(QObject *watched, QEvent *event)
     return result;
 }
 
-// Left to itself, an area that was once too small keeps its scroll bar when it is first shown large enough.
+// Shows the scroll bar only if the page is higher than the area. With Qt's own policy, an area that was once too small
+// would keep its bar when it is first shown large enough.
 void TouchScroll::decideBar()
 {
-    if (!widget() || !widgetResizable()) // whoever sizes the page sees to the bar, too
+    if (!widget() || !widgetResizable()) // an owner that sizes the page also controls the scroll bar
         return;
     const int needed
         = widget()->layout() ? widget()->layout()->totalHeightForWidth(width()) : widget()->heightForWidth(width());
@@ -59,7 +60,7 @@ void TouchScroll::decideBar()
 
 namespace {
 
-constexpr int tapReach = 16; // a gloved finger does not keep quite still
+constexpr int tapReach = 16; // pixels that a tap may move, since a gloved finger is never quite still
 
 class Drag : public QObject {
 public:
@@ -100,7 +101,7 @@ private:
     {
         const QPoint way = (event.globalPosition() - m_press->globalPosition()).toPoint();
         m_isDragging = m_isDragging || way.manhattanLength() > tapReach;
-        // Where Qt makes mouse events of a finger's, the scroller moves the area already.
+        // If Qt has created this event from a touch, the scroller moves the area already.
         if (m_isDragging && event.source() != Qt::MouseEventSynthesizedByQt) {
             m_area.horizontalScrollBar()->setValue(m_scrolled.x() - way.x());
             m_area.verticalScrollBar()->setValue(m_scrolled.y() - way.y());
@@ -108,7 +109,7 @@ private:
         return true;
     }
 
-    /// Whether the release ends here, too.
+    /// Forwards the held press if it was a tap. Returns whether the release must be dropped.
     bool release()
     {
         const std::unique_ptr<QMouseEvent> press = std::move(m_press);
@@ -117,21 +118,21 @@ private:
         const QPointer self = this;
         m_isForwarding = true;
         QApplication::sendEvent(m_area.viewport(), press.get());
-        if (!self) // what it opened has closed the page
+        if (!self) // the press has closed the page
             return true;
         m_isForwarding = false;
         return false;
     }
 
     QAbstractScrollArea &m_area;
-    std::unique_ptr<QMouseEvent> m_press; // as long as it may be a tap or a drag
-    QPoint m_scrolled; // when it began
+    std::unique_ptr<QMouseEvent> m_press; // the held press, until it proves to be a tap or a drag
+    QPoint m_scrolled; // scroll position at the start of the press
     bool m_isDragging = false;
     bool m_isForwarding = false;
 };
 
-/// The fields and buttons of a page take the pointer's events for themselves, so a drag that begins on one of them is
-/// recognised before they hear of it.
+/// Recognises a drag that begins on a field or button of the page. These handle mouse events themselves, so this class
+/// filters the events of the window before they arrive there.
 class DragOnFields : public QObject {
 public:
     explicit DragOnFields(QScrollArea &area) : QObject(&area), m_area(area) { area.installEventFilter(this); }
@@ -191,7 +192,7 @@ private:
             m_scrolled = m_area.verticalScrollBar()->value();
         }
         m_isPressed = true;
-        if (!isButton) // that shows that it is pressed
+        if (!isButton) // a button gets its press at once, so that it looks pressed
             m_held.emplace_back(event.clone());
         return !isButton;
     }
@@ -230,7 +231,7 @@ private:
         if (m_focusBefore)
             m_focusBefore->setFocus(Qt::OtherFocusReason);
         if (auto *edit = qobject_cast<QLineEdit *>(m_focusBefore); edit && m_selectedBefore)
-            edit->selectAll(); // else typing would add to the value instead of replacing it
+            edit->selectAll(); // so that typing replaces the value instead of adding to it
     }
 
     void forwardEvent(QMouseEvent &event)
@@ -243,12 +244,13 @@ private:
     }
 
     QScrollArea &m_area;
-    QPointer<QWindow> m_window; // while the area is shown
-    std::vector<std::unique_ptr<QMouseEvent>> m_held; // what a field has not heard of yet; empty on a button
+    QPointer<QWindow> m_window; // nullptr while the area is hidden
+    // Presses not yet forwarded to the field under the pointer; empty for a button.
+    std::vector<std::unique_ptr<QMouseEvent>> m_held;
     QPointF m_pressedAt;
     QPointer<QWidget> m_focusBefore;
-    bool m_selectedBefore = false; // its text
-    int m_scrolled = 0; // when it began
+    bool m_selectedBefore = false; // whether the text in m_focusBefore was selected
+    int m_scrolled = 0; // scroll position at the start of the press
     bool m_isPressed = false;
     bool m_isDragging = false;
     bool m_isForwarding = false;
@@ -258,7 +260,7 @@ private:
 
 void scrollByDragging(QAbstractScrollArea &area)
 {
-    // A drop-down that opens again has it already.
+    // A combo box calls this each time its list opens.
     for (const QObject *child : area.viewport()->children()) {
         if (dynamic_cast<const Drag *>(child))
             return;

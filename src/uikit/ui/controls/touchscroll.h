@@ -2,7 +2,8 @@
 
 #include <QScrollArea>
 
-/// A page as wide as its room that scrolls up and down, by dragging too, when it is higher.
+/// A scroll area for a page that is as wide as the area. If the page is higher, it scrolls vertically, also by
+/// dragging.
 class TouchScroll : public QScrollArea {
     Q_OBJECT
 public:
@@ -18,6 +19,6 @@ private:
     void decideBar();
 };
 
-/// Dragging scrolls the area, with a finger as with a mouse or a pen, and never chooses, opens or marks anything in
-/// passing: what lies under the pointer gets its press only when the pointer is lifted where it came down.
+/// Lets the surveyor scroll `area` by dragging with a finger, a mouse or a pen. Dragging never chooses, opens or marks
+/// anything: a row or field gets its press only when the pointer is lifted near the place where it came down.
 void scrollByDragging(QAbstractScrollArea &area);

@@ -20,7 +20,7 @@ void mark(QWidget *editor)
         field->setError(true);
 }
 
-/// Leaves the entry where it is, marked and selected.
+/// Marks the entry as wrong, selects it and gives it the focus.
 void refuse(QLineEdit *editor)
 {
     for (QWidget *parent = editor->parentWidget(); parent; parent = parent->parentWidget()) {
@@ -32,7 +32,7 @@ void refuse(QLineEdit *editor)
     editor->selectAll();
 }
 
-/// The page that says what can be typed there; empty when there is none.
+/// Returns the help page that explains what can be typed into `field`; empty if there is none.
 QString typingHelp(const TypedField *field)
 {
     if (dynamic_cast<const DistanceField *>(field) || dynamic_cast<const StationField *>(field))
@@ -53,7 +53,7 @@ TypedField::TypedField(const CSurveyUtility &units, int modes) : m_units(units)
         m_exact = undefined;
         bool isNumber = false;
         text.toDouble(&isNumber);
-        const bool isClear = isNumber && !unit().isEmpty(); // a plain number beside its unit
+        const bool isClear = isNumber && !unit().isEmpty(); // a plain number beside its unit needs no explanation
         const auto typed = isClear ? std::nullopt : value();
         KeyPadSheet::setReading(*this, typed ? shown(*typed) : QString());
     });
@@ -79,11 +79,11 @@ QStringList TypedField::points() const
     return isExact() ? m_points : pointsNamedIn(withDecimalPoints(text()), m_units);
 }
 
-/// Shows how the entry was understood.
+/// Shows how the entry was understood, or marks it if it cannot be read.
 void TypedField::echo()
 {
     if (const auto typed = value()) {
-        const bool isTyped = isModified(); // still the surveyor's, and to be asked about before it is dropped
+        const bool isTyped = isModified(); // kept, because CXGDialog::hasOpenEdit() looks for typed values
         hold(*typed, points());
         setModified(isTyped);
     } else if (!isBlank())
@@ -143,7 +143,7 @@ void TypedField::ModeReturn(const QString &text, double value)
     if (!isDefined(exact))
         return;
     hold(exact, points);
-    emit textChanged(m_exactText); // the text may be the same while the value is not
+    emit textChanged(m_exactText); // emitted even if the text is the same, since the value may have changed
 }
 
 DistanceField::DistanceField(const CSurveyUtility &units, int modes)
@@ -160,7 +160,8 @@ std::optional<double> DistanceField::read(const QString &text, QString *reason) 
 QString DistanceField::shown(double value) const
 {
     const QString text = m_units.FormatDistance(value);
-    return unitText().isEmpty() || text.isEmpty() ? text : text.chopped(1); // its unit stands beside it
+    // Without the unit sign, because the unit stands beside the field.
+    return unitText().isEmpty() || text.isEmpty() ? text : text.chopped(1);
 }
 
 QString DistanceField::unitText() const { return lengthUnitName(m_units.GetDistanceUnits()); }
@@ -175,7 +176,7 @@ QString StationField::shown(double value) const { return m_units.FormatDistance(
 std::optional<double> DirectionField::read(const QString &text, QString *reason) const
 {
     const auto counted = m_units.RecallDirection(text, unit::Display, unit::Degrees, false, reason);
-    // Half a turn leads from south to north as it leads from north to south.
+    // South azimuths differ from north azimuths by half a turn, so the same function converts in both directions.
     return counted ? std::optional(normang(m_units.ApplyDirectionType(*counted))) : std::nullopt;
 }
 
@@ -200,7 +201,7 @@ PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
             mark(this);
     });
     connect(this, &QLineEdit::textEdited, this, [this] { m_declined.clear(); });
-    // Later: whoever hears of the key as well may close the window.
+    // Deferred, because another listener of the key may close the window.
     connect(this, &QLineEdit::returnPressed, this,
         [this] { QTimer::singleShot(0, this, [this, isTyped = isModified()] { settle(isTyped); }); });
 }

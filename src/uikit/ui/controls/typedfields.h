@@ -10,9 +10,8 @@
 
 class CSurveyUtility;
 
-/// A field for a number in the project's units. These fields alone know feet, gons, bearings and south azimuths:
-/// whoever uses one deals in the project's length unit and in degrees. A value that was set stays exact until it is
-/// edited.
+/// A field for a number in the project's units. It handles feet, gons, bearings and south azimuths, so that its users
+/// deal only with the project's length unit and with degrees. A value that was set stays exact until it is edited.
 ///     auto *height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeight), units);
 ///     if (!height->readInto(target.height))
 ///         return; // the surveyor was told, and the field has the focus
@@ -20,33 +19,34 @@ class TypedField : public CEditEx {
     Q_OBJECT
 
 public:
-    /// Nothing while the field is blank or cannot be read.
+    /// Returns nullopt if the field is blank or cannot be read.
     std::optional<double> value() const;
-    /// A missing number leaves the field blank.
+    /// Shows `value`; NaN leaves the field blank.
     void setValue(double value) { hold(value, {}); }
-    /// The points that the value was taken between: those of 12..15, or the two that were tapped.
+    /// Returns the names of the points between which the value was taken: typed as in 12..15, or tapped on the map.
     QStringList points() const;
     bool isBlank() const { return text().trimmed().isEmpty(); }
 
-    /// False: the surveyor was told, the field is marked, and the target is as it was.
+    /// Reads the value into `target`. If there is none, tells the surveyor why, marks the field, leaves `target`
+    /// unchanged and returns false.
     [[nodiscard]] bool readInto(double &target);
-    /// A blank field is a missing number.
+    /// Like readInto(), but a blank field gives NaN.
     [[nodiscard]] bool readOptionalInto(double &target);
 
-    /// After the project's units have changed.
+    /// Shows the value in the project's new units. Call it after the units have changed.
     void refreshUnits();
-    /// A side or direction is chosen beside it: a minus that is typed chooses the negative one, and goes. Until then
-    /// the value has it, too, so only its size counts.
+    /// For a field beside which the surveyor chooses a side or direction. A negative entry calls `chooseNegative`, and
+    /// loses its minus sign when it is finished. Until then value() is negative, so use only its magnitude.
     void onNegativeEntry(const std::function<void()> &chooseNegative);
-    /// A value fetched from the map is kept exact. The text may name the points that it lies between.
+    /// Keeps a value that was picked on the map exact. `text` may name the points between which it was taken.
     void ModeReturn(const QString &text, double value) override;
 
 protected:
-    /// The units are borrowed.
+    /// Borrows `units`.
     TypedField(const CSurveyUtility &units, int modes);
     virtual std::optional<double> read(const QString &text, QString *reason) const = 0;
     virtual QString shown(double value) const = 0;
-    /// What stands beside the number.
+    /// Returns the unit that stands beside the number.
     virtual QString unitText() const { return {}; }
 
     const CSurveyUtility &m_units;
@@ -57,11 +57,12 @@ private:
     void echo();
 
     double m_exact = undefined;
-    QString m_exactText; // the value is exact while the field shows this
-    QStringList m_points; // of the exact value
+    QString m_exactText; // the text of the exact value, which is valid while the field shows this text
+    QStringList m_points; // the points between which the exact value was taken
 };
 
-/// A length, height or coordinate. It also reads 12..15, feet and inches, other units, and one sum or product.
+/// A field for a length, height or coordinate. Besides numbers it reads 12..15 as the distance between two points, feet
+/// and inches, other units, and one sum or product.
 class DistanceField : public TypedField {
 public:
     explicit DistanceField(const CSurveyUtility &units, int modes = FromCalculator | DistanceFromMap);
@@ -72,7 +73,7 @@ protected:
     QString unitText() const override;
 };
 
-/// 12+34.5 is 1234.5.
+/// A field for a station (chainage). It reads 12+34.5 as 1234.5.
 class StationField : public TypedField {
 public:
     explicit StationField(const CSurveyUtility &units, int modes = FromCalculator) : TypedField(units, modes) { }
@@ -82,7 +83,8 @@ protected:
     QString shown(double value) const override;
 };
 
-/// Its value is in degrees from north, 0 to below 360, however the project counts.
+/// A field for a direction. Its value is in degrees clockwise from north, 0 to below 360, whatever the project's
+/// direction type is.
 class DirectionField : public TypedField {
 public:
     explicit DirectionField(const CSurveyUtility &units, int modes = FromCalculator | DirectionFromMap)
@@ -95,7 +97,7 @@ protected:
     QString shown(double value) const override;
 };
 
-/// An angle or a circle reading in degrees. It is never read as a bearing.
+/// A field for an angle or a circle reading, in degrees. A number is never read as a bearing.
 class AngleField : public TypedField {
 public:
     explicit AngleField(const CSurveyUtility &units, int modes = FromCalculator) : TypedField(units, modes) { }
@@ -105,31 +107,33 @@ protected:
     QString shown(double value) const override;
 };
 
-/// Holds a point's name, and looks the point up each time it is asked for.
+/// A field for the name of a point. The point is looked up each time it is needed.
 class PointField : public CEditEx {
     Q_OBJECT
 
 public:
-    /// The units are borrowed; they know the project's points.
+    /// Borrows `units`, through which it finds the project's points.
     explicit PointField(const CSurveyUtility &units, int modes = PointName);
 
     QString name() const { return text().trimmed(); }
     std::optional<Pnt> point() const;
-    /// Also a point that only the design knows, if the surveyor has it stored. To be asked when the entry is used.
+    /// Returns the point, or nullopt. If only the design has a point of this name, offers to store it. Call it when the
+    /// entry is used, not while it is typed.
     std::optional<Pnt> pointOrDesign();
-    /// Tells the surveyor when there is no such point. He can enter it by the field's own button.
+    /// Like pointOrDesign(), but shows the message `why` if there is no such point. The message does not offer to
+    /// create the point, since the field has a button for that.
     std::optional<Pnt> pointOrShowError(const QString &why);
-    /// Without the point the surveyor is told, and the field is marked.
+    /// Returns the point. If there is none, tells the surveyor and marks the field.
     std::optional<Pnt> require();
-    /// The point that it holds may have a new name.
+    /// Shows the new name if the field contains the renamed point.
     void pointRenamed(const QString &oldName, const QString &newName);
-    /// For a bar, which has no button that would tell: Enter does it.
+    /// Makes Enter report an unknown point. For bars, which have no other button that would do so.
     void setReportsUnknownPoint() { m_reportsUnknownPoint = true; }
-    /// What there is to say or to ask of the name is open.
+    /// Returns whether a question or message about the name is open.
     bool isAsking() const { return m_isAsking; }
 
 signals:
-    /// Enter was pressed, and what there was to ask has been asked.
+    /// Emitted after Enter was pressed, once all questions about the name have been answered.
     void settled();
 
 private:
@@ -138,10 +142,10 @@ private:
     const CSurveyUtility &m_units;
     bool m_reportsUnknownPoint = false;
     bool m_isAsking = false;
-    QString m_declined; // a name of the design that is not to be stored
+    QString m_declined; // name of a design point that the surveyor did not want to store
 };
 
-/// Adds one of these fields to a form.
+/// Adds a field of one of these classes to a form, with its label and unit.
 template <class Field, class... Modes>
 Field *addField(CForm &form, const QString &label, const CSurveyUtility &units, Modes... modes)
 {

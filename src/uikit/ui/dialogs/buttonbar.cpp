@@ -59,7 +59,7 @@ void ButtonBar::arrange()
     int x = Theme::gap;
     for (int i = 0; i < count; ++i) {
         int width = room * shares[i] / total;
-        if (!sharesFit) // what is left over, or missing, is spread by need
+        if (!sharesFit) // spare width is spread evenly; missing width is taken in proportion
             width = needed <= room ? widths[i] + (room - needed) / count : room * widths[i] / needed;
         if (i == count - 1)
             width = this->width() - Theme::gap - x;

@@ -5,8 +5,8 @@
 
 class CBtn;
 
-/// The row at the foot of a dialog. Buttons share the width evenly as long as their captions fit; then the long ones
-/// get more, then icons move above the captions.
+/// The row of buttons at the foot of a dialog. The buttons share the width evenly as long as their captions fit.
+/// Otherwise long captions get more of it, and icons move above the captions if the row is too narrow.
 class ButtonBar : public QWidget {
     Q_OBJECT
 public:
@@ -14,7 +14,8 @@ public:
 
     void setButtons(const QList<CBtn *> &buttons);
     const QList<CBtn *> &buttons() const { return m_buttons; }
-    /// Shares of the width, for instance {2, 1, 2}; empty for even shares.
+    /// Sets how the buttons share the width, for instance {2, 1, 2}. Has no effect while another number of buttons is
+    /// shown.
     void setShares(const QList<int> &shares);
     static int barHeight();
     void arrange();

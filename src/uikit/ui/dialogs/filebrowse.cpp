@@ -23,7 +23,7 @@ namespace {
 
 constexpr qint64 largestToView = 500'000;
 
-/// Folders and files side by side, on a narrow screen below each other; the name field under them.
+/// Arranges folders and files side by side, or below each other on a narrow screen, with the name field under them.
 class BrowsePage : public QWidget {
 public:
     BrowsePage(QWidget *tree, QWidget *list, QWidget *name) : m_tree(tree), m_list(list), m_name(name)
@@ -60,7 +60,7 @@ private:
     QWidget *m_name;
 };
 
-/// The first that is no stick or card.
+/// Returns the projects folder; if there is none, the home folder or the root folder.
 QString defaultFolder()
 {
     const auto places = filechoice::places(KitServices::current().GetProjectsFolder());
@@ -73,7 +73,8 @@ QString withSlash(const QString &folder)
     return folder.endsWith(QLatin1Char('/')) ? folder : folder + QLatin1Char('/');
 }
 
-/// Whether the folder is a project's own one or lies in it. A stick may be copied beside the projects.
+/// Returns whether the folder is that of a project, or lies in one. A folder beside the projects is not, for instance
+/// the copy of a memory stick.
 bool isOfProject(const QString &folder)
 {
     const QString projects = KitServices::current().GetProjectsFolder();
@@ -148,7 +149,7 @@ void CFileBrowseQM::OnInitDialog()
     const QString name = m_name;
     m_files->setColumns(!(m_options & NoSize), !(m_options & NoDate));
     if (m_files->columnCount() > 2)
-        m_list->setTwoLines({0}, {1, 2}); // names are long
+        m_list->setTwoLines({0}, {1, 2}); // names are long and get a line of their own
     m_tree->showFolder(m_folder);
     enterFolder(m_tree->folder());
     if (m_options & Save) {
@@ -226,7 +227,7 @@ bool CFileBrowseQM::acceptTypedName()
         problem = CLoadStr(text::FolderReadOnly).arg(m_folder);
     const QFileInfo existing(m_path);
     const bool exists = !problem && (existing.exists() || existing.isSymLink());
-    // A folder is never replaced by a file.
+    // A file never replaces a folder.
     if (exists && (existing.isDir() || !(m_options & MayReplace)))
         problem = CLoadStr(text::FileExistsAlready).arg(m_name);
     if (problem) {
@@ -291,7 +292,7 @@ int CFileBrowse::DoModal()
 {
     const int result = m_dialog.DoModal();
     if (m_isExchange && result == CXGDialog::Ok) {
-        // The next project begins in its own folder, not in that of this one.
+        // A folder of this project is not remembered, because the next project must start in its own folder.
         const QString chosen = m_dialog.folder();
         KitServices::current().SetExchangeFolder(isOfProject(chosen) ? QString() : chosen);
     }

@@ -8,13 +8,7 @@ class FolderTree;
 class FormField;
 class GridView;
 
-/// Chooses a file or a folder.
-///     CFileBrowse browser;
-///     browser.SetTitle(CLoadStr(text::ExportPoints));
-///     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
-///     browser.SetPattern("*.csv");
-///     browser.SetStartFolder(folder);
-///     if (browser.DoModal() == CXGDialog::Ok && !exportPoints(browser.GetPathName())) browser.ShowFileWritten();
+/// The page on which the surveyor chooses a file or a folder. Callers use CFileBrowse.
 class CFileBrowseQM : public CXGDialog {
     Q_OBJECT
 public:
@@ -22,8 +16,9 @@ public:
         ChooseFolder = 1,
         Open = 2,
         Save = 4,
-        MayReplace = 16, ///< with Save: an existing file is replaced after a question, else refused
-        CanView = 32, ///< a button that shows the file's text
+        /// With Save: an existing file may be replaced, after a question; without this option its name is refused.
+        MayReplace = 16,
+        CanView = 32, ///< with Open: a button shows the text of the selected file
         NoSize = 256,
         NoDate = 512
     };
@@ -36,11 +31,11 @@ public:
     void SetStartFolder(const QString &folder);
     void SetFileName(const QString &name);
 
-    QString folder() const { return m_folder; } ///< with a slash at its end
+    QString folder() const { return m_folder; } ///< the open folder, with a slash at its end
     QString name() const { return m_name; }
     QString path() const { return m_path; }
 
-    // For tests and for the keys of the surveyor.
+    // For tests.
     FolderTree *folders() const { return m_tree; }
     GridView *files() const { return m_list; }
 
@@ -70,7 +65,13 @@ private:
     CEditEx *m_nameEdit;
 };
 
-/// What callers use: made on the stack, set up, run, asked for the result.
+/// Lets the surveyor choose a file or a folder.
+///     CFileBrowse browser;
+///     browser.SetTitle(CLoadStr(text::ExportPoints));
+///     browser.SetOptions(CFileBrowse::Save | CFileBrowse::MayReplace);
+///     browser.SetPattern("*.csv");
+///     browser.SetStartFolder(folder);
+///     if (browser.DoModal() == CXGDialog::Ok && !exportPoints(browser.GetPathName())) browser.ShowFileWritten();
 class CFileBrowse {
 public:
     enum Option {
@@ -86,11 +87,12 @@ public:
     void SetTitle(const QString &title) { m_dialog.SetTitle(title); }
     void SetHelpPage(const QString &page) { m_dialog.SetHelpPage(page); }
     void SetOptions(int options) { m_dialog.SetOptions(options); }
-    /// One or more patterns, parted by commas.
+    /// Sets one or more patterns, separated by commas.
     void SetPattern(const QString &patternList) { m_dialog.SetPattern(patternList); }
     void SetStartFolder(const QString &folder) { m_dialog.SetStartFolder(folder); }
-    /// For a file that comes from the office or goes there: begins where the last one was chosen, at first in this
-    /// folder of the project.
+    /// For a file that is exchanged with the office: starts in the folder that was chosen for the last one, or at first
+    /// in `own`, a folder of the project. DoModal() remembers the chosen folder for the next time, unless it belongs to
+    /// a project.
     void SetExchangeFolder(const QString &own);
     void SetFileName(const QString &name) { m_dialog.SetFileName(name); }
     int DoModal();
@@ -98,7 +100,7 @@ public:
     QString GetChosenFolder() const { return m_dialog.folder(); }
     QString GetChosenName() const { return m_dialog.name(); }
     QString GetPathName() const { return m_dialog.path(); }
-    /// In small letters, without the point.
+    /// Returns the extension in lower case, without the dot.
     QString GetFileExt() const;
     void ShowFileWritten();
 

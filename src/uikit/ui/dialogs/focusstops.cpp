@@ -25,8 +25,9 @@ QList<QWidget *> focusStopsIn(const QWidget &area)
         const QPoint at = widget->mapTo(&area, QPoint(0, widget->height() / 2));
         stops.append({isLateStop(*widget), at, widget});
     }
-    // A fetch button between two fields would swallow what is typed for the second, which then keeps its old value.
-    // Neighbours in one row may differ by a few pixels in height.
+    // Buttons that fetch a value come last: if one stood between two fields, it would get the keys that are typed for
+    // the second field, which would then keep its old value. Heights are divided by 8, since neighbours in one row may
+    // differ by a few pixels.
     std::ranges::stable_sort(
         stops, {}, [](const Stop &stop) { return std::tuple(stop.isLate, stop.at.y() / 8, stop.at.x()); });
     QList<QWidget *> order;

@@ -4,10 +4,10 @@
 
 class QWidget;
 
-/// What Tab reaches after everything else: buttons that fetch a value into a field, and what has the property of this
-/// name, such as the keys of a calculator.
+/// Name of a property for widgets that Tab reaches after all others, such as the keys of a calculator. Buttons that
+/// fetch a value into a field are treated alike without it.
 inline constexpr char tabsLast[] = "tabsLast";
 bool isLateStop(const QWidget &widget);
 
-/// The widgets that Tab can reach inside this one, in reading order.
+/// Returns the widgets inside `area` that Tab can reach, in reading order, followed by those that are reached last.
 QList<QWidget *> focusStopsIn(const QWidget &area);

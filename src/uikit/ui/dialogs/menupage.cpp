@@ -55,7 +55,7 @@ void CMenuPage::placeEntries()
     const int count = int(shown.size());
     const int columns = count * (smallest + Theme::gap) - Theme::gap <= room.height() ? 1 : 2;
     const int rows = (count + columns - 1) / columns;
-    // Rather somewhat lower entries, and nearer to each other, than some that are out of sight.
+    // Lower entries that stand closer together are better than entries that are out of sight.
     const auto heightWith = [&](int between) { return (room.height() + between) / rows - between; };
     const bool isTight
         = heightWith(Theme::gap) < Theme::smallestTarget && heightWith(Theme::gap / 2) >= Theme::smallestTarget;
@@ -90,7 +90,8 @@ bool CMenuPage::PreTranslateMessage(QKeyEvent *key)
     return walk(key->key()) || CXGDialog::PreTranslateMessage(key);
 }
 
-/// Up and Down follow the columns, as the digits count, and go on to the way out.
+/// Moves the focus with an arrow key. Up and Down follow the columns, in the order of the shortcut keys, and then reach
+/// the Back button. Left and Right change the column. Returns false for other keys.
 bool CMenuPage::walk(int arrow)
 {
     const bool isForth = arrow == Qt::Key_Down || arrow == Qt::Key_Right;

@@ -2,8 +2,8 @@
 
 #include "uikit/ui/dialogs/xgdialog.h"
 
-/// Large buttons for choosing what to do: one column if all fit, else two, read downwards. Where the surveyor wants it,
-/// the keys 1 to 9 and A to C press them.
+/// A page of large buttons for choosing what to do. They stand in one column if all fit, else in two, which are read
+/// downwards. If the setting for menu keys is on, the keys 1 to 9 and A to C press them.
 ///     CMenuPage menu(CLoadStr(text::MainMenu), projectName);
 ///     menu.addEntry(CLoadStr(text::Projects), "folder2-open", ProjectsCommand);
 ///     switch (menu.DoModal()) { case ProjectsCommand: ... }
@@ -12,7 +12,7 @@ class CMenuPage : public CXGDialog {
 public:
     explicit CMenuPage(const QString &title = {}, const QString &subtitle = {}, QWidget *parent = nullptr);
 
-    /// An entry that ends the page with its command.
+    /// Adds a button that ends the page with `command` as its result.
     CBtn *addEntry(const QString &caption, const QString &icon, int command);
     const QList<CBtn *> &entries() const { return m_entries; }
 

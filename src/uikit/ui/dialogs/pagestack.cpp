@@ -19,7 +19,7 @@
 
 namespace {
 
-/// Carries dialogs when the program has no main frame yet, and in tests.
+/// A window for dialogs that open before the program has a main frame, and for tests.
 class PlainWindow : public QWidget {
 public:
     PlainWindow() : m_stack(this)
@@ -49,7 +49,7 @@ PageStack *stackIn(const QWidget *window)
     return window ? window->findChild<PageStack *>(QString(), Qt::FindDirectChildrenOnly) : nullptr;
 }
 
-// CEditEx sees to its own key pad.
+// Opens the key pad for a tapped editor of Qt. CEditEx opens it itself.
 void bringKeyPadToPlainEditor(QWidget *tapped)
 {
     if (auto *lines = qobject_cast<QPlainTextEdit *>(tapped->parentWidget()))
@@ -68,7 +68,7 @@ PageStack::PageStack(QWidget *window) : QObject(window), m_window(window)
 
 PageStack::~PageStack()
 {
-    // Dialogs often live on their caller's stack: the window must not delete them.
+    // The window must not delete the dialogs as its children, because many of them live on the call stack.
     for (CXGDialog *page : m_window->findChildren<CXGDialog *>(QString(), Qt::FindDirectChildrenOnly)) {
         page->hide();
         if (!page->hasOwner())
@@ -125,7 +125,7 @@ void PageStack::close(CXGDialog *page)
         aside.pages.removeOne(page);
     if (!m_pages.removeOne(page))
         return;
-    // A tool that was opened from the page has the focus already.
+    // Keeps the focus if it is outside the page already, for instance in a tool that was opened from it.
     const QPointer<QWidget> taken = page->isAncestorOf(m_window->focusWidget()) ? nullptr : m_window->focusWidget();
     page->hide();
     if (CXGDialog *next = top())
@@ -135,7 +135,7 @@ void PageStack::close(CXGDialog *page)
     else if (m_focusBefore && m_focusBefore->isVisibleTo(m_window))
         m_focusBefore->setFocus();
     else
-        m_window->setFocus(); // so that its keys work again
+        m_window->setFocus(); // so that the window receives keys again
     pagesChanged();
 }
 
@@ -169,7 +169,7 @@ void PageStack::cancelAll()
         restorePages();
     while (CXGDialog *page = top()) {
         page->EndDialog(CXGDialog::Cancel);
-        close(page); // whatever the page made of it
+        close(page); // a modal page would otherwise stay until its DoModal() continues
     }
 }
 
@@ -207,7 +207,7 @@ bool PageStack::confirmClose(const std::function<bool()> &mayEnd)
     if (blockClosingForQuestion())
         return false;
     if (QWidget *popup = QApplication::activePopupWidget())
-        popup->close(); // its entries would open pages over the question
+        popup->close(); // an entry of the menu could open a page over the question
     if (!isAgreed && !(confirmDiscardEdits() && mayEnd()))
         return false;
     m_isClosing = true;
@@ -253,7 +253,8 @@ void PageStack::fitPages()
         page->setGeometry(m_window->rect());
 }
 
-// The top dialog sees each key before the control that has the focus, and what lies below it sees none.
+// Offers a key to the top dialog before the control that has the focus. Keys for widgets below the dialog are
+// redirected into it. Returns true if the key needs no further handling.
 bool PageStack::routeKey(QWidget *receiver, QKeyEvent *key)
 {
     CXGDialog *page = top();
@@ -269,7 +270,8 @@ bool PageStack::routeKey(QWidget *receiver, QKeyEvent *key)
 
 bool PageStack::eventFilter(QObject *watched, QEvent *event)
 {
-    // The question may be one that closing has raised: Qt would take a second closing meanwhile for agreed.
+    // The open question may come from a close event that is still being handled. Qt would treat a second close event
+    // meanwhile as accepted.
     const bool isEnd = event->type() == QEvent::Quit || event->type() == QEvent::Close;
     if (isEnd && (watched == qApp || watched == m_window->windowHandle()) && blockClosingForQuestion()) {
         event->ignore();

@@ -10,19 +10,20 @@ class CXGDialog;
 class QKeyEvent;
 class QWidget;
 
-/// The dialogs that lie over a window, one above the other. The program's main frame owns one; dialogs find it by
-/// themselves. While the surveyor picks something on the map the whole stack steps aside, modal runs included, and
-/// comes back with the answer.
+/// The dialogs that lie over a window, one above the other. The program's main frame owns a stack, and dialogs find it
+/// by themselves. While the surveyor picks something on the map, the whole stack is hidden, including modal dialogs; it
+/// is shown again with the result.
 class PageStack : public QObject {
     Q_OBJECT
 public:
     explicit PageStack(QWidget *window);
     ~PageStack() override;
 
-    /// The stack of the widget's window, else of any shown window; when there is none, a plain window is made.
+    /// Returns the stack of the widget's window, or else that of any shown window. If there is none, creates a plain
+    /// window with a stack.
     static PageStack &of(QWidget *widget);
 
-    /// Null when there is none yet.
+    /// Like of(), but returns nullptr if there is no stack.
     static PageStack *existing(const QWidget *widget);
 
     void open(CXGDialog *page);
@@ -30,24 +31,26 @@ public:
     CXGDialog *top() const { return m_pages.isEmpty() ? nullptr : m_pages.last(); }
     bool contains(CXGDialog *page) const;
     QWidget *window() const { return m_window; }
-    /// What notices may cover of the window's own contents; left out, that is all of it.
+    /// Returns the area of the window that notices may cover while no dialog is open. If not set, that is the whole
+    /// window.
     std::function<QRect()> ground;
 
     void hidePages();
     void restorePages();
     bool hasHiddenPages() const { return !m_hiddenPages.isEmpty(); }
 
-    /// Ends every dialog as if cancelled, the top one first.
+    /// Ends all dialogs as if they had been cancelled, the top one first.
     void cancelAll();
-    /// The window is to close. False: not now. Closing answers no question, so an open one comes to the front. Other
-    /// dialogs are cancelled, once the surveyor gives up what they and `mayEnd` hold; when the work behind them has
-    /// ended without a question, the window closes by itself.
+    /// Returns whether the window may close now. An open question prevents this: it must be answered first. Otherwise
+    /// asks whether to discard what was typed, asks `mayEnd`, and cancels all dialogs. If modal dialogs were open,
+    /// returns false, and the window closes by itself as soon as the code that ran them has finished.
     bool confirmClose(const std::function<bool()> &mayEnd = [] { return true; });
-    /// The surveyor has agreed to that, so no page comes back by itself.
+    /// Returns whether the surveyor has agreed to close the window. No page may then open again by itself.
     bool isClosing() const { return m_isClosing; }
     void stayOpen() { m_isClosing = false; }
 
-    /// While a dialog is run modally; the work behind it goes on afterwards.
+    /// Exists while a dialog runs modally. The code that called the dialog continues afterwards, so the window must not
+    /// close before.
     struct ModalRun {
         ModalRun() { ++count; }
         ~ModalRun() { --count; }
@@ -55,12 +58,13 @@ public:
         static inline int count = 0;
     };
 
-    /// Qt gives the focus to the nearest widget around a tapped one that takes it. That must not be the window, or a
-    /// tap on the key pad would take the focus and the selection from the field.
+    /// Prevents a tap from giving the focus to `window`. Qt gives it to the nearest parent of the tapped widget that
+    /// accepts it, so a tap on the key pad would take focus and selection from the field.
     static void preventFocusOnTap(QWidget *window);
 
 signals:
-    /// True while dialogs hide the window's own contents, which need not be drawn then.
+    /// Emitted when the first dialog opens and when the last one closes. While the window is covered, its own contents
+    /// need not be drawn.
     void coveredChanged(bool isCovered);
 
 protected:
@@ -82,7 +86,8 @@ private:
         QList<CXGDialog *> pages;
         QPointer<QWidget> focus;
     };
-    QList<HiddenPage> m_hiddenPages; // a dialog that opens meanwhile may step aside in its turn
+    // One entry for each hidePages(), since a dialog that opens meanwhile may be hidden in its turn.
+    QList<HiddenPage> m_hiddenPages;
     bool m_isClosing = false;
     bool m_isCovered = false;
 };

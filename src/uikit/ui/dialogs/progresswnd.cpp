@@ -16,7 +16,8 @@
 
 namespace {
 
-/// Paints the sheet behind its round ends, too: else all that lies below, the map included, is painted at each step.
+/// A progress bar that also fills the corners beside its round ends. With a transparent bar, everything below it would
+/// be repainted at each step, including the map.
 class OpaqueBar : public QProgressBar {
 public:
     using QProgressBar::QProgressBar;
@@ -69,7 +70,8 @@ int CProgressWnd::SetPos(int position)
     const double part = m_upper > m_lower ? 100.0 * (double(position) - m_lower) / (double(m_upper) - m_lower) : 0;
     m_percent = m_upper > m_lower ? int(part + 0.5) : 0;
     m_bar->setValue(position);
-    // By itself it moves in steps of nine pixels, and in half a minute's work each takes a second.
+    // Repaints the bar for each pixel. By itself it moves in steps of nine pixels, and in work of half a minute each of
+    // them takes a second.
     const auto pixels
         = [this](int reached) { return qint64(reached - m_lower) * m_bar->width() / (m_bar->maximum() - m_lower); };
     if (pixels(position) != pixels(before))
@@ -103,9 +105,9 @@ void CProgressWnd::Show()
     parentWidget()->show();
     show();
     raise();
-    m_bar->setAttribute(Qt::WA_OpaquePaintEvent); // the style has taken that away
+    m_bar->setAttribute(Qt::WA_OpaquePaintEvent); // set again, because the style has cleared it
     arrange();
-    if (m_kind == Still) // the focus stays where it is: leaving a field may set things going
+    if (m_kind == Still) // the focus stays where it is, because leaving a field may start other work
         return;
     m_cancel->setFocus();
     tapguard::start();

@@ -14,11 +14,13 @@ class CStaticEx;
 class QProgressBar;
 class QWidget;
 
-/// Progress of work that runs in the window's own thread, in a loop that lets the window breathe:
+/// Shows the progress of work in the window's own thread. The loop must call PeekAndPump() regularly, so that the
+/// window can repaint and react to Cancel.
 ///     CProgressWnd progress(this, CLoadStr(text::ReadingPoints));
 ///     progress.SetRange(0, count);
 ///     for (...) { ...; progress.StepIt(); if (progress.PeekAndPump()) break; }   // true: cancelled
-/// Work in a thread of its own uses CWaitDlg. Work during which no events may run repaints a Still one.
+/// Work in a thread of its own uses CWaitDlg. The kind Still is for work during which no events may be handled: it is
+/// only repainted.
 class CProgressWnd : public QWidget {
     Q_OBJECT
 public:
@@ -27,19 +29,19 @@ public:
     ~CProgressWnd() override;
 
     void SetRange(int lower, int upper, int step = 1);
-    /// The position before.
+    /// Returns the previous position. Shows the window again if it was hidden, unless the work was cancelled.
     int SetPos(int position);
     int StepIt() { return SetPos(m_position + m_step); }
     int percent() const { return m_percent; }
     void SetTitle(const QString &title);
-    /// The message before.
+    /// Returns the previous message.
     QString SetText(const QString &message);
     void Show();
     void Hide();
     void Clear();
-    /// The setting before.
+    /// Returns whether the button was shown before.
     bool ShowCancelBtn(bool isShown);
-    /// Handles what is waiting, such as a tap on Cancel; true when the work was cancelled.
+    /// Handles waiting events, such as a tap on Cancel. Returns true if the work has been cancelled.
     bool PeekAndPump(bool cancelOnEscape = true);
     bool isCancelled() const { return m_isCancelled; }
     bool isStill() const { return m_kind == Still; }
@@ -51,7 +53,8 @@ protected:
     void paintEvent(QPaintEvent *) override;
     void resizeEvent(QResizeEvent *) override { arrange(); }
     void keyPressEvent(QKeyEvent *event) override;
-    bool focusNextPrevChild(bool) override { return true; } // nothing below it can be reached
+    // Keeps the focus: Tab must not reach anything below the window.
+    bool focusNextPrevChild(bool) override { return true; }
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
@@ -74,8 +77,8 @@ private:
     bool m_cancelsOnEscape = false;
 };
 
-/// Progress with Cancel for work that is mostly over before anybody looks: the window comes after a moment, or at once
-/// where there are many items to work on.
+/// Progress with a Cancel button for work that is usually over in a moment. The window appears after 100 ms, or at once
+/// if there are many items to work on.
 class DelayedProgress {
 public:
     DelayedProgress(const QString &title, const QString &text, int end, QWidget *parent, qsizetype items = 0);
@@ -83,7 +86,7 @@ public:
     DelayedProgress(const DelayedProgress &) = delete;
     DelayedProgress &operator=(const DelayedProgress &) = delete;
 
-    /// False once the surveyor cancelled.
+    /// Reports the position. Returns false once the surveyor has cancelled.
     bool operator()(int position);
     void hide();
 

@@ -24,7 +24,7 @@ CPrompt::CPrompt(const QString &title, int soundEvent, QWidget *parent)
       m_default(okButton())
 {
     SetTitle(title);
-    // The program's name says nothing that the surveyor does not know.
+    // The program's name as a title would tell the surveyor nothing.
     if (title == CLoadStr(text::ProgramName))
         m_heading->setText({});
     header()->hide();
@@ -149,7 +149,7 @@ void CPrompt::OnInitDialog()
 
 int CPrompt::DoModal()
 {
-    // A question that nobody saw must not count as a yes.
+    // A question that could not be shown returns Failed, which must not count as a yes.
     const int result = CXGDialog::DoModal();
     return result == Cancel || result == Failed ? 0 : result;
 }
@@ -199,7 +199,8 @@ void CDlgPromptInput::OnOK()
 
 bool confirmDiscardMeasured(const CXGDialog &page)
 {
-    // A page below, such as that of the receiver or of a method, still has what was measured.
+    // No question if another page is visible below, such as that of the receiver or of a method: it still has the
+    // measurement.
     const auto pages = page.parentWidget()->findChildren<CXGDialog *>(Qt::FindDirectChildrenOnly);
     return std::ranges::any_of(pages, [&](const CXGDialog *other) { return other != &page && other->isVisible(); })
         || CPrompt(page.title()).confirmDestructive(CLoadStr(text::DropMeasured), text::AnswerDrop, text::KeepEditing);

@@ -30,7 +30,7 @@ void ResultPage::addFigures()
     addBlock(figures);
 }
 
-/// As high as it needs, also beside a higher one.
+/// Adds a card with its heading. The card gets only the height that it needs, also beside a higher one.
 void ResultPage::addBlock(QWidget *card, const QString &heading)
 {
     auto *block = new QWidget;
@@ -48,8 +48,8 @@ void ResultPage::addBlock(QWidget *card, const QString &heading)
     form()->addWidget(block, true);
 }
 
-/// Beside its label, in half the width of a low screen. Longer ones, such as many names, are read in lines of their
-/// own.
+/// Returns whether the value fits beside its label in half the width of a low screen. Longer values, such as lists of
+/// names, get lines of their own.
 static bool hasRoomFor(const ResultSheet::Row &row)
 {
     constexpr int narrowest = 368;

@@ -3,7 +3,8 @@
 #include "uikit/resultsheet.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-/// Shows what was found: large figures with their verdicts, and cards with the rest.
+/// Shows the results of a measurement or calculation: the main figures in large type with their verdicts, and the rest
+/// on cards.
 ///     ResultPage(CLoadStr(text::InverseTitle), ResultSheet::ofReport(report)).DoModal();
 class ResultPage : public CXGDialog {
     Q_OBJECT

@@ -22,7 +22,7 @@ static int heightOf(QWidget *piece, int width)
 
 sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget *> &pieces, QWidget *corner)
 {
-    page.setAttribute(Qt::WA_OpaquePaintEvent, false); // what lies behind it shows, dimmed
+    page.setAttribute(Qt::WA_OpaquePaintEvent, false); // so that the dimmed page behind the sheet is painted as well
     constexpr int gap = Theme::gap;
     constexpr int inset = 24;
     const int bar = buttons.isHidden() ? 0 : ButtonBar::barHeight();
@@ -40,7 +40,7 @@ sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget
         total += rows.last().second + gap;
     }
     total = qMax(0, total - gap);
-    // A text that is too long for the screen scrolls.
+    // If the pieces are too high for the screen, the text that can scroll gets less height.
     const int excess = total + 2 * inset + bar - page.height() * 9 / 10;
     for (auto &[piece, height] : rows)
         if (excess > 0 && qobject_cast<TouchScroll *>(piece)) {
@@ -55,7 +55,7 @@ sheet::Place sheet::place(QWidget &page, ButtonBar &buttons, const QList<QWidget
     place.tile = QRect(16, place.sheet.y() + inset, tile, tile);
     if (corner)
         corner->setGeometry(left + width + gap, place.sheet.y() + gap, Theme::smallestTarget, Theme::smallestTarget);
-    // A short text stands beside the middle of the tile.
+    // Centres a short text beside the icon.
     int y = place.sheet.y() + inset + qMax(0, (tile - total) / 2 / 4 * 4);
     for (const auto &[piece, height] : std::as_const(rows)) {
         piece->setGeometry(left, y, width, height);

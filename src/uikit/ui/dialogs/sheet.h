@@ -7,7 +7,7 @@
 class ButtonBar;
 class QWidget;
 
-/// The sheet at the bottom edge over the dimmed screen, which prompts and waits share.
+/// The sheet at the bottom edge over the dimmed screen, on which prompts and progress are shown.
 namespace sheet {
 
 struct Place {
@@ -15,8 +15,8 @@ struct Place {
     QRect tile; ///< the icon beside the texts
 };
 
-/// Puts the shown pieces below each other between the tile and the right edge, and the buttons below them.
-/// A small button may stand in the upper right corner.
+/// Arranges the visible pieces below each other, to the right of the icon, and the buttons under them. `corner`, a
+/// small button, goes to the upper right corner. Returns what paint() needs.
 Place place(QWidget &page, ButtonBar &buttons, const QList<QWidget *> &pieces, QWidget *corner = nullptr);
 
 void paint(QWidget &page, const Place &place, const QString &icon, Tone tile);

@@ -28,7 +28,8 @@ TextPage::TextPage(const QString &title, const QString &text, QWidget *parent) :
     setZone(CXGHeader::Keyboard, false);
     setContent(view);
     view->setPlainText(text);
-    // Shown for the first time, the view keeps a scroll bar that only its smaller beginnings needed.
+    // Without this, the view would keep a scroll bar that it needed only while it was smaller, before it was first
+    // shown.
     view->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     QTimer::singleShot(0, view, [view] { view->setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded); });
 }

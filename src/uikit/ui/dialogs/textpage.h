@@ -5,17 +5,17 @@
 class QPlainTextEdit;
 class SwitchBtn;
 
-/// A text to read: a file, a report. Numbers stand in columns.
+/// Shows a text to read, such as a file or a report, in a font in which columns align.
 class TextPage : public CXGDialog {
     Q_OBJECT
 public:
     explicit TextPage(const QString &title, const QString &text, QWidget *parent = nullptr);
 
-    /// For sentences; a table rather scrolls sideways.
+    /// Wraps long lines, which suits sentences. Without it the text scrolls sideways, which suits tables.
     void wrapLines();
 };
 
-/// Shows a report, with a check box below it where the caller wants one.
+/// Shows a report, with a check box below it if the caller wants one.
 ///     CTextDlg dialog;
 ///     dialog.DoModal(title, summary);
 class CTextDlg : public TextPage {
@@ -23,9 +23,10 @@ class CTextDlg : public TextPage {
 public:
     explicit CTextDlg(QWidget *parent = nullptr);
 
-    /// Without a way to cancel, the page has the buttons that the caller set up. Answers Ok, Cancel or Extra.
+    /// Returns Ok, Cancel or Extra. With `hasNoCancel` the page has the buttons that the caller has set up, otherwise
+    /// only Done.
     int DoModal(const QString &title, const QString &text, bool hasNoCancel = false, const QString &checkBox = {});
-    /// How the surveyor left the check box.
+    /// Returns whether the check box was on when the page closed.
     bool isChecked() const;
 
 protected:
@@ -39,7 +40,7 @@ private:
     SwitchBtn *m_check;
 };
 
-/// Shows a help page, a small HTML file of resources/help/en.
+/// Shows a help page, an HTML file from resources/help/en.
 class HelpPage : public CXGDialog {
     Q_OBJECT
 public:

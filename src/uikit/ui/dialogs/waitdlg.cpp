@@ -38,11 +38,11 @@ int CWaitDlg::DoModal()
 {
     m_isEnding = false;
     m_stepTimer.start();
-    // The worker may have finished before anybody looked.
+    // The worker may have finished before the dialog was shown.
     QMetaObject::invokeMethod(this, &CWaitDlg::showUpdate, Qt::QueuedConnection);
     const int result = CXGDialog::DoModal();
     m_stepTimer.stop();
-    m_queue->cancel(); // however it ended, nobody waits any more
+    m_queue->cancel(); // tells the worker to stop, in case the dialog was closed in another way
     const WaitQueue::Update latest = m_queue->take();
     const QString last = latest.errorText.isEmpty() ? latest.doneText : latest.errorText;
     if (!last.isEmpty() && latest.isFinished) {
@@ -58,7 +58,7 @@ void CWaitDlg::OnCancel()
     cancelButton()->setEnabled(false);
 }
 
-// How far it is when the worker tells, else a bar that keeps moving.
+// Keeps the bar moving while the worker reports no progress.
 void CWaitDlg::step()
 {
     if (m_bar->property("isCounted").toBool())

@@ -9,8 +9,8 @@
 class CStaticEx;
 class QProgressBar;
 
-/// Shown while a worker runs: what it does, how far it is, and Cancel. The worker reports through the queue, which it
-/// shares; it may outlive the dialog.
+/// Shows what a worker thread is doing and how far it has come, with a Cancel button. The worker reports through the
+/// queue, which it shares with the dialog and may keep longer.
 ///     CWaitDlg wait(CLoadStr(text::ConnectingReceiver));
 ///     std::jthread worker([queue = wait.queue()] { ...; queue->setProgress(7, 10); ...; queue->finish(); });
 ///     if (wait.DoModal() == CXGDialog::Ok) ...
@@ -21,8 +21,8 @@ public:
 
     const std::shared_ptr<WaitQueue> &queue() const { return m_queue; }
 
-    /// Ok when the work ended without an error, Cancel otherwise. An error or a closing text is shown first. After
-    /// Cancel was pressed the dialog stays until the worker has finished.
+    /// Returns Ok if the work ended without an error and was not cancelled, else Cancel. Before that, shows the error
+    /// or closing text of the worker. After a tap on Cancel the dialog stays until the worker has finished.
     int DoModal() override;
 
 protected:

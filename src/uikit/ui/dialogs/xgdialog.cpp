@@ -33,8 +33,8 @@
 namespace {
 constexpr int batteryPeriodMs = 10'000;
 
-// The words that leave a page have the same sign everywhere: an arrow where nothing is lost, a cross where something
-// is dropped. Done alone is the page's main button, and a tick.
+// Gives the buttons that leave a page the same icon everywhere: Back has an arrow, since nothing is lost, and Cancel a
+// cross. Done has a tick if it is the main button, otherwise an arrow.
 void setDefaultIcon(CBtn &button)
 {
     if (button.iconName().isEmpty())
@@ -48,7 +48,7 @@ void setDefaultIcon(CBtn &button)
 }
 } // namespace
 
-/// The action or answer that a page offers; null while it cannot be used, or when there is none.
+/// Returns the filled button in `parts`; nullptr if there is none or if it is disabled.
 static CBtn *filledButton(std::initializer_list<const QWidget *> parts)
 {
     for (const QWidget *part : parts)
@@ -58,7 +58,8 @@ static CBtn *filledButton(std::initializer_list<const QWidget *> parts)
     return nullptr;
 }
 
-// Moving a dialog with all its controls from one parent to another costs more than making it.
+// Returns the window in which the dialog will be shown. To move a dialog there later, with all its controls, would take
+// longer than to create it.
 static QWidget *windowFor(QWidget *parent)
 {
     const PageStack *stack = PageStack::existing(parent);
@@ -78,7 +79,7 @@ CXGDialog::CXGDialog(QWidget *parent)
 {
     hide(); // else it would appear together with its parent
     if (parentWidget())
-        resize(parentWidget()->size()); // its content is laid out once, at the size it will have
+        resize(parentWidget()->size()); // so that the content is laid out only once, at its final size
     if (parent && parent != parentWidget())
         connect(parent, &QObject::destroyed, this, [this] { delete this; });
     setFocusPolicy(Qt::NoFocus);
@@ -88,9 +89,10 @@ CXGDialog::CXGDialog(QWidget *parent)
     connect(&Theme::current(), &Theme::changed, this, [this] {
         arrange();
         update();
-        QTimer::singleShot(0, this, &CXGDialog::arrange); // its labels hear of the change only after it
+        // Again, because the labels receive the signal after the dialog.
+        QTimer::singleShot(0, this, &CXGDialog::arrange);
     });
-    // Who comes back to this dialog finds the focus where it was; the tools in the header do not count.
+    // Remembers the focus for restoreFocus(). The buttons in the header do not count.
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
         if (now && isAncestorOf(now) && !m_header->isAncestorOf(now))
             m_lastFocus = now;
@@ -124,7 +126,7 @@ CBtn *CXGDialog::makeButton(int command, const QString &caption, const QString &
     return button;
 }
 
-// ---- Looks
+// ---- Titles, buttons and layout
 
 void CXGDialog::SetTitle(const QString &title)
 {
@@ -202,7 +204,7 @@ void CXGDialog::applyStyle()
     m_first->setVisible(hasFirst);
     m_extra->setVisible(hasExtra);
     m_second->setVisible(hasSecond);
-    // The only button of a dialog is its main action, even if all it does is leave.
+    // The only button of a dialog is its main action, even if it just closes the dialog.
     setPrimaryButton(hasFirst ? m_first : m_second);
     m_bar->setShares(m_style == OkNarrowCancel && m_others.isEmpty() ? QList<int>{2, 1, 2} : QList<int>());
     QList<CBtn *> buttons{m_first, m_extra};
@@ -302,7 +304,7 @@ bool CXGDialog::wantsKeyPad() const
 {
     if (!m_content || !(m_zones & CXGHeader::Keyboard) || !KitServices::current().IsKeyPadEnabled())
         return false;
-    // The editor of a grid's cell comes and goes, and has the sheet.
+    // The editor of a table cell exists only for a short time and uses KeyPadSheet.
     const auto isOfCell = [](const QWidget *edit) { return qobject_cast<QTableView *>(edit->parent()->parent()); };
     for (const CEditEx *edit : m_content->findChildren<CEditEx *>())
         if (!edit->isReadOnly() && edit->isVisibleTo(m_content) && !isOfCell(edit))
@@ -329,7 +331,7 @@ bool CXGDialog::step(bool next, bool fieldsOnly)
 {
     QWidget *focus = QApplication::focusWidget();
     QList<QWidget *> order = focusOrder();
-    if (fieldsOnly) { // of all buttons only the filled one is on the way: what the entries are for
+    if (fieldsOnly) { // Enter passes over all buttons but the filled one, which uses the entries
         const CBtn *filled = filledButton({m_content, m_bar});
         order.removeIf(
             [&](const QWidget *stop) { return stop != focus && stop != filled && qobject_cast<const CBtn *>(stop); });
@@ -362,12 +364,12 @@ void CXGDialog::restoreFocus()
         target = filledButton({m_content, m_bar});
     if (!target)
         target = m_first->isVisibleTo(this) && m_first->isEnabled() ? m_first : m_second;
-    if (!m_firstField && !target->isVisibleTo(this)) // a page without bottom buttons
+    if (!m_firstField && !target->isVisibleTo(this)) // the page has no bottom buttons
         target = order.value(0, this);
     target->setFocus(Qt::TabFocusReason);
-    m_lastFocus = target; // no signal tells of it when OnInitDialog has put the focus there already
+    m_lastFocus = target; // there is no signal if OnInitDialog() has already put the focus there
     if (auto *edit = qobject_cast<QLineEdit *>(target))
-        edit->selectAll(); // the focus itself comes later when the window is not active yet
+        edit->selectAll(); // needed because the field gets the focus later if the window is not active yet
 }
 
 bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
@@ -380,7 +382,7 @@ bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
             ToggleInputPanel();
         return true;
     }
-    // The keys stand for the buttons: what is greyed out cannot be pressed by a key either.
+    // These keys stand for buttons, so they do nothing while the button is disabled.
     if (services.FindShortcut(KeyId::Accept, key->key())) {
         if (CBtn *filled = filledButton({m_content, m_bar}))
             filled->click();
@@ -400,15 +402,15 @@ bool CXGDialog::PreTranslateMessage(QKeyEvent *key)
 
 void CXGDialog::keyPressEvent(QKeyEvent *event)
 {
-    // Whatever the dialog does not use must not reach the map below it; Escape closes nothing.
+    // Accepts all keys, so that none reaches the map below the dialog. Escape closes nothing.
     event->accept();
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        moveOn(); // a button would have taken it
+        moveOn(); // a button with the focus has handled Enter itself
 }
 
 bool CXGDialog::event(QEvent *event)
 {
-    // Shortcuts of the main window sleep while a dialog covers it.
+    // Blocks the shortcuts of the main window while a dialog covers it.
     if (event->type() == QEvent::ShortcutOverride && findChildren<QShortcut *>().isEmpty())
         event->accept();
     return QWidget::event(event);
@@ -477,7 +479,7 @@ void CXGDialog::refreshBattery()
     m_header->SetBatteryState(battery.state, battery.percent);
 }
 
-// ---- Life
+// ---- Opening and closing
 
 void CXGDialog::showEvent(QShowEvent *event)
 {
@@ -499,7 +501,7 @@ void CXGDialog::begin(PageStack &stack)
 {
     if (!stack.contains(this)) {
         m_home = parentWidget();
-        m_lastFocus = nullptr; // it was left by a button that must not be the first thing next time
+        m_lastFocus = nullptr; // starts with the first field again, not with the button that closed the dialog
     }
     m_stack = &stack;
     stack.open(this);
@@ -509,7 +511,7 @@ void CXGDialog::begin(PageStack &stack)
 int CXGDialog::DoModal()
 {
     if (m_loop)
-        return Failed; // it is running already, further up the stack of calls
+        return Failed; // the dialog is already running: a caller further up the call stack waits for it
     OnInitDialog();
     m_isInitialised = true;
     m_result = Cancel;
@@ -565,7 +567,7 @@ void CXGDialog::CloseModeless()
 void CXGDialog::EndDialog(int result)
 {
     m_result = result;
-    tapguard::start(); // a second tap or key that came meanwhile would press the same button again
+    tapguard::start(); // ignores a second tap or key, which would press the same button again
     if (m_loop) {
         m_loop->exit();
         return;

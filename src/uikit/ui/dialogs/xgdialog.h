@@ -14,8 +14,8 @@ class PageStack;
 class QEventLoop;
 class QKeyEvent;
 
-/// The base of every dialog: a header with title, battery, key pad, calculator and help, a row of large buttons at
-/// the bottom, and the room between for a form, a list or anything else. It covers the main frame.
+/// The base class of all dialogs. It has a header with title, battery, key pad, calculator and help, a row of large
+/// buttons at the bottom, and room between them for a form, a list or anything else. It covers the main frame.
 ///
 ///     CXGDialog dialog;
 ///     dialog.SetTitle(CLoadStr(text::StorePoint));
@@ -28,67 +28,67 @@ class CXGDialog : public QWidget {
 public:
     /// Results of DoModal, and the commands of the bottom buttons.
     enum Result { Failed = -1, Ok = 1, Cancel = 2, Extra = 2624 };
-    /// Which buttons stand at the bottom.
+    /// The standard buttons at the bottom.
     enum HeaderStyle {
         NoButtons = 0,
-        OkCancel = 1, ///< the action and the way out
-        CancelOnly = 2, ///< one button that leaves
-        OkExtraCancel = 3, ///< three alike
+        OkCancel = 1, ///< the action, and the button that leaves the dialog
+        CancelOnly = 2, ///< only the button that leaves the dialog
+        OkExtraCancel = 3, ///< three buttons of the same width
         OkNarrowCancel = 4, ///< three, the middle one half as wide
         OkOnly = 5,
         BackOnly = 6
     };
 
-    /// It ends with its parent, like any widget, but always lies in the window's stack of dialogs.
+    /// The dialog is deleted with `parent`. As a widget, however, it belongs to the window of the page stack.
     explicit CXGDialog(QWidget *parent = nullptr);
     ~CXGDialog() override;
 
-    // What it says and offers; also while it is shown.
+    // Texts and buttons, which can also be changed while the dialog is shown.
     void SetTitle(const QString &title);
     void SetSubtitle(const QString &subtitle);
     QString title() const { return m_title; }
-    /// A page of resources/help/en, for instance "storepoint.htm"; without it there is no help button.
+    /// Sets the help page, a file in resources/help/en such as "storepoint.htm". There is a help button only if this
+    /// page exists.
     void SetHelpPage(const QString &page);
     QString helpPage() const { return m_helpPage; }
     void SetHeaderStyle(int style);
     int headerStyle() const { return m_style; }
-    /// The icon is a name for icons.h; left out it stays as it is, "" takes it away.
+    /// `icon` is a name for icons.h. Left out, it keeps the current icon; "" removes it.
     void SetOkButton(const QString &caption, const QString &icon = {});
     void SetCancelButton(const QString &caption, const QString &icon = {});
     void SetExtraButton(const QString &caption, const QString &icon = {});
     void SetOkTip(const QString &tip);
     void SetExtraTip(const QString &tip);
-    /// Places the bottom buttons anew, after one was hidden, shown or renamed.
+    /// Arranges the bottom buttons again. Call it after one was hidden, shown or renamed.
     void UpdateHeaderButtons();
-    /// One more button, before the way out; it calls OnCommand with its command.
+    /// Adds a button before the one that leaves the dialog. A tap on it calls OnCommand() with `command`.
     CBtn *addButton(const QString &caption, const QString &icon, int command);
     CBtn *okButton() const { return m_first; }
     CBtn *cancelButton() const { return m_second; }
     CBtn *extraButton() const { return m_extra; }
-    /// The button that is pressed next, in the content or at the bottom: the only filled one. A ring on the one that
-    /// was filled goes along: Enter presses what is filled.
+    /// Makes `next`, in the content or at the bottom, the only filled button: the one that is to be pressed next. If
+    /// the focus was on the previous one, it moves to `next`, so that Enter always presses the filled button.
     void setPrimaryButton(CBtn *next);
     void setZone(CXGHeader::Zone zone, bool isOn);
 
-    // What it contains.
-    /// The dialog's form, made on first use.
+    /// Returns the dialog's form, which is created on first use.
     CForm *form();
-    /// Any one widget between header and buttons, instead of the form; the dialog takes it over.
+    /// Shows one widget between header and buttons, instead of the form. The dialog takes ownership of it.
     void setContent(QWidget *content);
-    /// Several, one below the other; the filling one takes the room that the others leave.
+    /// Shows several widgets below each other. `filling` takes the height that the others leave.
     void setContent(const QList<QWidget *> &column, QWidget *filling, int gap = Theme::gap);
     QWidget *content() const { return m_content; }
-    /// The field that has the focus at first, its text selected: the one most likely to change.
+    /// Sets the field that has the focus at first, with its text selected: the one that is most likely to change.
     void setFirstField(QWidget *field) { m_firstField = field; }
 
-    // Running it.
-    /// Runs until a button ends it; the result is Ok, Cancel, Extra or what EndDialog was given.
+    /// Shows the dialog and waits until it ends. Returns Ok, Cancel, Extra or what EndDialog() was given, and Failed if
+    /// the dialog is already running.
     virtual int DoModal();
-    /// Shows it without waiting; the same dialog can be shown again and again. Always 1.
+    /// Shows the dialog without waiting. The same dialog can be shown again later. Always returns 1.
     virtual int ShowModeless(int activate = 1);
-    /// Hides it; it keeps what it shows for the next time.
+    /// Hides a modeless dialog, which keeps its contents until it is shown again.
     void EndModeless();
-    /// Forgets it: the next ShowModeless starts with OnInitDialog again.
+    /// Hides a modeless dialog. The next ShowModeless() calls OnInitDialog() again.
     void CloseModeless();
     void EndDialog(int result);
     bool hasOwner() const { return m_hasOwner; }
@@ -96,36 +96,41 @@ public:
 
     void ShowHelp();
     void ShowBatteryStatus();
-    /// The key pad: beside the form on a wide screen, else over it for the field that had the focus.
+    /// Opens or closes the key pad over the form. If one stands beside the form, switches it between numbers and
+    /// letters.
     void ToggleInputPanel();
     bool hasKeyPadBeside() const;
-    /// Something would be lost if the dialog were closed now; by default, when a value was typed.
+    /// Returns whether something would be lost if the dialog were closed now; by default, whether a value was typed or
+    /// a setting changed.
     virtual bool hasOpenEdit() const;
 
-    /// Sees each key before the control that has the focus; true takes it away from there.
+    /// Called for each key before the control that has the focus receives it. Returns true if the control must not
+    /// receive it.
     virtual bool PreTranslateMessage(QKeyEvent *key);
-    /// Gives the focus back to the field that had it, at first to the first one.
+    /// Gives the focus to the control that had it last, or at first to the first field.
     void restoreFocus();
-    /// What Enter does in a field: on to the next one.
+    /// Moves the focus to the next field or the filled button, as Enter does in a field.
     void moveOn() { step(true, true); }
-    /// What Tab and Enter walk through: the content in reading order, the bottom buttons, the header.
+    /// Returns the controls in the order of the Tab key: the content in reading order, the bottom buttons, the controls
+    /// that are reached last, and the header.
     QList<QWidget *> focusOrder() const;
 
 signals:
-    /// The dialog has ended, with the result of DoModal.
+    /// Emitted when the dialog has ended, with the result that DoModal() returns.
     void finished(int result);
     void commandGiven(int command);
 
 protected:
-    /// Before each modal run and before the first modeless showing: fill the controls here.
+    /// Fills the controls. Called before each modal run, and before a modeless dialog is first shown.
     virtual void OnInitDialog() { }
-    /// The first button: check and store, then call the base to end the dialog.
+    /// Called by the first button. An override checks and stores the entries, and then calls the base class to end the
+    /// dialog.
     virtual void OnOK();
     virtual void OnCancel();
-    /// The extra button (Extra) and those of addButton.
+    /// Called by the extra button, with Extra, and by the buttons of addButton(). Emits commandGiven().
     virtual void OnCommand(int command);
 
-    /// Where the content goes. A dialog that is no full page places everything itself.
+    /// Positions header, content and buttons. Dialogs that do not fill the window override it.
     virtual void arrange();
     ButtonBar *buttonBar() const { return m_bar; }
     CXGHeader *header() const { return m_header; }
@@ -167,7 +172,7 @@ private:
     int m_zones;
     QPointer<QWidget> m_firstField;
     QPointer<QWidget> m_lastFocus;
-    QPointer<QWidget> m_home; ///< the parent outside of a run
+    QPointer<QWidget> m_home; ///< the parent to which the dialog returns after it was shown
     QPointer<PageStack> m_stack;
     QTimer m_batteryTimer;
     QEventLoop *m_loop = nullptr;

@@ -10,9 +10,10 @@
 
 namespace {
 
-constexpr int tightLine = 18; // of text of size 16, three of which fill the strip of a high screen
+constexpr int tightLine = 18; // line height in pixels for text of size 16; three lines fill the header on a high screen
 
-/// What fits into a line, up to a gap between words, a hyphen or a folder of a path, and the rest.
+/// Splits a text that is too wide after the last blank, hyphen or slash at which its first part fits. Returns the whole
+/// text and an empty rest if it fits or cannot be split.
 std::pair<QString, QString> brokenAt(const QString &text, const QFontMetrics &metrics, int width)
 {
     qsizetype end = text.size();
@@ -32,7 +33,7 @@ CXGHeader::CXGHeader(QWidget *parent) : QWidget(parent)
     for (size_t i = 0; i < std::size(allZones); ++i) {
         auto *button = new CBtn({}, QLatin1String(looks[i].first), this);
         button->setRole(CBtn::Flat);
-        button->setFocusPolicy(Qt::TabFocus); // a tap leaves the field its focus
+        button->setFocusPolicy(Qt::TabFocus); // a tap leaves the focus in the field
         button->setAccessibleName(CLoadStr(looks[i].second));
         button->setTip(button->accessibleName());
         button->hide();
@@ -108,7 +109,7 @@ void CXGHeader::placeZones()
         button->setVisible(isOn);
         if (!isOn || allZones[i] == Logo)
             continue;
-        // The charge is worth its room only on a wide screen.
+        // Only a wide screen has room for the charge in percent.
         const QString charge = isWide ? button->property("charge").toString() : QString();
         button->setText(charge);
         const int width = charge.isEmpty() ? pitch : 112;
@@ -136,7 +137,7 @@ CXGHeader::Titles CXGHeader::titles() const
     }
     if (m_subtitle.isEmpty()) {
         result.title = room;
-        if (!result.fits) { // two lines fit a strip without subtitle
+        if (!result.fits) { // without a subtitle, the title may take two lines
             const QRect box = QFontMetrics(result.font).boundingRect(room, Qt::TextWordWrap, m_title);
             result.fits = box.height() <= room.height() && box.width() <= room.width();
         }
@@ -154,7 +155,7 @@ CXGHeader::Titles CXGHeader::titles() const
     }
     const int titleHeight = QFontMetrics(result.font).height();
     const int subtitleHeight = QFontMetrics(theme.font(16)).height();
-    if (titleHeight + subtitleHeight > room.height()) { // a low strip has them side by side
+    if (titleHeight + subtitleHeight > room.height()) { // in a low header, title and subtitle stand side by side
         const int width = qMin(room.width(), QFontMetrics(result.font).horizontalAdvance(m_title));
         result.title = QRect(left, 0, width, room.height());
         result.subtitle = QRect(left + width + 16, 1, qMax(0, room.width() - width - 16), room.height());
@@ -166,7 +167,7 @@ CXGHeader::Titles CXGHeader::titles() const
     return result;
 }
 
-// The subtitle often carries a name from the field and may end in dots; the title must fit.
+// Checks only the title. The subtitle often contains a name from the field, and may be elided.
 QString CXGHeader::cutText() const { return titles().fits ? QString() : m_title; }
 
 void CXGHeader::mapTexts(const std::function<QString(const QString &)> &change)

@@ -6,7 +6,7 @@
 
 class CBtn;
 
-/// The strip at the top of a dialog: title and subtitle on the left, small tools on the right.
+/// The strip at the top of a dialog: title and subtitle on the left, small buttons on the right.
 class CXGHeader : public QWidget, public PaintsText {
     Q_OBJECT
 public:
@@ -17,9 +17,9 @@ public:
 
     void setTitle(const QString &title, const QString &subtitle);
     void setZones(int zones);
-    /// The state as KitServices tells it and the charge in percent, -1 when unknown.
+    /// `state` is a KitServices::BatteryState, `percent` the charge; -1 if unknown.
     void SetBatteryState(int state, int percent = -1);
-    /// The zone at a point of the header, 0 for none.
+    /// Returns the zone at a point of the header, or 0 if there is none.
     int HitTestZone(QPoint point) const;
     static QString batteryIcon(int state);
 

@@ -17,7 +17,7 @@ ButtonGrid::ButtonGrid(int columns, QWidget *parent) : QWidget(parent), m_column
 CBtn *ButtonGrid::add(const QString &caption, const QString &icon)
 {
     m_buttons.append(new CBtn(caption, icon, this));
-    m_buttons.last()->setFocusPolicy(Qt::TabFocus); // a tap leaves a field its focus, and typing goes on there
+    m_buttons.last()->setFocusPolicy(Qt::TabFocus); // a tap leaves the focus in the field where the surveyor is typing
     m_buttons.last()->installEventFilter(this);
     return m_buttons.last();
 }
@@ -43,7 +43,7 @@ bool ButtonGrid::eventFilter(QObject *, QEvent *event)
     return false;
 }
 
-// A low screen has width to spare instead of height.
+// A low screen may have more columns, since it has width to spare but no height.
 int ButtonGrid::columns() const
 {
     return Theme::current().screen() == Theme::Landscape && m_lowScreenColumns ? m_lowScreenColumns : m_columns;

@@ -5,8 +5,8 @@
 
 class CBtn;
 
-/// Buttons of one width, as many in a row as the caller wants. Hidden ones leave no gap, nor does a grid that has no
-/// others.
+/// Buttons that share the width of their row evenly. Hidden buttons leave no gap, and a grid without visible buttons
+/// hides itself.
 class ButtonGrid : public QWidget {
     Q_OBJECT
 public:

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// A way or a part of a page was chosen: what is typed next belongs into the first field below.
+/// Gives the focus to the first field below a button that chooses between ways of entry: the surveyor types there next.
 void focusFieldBelow(const QWidget &form, const CBtn &chosen)
 {
     const auto heightOf = [&form](const QWidget &piece) { return piece.mapTo(&form, QPoint()).y(); };
@@ -95,7 +95,7 @@ QList<CBtn *> CForm::addButtons(const QList<std::pair<QString, QString>> &button
         CBtn *button = row->add(caption, icon);
         made.append(button);
         button->setFocusPolicy(Qt::StrongFocus);
-        // Later: the choice may show other fields.
+        // Queued, because the choice may show other fields first.
         connect(
             button, &CBtn::clicked, this,
             [this, button] {

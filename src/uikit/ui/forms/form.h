@@ -11,8 +11,8 @@ class FormLayout;
 class QLabel;
 class SwitchBtn;
 
-/// Fields, values and buttons below each other; from 600 pixels width fields stand in two columns. It scrolls when
-/// it is higher than its room. Every call adds one piece and returns it.
+/// Fields, values and buttons below each other; from a width of 600 pixels, fields stand in two columns. The form
+/// scrolls if it is higher than its area. The add functions add one piece at the end, and most of them return it.
 ///     CForm *form = dialog.form();
 ///     CEditEx *name = form->addText(CLoadStr(text::PointName), next);
 ///     CEditEx *height = form->addNumber(CLoadStr(text::AntennaHeight), "2.000", "m");
@@ -28,16 +28,16 @@ public:
     CComboEx *addCombo(const QString &label, const QStringList &items = {}, int selected = 0);
     SwitchBtn *addSwitch(const QString &label, bool isOn = false);
     ValueCard *addValues(const QVector<ValueCard::Row> &rows);
-    /// Buttons side by side, as {caption, icon}.
+    /// Adds buttons side by side, each given as {caption, icon}.
     QList<CBtn *> addButtons(const QList<std::pair<QString, QString>> &buttons);
     QLabel *addHeading(const QString &text);
     QLabel *addNote(const QString &text);
-    /// Anything else; a half takes one of two columns, if there are two.
+    /// Adds any other widget. With `isHalf` it takes only one column where there are two.
     void addWidget(QWidget *widget, bool isHalf = false);
 
-    /// Shows or hides a piece with its label; the others close up.
+    /// Shows or hides a piece together with its label. The pieces below it close the gap.
     void setShown(QWidget *piece, bool isShown);
-    /// Marks an entry as wrong and puts the focus there. The mark goes with the next change.
+    /// Marks an entry as wrong and gives it the focus. The mark disappears with the next change.
     void refuse(QWidget *editor);
 
     QSize sizeHint() const override;

@@ -11,10 +11,10 @@
 #include <QPainter>
 
 static constexpr int margin = 16;
-static constexpr int stackedDrop = 20; // of the value below its label
+static constexpr int stackedDrop = 20; // pixels by which a value stands below its label
 
-/// A text that is too long for its field loses its middle: the end that is left might be another point's name. False
-/// when there is room for it.
+/// Paints a text that is too long for its field without its middle, since its end alone could be read as another
+/// point's name. Returns false, and paints nothing, if the text fits.
 static bool paintShortened(QLineEdit &edit)
 {
     const QRect room = edit.rect().marginsRemoved(edit.textMargins()).adjusted(2, 0, -2, 0);
@@ -52,7 +52,8 @@ FormField::FormField(const QString &label, QWidget *editor, const QString &unit,
         connect(edit, &QLineEdit::textChanged, this, [this] {
             setError(false);
             arrange();
-            // A long value that was set wants more room; while one is typed, nothing moves.
+            // A long value that the program sets may need a higher field. While the surveyor types, the height stays
+            // the same.
             const int row = Theme::current().rowHeight();
             if (!m_isStacked && !m_editor->hasFocus() && height() <= row && heightForWidth(width()) > row)
                 updateGeometry();
@@ -118,7 +119,7 @@ void FormField::setError(bool isWrong)
     update();
 }
 
-// All choices count, so that choosing another one moves nothing.
+// Measures all items, so that the field keeps its size when another one is chosen.
 int FormField::widestChoice(const QComboBox &combo) const
 {
     if (m_widestChoice >= 0)
@@ -140,7 +141,8 @@ int FormField::valueWidth() const
     return value;
 }
 
-// With this width everything stands in one line; a form gives the whole row to a field that needs more than half.
+// Returns the size at which everything fits into one line. A form gives the whole row to a field that needs more than
+// half of it.
 QSize FormField::sizeHint() const
 {
     const int unit = m_unit->text().isEmpty() ? 0 : m_unit->GetTextExtent().width() + 8;
@@ -156,19 +158,20 @@ int FormField::sharedWidth(int width) const
     return width - margin - (m_fetch ? 56 : margin) - unit;
 }
 
-// The label yields to the value and takes a second line if it must.
+// Returns the width of the label beside the value, 0 if there is no room for it. The value comes first; the label may
+// take a second line.
 int FormField::labelWidth(int width) const
 {
     if (m_label->text().isEmpty())
         return 0;
     const int shared = sharedWidth(width);
-    constexpr int roomForBoth = 96; // in less, the value alone must be whole
+    constexpr int roomForBoth = 96; // with less room, only the value is shown
     if (shared < roomForBoth)
         return 0;
     return qMin(m_label->GetTextExtent().width() + 4, qMax(shared - valueWidth() - 8, shared * 2 / 5));
 }
 
-// A label that needs more than two lines beside the value stands above it.
+// Returns whether the label must stand above the value, because even two lines of it do not fit beside the value.
 bool FormField::isLabelAbove(int width) const
 {
     const int label = labelWidth(width);
@@ -239,7 +242,7 @@ void FormField::arrange()
     m_unit->setGeometry(right + 8, top, unit, tall);
     if (m_fetch)
         m_fetch->setGeometry(width() - 52, top + (tall - 48) / 2, 48, 48);
-    // The edit keeps 2 pixels free at its ends.
+    // Makes up for the pixels that QLineEdit keeps free at its ends.
     const int slack = qobject_cast<QLineEdit *>(m_editor) ? 3 : 0;
     m_editor->setGeometry(left, top, right - left + slack, tall);
 }
@@ -265,7 +268,7 @@ void FormField::paintEvent(QPaintEvent *)
 
 bool FormField::event(QEvent *event)
 {
-    // Another label or unit may need another height.
+    // A new label or unit may need another height.
     if (event->type() == QEvent::LayoutRequest) {
         updateGeometry();
         arrange();
@@ -279,7 +282,7 @@ void FormField::mousePressEvent(QMouseEvent *event)
     m_pressedAt = event->globalPosition().toPoint();
 }
 
-// A finger that scrolls the form opens nothing.
+// Opens the editor after a tap, but not after a drag that scrolled the form.
 void FormField::mouseReleaseEvent(QMouseEvent *event)
 {
     if (!m_editor->isEnabled() || (event->globalPosition().toPoint() - m_pressedAt).manhattanLength() > margin)

@@ -6,26 +6,28 @@ class CBtn;
 class CStaticEx;
 class QComboBox;
 
-/// A field of a form: its label on the left, the value on the right, then the unit or a button that fetches a value.
-/// Its border tells that it can be changed, has the focus or holds a wrong entry.
+/// A field of a form: the label on the left and the value on the right, followed by the unit and, if there are sources
+/// for the value, a button that fetches it. The border shows whether the value can be changed, has the focus or is
+/// wrong.
 class FormField : public QWidget {
     Q_OBJECT
 public:
     FormField(const QString &label, QWidget *editor, const QString &unit = {}, QWidget *parent = nullptr);
 
     QWidget *editor() const { return m_editor; }
-    /// The field around an editor, if it stands in one.
+    /// Returns the field that contains `editor`; nullptr if there is none.
     static FormField *of(const QWidget *editor);
     static bool isFetchButton(const QWidget *widget);
 
     void setLabel(const QString &label);
     void setUnit(const QString &unit);
-    /// For bars, where several fields share a row: the label stands small above the value, which gets the whole width.
+    /// Puts the label above the value in small type, so that the value has the whole width. For bars, where several
+    /// fields share a row.
     void setStacked();
     bool isStacked() const { return m_isStacked; }
-    /// The least width of a stacked field, which does not change with its value.
+    /// Returns the minimum width of a stacked field, which does not depend on its value.
     int stackedWidth() const;
-    /// Marks a refused entry until it is changed.
+    /// Marks the entry as wrong, or removes the mark. A change of the entry removes it as well.
     void setError(bool isWrong);
     bool hasError() const { return m_hasError; }
 
@@ -48,7 +50,7 @@ private:
     void arrangeStacked();
     int widestChoice(const QComboBox &combo) const;
     int valueWidth() const;
-    /// How much of the width is left for label and value together.
+    /// Returns the part of `width` that is left for label and value together.
     int sharedWidth(int width) const;
     int labelWidth(int width) const;
     bool isLabelAbove(int width) const;
@@ -60,5 +62,5 @@ private:
     QPoint m_pressedAt;
     bool m_hasError = false;
     bool m_isStacked = false;
-    mutable int m_widestChoice = -1; ///< measured when needed
+    mutable int m_widestChoice = -1; ///< width of the widest item of a combo box; -1 until it is measured
 };

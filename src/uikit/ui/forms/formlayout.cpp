@@ -66,7 +66,7 @@ int FormLayout::place(int width, const QPoint *origin) const
     const int half = (width - Theme::gap) / 2;
     const auto fitsHalf = [half](const Item &item) { return item.isHalf && item.item->sizeHint().width() <= half; };
     const auto put = [&](const Item &item, const QRect &place) {
-        // What cannot grow stands at the top of its place, not in the middle.
+        // An item that cannot grow stands at the top of its place, not in the middle.
         const QSize size(place.width(), qMin(place.height(), item.item->maximumSize().height()));
         if (origin)
             item.item->setGeometry({place.topLeft() + *origin, size});
@@ -77,9 +77,9 @@ int FormLayout::place(int width, const QPoint *origin) const
         const bool isPair = width >= twoColumnsFrom && fitsHalf(left) && hasNeighbour(i);
         const int leftHeight = heightOf(left.item, isPair ? half : width);
         int height = leftHeight;
-        // What is a little lower than its neighbour fills the row.
+        // An item that is more than half as high as the row is stretched to fill it.
         const auto filled = [&height](int own) { return height < 2 * own ? height : own; };
-        // Beside a high piece there may be room for several low ones.
+        // Beside a high item there may be room for several low ones.
         for (int top = 0; isPair && top < height;) {
             const Item &right = shown[++i];
             const int own = heightOf(right.item, half);
@@ -88,7 +88,8 @@ int FormLayout::place(int width, const QPoint *origin) const
             put(right, {width - half, y + top, half, top == 0 ? filled(own) : own});
             top = isLast ? height : top + own + Theme::gap;
         }
-        const bool isField = qobject_cast<FormField *>(left.item->widget()); // figures grow beside a high card
+        // Other widgets, such as figures, always grow to the height of the row.
+        const bool isField = qobject_cast<FormField *>(left.item->widget());
         put(left, {0, y, isPair ? half : width, isField ? filled(leftHeight) : height});
         y += height + Theme::gap;
     }

@@ -2,8 +2,8 @@
 
 #include <QLayout>
 
-/// Blocks below each other over the full width; two halves that follow each other share a row when there is room
-/// for two columns. Tops and heights keep to a grid of 4 pixels.
+/// Places widgets below each other over the full width. From a width of 600 pixels, successive widgets of half the
+/// width share a row. Positions and heights are multiples of 4 pixels.
 class FormLayout : public QLayout {
 public:
     explicit FormLayout(QWidget *parent);
@@ -29,7 +29,7 @@ private:
         QLayoutItem *item;
         bool isHalf;
     };
-    /// The height needed; with an origin the items are placed too.
+    /// Returns the height that is needed for `width`. With `origin`, also positions the items.
     int place(int width, const QPoint *origin) const;
 
     QList<Item> m_items;

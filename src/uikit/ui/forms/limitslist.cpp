@@ -61,7 +61,8 @@ QSize LimitsList::sizeHint() const
     return {m_isLarge ? 224 : 464, int(m_rows.size()) * (m_isLarge ? highRow : Theme::current().rowHeight())};
 }
 
-/// Figures are only as large as leaves each name whole, and all alike: the largest would seem to matter most.
+/// Returns the largest text size at which all names and limits fit beside their values. All values get the same size,
+/// since a larger one would seem more important.
 int LimitsList::figureSize(int room) const
 {
     const Theme &theme = Theme::current();
@@ -77,7 +78,7 @@ int LimitsList::figureSize(int room) const
     return 16;
 }
 
-// High rows, on a large screen, give their room to larger figures and put the limit below the name.
+// Returns where the parts of a row are painted. High rows have larger figures, and the limit below the name.
 LimitsList::Place LimitsList::place(int index) const
 {
     const Theme &theme = Theme::current();
@@ -99,12 +100,12 @@ LimitsList::Place LimitsList::place(int index) const
     const int value = QFontMetrics(place.valueFont).horizontalAdvance(row.value) + 1;
     place.value = QRect(right - value, top, value, tall);
     const int room = place.value.left() - 16 - left;
-    // Limits stand in a column of their own if both texts fit beside each other.
+    // The limits form a column of their own if name and limit fit side by side.
     const int column = right - 112;
     const bool isBeside = !isHigh && name + 12 + limit <= qMin(room, column - 16 - left);
     if (isBeside || row.limit.isEmpty()) {
         place.limit = QRect(qMin(column, place.value.left()) - 16 - limit, top, limit, tall);
-        // Drawn, a name may need a little more than its measure says.
+        // The name gets all the width up to the limit, because it may need slightly more than was measured.
         place.name = QRect(left, top, isBeside ? place.limit.left() - 8 - left : room, tall);
     } else {
         const int height = medium.height() + small.height();

@@ -5,7 +5,8 @@
 #include <QVector>
 #include <QWidget>
 
-/// Measured values with their limits: a row says whether it is within them by an icon, then name, limit and value.
+/// Measured values with their limits. Each row has an icon that shows whether the value is within its limit, then name,
+/// limit and value.
 class LimitsList : public QWidget, public PaintsText {
     Q_OBJECT
 public:
@@ -17,12 +18,13 @@ public:
         State state = Waiting;
     };
 
-    /// Of a finished measurement. What it did not give has no mark: nobody waits for it any more.
+    /// Compares a value of a finished measurement with its limit. A missing value gives Unlimited, which has no icon,
+    /// since nothing more will arrive.
     static State stateOf(double difference, double limit);
 
     explicit LimitsList(QWidget *parent = nullptr);
 
-    /// Every row is high, and has large figures, wherever the list stands.
+    /// Makes all rows high, with large figures, on every screen.
     void setLarge();
     int addRow(const Row &row);
     void setRow(int row, const Row &content);

@@ -4,8 +4,8 @@
 
 #include <QBoxLayout>
 
-/// Two parts of a screen: side by side on a wide one, where they fill the height; elsewhere below each other,
-/// scrolling.
+/// Two parts of a page. On a wide screen they stand side by side and fill the height, on others below each other, where
+/// they scroll.
 ///     auto *panes = new Panes;
 ///     panes->addLeft(progress);  panes->addLeft(logging);  panes->addRight(limits);
 ///     dialog.setContent(panes);
@@ -14,7 +14,7 @@ class Panes : public TouchScroll {
 public:
     explicit Panes(QWidget *parent = nullptr);
 
-    /// With a share above 0 the piece takes that part of the spare height.
+    /// Adds a widget. With a share above 0 it gets that part of the spare height.
     void addLeft(QWidget *piece, int share = 0) { m_left->addWidget(piece, share); }
     void addRight(QWidget *piece, int share = 1) { m_right->addWidget(piece, share); }
 

@@ -9,7 +9,8 @@
 
 #include <algorithm>
 
-// A formatted length brings its unit along; it is shown like one that was given apart. A missing value is a dash.
+// Returns the row as it is painted: a unit at the end of the value moves to the column of units, and a missing value is
+// a dash.
 static ValueCard::Row asShown(ValueCard::Row row)
 {
     static const QRegularExpression withUnit(QStringLiteral("^([-+]?[0-9.]+) ?(m|mm|ft|ftUS|gon|ha|m²|m³)$"));
@@ -74,12 +75,12 @@ int ValueCard::heightForWidth(int width) const
     return (int(m_rows.size()) + columns - 1) / columns * rowHeight(width / columns);
 }
 
-/// Whether each label stands in one line beside its value.
+/// Returns whether each label fits into one line beside its value.
 bool ValueCard::fitsInLines(int width) const
 {
     const Theme &theme = Theme::current();
     const QFontMetrics small(theme.font(18)), large(theme.font(22, 700));
-    // A value that is still missing must not move anything when it comes.
+    // A missing value gets the room of a usual one, so that nothing moves when it arrives.
     const int usual = large.horizontalAdvance(QStringLiteral("0000000.000"));
     return std::ranges::all_of(m_rows, [&](const Row &each) {
         const Row row = asShown(each);

@@ -5,8 +5,8 @@
 #include <QVector>
 #include <QWidget>
 
-/// Measured or computed values on a card without border: they can be read, not changed. Where there is room for two
-/// columns, they are read downwards.
+/// Measured or computed values, on a card without a border because they cannot be edited. Where two columns fit, the
+/// first is read downwards, then the second.
 ///     auto *card = form->addValues({{northing, "48213.764", "m"}, {easting, "21987.310", "m"}});
 ///     card->setValue(0, "48213.771");
 class ValueCard : public QWidget, public PaintsText {

@@ -4,7 +4,8 @@
 
 #include <QEvent>
 
-/// The editor of a cell loses focus or sight only because its value is fetched in another dialog.
+/// Returns whether the editor of a cell loses the focus, or is hidden, only because its value is being fetched in
+/// another dialog. The editor must then stay open.
 inline bool isFetchingElsewhere(const QObject *editor, const QEvent *event)
 {
     const auto *edit = qobject_cast<const CEditEx *>(editor);

@@ -4,7 +4,7 @@
 
 class QAbstractItemView;
 
-/// The border of a list that has the focus. It lies over the rows, which scroll below it.
+/// Paints a border around a list that has the focus, above its scrolling rows.
 class FocusRing : public QWidget {
 public:
     explicit FocusRing(QAbstractItemView &list);

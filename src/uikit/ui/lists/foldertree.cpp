@@ -49,7 +49,7 @@ public:
         painter->fillRect(row.x(), row.bottom(), row.width(), 1, theme.colour(Tone::Divider));
         if (isSelected)
             painter->fillRect(row.x(), row.y(), 6, row.height() - 1, theme.colour(Tone::Accent));
-        // Deep folders keep room for their names.
+        // Limits the indentation, so that the names of deep folders have room.
         const int left = row.x() + qMin(depthOf(index) * indentStep, row.width() / 3);
         const int top = row.center().y() - folderIconSize / 2;
         const bool isOpen = option.state & QStyle::State_Open;
@@ -98,7 +98,7 @@ FolderTree::FolderTree(QWidget *parent) : QTreeView(parent), m_folders(new QStan
     }
 }
 
-// The one from which the way to the folder is shortest.
+// Returns the place with the longest path that contains `path`.
 QStandardItem *FolderTree::placeOf(const QString &path) const
 {
     QStandardItem *nearest = m_folders->item(m_folders->rowCount() - 1);
@@ -114,7 +114,7 @@ QStandardItem *FolderTree::makeItem(const QString &path, const QString &name) co
 {
     auto *item = new QStandardItem(name);
     item->setData(path, PathRole);
-    // A child of its own makes the row look as if it could be opened; load() replaces it.
+    // A placeholder child shows that the folder can be opened; load() replaces it.
     if (QDirIterator(path, folders).hasNext())
         item->appendRow(new QStandardItem);
     return item;
@@ -144,7 +144,7 @@ void FolderTree::showFolder(const QString &path)
         for (int row = 0; row < item->rowCount() && !next; ++row)
             if (item->child(row)->text() == name)
                 next = item->child(row);
-        // Hidden folders are not listed, but the way may lead through one.
+        // Hidden folders are not listed, but one is added if the path leads through it.
         const QString folder = item->data(PathRole).toString() + name + QLatin1Char('/');
         if (!next && QDir(folder).exists())
             item->appendRow(next = makeItem(folder, name));
@@ -153,14 +153,14 @@ void FolderTree::showFolder(const QString &path)
         expand(item->index());
         item = next;
     }
-    if (item->parent()) // a place stays closed, so that the others are in sight
+    if (item->parent()) // a place stays closed, so that the other places remain visible
         expand(item->index());
     setCurrentIndex(item->index());
-    scrollToTop(); // sticks and cards stay in sight where there is room
+    scrollToTop(); // keeps sticks and cards visible if there is room
     bringIntoView(item->index());
 }
 
-/// With the first folders in it, so that an open one looks open.
+/// Scrolls to a folder. If it is open, its first subfolders become visible too, so that it looks open.
 void FolderTree::bringIntoView(const QModelIndex &index)
 {
     if (const int inside = isExpanded(index) ? m_folders->rowCount(index) : 0)

@@ -5,13 +5,14 @@
 class QStandardItem;
 class QStandardItemModel;
 
-/// The places where files are kept, and the folders in them; each one is read when it is opened.
+/// The places where files are kept, and the folders in them. Each folder is read when it is opened.
 class FolderTree : public QTreeView {
     Q_OBJECT
 public:
     explicit FolderTree(QWidget *parent = nullptr);
 
-    /// Opens the way to a folder and selects it; the nearest one above it when it is gone.
+    /// Opens the tree as far as `path` and selects that folder. If it no longer exists, selects its nearest existing
+    /// parent.
     void showFolder(const QString &path);
     QString folder() const;
 

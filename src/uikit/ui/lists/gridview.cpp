@@ -24,12 +24,13 @@ namespace {
 
 constexpr int margin = 16;
 constexpr int narrowMargin = 4;
-constexpr int barWidth = 6; // of the selected row
+constexpr int barWidth = 6; // width of the bar that marks the selected row
 constexpr int iconSize = 28;
 constexpr int boxSize = 28;
-constexpr int rowsMeasured = 100; // the look of a column shows in its first rows
+constexpr int rowsMeasured = 100; // the first rows are enough to choose the widths of the columns
 
-/// On which side of its place a column stands, unless the model says it: the first at the left, the last at the right.
+/// Returns the side on which a column is aligned. Unless the model decides, the last column is on the right and the
+/// others on the left. In rows of two lines, columns between the first and the last of a line are centred.
 Qt::Alignment sideOf(const GridView &grid, const QModelIndex &index)
 {
     const TwoLines &lines = grid.twoLines();
@@ -43,12 +44,12 @@ Qt::Alignment sideOf(const GridView &grid, const QModelIndex &index)
     return column > 0 && column == index.model()->columnCount() - 1 ? Qt::AlignRight : Qt::AlignLeft;
 }
 
-/// What is outside its limit is marked as everywhere.
+/// Returns the colour of an icon. The warning sign for a value outside its limit is red, as elsewhere.
 Tone toneOf(const QString &icon) { return icon == u"exclamation-triangle-fill" ? Tone::Bad : Tone::Text; }
 
 QString textOf(const QModelIndex &index) { return withSpacedUnits(index.data().toString()); }
 
-/// Where that makes it narrower.
+/// Returns the caption with a line break at the best place, if that makes it narrower.
 QString inTwoLines(const QString &caption, const QFontMetrics &metrics)
 {
     QString narrowest = caption;
@@ -76,7 +77,7 @@ public:
         return QFontMetrics(fontOf(isMain, true)).horizontalAdvance(textOf(index)) + 2;
     }
 
-    /// What stands before the text.
+    /// Returns the width of the icon and check box before the text.
     static int leadOf(const QModelIndex &index)
     {
         int width = 0;
@@ -105,7 +106,7 @@ public:
             paintBox(*painter, box, check.toInt() == Qt::Checked, ratio);
             cell.setLeft(box.right() + 12);
         }
-        // A model names an icon, or brings a picture of that size itself.
+        // The model provides the name of an icon, or a picture of the same size.
         const QString icon = index.data(RowModel::IconRole).toString();
         const QPixmap picture = icon.isEmpty() ? index.data(Qt::DecorationRole).value<QPixmap>()
                                                : icons::pixmap(icon, iconSize, theme.colour(toneOf(icon)), ratio);
@@ -138,7 +139,7 @@ public:
         QStyledItemDelegate::setModelData(editor, model, index);
     }
 
-    // A touch anywhere in the cell of a box turns it.
+    // Switches a check box after a tap anywhere in its cell, or with the space bar.
     bool editorEvent(
         QEvent *event, QAbstractItemModel *model, const QStyleOptionViewItem &, const QModelIndex &index) override
     {
@@ -153,7 +154,7 @@ public:
     }
 
 protected:
-    // While a value is fetched in another dialog, the editor waits for it.
+    // Keeps the editor open while its value is fetched in another dialog.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         return !isFetchingElsewhere(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
@@ -170,12 +171,12 @@ private:
         const QString text = textOf(index);
         painter.setFont(isMain && isInLines ? fontOfName(text, cell.width()) : fontOf(isMain, isSelected));
         painter.setPen(Theme::current().colour(isMain || isSelected || isInLines ? Tone::Text : Tone::Soft));
-        const bool isOpenEnded = text.endsWith(u'…'); // only its beginning can say something
+        const bool isOpenEnded = text.endsWith(u'…'); // the model has shortened it already, so keep its beginning
         paintText(painter, cell, int(sideOf(m_grid, index) | Qt::AlignVCenter),
             painter.fontMetrics().elidedText(text, isOpenEnded ? Qt::ElideRight : elide, cell.width()));
     }
 
-    // A long name, such as that of a file, is written smaller before it is cut.
+    // Returns a smaller font for a long name, such as that of a file, so that less of the name is cut.
     static QFont fontOfName(const QString &name, int room)
     {
         constexpr int smallest = 15;
@@ -185,7 +186,8 @@ private:
         return font;
     }
 
-    // A text that the edge of the grid cuts shows that: half a number would read as another.
+    // Paints a text. Where the edge of the grid cuts it, an ellipsis shows that, since half a number could be read as
+    // another one.
     void paintText(QPainter &painter, const QRect &cell, int alignment, const QString &text) const
     {
         const QFontMetrics metrics = painter.fontMetrics();
@@ -241,7 +243,7 @@ protected:
             paintCaption(*painter, lines.placeOf(column, rect), column);
     }
 
-    // Where one section has the captions of several columns, the touched one counts.
+    // Sorts by the tapped caption where one section contains the captions of several columns.
     void mousePressEvent(QMouseEvent *event) override
     {
         m_pressed = captionAt(event->position().toPoint());
@@ -286,7 +288,7 @@ private:
             icons::pixmap(arrow, arrowSize, theme.colour(Tone::Text), painter.device()->devicePixelRatio()));
     }
 
-    /// The column whose caption lies there among others; -1 for a section of its own.
+    /// Returns the column whose caption is at this point of a section with several captions; -1 in other sections.
     int captionAt(const QPoint &at) const
     {
         const TwoLines &lines = m_grid.twoLines();
@@ -308,10 +310,11 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     setItemDelegate(new Cells(this));
     setHorizontalHeader(new Headings(this));
     horizontalHeader()->setSectionsClickable(true);
-    horizontalHeader()->setMinimumSectionSize(margin); // the columns are as wide as fitColumns() says
+    horizontalHeader()->setMinimumSectionSize(margin); // so that only fitColumns() decides how wide the columns are
     horizontalHeader()->setSortIndicatorShown(false);
     verticalHeader()->hide();
-    // Rows of one fixed height: a list of 100,000 knows its length without asking each row.
+    // All rows have the same fixed height. Otherwise a list of 100,000 rows would have to ask each of them to know its
+    // length.
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     setShowGrid(false);
     setFrameShape(NoFrame);
@@ -329,14 +332,16 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     connect(this, &QTableView::doubleClicked, this, [this](const QModelIndex &index) {
         if (!(index.flags() & Qt::ItemIsEditable))
             emit chosen(index.row());
-        else // its editor is about to open
+        else // the editor of the cell is about to open
             QTimer::singleShot(0, this, [this] { KeyPadSheet::openFor(indexWidget(currentIndex())); });
     });
-    connect(horizontalScrollBar(), &QScrollBar::valueChanged, viewport(), qOverload<>(&QWidget::update)); // cut texts
+    // Repaints the texts that the edge cuts.
+    connect(horizontalScrollBar(), &QScrollBar::valueChanged, viewport(), qOverload<>(&QWidget::update));
     m_fitTimer->setSingleShot(true);
     connect(m_fitTimer, &QTimer::timeout, this, &GridView::fitColumns);
     connect(
-        horizontalHeader(), &QHeaderView::sortIndicatorChanged, this, &GridView::fitColumns); // the arrow needs room
+        // The arrow of the sorted column needs room.
+        horizontalHeader(), &QHeaderView::sortIndicatorChanged, this, &GridView::fitColumns);
     connect(&Theme::current(), &Theme::changed, this, &GridView::applyTheme);
     applyTheme();
     if (model)
@@ -353,7 +358,7 @@ void GridView::applyTheme()
 void GridView::setModel(QAbstractItemModel *model)
 {
     QTableView::setModel(model);
-    // Many changes in a row are measured once.
+    // Waits, so that the columns are measured only once after many changes in a row.
     const auto fitSoon = [this] { m_fitTimer->start(0); };
     if (model) {
         connect(model, &QAbstractItemModel::modelReset, this, fitSoon);
@@ -411,7 +416,7 @@ void GridView::selectRow(int row)
     scrollTo(model()->index(row, 0));
 }
 
-/// Enough for the captions and the first rows.
+/// Returns the widths that the columns need for their captions and their first rows.
 QList<GridView::Width> GridView::widthsOfColumns() const
 {
     const bool isSortable = horizontalHeader()->isSortIndicatorShown();
@@ -446,7 +451,7 @@ void GridView::fitColumns()
     if (!fitLines(widths) && !fitSideBySide(widths))
         narrowMargins();
     if (m_isCrowded != wasCrowded)
-        updateGeometries(); // the headings have become higher or lower
+        updateGeometries(); // the height of the headings has changed
 }
 
 void GridView::narrowMargins()
@@ -456,7 +461,7 @@ void GridView::narrowMargins()
     const int spare = spareRoom(widths) / int(2 * widths.size()) - 1;
     m_cellMargin = qBound(narrowMargin, margin + spare, margin);
     fitSideBySide(widthsOfColumns());
-    // A column that the edge would cut begins behind it.
+    // If the edge would cut a column, widens the column before it, so that the cut column starts beyond the edge.
     int column = 0, room = viewport()->width();
     while (column < model()->columnCount() && columnWidth(column) <= room)
         room -= columnWidth(column++);
@@ -464,7 +469,7 @@ void GridView::narrowMargins()
         setColumnWidth(column - 1, columnWidth(column - 1) + room);
 }
 
-/// Below 0 when the columns are wider than the room.
+/// Returns the width that the columns leave free; below 0 if they do not fit.
 int GridView::spareRoom(const QList<Width> &widths) const
 {
     int room = viewport()->width();
@@ -473,7 +478,7 @@ int GridView::spareRoom(const QList<Width> &widths) const
     return room;
 }
 
-/// False when no columns share rows of two lines.
+/// Arranges the columns in rows of two lines if necessary. Returns false if they are not used.
 bool GridView::fitLines(const QList<Width> &widths)
 {
     QList<int> texts;
@@ -491,11 +496,11 @@ bool GridView::fitLines(const QList<Width> &widths)
     return true;
 }
 
-/// False when the grid has to scroll sideways.
+/// Arranges the columns side by side. Returns false if the grid has to scroll sideways.
 bool GridView::fitSideBySide(const QList<Width> &widths)
 {
     const int wide = qBound(0, m_wideColumn, int(widths.size()) - 1);
-    // The wide column gives way too, down to a third of the room.
+    // If necessary, the wide column shrinks to a third of the grid's width.
     const int least = qMin(widths[wide].cell, viewport()->width() / 3);
     const int wanted = widths[wide].cell + spareRoom(widths);
     for (int column = 0; column < widths.size(); ++column)
@@ -526,18 +531,18 @@ void GridView::applyTwoLines()
     const int height = areUsed ? Theme::current().textSize(72) : Theme::current().rowHeight();
     if (verticalHeader()->defaultSectionSize() == height)
         return;
-    { // half a million rows need not tell of their height one by one
+    { // without signals, which half a million rows would emit one by one
         const QSignalBlocker quiet(verticalHeader());
-        // A higher minimum would make them taller one by one, which takes minutes.
+        // If the minimum were above the current default, the rows would be enlarged one by one, which takes minutes.
         verticalHeader()->setMinimumSectionSize(std::min(height, verticalHeader()->minimumSectionSize()));
         verticalHeader()->setDefaultSectionSize(height);
         verticalHeader()->setMinimumSectionSize(height);
     }
-    updateGeometries(); // the headings have two lines, too
+    updateGeometries(); // the height of the headings has changed, too
     viewport()->update();
 }
 
-// A column that shares the row of another one is found where its text stands.
+// Returns where a cell is painted, also if its column is painted in the cell of another one.
 QRect GridView::visualRect(const QModelIndex &index) const
 {
     if (!m_lines.isUsed() || !m_lines.holds(index.column()) || m_lines.carries(index.column()))
@@ -557,7 +562,7 @@ void GridView::resizeEvent(QResizeEvent *event)
     const bool wasSeen = chosen.isValid() && QRect(QPoint(), event->oldSize()).intersects(visualRect(chosen));
     QTableView::resizeEvent(event);
     fitColumns();
-    if (wasSeen) // also above a key pad, or when the screen was turned
+    if (wasSeen) // keeps the current row visible, also above a key pad or after the screen was rotated
         scrollTo(chosen);
 }
 
@@ -581,8 +586,8 @@ void GridView::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) {
         if (state() == EditingState)
-            return; // it has ended the entry
-        // Enter goes on like in every dialog, unless somebody waits for a choice.
+            return; // Enter has ended the editing of a cell
+        // Enter moves the focus on as in every dialog, unless the owner of the list has connected chosen().
         static const QMetaMethod chosenSignal = QMetaMethod::fromSignal(&GridView::chosen);
         if (isSignalConnected(chosenSignal) && selectedRow() >= 0)
             emit chosen(selectedRow());
@@ -590,12 +595,12 @@ void GridView::keyPressEvent(QKeyEvent *event)
             event->ignore();
         return;
     }
-    // The first arrow key selects the first row instead of passing over it.
+    // Without a selection, the Down key selects the first row. Qt would start with the second.
     if (event->key() == Qt::Key_Down && selectedRow() < 0) {
         selectRow(0);
         return;
     }
-    // To the first and last row; Qt would walk along the row and scroll its name out of sight.
+    // Home and End select the first and the last row. Qt would move along the row and scroll its name out of view.
     if (const bool isEnd = event->key() == Qt::Key_End; (isEnd || event->key() == Qt::Key_Home)
         && selectionMode() == SingleSelection && event->modifiers() == Qt::NoModifier && model()) {
         selectRow(isEnd ? model()->rowCount() - 1 : 0);

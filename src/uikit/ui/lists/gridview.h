@@ -7,8 +7,8 @@
 
 class QTimer;
 
-/// A list or grid of any Qt model: whole rows are selected, dragging scrolls, a double tap or Enter chooses. Icons come
-/// from RowModel::IconRole, boxes from Qt::CheckStateRole, and a cell that is editable is typed into in its place.
+/// A list or table of any Qt model. Whole rows are selected, dragging scrolls, and a double tap or Enter chooses a row.
+/// Icons come from RowModel::IconRole and check boxes from Qt::CheckStateRole. Editable cells are edited in place.
 ///     auto *list = new GridView(&model);
 ///     dialog.setContent(list);
 ///     connect(list, &GridView::chosen, ...);
@@ -18,36 +18,36 @@ public:
     explicit GridView(QAbstractItemModel *model = nullptr, QWidget *parent = nullptr);
 
     void setModel(QAbstractItemModel *model) override;
-    /// The column that takes the spare width; the first one unless said otherwise.
+    /// Sets the column that takes the spare width, by default the first one.
     void setWideColumn(int column);
-    /// The column that is written strongly; the first one unless said otherwise.
+    /// Sets the column that is emphasised, by default the first one.
     void setMainColumn(int column);
     int mainColumn() const { return m_mainColumn; }
-    /// Where these columns do not fit side by side, they share rows of two lines; the others follow to the right. Those
-    /// beside the lines, such as boxes, stay in sight.
+    /// Sets columns that share rows of two lines where they do not fit side by side. The columns in `beside`, such as
+    /// check boxes, then remain visible to the right of the lines; all others are reached by scrolling sideways.
     void setTwoLines(const QList<int> &upper, const QList<int> &lower, const QList<int> &beside = {});
     const TwoLines &twoLines() const { return m_lines; }
-    /// Columns that still do not fit side by side stand closer together, and their captions in two lines.
+    /// Returns whether the columns do not fit side by side. They then have narrower margins, and captions in two lines.
     bool isCrowded() const { return m_isCrowded; }
     QRect insideOf(const QRect &cell, int column) const;
     QString captionOf(int column) const;
-    /// A tap on a heading sorts by that column (the model must be able to).
+    /// Lets a tap on a heading sort by its column. The model must support sorting.
     void setSortable(bool isSortable);
     void setHeadingsShown(bool isShown) { horizontalHeader()->setVisible(isShown); }
-    /// What the list says while it is empty.
+    /// Sets the text that is shown while the list is empty.
     void setEmptyText(const QString &text);
 
-    /// -1 when none is selected.
+    /// Returns the selected row, or -1 if there is none.
     int selectedRow() const;
     void selectRow(int row);
-    /// Fits the columns to their texts again.
+    /// Adjusts the widths of the columns to their texts and to the width of the list.
     void fitColumns();
 
     QRect visualRect(const QModelIndex &index) const override;
     void scrollTo(const QModelIndex &index, ScrollHint hint = EnsureVisible) override;
 
 signals:
-    /// -1 when nothing is selected any more.
+    /// `row` is -1 if no row is selected any more.
     void rowSelected(int row);
     void chosen(int row);
 
@@ -59,7 +59,7 @@ protected:
 
 private:
     struct Width {
-        int text = 0, lead = 0; // the icon or box before the text
+        int text = 0, lead = 0; // widths of the text, and of the icon or check box before it
         int cell = 0;
     };
     int marginBefore(int column) const;

@@ -29,7 +29,8 @@ constexpr int optionIconSize = 24;
 
 COptionTreeItem *itemOf(const QModelIndex &index) { return static_cast<COptionTreeItem *>(index.internalPointer()); }
 
-/// It may head a group, which its value switches and its label folds.
+/// Returns whether the row is a check box. If it heads a group, a tap on its value switches it, and one on its label
+/// opens or closes the group.
 bool isSwitch(const QModelIndex &index) { return itemOf(index)->GetItemType() == COptionTreeItem::CheckBox; }
 
 QString valueOf(const COptionTreeItem &item) { return withSpacedUnits(item.valueText()); }
@@ -64,7 +65,7 @@ public:
                     theme.colour(Tone::Text), ratio));
         }
         Places places = placesOf(index, row);
-        if (m_list.indexWidget(index)) // the value shows through what it is being changed in
+        if (m_list.indexWidget(index)) // the value would show through its open editor
             places.label.setRight(qMin(places.label.right(), OptionTreeList::valuePlace(row).left() - Theme::gap));
         else
             paintValue(*painter, item, places, ratio);
@@ -146,7 +147,7 @@ public:
     }
 
 protected:
-    // While a value is fetched in another dialog, the editor waits for it.
+    // Keeps the editor open while its value is fetched in another dialog.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
         return !isFetchingElsewhere(watched, event) && QStyledItemDelegate::eventFilter(watched, event);
@@ -189,7 +190,7 @@ private:
         return !index.parent().isValid() && itemOf(index)->GetItemType() == COptionTreeItem::Plain;
     }
 
-    /// What a row does not have is empty.
+    /// Where the parts of a row are painted. A part that the row does not have is empty.
     struct Places {
         QRect icon;
         QRect box;
@@ -214,7 +215,7 @@ private:
         const int left = row.x() + labelLeft;
         if (const QString value = valueOf(item); !value.isEmpty()) {
             const QFontMetrics bold(Theme::current().font(18, 700));
-            // A short label leaves its room to the value.
+            // A short label leaves more room for the value.
             const int room = qMax(row.width() / 2 - (row.right() - right),
                 right - left - bold.horizontalAdvance(item.GetLabelText()) - 2 * Theme::gap);
             const int width = qMin(bold.horizontalAdvance(value) + 2, room);
@@ -239,7 +240,8 @@ private:
         drawWrapped(painter, places.value, Qt::AlignRight, valueOf(item));
     }
 
-    // What was typed may be of any length; the program's own words must fit, also in rows that are folded away.
+    // Returns the first text below `above` that does not fit, also in closed groups. Checks only labels and the chosen
+    // entries of lists, since other values may have any length.
     QString cutTextBelow(const QModelIndex &above) const
     {
         for (int row = 0; row < m_model.rowCount(above); ++row) {
@@ -264,7 +266,7 @@ private:
 
 } // namespace
 
-// ---- The list
+// ---- OptionTreeList
 
 OptionTreeList::OptionTreeList(COptionTree *tree) : QTreeView(tree), m_tree(*tree)
 {
@@ -291,7 +293,7 @@ void OptionTreeList::toggle(const QModelIndex &index)
     if (m_tree.m_mayExpand && !m_tree.m_mayExpand(item))
         return;
     setExpanded(index, !isExpanded(index));
-    // A group at the lower edge would seem to hold nothing.
+    // Scrolls until the rows of the opened group are visible. At the lower edge the group would look empty.
     int last = isExpanded(index) ? model()->rowCount(index) - 1 : -1;
     while (last >= 0 && isRowHidden(last, index))
         --last;
@@ -320,7 +322,7 @@ void OptionTreeList::finishEditing()
     closeEditor(editor, QAbstractItemDelegate::NoHint);
 }
 
-// The arrow keys pass over values that are locked.
+// The arrow keys skip rows that are locked.
 QModelIndex OptionTreeList::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
     QModelIndex index = QTreeView::moveCursor(action, modifiers);
@@ -331,7 +333,7 @@ QModelIndex OptionTreeList::moveCursor(CursorAction action, Qt::KeyboardModifier
     return index.isValid() ? index : currentIndex();
 }
 
-// A drag scrolls the list; only a tap in one place selects, opens or edits.
+// Only remembers what was pressed. A tap selects, opens or edits when it ends in the same place; a drag scrolls.
 void OptionTreeList::mousePressEvent(QMouseEvent *event)
 {
     m_pressed = indexAt(event->position().toPoint());
@@ -358,7 +360,7 @@ void OptionTreeList::mouseReleaseEvent(QMouseEvent *event)
 void OptionTreeList::keyPressEvent(QKeyEvent *event)
 {
     if (state() == EditingState) {
-        // Enter has ended the entry; the next row is next.
+        // Enter has ended the editing of this row; continue with the next one.
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             QMetaObject::invokeMethod(
                 this, [this] { setCurrentIndex(indexBelow(currentIndex())); }, Qt::QueuedConnection);
@@ -392,12 +394,12 @@ void OptionTreeList::currentChanged(const QModelIndex &current, const QModelInde
 {
     QTreeView::currentChanged(current, previous);
     if (m_tree.m_list != this)
-        return; // the tree is still being made
+        return; // the tree is still being constructed
     m_tree.showInfo();
     emit m_tree.selectionChanged(current.isValid() ? itemOf(current) : nullptr);
 }
 
-// ---- The tree
+// ---- COptionTree
 
 COptionTree::COptionTree(QWidget *parent)
     : QWidget(parent),
@@ -543,7 +545,8 @@ void COptionTree::arrange()
         list.setHeight(height() - tall - gap);
     }
     m_list->setGeometry(list);
-    m_infoTitle->setVisible(isShown && isBeside); // else the selected row right above says it
+    // Below the list no title is needed, since the selected row stands right above.
+    m_infoTitle->setVisible(isShown && isBeside);
     m_info->setVisible(isShown);
     const int inset = isWide ? 24 : 12;
     const QRect inner = m_infoPlace.adjusted(inset, inset, -inset, -inset);
@@ -555,7 +558,7 @@ void COptionTree::arrange()
 
 void COptionTree::showEvent(QShowEvent *)
 {
-    // What was selected before the tree had its size has scrolled it too far.
+    // A row that was selected before the tree had its final size may have scrolled the list too far.
     m_list->scrollToTop();
     m_list->scrollTo(m_list->currentIndex());
 }

@@ -7,8 +7,8 @@
 class CStaticEx;
 class OptionTreeList;
 
-/// The settings tree: headings that open and close, below them rows with a label and a value that is edited in its
-/// place. The description of the selected row stands beside the list, on a narrow screen below it.
+/// A settings tree: headings that open and close, and below them rows with a label and a value, which is edited in
+/// place. The description of the selected row stands beside the list, or below it on a narrow screen.
 ///     auto *tree = new COptionTree;
 ///     auto *names = tree->addGroup(CLoadStr(text::PointNames));
 ///     auto *letters = tree->addCheck(names, CLoadStr(text::LettersInNames), true, CLoadStr(text::LettersInNamesInfo));
@@ -29,7 +29,7 @@ public:
     COptionTreeItemEdit *addEdit(
         COptionTreeItem *group, const QString &label, const QString &value, const QString &info = {}, int options = 0);
 
-    /// For kinds of your own; the add functions above do the rest.
+    /// Adds a row of any kind. The functions above are enough for the kinds of the kit.
     template <class Item> Item *InsertItem(std::unique_ptr<Item> item, COptionTreeItem *parent, const QString &label)
     {
         Item *added = item.get();
@@ -41,26 +41,27 @@ public:
 
     COptionTreeItem *GetSelectedItem() const;
     void SetSelectedItem(COptionTreeItem *item);
-    /// Opens what hides the row and scrolls to it.
+    /// Opens all headings above the row, and scrolls to it.
     void EnsureVisible(COptionTreeItem *item);
     void ExpandAll();
-    /// Opens the row with everything below it.
+    /// Opens the row and everything below it, and scrolls to it.
     void ExpandItem(COptionTreeItem *item);
     bool isExpanded(COptionTreeItem *item) const;
     COptionTreeModel &model() { return m_model; }
     OptionTreeList *list() const { return m_list; }
 
-    /// Asked before a heading opens or closes, and before a value is edited; false keeps things as they are.
+    /// Sets a function that is called before a heading opens or closes. If it returns false, the heading stays as it
+    /// is.
     void setExpandQuestion(std::function<bool(COptionTreeItem *)> question) { m_mayExpand = std::move(question); }
 
-    /// Takes over what is being typed into a row; call it before the values are read.
+    /// Stores what is being typed into a row. Call it before reading the values.
     void finishEditing();
-    /// Selects a row whose value was refused, and opens it for typing.
+    /// Selects a row whose value was refused. If it is a text, opens it for editing.
     void refuse(COptionTreeItem *item);
     bool wasEdited() const { return m_wasEdited; }
 
 signals:
-    /// The surveyor has changed the value of a row.
+    /// Emitted when the surveyor has changed the value of a row.
     void committed(COptionTreeItem *item);
     void selectionChanged(COptionTreeItem *item);
 
@@ -90,7 +91,7 @@ class OptionTreeList : public QTreeView {
 public:
     explicit OptionTreeList(COptionTree *tree);
 
-    /// Where a tap edits the value; left of it only selects the row.
+    /// Returns the part of a row where a tap edits the value. To the left of it, a tap only selects the row.
     static QRect valuePlace(const QRect &row);
     void startEditing(const QModelIndex &index);
     void toggle(const QModelIndex &index);

@@ -53,12 +53,13 @@ void SearchedList::selectRow(int row)
     m_view->selectRow(m_found->mapFromSource(index).row());
 }
 
-// A row is selected only when the search leaves no doubt: it is the only one, or has just that name.
+// Shows the rows that contain `words`. Selects a row only if there is no doubt: if it is the only one left, or if its
+// first column is exactly the text of the search, apart from case.
 void SearchedList::search(const QString &words)
 {
     const QString wanted = words.trimmed();
     m_view->clearSelection();
-    m_view->setCurrentIndex({}); // else the view selects a neighbour of a row that goes
+    m_view->setCurrentIndex({}); // otherwise the view would select a neighbour of a row that disappears
     m_found->setFilterFixedString(wanted);
     m_view->setEmptyText(wanted.isEmpty() ? m_emptyText : CLoadStr(text::ListSearchFoundNothing).arg(wanted));
     if (wanted.isEmpty() || m_found->rowCount() == 0)

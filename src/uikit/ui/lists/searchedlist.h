@@ -13,8 +13,8 @@ class GridView;
 class QAbstractItemModel;
 class QSortFilterProxyModel;
 
-/// A list to choose from, with a search field above it once it is long. The search looks into all columns. Rows are
-/// counted as in the model that was given, whatever the search hides.
+/// A list to choose from. A long one has a search field above it, which searches all columns. Row numbers are always
+/// those of the given model, whatever the search hides.
 ///     auto *list = new SearchedList(&model);
 ///     dialog.setContent(list);
 ///     connect(list, &SearchedList::chosen, ...);
@@ -25,11 +25,11 @@ public:
 
     GridView *view() const { return m_view; }
     CEditEx *searchField() const { return m_search; }
-    /// What the list says while the model is empty.
+    /// Sets the text that is shown while the model is empty.
     void setEmptyText(const QString &text);
-    /// -1 when none is selected.
+    /// Returns the selected row, or -1 if there is none.
     int selectedRow() const;
-    /// Ends a search that hides the row.
+    /// Selects a row. Clears the search if it hides the row.
     void selectRow(int row);
 
 signals:
@@ -55,14 +55,16 @@ struct ListChoice {
     QString title;
     QStringList columns;
     QList<RowModel::Row> rows;
-    QVariant selected = {}; ///< the value of the row to begin with
+    QVariant selected = {}; ///< the value of the row that is selected at first
     QString emptyText = {};
     QString helpPage = QStringLiteral("choose_from_list.htm");
-    /// Adds the button New. It is given the words that were searched for; the value that it returns is the choice.
+    /// If set, the dialog has a button New, which calls this function with the text of the search field. The returned
+    /// value is the choice; with nullopt the list stays open.
     std::function<std::optional<QVariant>(const QString &searched)> makeNew = {};
 };
 
-/// Lets the surveyor choose one row of a list; a long one has a search field. The row's value, or nothing.
+/// Lets the surveyor choose one row of a list, with a search field if the list is long. Returns the value of the row,
+/// or nullopt if none was chosen.
 std::optional<QVariant> chooseFromList(const ListChoice &choice, QWidget *parent = nullptr);
 std::optional<QVariant> chooseFromList(const QString &title, const QStringList &columns,
     const QList<RowModel::Row> &rows, const QVariant &selected, const QString &emptyText, QWidget *parent);

@@ -11,12 +11,13 @@ void TwoLines::fit(const QList<int> &widths, int lead, int around, int room)
     if (!m_isUsed)
         return;
     const int left = around / 2 + lead, inner = room - around - lead;
-    // A name may be longer than those that were measured; numbers are not.
+    // In the upper line all columns share the spare width, since a name may be longer than those that were measured. In
+    // the lower line the first column gets none of it.
     spread(m_upper, widths, left, inner, int(m_upper.size()));
     spread(m_lower, widths, left, inner, int(m_lower.size()) - 1);
 }
 
-// Spare room goes to so many columns from the right.
+// Places the columns of one line from `left` to `left` + `room`. The last `takers` of them share the spare width.
 void TwoLines::spread(const QList<int> &columns, const QList<int> &widths, int left, int room, int takers)
 {
     const int count = int(columns.size()), gap = count > 1 ? 8 : 0;
@@ -25,7 +26,8 @@ void TwoLines::spread(const QList<int> &columns, const QList<int> &widths, int l
         spare -= widths[column];
     int right = left + room;
     for (int i = count - 1; i > 0; --i) {
-        // Where they are too wide, each gives way; of two texts the second one more, as the first is a name.
+        // If the texts are too wide, all columns get narrower. Of two, the second one gives way first, because the
+        // first is a name.
         const int most
             = count == 2 ? std::max(room / 4, room - widths[columns.first()] - gap) : (right - left) / (i + 1);
         const int wanted = widths[columns[i]] + gap + (takers > 0 ? std::max(spare, 0) / takers : 0);
@@ -39,7 +41,7 @@ void TwoLines::spread(const QList<int> &columns, const QList<int> &widths, int l
 QRect TwoLines::placeOf(int column, const QRect &cell) const
 {
     const Span span = m_spans.value(column);
-    constexpr int edge = 6; // so that the two lines stand together
+    constexpr int edge = 6; // moves the two lines closer together
     const int half = cell.height() / 2;
     return {cell.x() + span.left, isUpper(column) ? cell.y() + edge : cell.y() + half, span.width, half - edge};
 }

@@ -89,7 +89,7 @@ TEST_F(Dialog, EnterPressesTheFilledButtonAlsoWhereAnotherOneComesNext)
         }
     } page;
     page.setFirstField(page.okButton());
-    runWhileShown({[&] { press(Qt::Key_Return); }, [&] { press(Qt::Key_Return); }, // the notice
+    runWhileShown({[&] { press(Qt::Key_Return); }, [&] { press(Qt::Key_Return); }, // closes the notice
         [&] {
             EXPECT_TRUE(page.cancelButton()->hasFocus());
             press(Qt::Key_Return);
@@ -117,7 +117,7 @@ TEST_F(Dialog, TabWalksInReadingOrderAndStaysInside)
         }
         EXPECT_EQ(visited.mid(0, expected.size()), expected);
         EXPECT_FALSE(visited.contains(&below));
-        EXPECT_EQ(visited.size(), expected.size() + 3); // battery, key pad, calculator
+        EXPECT_EQ(visited.size(), expected.size() + 3); // and battery, key pad and calculator in the header
         dialog.EndDialog(1);
     }});
     dialog.DoModal();
@@ -147,7 +147,8 @@ TEST_F(Dialog, AnOpenListLeavesItsFieldInSight)
     runWhileShown({[&] {
         system->showPopup();
         const QPoint middle = system->mapToGlobal(system->rect().center());
-        EXPECT_FALSE(system->view()->window()->geometry().contains(middle)); // or it looks chosen already
+        // Otherwise the entry would look as if it were chosen already.
+        EXPECT_FALSE(system->view()->window()->geometry().contains(middle));
         system->hidePopup();
         dialog.EndDialog(1);
     }});

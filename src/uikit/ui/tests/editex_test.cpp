@@ -147,7 +147,7 @@ TEST_F(Fetching, SeveralWaysAreOfferedInAMenu)
     runWhileShown({[&] {
         auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
         ASSERT_TRUE(menu);
-        ASSERT_EQ(menu->actions().size(), 3); // the way, a line, empty the field
+        ASSERT_EQ(menu->actions().size(), 3); // the source, a separator, and the entry that empties the field
         menu->setActiveAction(menu->actions().first());
         QTest::keyClick(menu, Qt::Key_Return);
     }});

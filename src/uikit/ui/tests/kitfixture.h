@@ -9,7 +9,7 @@
 #include <QTimer>
 #include <gtest/gtest.h>
 
-/// A window that dialogs lie over, and a way to act while a modal one runs.
+/// A window for dialogs, and a way to act while a modal one is running.
 class KitTest : public testing::Test {
 protected:
     KitTest()
@@ -20,7 +20,8 @@ protected:
         EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
     }
 
-    /// The actions run one after the other, each once the window has come to rest.
+    /// Runs the actions one after the other while a modal dialog is open, each after all waiting events have been
+    /// handled.
     void runWhileShown(QList<std::function<void()>> actions)
     {
         if (actions.isEmpty())

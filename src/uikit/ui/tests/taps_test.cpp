@@ -26,7 +26,8 @@
 
 namespace {
 
-/// Taps go through the window, as real ones do; the window takes the focus like the program's frame.
+/// Sends taps through the native window, where real taps arrive. The window accepts the focus, like the main frame of
+/// the program.
 class Taps : public KitTest {
 protected:
     Taps() { window.setFocusPolicy(Qt::StrongFocus); }
@@ -105,7 +106,7 @@ TEST_F(Taps, OneTapLeavesTheOpenPadAndPressesTheButton)
         QApplication::processEvents();
         touch(height);
         ASSERT_TRUE(KeyPadSheet::shownIn(&window));
-        tapguard::setDelay(60'000); // the pad has been there for a while
+        tapguard::setDelay(60'000); // a new guard treats the key pad as if it had been open for a while
         touch(dialog.okButton());
         EXPECT_EQ(presses, 1) << size.width();
         tapguard::setDelay(0);
@@ -157,9 +158,9 @@ TEST_F(Taps, APageThatEndsTakesNoSecondTap)
         }
     } page;
     runWhileShown({[&] {
-        tapguard::setDelay(60'000); // the page has been there for a while
+        tapguard::setDelay(60'000); // a new guard treats the page as if it had been open for a while
         touch(page.okButton());
-        touch(page.okButton()); // came while the first one stored, and is handled before the page is gone
+        touch(page.okButton()); // a second tap while the page was storing, handled before the page has closed
     }});
     EXPECT_EQ(page.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(page.stored, 1);
@@ -204,7 +205,7 @@ TEST_F(Taps, KeysCountAtOnceButNotOnWhatHasJustAppeared)
     send(Qt::Key_Backspace, "\b", 0);
     EXPECT_EQ(field.text(), "") << "the key pad has moved, but not the focus";
     button.setFocus();
-    send(Qt::Key_W, "w", 0); // opens a page
+    send(Qt::Key_W, "w", 0); // stands for a key that opens a page
     tapguard::start();
     send(Qt::Key_Return, "\r", 0);
     EXPECT_EQ(steps, 2) << "it has only just appeared";
@@ -298,7 +299,7 @@ TEST_F(Taps, ASearchedListGivesTheRowThatIsSeen)
     const QString use = "Use";
     EXPECT_EQ(choose("c1", use), "1");
     EXPECT_EQ(choose("17", use), "17");
-    EXPECT_EQ(choose("7", use), ""); // C7 or C17
+    EXPECT_EQ(choose("7", use), ""); // both C7 and C17 match
     EXPECT_EQ(choose("OAK", "New"), "new OAK");
 }
 
@@ -323,7 +324,7 @@ TEST_F(Taps, AFormScrollsByADragOnItsFieldsAndButtons)
         dialog.form()->verticalScrollBar()->setValue(0);
         const QPoint start = from->mapTo(&window, QPoint(6, from->height() / 2));
         QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, start);
-        for (const int way : {10, 30, 20, 30}) // back onto the button, too
+        for (const int way : {10, 30, 20, 30}) // the way leads back onto the button, too
             QTest::mouseMove(window.windowHandle(), start - QPoint(0, way));
         QTest::mouseRelease(window.windowHandle(), Qt::LeftButton, {}, start - QPoint(0, 30));
         EXPECT_EQ(bar.value(), 30);
@@ -388,7 +389,7 @@ TEST_F(Taps, ADragScrollsAndChoosesNothing)
     drag(150);
     EXPECT_EQ(list.verticalScrollBar()->value(), 50);
     EXPECT_EQ(list.selectedRow(), 1);
-    drag(8); // a glove does not keep still
+    drag(8); // a gloved finger moves a little during a tap
     EXPECT_EQ(list.selectedRow(), list.rowAt(300 - list.horizontalHeader()->height()));
 }
 
@@ -488,7 +489,7 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
             EXPECT_FALSE(notice->geometry().intersects(part->geometry()));
     }
     dialog.EndModeless();
-    stack.ground = [] { return QRect(0, 180, 360, 400); }; // a map between its bars
+    stack.ground = [] { return QRect(0, 180, 360, 400); }; // the map between its bars
     PassingNotice::say("1042 stored, and a line of some length with it");
     EXPECT_TRUE(stack.ground().contains(notice->geometry()));
 

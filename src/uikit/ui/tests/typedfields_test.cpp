@@ -131,7 +131,7 @@ TEST(TypedFields, AValueIsExactUntilItIsEdited)
     DistanceField field(units);
     field.setValue(6.5616667);
     EXPECT_EQ(field.text(), "6.562");
-    EXPECT_EQ(field.unit(), "ftUS"); // a typed ft is the international foot
+    EXPECT_EQ(field.unit(), "ftUS"); // not "ft", which means the international foot when it is typed
     EXPECT_EQ(field.value(), 6.5616667);
     retype(field, "6.562");
     EXPECT_EQ(field.value(), 6.562);

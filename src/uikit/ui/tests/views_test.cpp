@@ -94,7 +94,7 @@ TEST_F(Views, ColumnsThatDoNotFitShareRowsOfTwoLines)
         taken += place;
     }
 
-    // The caption that is touched counts, though one section has them all.
+    // A tap sorts by the touched caption, although one section contains all captions.
     QHeaderView *headings = grid.horizontalHeader();
     const QPoint easting(grid.visualRect(sorted.index(0, 2)).center().x(), headings->height() * 3 / 4);
     for (const auto order : {Qt::AscendingOrder, Qt::DescendingOrder}) {
@@ -124,7 +124,7 @@ TEST_F(Views, TheArrowOfTheSortedColumnStandsBesideItsCaption)
     grid.setSortable(true);
     grid.show();
     const QHeaderView *headings = grid.horizontalHeader();
-    for (const int width : {480, 230}) { // in the narrow one the caption takes two lines
+    for (const int width : {480, 230}) { // on the narrow screen the caption has two lines
         grid.resize(width, 400);
         grid.sortByColumn(2, Qt::AscendingOrder);
         QApplication::processEvents();
@@ -177,7 +177,7 @@ TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
     QObject::connect(tree, &COptionTree::committed, [&](COptionTreeItem *item) { told << item->GetLabelText(); });
     const auto at = [&](COptionTreeItem *item) { return tree->model().indexOf(item); };
     runWhileShown({[&] {
-        tapAt(*tree->list(), at(check), 0.2); // the label selects, the value changes
+        tapAt(*tree->list(), at(check), 0.2); // a tap on the label selects the row, one on the value changes it
         EXPECT_EQ(tree->GetSelectedItem(), check);
         EXPECT_FALSE(check->GetCheck());
         tapAt(*tree->list(), at(check), 0.9);
@@ -387,7 +387,7 @@ TEST_F(Views, AFileIsSavedInANewFolder)
         };
     };
     runWhileShown({[&] { tap(stack.top()->extraButton()); }, answer("Back/Mill"),
-        [&] { tap(stack.top()->cancelButton()); }, // the notice
+        [&] { tap(stack.top()->cancelButton()); }, // closes the message
         answer("Back"), [&] { tap(stack.top()->okButton()); }});
     ASSERT_EQ(browser.DoModal(), CXGDialog::Ok);
     EXPECT_EQ(browser.GetPathName(), stick.filePath("Back/mill.csv"));

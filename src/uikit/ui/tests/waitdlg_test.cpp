@@ -65,10 +65,11 @@ TEST_F(Waiting, CancelWaitsUntilTheWorkerHasStopped)
     EXPECT_TRUE(hasStopped);
 }
 
-// Under the thread sanitizer this proves that worker and window share nothing but the queue. WAITS=10000 runs longer.
+// Under the thread sanitizer, this test proves that worker and window share only the queue. WAITS=10000 in the
+// environment makes it run longer.
 TEST_F(Waiting, ManyWaitsAreFedCancelledAndClosedByWorkers)
 {
-    window.resize(200, 200); // painting is not what this is about
+    window.resize(200, 200); // small, because painting is not tested here
     const int waits = qMax(300, qEnvironmentVariableIntValue("WAITS"));
     for (int i = 0; i < waits; ++i) {
         CWaitDlg wait("Reading");
@@ -82,7 +83,7 @@ TEST_F(Waiting, ManyWaitsAreFedCancelledAndClosedByWorkers)
             queue->finish();
         });
         if (i % 2)
-            QApplication::processEvents(); // the worker may be done before the dialog runs
+            QApplication::processEvents(); // the worker may finish before the dialog runs
         ASSERT_EQ(wait.DoModal(), i % 3 == 0 ? CXGDialog::Cancel : CXGDialog::Ok) << i;
     }
 }

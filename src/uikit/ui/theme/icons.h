@@ -4,11 +4,11 @@
 
 #include <QPixmap>
 
-/// Icons by name: our own survey icons (resources/icons/survey) and the common ones (resources/icons/common).
-/// To use a common icon that is not there yet, copy its SVG from the package bootstrap-icons into that folder.
+/// Icons by name: those drawn for this program (resources/icons/survey) and common ones (resources/icons/common). To
+/// use another common icon, copy its SVG file from the package bootstrap-icons into that folder.
 namespace icons {
 
-/// The icon in one colour, size pixels square; an empty pixmap when there is no such icon.
+/// Returns an icon in one colour, `size` pixels square; a null pixmap if there is no such icon.
 QPixmap pixmap(const QString &name, int size, const QColor &colour, qreal pixelRatio = 1);
 
 } // namespace icons

@@ -3,12 +3,12 @@
 #include <QString>
 #include <functional>
 
-/// A widget that paints its texts itself and can tell which of them does not fit its place.
+/// The interface of a widget that paints its own texts and can report which of them does not fit.
 class PaintsText {
 public:
     virtual ~PaintsText() = default;
-    /// The first text that is cut; empty when all fit.
+    /// Returns the first text that is cut; empty if all texts fit.
     virtual QString cutText() const = 0;
-    /// Puts each wording through a function; tests try longer languages with it.
+    /// Replaces each text by the result of `change`. Tests use it to try longer languages.
     virtual void mapTexts(const std::function<QString(const QString &)> &) { }
 };

@@ -5,14 +5,14 @@
 #include <QPainter>
 #include <memory>
 
-/// Draws into a new picture.
+/// Draws into a new pixmap.
 class CBitmapDC {
 public:
     CBitmapDC(int width, int height, const QColor &colour);
 
-    /// For drawing until Close.
+    /// Returns the painter, which is valid until Close().
     QPainter &painter() { return *m_painter; }
-    /// Ends the drawing and hands over the picture, once; a null picture afterwards.
+    /// Ends the drawing and returns the pixmap. A second call returns a null pixmap.
     QPixmap Close();
 
 private:
@@ -20,21 +20,21 @@ private:
     std::unique_ptr<QPainter> m_painter;
 };
 
-/// A picture with direct access to its pixels, three bytes each.
+/// An image with direct access to its pixels, three bytes each: red, green, blue.
 class CSTScreenBuffer {
 public:
     void Create(int width, int height);
-    /// Each side is the picture's times the scale, cut to whole pixels.
+    /// Copies `picture`, scaled by `scale`. Width and height are rounded down to whole pixels.
     void Create(const QImage &picture, double scale = 1.0);
-    /// A copy of a part of what a widget shows.
+    /// Copies a part of what a widget shows.
     void Create(QWidget &widget, const QRect &part);
-    /// False when the file holds no picture.
+    /// Returns false if the file contains no image.
     bool LoadBmp(const QString &path);
     void replaceColour(const QColor &from, const QColor &to);
 
     int width() const { return m_width; }
     int height() const { return m_image.height(); }
-    /// Pixels from one row to the next: the width rounded up to a multiple of 4.
+    /// Returns the number of pixels from one row to the next: the width, rounded up to a multiple of 4.
     int rowWidth() const { return m_image.width(); }
     uchar *row(int y) { return m_image.scanLine(y); }
     QImage image() const { return m_image.copy(0, 0, m_width, m_image.height()); }
@@ -44,7 +44,7 @@ private:
     int m_width = 0;
 };
 
-/// A text over whatever lies below it, for instance the map.
+/// A label over other contents, such as the map.
 class CTransparentLabel : public QLabel {
     Q_OBJECT
 public:

@@ -47,7 +47,7 @@ void loadFonts()
 
 Theme &Theme::current()
 {
-    // The application object owns the theme, so a test that makes its own application starts afresh.
+    // The theme belongs to the application object, so that a test with its own application starts with a new one.
     Theme *theme = qApp->findChild<Theme *>(QString(), Qt::FindDirectChildrenOnly);
     return theme ? *theme : *new Theme(qApp);
 }

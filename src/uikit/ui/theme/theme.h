@@ -8,7 +8,8 @@
 class QPainter;
 class QWidget;
 
-/// The colours by their use. Digits are always Text; a state is told by an icon in a coloured tile beside them.
+/// The colours of the program, named by their use. Digits always have the colour Text; a state is shown by an icon in a
+/// coloured tile beside them.
 enum class Tone {
     Ground, ///< behind everything
     Surface, ///< bars, cards, fields, map
@@ -28,8 +29,8 @@ enum class Tone {
     BadSoft
 };
 
-/// The one look of the program: colours, type and sizes for the screen in use. It styles every widget of the
-/// application; what paints itself asks it for colours and repaints on changed().
+/// The look of the program: colours, fonts and sizes for the current screen. It styles all widgets of the application.
+/// A widget that paints itself takes its colours from here and repaints on changed().
 class Theme : public QObject {
     Q_OBJECT
 public:
@@ -39,38 +40,39 @@ public:
         Tablet ///< 1280 x 800: larger text, key pad beside the form
     };
 
-    /// The application's theme; it lives as long as the application object.
+    /// Returns the application's theme, which lives as long as the application object.
     static Theme &current();
 
     bool isDark() const { return m_dark; }
     void setDark(bool dark);
-    /// Bold captions on the bottom buttons.
+    /// Returns whether the captions of the bottom buttons are bold.
     bool hasLargeFont() const { return m_largeFont; }
     void setLargeFont(bool large);
-    /// Chooses the sizes for a window of this size: the main frame calls it when it is resized.
+    /// Chooses the sizes for a window of this size. Called whenever the main frame is resized.
     void fitScreen(QSize window);
     Screen screen() const { return m_screen; }
 
     QColor colour(Tone tone) const;
-    /// A text size of the 480 x 800 design in pixels of this screen.
+    /// Converts a text size of the 480 x 800 design to pixels of this screen.
     int textSize(int designSize) const;
-    /// Roboto; weights are 400, 500 and 700.
+    /// Returns the font Roboto. Weights are 400, 500 and 700.
     QFont font(int designSize, int weight = 400) const;
 
-    /// The ground on which values stand that can only be read.
+    /// Paints the background of read-only values.
     void paintCard(QPainter &painter, const QRect &card) const;
-    /// The ground of what is typed or chosen; its edge shows the focus, and by dashes that nothing can be changed now.
+    /// Paints the background and border of a field. The border shows the focus, and is dashed while the field is
+    /// disabled.
     void paintField(QPainter &painter, const QWidget &field) const;
 
     int headerHeight() const;
     int rowHeight() const; ///< fields, list rows, bottom buttons
-    int valueRowHeight() const; ///< rows of a card that cannot be pressed
+    int valueRowHeight() const; ///< rows of a card, which cannot be tapped
     int measuringBarWidth() const;
     static constexpr int gap = 8;
     static constexpr int radius = 8;
     static constexpr int smallestTarget = 48;
 
-    /// For what paints itself: it is measured and painted anew with each change.
+    /// Repaints `widget`, and updates its size, whenever the theme changes. For widgets that paint themselves.
     void follow(QWidget &widget) const;
 
 signals:
