@@ -11,7 +11,7 @@ using enum TravIntersectMethod;
 
 namespace {
 
-constexpr double rounding = 1e-7; // of lengths between coordinates in the millions
+constexpr double rounding = 1e-7; // tolerance for lengths: covers the rounding of coordinates in the millions
 
 std::vector<PntXYZ> crossings(const TravIntersectInput &input, IntersectMode mode, double scale)
 {
@@ -22,7 +22,8 @@ std::vector<PntXYZ> crossings(const TravIntersectInput &input, IntersectMode mod
         return {};
     if (crossing.count == 1)
         return {first};
-    // Rounding splits a touch into two crossings. The place between them then fits the distances as well as they do.
+    // Where two curves touch, rounding can produce two crossings. The point midway between them then fits the distances
+    // just as well.
     const PntXYZ middle{(first.x + second.x) / 2, (first.y + second.y) / 2, input.a.z};
     const auto fits = [&](const Pnt &from, double distance) { return distance - dist(from, middle, scale) < rounding; };
     if (fits(input.b, input.second) && (mode != IntersectMode::DistanceDistance || fits(input.a, input.first)))
@@ -30,7 +31,8 @@ std::vector<PntXYZ> crossings(const TravIntersectInput &input, IntersectMode mod
     return {first, second};
 }
 
-/// A point behind the given direction has a negative distance, so that both lead to it.
+/// Reports the direction and distance from `from` to `to`. If `to` lies behind the given direction, the distance is
+/// negative, so that the two still lead to it.
 void reportWay(Report &report, const Pnt &from, const PntXYZ &to, std::optional<double> direction, double scale)
 {
     const double azimuth = direction.value_or(azm(from, to)), distance = dist(from, to, scale);

@@ -7,7 +7,7 @@
 
 class CSurveyUtility;
 
-// New points from known ones. Directions are degrees from north, distances are ground distances.
+// Computes new points from known ones. Directions are degrees from north, distances are ground distances.
 
 enum class TravIntersectMethod {
     DirectionDistance = 1,
@@ -22,34 +22,37 @@ struct TravIntersectInput {
     Pnt a = {};
     Pnt b = {};
     double first = undefined; // at A: a direction, a distance, or the angle turned from B
-    double second = undefined; // a direction or distance at B; for the two traverses the distance from A
+    double second = undefined; // a direction or distance at B; for the two traverses, the distance from A
 
     bool isTraverse() const;
     bool isComplete() const;
 };
 
-/// None, one or two places, at the elevation of A. Curves that touch have one.
+/// Returns the points that fit the input, at the elevation of A: none, one or two. Returns none if the input is
+/// incomplete.
 std::vector<PntXYZ> solveTravIntersect(const TravIntersectInput &input, double scale);
-/// How each of the points follows from the input; a point that has a name is reported by it.
+/// Returns a report that shows how each point in `results` follows from the input. A point with a name is reported as
+/// stored.
 QString travIntersectReport(
     const TravIntersectInput &input, const std::vector<Pnt> &results, const CSurveyUtility &units, double scale);
 QString methodName(TravIntersectMethod method);
 
-/// A line that runs to the right of a point.
+/// A line parallel to `direction`, at a distance of `offset` to the right of `point`.
 struct OffsetLine {
     Pnt point = {};
     double direction = undefined;
     double offset = undefined;
 };
-/// Without an elevation; nothing for parallel lines.
+/// Returns the intersection, without an elevation. Returns nullopt if the lines are parallel or a value is missing.
 std::optional<PntXYZ> offsetLinesCrossing(const OffsetLine &first, const OffsetLine &second, double scale);
 
-/// The offset counts to the right, and the elevation lies on the baseline's grade. Nothing when its ends coincide.
+/// Returns the point at `station` along the line from `start` to `end` and `offset` to its right. Its elevation lies on
+/// the grade of the line. Returns nullopt if the ends coincide or a value is missing.
 std::optional<PntXYZ> pointOnBaseline(const Pnt &start, const Pnt &end, double station, double offset, double scale);
 
 enum class ArcDefinition { Delta, Chord, Length };
 
-/// An arc that leaves its start in a direction.
+/// An arc, given by its direction at the start, its radius, and one of delta angle, chord and arc length.
 struct ArcInput {
     double direction = undefined;
     double radius = undefined;
@@ -62,5 +65,6 @@ struct DrawnArc {
     PntXYZ end;
     double endDirection = undefined;
 };
-/// At the elevation of the start. Nothing for a chord longer than the diameter, or a full turn and more.
+/// Returns the arc at the elevation of `start`. Returns nullopt if a value is missing or not positive, if the chord is
+/// longer than the diameter, or if the arc is a full circle or more.
 std::optional<DrawnArc> arcFrom(const PntXYZ &start, const ArcInput &arc, double scale);

@@ -8,10 +8,10 @@
 class CSurveyUtility;
 class RawWriter;
 
-/// The plain mean of several measurements of one point.
+/// Computes the unweighted mean of several measurements of one point.
 class CCoordAverager {
 public:
-    /// From the mean to a point; the distance is a ground distance.
+    /// The deviation of a point from the mean: ground distance, and azimuth in degrees from the mean to the point.
     struct Residual {
         double distance = undefined;
         double azimuth = undefined;
@@ -24,11 +24,12 @@ public:
     bool IsIncluded(int i) const { return m_entries.at(std::size_t(i)).isIncluded; }
     void SetIncluded(int i, bool isIncluded) { m_entries.at(std::size_t(i)).isIncluded = isIncluded; }
 
-    /// Nothing while no point is included. Its elevation is the mean of those that are known.
+    /// Returns the mean of the included points, or nullopt if there are none. Its elevation is the mean of the known
+    /// ones.
     std::optional<PntXYZ> ComputeMean() const;
     Residual GetResidual(const PntXYZ &mean, int i, double scale) const;
     QStringList averaged() const;
-    /// How far each included point lies from the mean, then the mean itself.
+    /// Writes how far each included point lies from the mean, then the record that stores the mean.
     void WriteRawRecords(RawWriter &records, const Pnt &mean, const CSurveyUtility &units) const;
 
 private:

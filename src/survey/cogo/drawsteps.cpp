@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int longestFigureName = 31;
-constexpr std::size_t minVerticesToContinue = 4; // before a step is taken back
+constexpr std::size_t minVerticesToContinue = 4; // with fewer before an undo, the next step begins a new figure
 
 bool isNew(const Pnt &point) { return point.id == 0 && crds_xyDefined(point); }
 
@@ -22,7 +22,7 @@ std::vector<PointToStore> newPointsOf(const DrawStep &step)
     for (const Pnt &point : {step.middle, step.end}) {
         if (isNew(point)) {
             points.push_back({.record = point,
-                .origin = PointOrigin::computed({}), // its record names the start
+                .origin = PointOrigin::computed({}), // no sources: the azimuth record names the start point
                 .replace = step.replaced.contains(point.name)});
         }
     }
@@ -34,11 +34,13 @@ bool hasNameTwice(const DrawStep &step)
     return step.start.name == step.end.name || step.start.name == step.middle.name || step.end.name == step.middle.name;
 }
 
-/// The files keep an arc as the short or the long way round, and a half circle would change sides when they round its
-/// coordinates. With its centre a hair to the right of the chord, it is short when clockwise and long otherwise.
+/// Moves the new centre of a half circle slightly to the right of the chord. Files store only whether an arc is the
+/// short or the long one, so the rounding of coordinates could otherwise turn a half circle to the other side. With the
+/// centre there, it counts as short if it runs clockwise, and as long otherwise.
 DrawStep withUnambiguousArcSide(DrawStep step)
 {
-    const double hair = std::max(0.0002, 1e-6 * dist(step.start, step.middle)); // directions are rounded, too
+    // Exceeds the rounding of coordinates, and of directions in the records.
+    const double hair = std::max(0.0002, 1e-6 * dist(step.start, step.middle));
     const bool hasCentre = step.kind == PointLineKind::ArcClockwise || step.kind == PointLineKind::ArcCounterClockwise;
     const double aside = stacalc_lineDistOff(step.start, step.end, step.middle).offset;
     if (hasCentre && isNew(step.middle) && std::abs(aside) < hair) {
@@ -61,7 +63,7 @@ std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
 {
     const figure_rec *present = figure();
     const FigureVertex end = CFigures::GetLastVertex(present);
-    if (present && !end) { // begun in the list of lines
+    if (present && !end) { // created without points in the list of lines
         auto first = segment.toFigure();
         first->id = m_figure;
         return first;
@@ -78,17 +80,19 @@ std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
     return line;
 }
 
-// A point that was only reused gets no record: replaying it would move the point.
+// Returns the records for the new points of a step. A point that was only reused gets none, because replaying it would
+// move the point.
 RawRecords DrawSteps::recordsFor(const DrawStep &step) const
 {
     RawRecords records = m_points.raw().records();
-    for (const Pnt &point : {step.middle, step.end}) { // an arc follows its start as a whole
+    // Both points are recorded from the start point, so that the whole arc follows a correction of it.
+    for (const Pnt &point : {step.middle, step.end}) {
         const double distance = dist(step.start, point, m_job.scale.cogoCalc_getScaleFactor());
         if (!isNew(point))
             continue;
         QStringList bases = QStringList(step.previousPoint) + step.sourcePoints;
         if (point.name == step.end.name
-            && crds_xyDefined(step.middle)) // its radius is told there, and may be corrected
+            && crds_xyDefined(step.middle)) // the end also depends on the centre, which may be corrected
             bases << step.middle.name;
         writeComputedNote(records, {point.name, bases});
         records.WriteAzimuthShot(
@@ -136,9 +140,9 @@ std::optional<Failure> DrawSteps::undo()
     const FigureVertex vertex = m_figures.vertex(m_undo.back().vertex);
     const bool isShort = vertex && vertex.figure->vertices.size() < minVerticesToContinue;
     if (!replaced.isEmpty() && (created + replaced).contains(m_points.lastStored())) {
-        m_points.UndoLastPoint(); // asks
+        m_points.UndoLastPoint(); // asks the surveyor first
     } else if (!created.isEmpty()) {
-        if (auto failure = m_points.DeletePoints(created)) // the segment goes with its points
+        if (auto failure = m_points.DeletePoints(created)) // removes the segment, too
             return failure;
     } else if (vertex && !m_figures.DeleteVertex(vertex)) {
         return Failure{};

@@ -5,35 +5,36 @@
 
 class TopoState;
 
-/// One segment to draw. A point with an id is one of the project; the others are stored under the names they have.
+/// A segment to draw. Points with an id are in the project already; the others are stored under their names.
 struct DrawStep {
     PointLineKind kind = PointLineKind::Straight;
     Pnt start = {};
     Pnt end = {};
-    Pnt middle = {}; // of an arc: its centre, or the point on it
+    Pnt middle = {}; // of an arc: its centre, or a point on it
     double direction = undefined; // at the start
-    QString previousPoint = {}; // the point from which the line arrives there; empty where the direction was typed
-    QStringList sourcePoints = {}; // points between which a typed direction or length was taken
+    // The point before `start` on which `direction` depends; empty if the direction was typed.
+    QString previousPoint = {};
+    QStringList sourcePoints = {}; // points between which a direction or length was taken
     bool isSpline = false;
     bool joinsFigure = true;
-    QStringList replaced = {}; // new points that the surveyor put in the place of stored ones
+    QStringList replaced = {}; // names of new points that replace stored points of the same name
 };
 
-/// What is needed to take a step back.
+/// What undo() needs to know about a stored step.
 struct DrawUndo {
     QString startName;
     double direction = undefined;
     QString previousPoint = {};
     QStringList created = {};
-    QStringList replaced = {}; // these took the place of stored points
+    QStringList replaced = {}; // new points that replaced stored ones
     VertexId vertex = 0; // where the step's segment starts
 };
 
-/// Stores what the drawing bar computes. The points, the segment and the records of a step go in together or not at
-/// all, and so they are taken back.
+/// Stores the steps of the drawing bar, and undoes them. The points, the segment and the records of a step are stored
+/// together or not at all.
 class DrawSteps {
 public:
-    /// All borrowed.
+    /// Borrows all arguments, which must outlive this object.
     DrawSteps(CSvPnts &points, CFigures &figures, const TopoState &topo, const JobState &job)
         : m_points(points),
           m_figures(figures),
@@ -42,17 +43,18 @@ public:
     {
     }
 
-    /// The figure that a step from its last point lengthens; with 0 the next step begins a new one.
+    /// Sets the figure that the next step extends if it starts at its last point. With 0, the next step begins a new
+    /// figure.
     void setFigure(int id) { m_figure = id; }
-    /// The next step does not go on from the last one. A line that has no point yet waits for its first.
+    /// Makes the next step begin a new figure. If the current figure has no points yet, it stays and gets the step.
     void beginNewFigure();
     [[nodiscard]] std::optional<Failure> store(const DrawStep &drawn);
 
-    /// The line that the next step goes on with.
+    /// Returns the figure that the next step extends, or nullptr if it begins a new one.
     const figure_rec *figure() const { return m_figures.FindFigureById(m_figure); }
-    /// Null when there is nothing to take back.
+    /// Returns the step that undo() takes back, or nullptr if there is none.
     const DrawUndo *last() const { return m_undo.empty() ? nullptr : &m_undo.back(); }
-    /// The failure has no text when the surveyor was told already.
+    /// Undoes the last step. The failure has no text if the surveyor has already been told.
     [[nodiscard]] std::optional<Failure> undo();
     void clear();
 

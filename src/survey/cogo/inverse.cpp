@@ -66,7 +66,8 @@ InverseRun::Leg InverseRun::add(const Path &segment)
 
 std::array<InverseRun::Pass, 2> InverseRun::passes() const
 {
-    const int heading = m_scale == 1 ? text::InverseScaleOne : text::InverseGround; // nobody said what the ground has
+    // Without a scale factor, the true ground lengths are unknown.
+    const int heading = m_scale == 1 ? text::InverseScaleOne : text::InverseGround;
     return {Pass{heading, 1, true}, Pass{text::InverseGrid, m_scale, false}};
 }
 

@@ -8,12 +8,14 @@
 class CSurveyUtility;
 class Report;
 
-/// Stands beside lengths and areas that differ from those of the coordinates; empty with the scale 1.
+/// Returns the remark that lengths and areas are ground values. It is empty if the scale factor is 1, since they then
+/// equal those of the coordinates.
 QString groundNote(double scale);
-/// For values without that: they are those on the map. The example tells by how much it differs from the ground.
+/// Returns the remark that values are map values. `example` tells how much they differ from the ground. The remark is
+/// empty if a scale factor is in use, or without an example.
 QString mapNote(double scale, const QString &example);
 
-/// Direction and distances along legs that follow each other, and the area once they come back to their start.
+/// Computes direction and distances of connected legs, and the area once they return to their start.
 class InverseRun {
 public:
     struct Leg {
@@ -23,14 +25,15 @@ public:
         double length = undefined; // on the ground
     };
 
-    /// The units are borrowed.
+    /// Borrows `units`, which must outlive this object.
     InverseRun(const CSurveyUtility &units, double scale, const PntXYZ &start);
 
-    /// The segment is a straight line or one arc, and begins where the one before ended.
+    /// Adds a leg and returns its results. `segment` is a straight line or one arc, and must begin where the last leg
+    /// ended.
     Leg add(const Path &segment);
 
 private:
-    /// Ground and grid differ in the factor on every length along the ground.
+    /// The ground or the grid half of a report. `factor` converts horizontal ground lengths into those of this half.
     struct Pass {
         int heading;
         double factor;
@@ -39,7 +42,8 @@ private:
     Leg InverseLine(const Pnt &from, const Pnt &to);
     Leg InverseArc(const Pnt &from, const PathVertex &middle, const Pnt &to);
     std::array<Pass, 2> passes() const;
-    /// Clockwise from the leg before, looking back; of the first leg its direction.
+    /// Returns the clockwise angle from the previous leg, seen backwards, to this one. For the first leg, returns its
+    /// direction.
     double turnedAngle(double azimuth) const;
     QString groundLength(double length) const;
     void AreaText(Report &report);

@@ -13,7 +13,7 @@ constexpr double sineRounding = 1e-14;
 
 double sine(double degrees) { return std::sin(degToRad(degrees)); }
 
-/// The angle opposite r.
+/// Returns the angle opposite side `r`, in degrees.
 double AngleByCosines(double p, double q, double r)
 {
     return cogo_radToDeg(std::acos((p * p + q * q - r * r) / (2 * p * q)));
@@ -26,7 +26,8 @@ double SideByCosines(double p, double q, double angle)
 
 double SideBySines(double knownAngle, double itsSide, double angle) { return itsSide * sine(angle) / sine(knownAngle); }
 
-/// From 0 to 90; rounding neither loses a right angle nor splits it in two.
+/// Returns the angle opposite `side`, from 0 to 90 degrees, or NaN if there is none. A right angle comes out as exactly
+/// 90 despite rounding, so that it yields one triangle and not two.
 double AngleBySines(double knownAngle, double itsSide, double side)
 {
     const double ratio = side * sine(knownAngle) / itsSide;

@@ -5,7 +5,7 @@
 #include <array>
 #include <vector>
 
-/// Side a lies opposite angle A. Angles are degrees.
+/// A triangle with angles in degrees. Side a lies opposite angle A.
 struct Triangle {
     enum Part { SideA, SideB, SideC, AngleA, AngleB, AngleC };
     static bool isSide(Part part) { return part <= SideC; }
@@ -13,13 +13,13 @@ struct Triangle {
     std::array<double, 6> parts{undefined, undefined, undefined, undefined, undefined, undefined};
 
     double area() const;
-    /// A side is above 0, an angle between 0 and 180.
+    /// Returns whether the part has a usable value: above 0 for a side, between 0 and 180 for an angle.
     bool has(Part part) const;
 };
 
-/// S stands for a given side and A for a given angle, in their order round the triangle.
+/// Which parts are given, in their order around the triangle: S is a side and A an angle.
 enum class TriangleCase { SSS, ASA, AAS, SAS, SSA };
 
 std::array<Triangle::Part, 3> givenParts(TriangleCase which);
-/// The triangles that have the given parts: none, one, or for SSA two.
+/// Returns all triangles with the given parts: none, one, or up to two for SSA.
 std::vector<Triangle> solveTriangle(TriangleCase which, const Triangle &given);

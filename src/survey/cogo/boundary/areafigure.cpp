@@ -19,7 +19,7 @@ bool isSameLine(const Path &a, const Path &b)
     });
 }
 
-/// In either direction.
+/// Returns whether the outline has this side, in either direction.
 bool hasSide(const Path &outline, const Path &side)
 {
     const Path back = side.reversed();
@@ -39,7 +39,7 @@ void AreaFigure::AddToFigure(const Path &segment)
         return;
     auto &entries = m_path.vertices;
     Path added = segment;
-    if (added.isClosed()) // the figure closes itself
+    if (added.isClosed()) // a figure is closed in any case, so it needs no closing corner
         added.vertices.pop_back();
     const auto touches = [&added](const PathVertex &end) {
         return isSamePlace(end, added.vertices.front()) || isSamePlace(end, added.vertices.back());

@@ -14,11 +14,11 @@ constexpr double stationTolerance = 1e-7;
 constexpr int evenSteps = 360;
 constexpr int halvings = 60;
 
-/// A cut that is being tried. Its area is negative where the figure has turned inside out, and missing without a cut.
+/// A trial cut. Its area is negative if the figure has turned inside out, and undefined if there is no cut.
 struct Attempt {
     AreaCut cut = {};
-    double moved = undefined; // how far the corners lie from the present ones
-    Path figure = {}; // that it leaves
+    double moved = undefined; // distance along the sides from the present corners
+    Path figure = {}; // the figure that remains
     bool exists() const { return isDefined(cut.area); }
 };
 using CutAt = std::function<Attempt(double station)>;
@@ -29,7 +29,7 @@ std::optional<Side> lastSideOf(const Path &figure)
     return sides.empty() ? std::nullopt : std::optional(sides.back());
 }
 
-/// The figure with its last side ending at another place.
+/// Returns the figure with the end of its last side moved to `place`.
 Path endingAt(Path figure, const Side &side, const PntXYZ &place)
 {
     figure.vertices.resize(side.first + 1);
@@ -39,7 +39,7 @@ Path endingAt(Path figure, const Side &side, const PntXYZ &place)
     return figure;
 }
 
-/// Tells the areas of changed figures, positive while they run round as the present one does.
+/// Computes the areas of changed figures. An area is positive if the figure runs in the same sense as the present one.
 class AreaGauge {
 public:
     AreaGauge(const Path &present, double scale) : m_present(present.area(scale)), m_scale(scale) { }
@@ -56,7 +56,8 @@ private:
     double m_scale;
 };
 
-/// Close together along the side and near it, wider apart far beyond. An arc goes on to the full circle.
+/// Returns the stations at which cuts are tried: close together along the side and just beyond it, wider apart further
+/// on. An arc is followed to the full circle.
 std::vector<double> stationsAlong(const Side &side)
 {
     const double reach = side.isArc() ? degToRad(359.99) * side.radius() : 2 * side.length();
@@ -69,7 +70,7 @@ std::vector<double> stationsAlong(const Side &side)
     return stations;
 }
 
-/// The last station on the way from `inside` to `outside` at which the condition holds.
+/// Returns the last station on the way from `inside` to `outside` at which the condition holds, found by bisection.
 double lastWhere(double inside, double outside, const std::function<bool(double)> &holds)
 {
     for (int i = 0; i < halvings; ++i) {
@@ -132,14 +133,14 @@ private:
 
     double m_target;
     Attempt m_exact;
-    Attempt m_nearly; // for a target just beyond what the figure can give
+    Attempt m_nearly; // used if the figure just fails to reach the target area
 };
 
-/// The station at which the line through a place meets the side; a circle is met twice. Missing where the line passes
-/// it, before the side's start, and beyond the end of an arc.
+/// Returns the station at which the line through `place` meets the side. A circle is met twice; `isSecond` selects the
+/// second point. Returns NaN if the line misses the side, or meets it before its start or beyond the end of an arc.
 double stationOfCut(const Side &side, const PntXYZ &place, double azimuth, bool isSecond)
 {
-    // A long base keeps the direction exact among coordinates in the millions.
+    // A distant second point keeps the direction exact despite coordinates in the millions.
     const PntXYZ ahead = traversed(place, azimuth, farthestStation);
     std::optional<PntXYZ> met;
     if (!side.isArc())
@@ -160,7 +161,7 @@ bool crossesItself(const Path &figure)
     std::vector<std::pair<PntXYZ, PntXYZ>> edges;
     for (std::size_t i = 1; i < ring.size(); ++i)
         edges.push_back(std::minmax(ring[i - 1], ring[i], [](const PntXYZ &a, const PntXYZ &b) { return a.x < b.x; }));
-    // From west to east, so that each edge meets only those that begin before it ends.
+    // Sorted from west to east, so that each edge is compared only with those that begin before it ends.
     std::ranges::sort(edges, {}, [](const auto &edge) { return edge.first.x; });
     for (auto edge = edges.begin(); edge != edges.end(); ++edge)
         for (auto other = edge + 1; other != edges.end() && other->first.x < edge->second.x; ++other)

@@ -4,23 +4,23 @@
 
 #include <optional>
 
-// Both searches slide an end of the figure along its side, from the side's other corner on and past the present one,
-// until the figure has the target area on the ground. Of several cuts that give it they take the one nearest to the
-// present corners. Nothing when no cut comes within half a square unit, or only one with which the figure crosses
-// itself.
+// Both searches move an end of the figure along its side, and beyond the present end, until the figure has the target
+// area on the ground. If several cuts give that area, the one nearest to the present corners is taken. They return
+// nullopt if no cut comes within half a square unit, or if the figure would cross itself.
 
-/// The area of such a figure is the difference of its loops, which is no piece of land.
+/// Returns whether sides of the figure cross each other. Its area would then be the difference of its loops, which
+/// describes no piece of land.
 bool crossesItself(const Path &figure);
 
-/// The new closing edge of the figure.
+/// The cut that divides a figure. It becomes the closing edge of the part that remains.
 struct AreaCut {
     PntXYZ first; // a new point
     PntXYZ second; // the hinge, or the new point on the last side
-    double area = undefined; // that it leaves
+    double area = undefined; // of the part that remains
 };
 
 enum class Hinge { FirstPoint, LastPoint };
 std::optional<AreaCut> PartitionByHinge(const Path &figure, Hinge hinge, double target, double scale);
 
-/// The cut has this azimuth and runs from the first side to the last.
+/// Finds the cut with this azimuth, which runs from the first side of the figure to the last.
 std::optional<AreaCut> PartitionByDirection(const Path &figure, double azimuth, double target, double scale);

@@ -9,11 +9,13 @@ class ProjectCoding;
 enum class PartitionBy { Parts, Spacing, Angle };
 inline constexpr int maxPartitionPoints = 10000;
 
-/// The points that divide a side into so many parts, at a spacing on the ground, or at an angle in degrees. None lies
-/// within 0.001 of its end. Empty when the value divides nothing; nothing when they would be too many.
+/// Returns the points that divide `side`. `value` is a number of parts, a spacing on the ground, or an angle in
+/// degrees. No point lies within 0.001 of the end. The list is empty if `value` does not divide the side. Returns
+/// nullopt if there would be more than `maxPartitionPoints`.
 std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy method, double value, double scale);
 
-/// Stores the points and puts them into the straight or the centre arc that starts at the vertex: all or nothing.
-/// `stored` gets the names of the new points: a piece that is a half circle gets one more.
+/// Stores the points and inserts them into the segment that starts at `start`, which must be straight or an arc with a
+/// centre. Stores all of it or nothing. `stored` gets the names of the new points; a piece that is a half circle needs
+/// one more.
 [[nodiscard]] std::optional<Failure> StorePartition(CQuillmarkDoc &project, ProjectCoding &coding, FigureVertex start,
     const std::vector<PntXYZ> &places, QStringList &stored);

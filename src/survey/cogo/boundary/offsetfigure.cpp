@@ -6,15 +6,15 @@
 namespace {
 
 constexpr double shortestSide = 0.001;
-constexpr double tangentGap = 0.0005; // shifted ends so near to each other are one point
+constexpr double tangentGap = 0.0005; // ends of offset sides that are closer than this count as one point
 constexpr double lineBase = 1e4;
 
-/// Where the shifted sides end and begin at a corner: mostly the same place. At a step the side before it ends at
-/// another vertex than that at which the next begins; the joint lies beside the first of them.
+/// Where two neighbouring offset sides end and begin: usually at the same place. If there is a vertical step between
+/// the sides, they meet at different vertices; both places then belong to the vertex before the step.
 struct Joint {
     PntXYZ end;
     PntXYZ start;
-    PntXYZ between = {}; // on the arc about the corner that joins two different places
+    PntXYZ between = {}; // a point on the arc about the corner that connects `end` and `start` if they differ
 };
 
 class Offsetter {
@@ -54,7 +54,8 @@ private:
     const PathVertex &vertex(std::size_t number) const { return m_line.vertices[number]; }
     bool isSmooth(const Side &side) const { return vertex(side.first + 1).kind == SplineCurve; }
 
-    /// Measured ends of an arc may lie at slightly different radii, so each end is shifted by itself.
+    /// Returns the direction of the side at one of its ends. The measured ends of an arc may have slightly different
+    /// radii, so each has a direction of its own.
     double azimuthAt(const Side &side, const PntXYZ &end) const
     {
         return side.isArc() ? azm(side.centre(), end) + 90 * side.direction()
@@ -70,7 +71,8 @@ private:
         const Pnt &from = vertex(corner).point, &to = vertex(end).point;
         return {joint.x + (to.x - from.x), joint.y + (to.y - from.y), to.z};
     }
-    /// Some vertices of a step, which lie to each other as those of the line. The joint is that of the first `corner`.
+    /// Adds copies of the vertices `first` to `last`, which lie relative to each other as in the line. `joint` is the
+    /// place of the copy of `corner`.
     void addCorner(Path &copy, const PntXYZ &joint, std::size_t corner, std::size_t first, std::size_t last) const
     {
         for (std::size_t i = first; i <= last; ++i) {
@@ -86,7 +88,7 @@ private:
         return dist(one, other) < tangentGap && !(std::abs(one.z - other.z) > tangentGap);
     }
 
-    /// One before each side, and one behind the last.
+    /// Returns the joint before each side, and the one after the last side.
     std::vector<Joint> joints() const
     {
         const Side &first = m_sides.front(), &last = m_sides.back();
@@ -99,8 +101,8 @@ private:
         return all;
     }
 
-    /// Without places where the sides do not meet inside the corner. Those behind a step meet as if they began where it
-    /// does.
+    /// Returns the joint between two neighbouring sides. Its places are undefined if the sides do not meet on the
+    /// inside of the corner. A side after a step is treated as if it began at the vertex before the step.
     Joint OffsetCorner(const Side &before, const Side &behind) const
     {
         const Pnt &corner = vertex(before.last).point;
@@ -154,7 +156,7 @@ private:
         return both.count == 1 ? both.first : nearer(end, both.first, both.second);
     }
 
-    /// False when the side would not run forwards.
+    /// Adds the offset copy of a side. Returns false if the side does not meet its neighbours, or would run backwards.
     bool addSide(Path &copy, const Side &side, const PntXYZ &from, const PntXYZ &to) const
     {
         if (!crds_xyDefined(from) || !crds_xyDefined(to))
@@ -175,7 +177,8 @@ private:
         return ends - begins > shortestSide && ends - begins < degToRad(360) * side.radius() + shortestSide;
     }
 
-    /// The shifted arc lies beside these stations of the side.
+    /// Returns the vertex between the ends of an offset arc: its centre or a point on it. The arc lies beside the
+    /// stations from `begins` to `ends` of the side.
     PathVertex middleOf(const Side &side, const PntXYZ &from, const PntXYZ &to, double begins, double ends) const
     {
         const PathVertex &middle = vertex(side.first + 1);

@@ -13,7 +13,7 @@ struct OffsetFigure {
     Path path = {}; // only the centres of its arcs have names
 };
 
-/// The line beside this one, to its right for a positive offset in coordinate lengths. Neighbouring sides meet where
-/// they cross; where they pass each other outside a corner, an arc about it joins their ends. Each vertex keeps the
-/// elevation of the one that it comes from.
+/// Returns the line that runs parallel to `line`. `offset` is in coordinate units and positive to the right.
+/// Neighbouring sides meet where they cross; if they pass each other on the outside of a corner, an arc about it
+/// connects their ends. Each vertex keeps the elevation of its original.
 OffsetFigure offsetFigure(const Path &line, double offset);

@@ -6,13 +6,14 @@ class LXDocQM;
 class ParcelQM;
 class ParcelsQM;
 
-/// Each group is followed by those that lie within its parcels.
+/// Returns all groups of parcels in the design. Each group is followed by the groups within its parcels.
 std::vector<ParcelsQM *> parcelGroupsOf(const LXDocQM &design);
-/// Groups may use the same names: of those parcels the one whose boundary passes nearest. Null when there is none.
+/// Returns the parcel with this name, or nullptr. If several groups use the name, the parcel with the boundary nearest
+/// to `near` is returned.
 const ParcelQM *findParcel(const LXDocQM &design, const QString &name, const PntXYZ &near);
 
 struct ParcelBoundary {
-    Path path; // without names
-    bool isComplete = true; // it has nothing but straights and arcs
+    Path path; // its vertices have no names
+    bool isComplete = true; // false if parts of the boundary are neither straight lines nor arcs
 };
 ParcelBoundary boundaryOf(const ParcelQM &parcel);

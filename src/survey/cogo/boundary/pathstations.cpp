@@ -28,7 +28,7 @@ PathStations::PathStations(const Path &line, double startStation, double scale)
 
 double PathStations::beyondLine(double station) const
 {
-    constexpr double rounding = 0.001; // of an end station that is typed as it was shown
+    constexpr double rounding = 0.001; // tolerance for an end station that is typed as it was displayed
     const double distance = (station - m_startStation) * m_scale;
     const double beyond = distance - std::clamp(distance, 0.0, m_geometry.length());
     return std::abs(beyond) < rounding ? 0 : beyond / m_scale;

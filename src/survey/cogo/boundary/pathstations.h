@@ -3,18 +3,20 @@
 #include "coding/path.h"
 #include "datamodel/roads/alignmentgeometry.h"
 
-/// Stations and offsets along a line, as ground values; offsets are positive to the right. A straight side at an end of
-/// the line runs on beyond it with its grade, unless the line is closed.
+/// Converts between points and their stations and offsets along a line. Stations and offsets are ground values; offsets
+/// are positive to the right. Unless the line is closed, a straight side at one of its ends continues beyond it with
+/// its grade.
 class PathStations {
 public:
     PathStations(const Path &line, double startStation, double scale);
 
     double endStation() const { return m_startStation + m_geometry.length() / m_scale; }
-    /// How far a station lies beyond the end, or before the start, where it is negative; 0 on the line.
+    /// Returns how far `station` lies beyond the end of the line, or before its start as a negative value. Returns 0 on
+    /// the line.
     double beyondLine(double station) const;
     std::optional<PntXYZ> PointAtStation(double station, double offset = 0) const;
-    /// Nothing when the point lies square to no part of the line. What runs on beyond it counts where nothing else
-    /// does.
+    /// Returns nullopt if no perpendicular from the point meets the line. The continuations beyond its ends are used
+    /// only for a point that is not beside the line itself.
     std::optional<StationOffset> StationOffsetOfPoint(const PntXYZ &point) const;
 
 private:

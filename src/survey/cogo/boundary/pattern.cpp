@@ -12,7 +12,8 @@
 
 #include <QRegularExpression>
 
-/// Readers that do not know the line pass over it: it begins with no number.
+/// Begins the line with the file's length unit. Readers that do not know this line skip it, because it does not begin
+/// with numbers.
 static const QString unitWord = QStringLiteral("Unit in metres=");
 
 Pattern parsePattern(const QByteArray &bytes, double unitMetres)

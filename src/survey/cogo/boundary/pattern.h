@@ -8,7 +8,8 @@
 
 class CQuillmarkDoc;
 
-/// Y runs along the pattern's direction and X to the right of it, in the project's length unit and without a scale.
+/// A point of a pattern: Y along the pattern's direction and X to the right of it. Both are in the project's length
+/// unit, and no scale factor is applied.
 struct PatternEntry {
     double x = undefined;
     double y = undefined;
@@ -16,17 +17,17 @@ struct PatternEntry {
 };
 using Pattern = std::vector<PatternEntry>;
 
-/// Every line that begins with two numbers is an entry. The project's unit of length is so many metres long. Older
-/// files tell none, and are taken as they are.
+/// Parses a pattern file: every line that begins with two numbers is an entry. `unitMetres` is the project's length
+/// unit in metres. The numbers of older files, which name no unit, are taken unchanged.
 Pattern parsePattern(const QByteArray &bytes, double unitMetres = 1);
-/// Of the complete entries.
+/// Returns the text of a pattern file with the complete entries of `pattern`.
 QByteArray patternText(const Pattern &pattern, double unitMetres = 1);
-/// An empty path gives an empty pattern, and so does a failure.
+/// Reads a pattern file. After a failure, and for an empty path, `pattern` is empty.
 [[nodiscard]] std::optional<Failure> readPattern(const QString &path, Pattern &pattern, double unitMetres = 1);
 
-/// With the elevation of the base.
+/// Returns the position of an entry, with the elevation of `base`.
 PntXYZ placed(const PatternEntry &entry, const PntXYZ &base, double azimuth);
-/// As new points with the base's code: all or nothing. They rest on the givers: the base, and what gave the azimuth.
-/// `stored` gets their names.
+/// Stores the pattern around `base` as new points with its code: all of them or none. `sourcePoints` are the points on
+/// which they depend: `base`, and those that gave the azimuth. `stored` gets the names of the new points.
 [[nodiscard]] std::optional<Failure> storePattern(CQuillmarkDoc &project, const Pattern &pattern, const Pnt &base,
     double azimuth, const QStringList &sourcePoints, QStringList &stored);

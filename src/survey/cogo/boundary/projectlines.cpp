@@ -38,7 +38,8 @@ std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
     std::vector<Pnt> made;
     const auto pointAt = [&](const Pnt &place) {
         const auto again = std::ranges::find_if(made, [&](const Pnt &each) {
-            return dist(each, place) < samePlace && !(std::abs(each.z - place.z) > sameHeight); // else a step
+            // Points above each other stay separate: they are a step.
+            return dist(each, place) < samePlace && !(std::abs(each.z - place.z) > sameHeight);
         });
         if (again != made.end())
             return *again;

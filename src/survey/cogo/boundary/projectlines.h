@@ -11,20 +11,21 @@ class CQuillmarkDoc;
 class CSvPnts;
 class ProjectCoding;
 
-// In these paths a vertex has a name when it is a point of the project, and only then.
+// In these paths, a vertex has a name only if it is a point of the project.
 
-/// A line of a drawing or a design as such a path. Its code tells the layer of the drawing.
+/// Removes the point names from a line of a drawing or design. The codes stay: in a drawing, they are the layers.
 Path withoutNames(Path path);
-/// With its points where they are now; nothing when one of them is gone.
+/// Returns the path with the current coordinates of its points, or nullopt if one of them no longer exists.
 std::optional<Path> withCurrentCoordinates(Path path, const CSvPnts &points);
 
 struct StoreLinesOptions {
-    bool hasFigures = true; // these and their new points get the code of the next measured point
+    bool hasFigures = true; // store the figures, too; they and their new points get the code of the next measured point
     bool isFinished = false;
-    bool reusesPoints = false; // that lie at the same place, if the surveyor wants that
-    QStringList sourcePoints = {}; // points from which they were computed
+    bool reusesPoints = false; // use stored points at the same places, if the surveyor agrees
+    QStringList sourcePoints = {}; // points on which the new points depend
 };
-/// Each vertex without a name becomes a new point, and each path a figure: all or nothing. A place that comes again,
-/// such as the first corner of a closed line, is one point. `stored` gets the names of the new points.
+/// Stores the points and figures of some lines: all of them or none. Each vertex without a name becomes a new point. A
+/// place that occurs several times, such as the first corner of a closed line, becomes one point. `stored` gets the
+/// names of the new points.
 [[nodiscard]] std::optional<Failure> storeLines(CQuillmarkDoc &project, ProjectCoding &coding,
     const std::vector<Path> &lines, const StoreLinesOptions &how, QStringList &stored);

@@ -56,7 +56,7 @@ std::vector<PntXYZ> chordedLine(const Path &path)
 
 Path withoutHalfCircles(const Path &path)
 {
-    constexpr double nearlyHalf = 0.004; // along the arc
+    constexpr double nearlyHalf = 0.004; // tolerance in length along the arc
     Path safe = path;
     const std::vector<Side> sides = sidesOf(path);
     for (auto side = sides.rbegin(); side != sides.rend(); ++side) {

@@ -17,7 +17,7 @@ namespace {
 using Value = CalculatorValue;
 using enum CalculatorValue::Unit;
 using enum CalculatorStack::Operation;
-/// What takes the place of the operands, the new X last; nothing when their units do not fit.
+/// The values that replace the operands, with the new X last; nullopt if the units do not match.
 using Results = std::optional<std::vector<Value>>;
 
 constexpr int recordSize = 12;
@@ -26,7 +26,7 @@ QString stackFile(const QString &folder) { return QDir(folder).filePath(QStringL
 
 double NearFloor(double x) { return x - std::floor(x) > 0.9999999999 ? std::ceil(x) : std::floor(x); }
 
-/// A plain number only gets the unit.
+/// Converts a length or an angle. A plain number only gets the unit. Returns nullopt between lengths and angles.
 std::optional<Value> ConvertUnit(const Value &value, Value::Unit to)
 {
     constexpr int codes[] = {0, 0, unit::Metre, unit::Foot, unit::UsFoot, unit::Radian, unit::Degrees, unit::Gon};
@@ -40,8 +40,9 @@ std::optional<Value> ConvertUnit(const Value &value, Value::Unit to)
 
 Results one(double number, Value::Unit unit = Plain) { return std::vector<Value>{{number, unit}}; }
 
-/// Of a sum, difference, product or quotient. An angle stays one: as a plain number, decimal degrees would go back into
-/// a field as DDD.MMSS. But a radius times radians is a length.
+/// Returns the unit of a sum, difference, product or quotient. An angle keeps its unit in sums and when a plain number
+/// scales it, because a field would read plain decimal degrees as DDD.MMSS. Scaled radians become plain, since radius
+/// times radians is a length. All other results are plain, too.
 Value::Unit unitOfResult(CalculatorStack::Operation operation, const Value &y, const Value &x)
 {
     const Value::Unit unit = std::max(x.unit, y.unit);
@@ -58,13 +59,14 @@ int operandsOf(CalculatorStack::Operation operation)
     return operation == Pi ? 0 : std::ranges::count(binary, operation) ? 2 : 1;
 }
 
-/// So that the cosine of a right angle is 0, and its tangent has no value.
+/// Rounds tiny values to 0 and huge ones to infinity, so that the cosine of a right angle is 0 and its tangent has no
+/// value.
 double snapped(double ratio)
 {
     return std::abs(ratio) < 1e-15 ? 0 : std::abs(ratio) > 1e15 ? std::numeric_limits<double>::infinity() : ratio;
 }
 
-/// A plain X counts as degrees.
+/// Runs an operation on the angle `x`. A plain number counts as degrees. Returns nullopt for a length.
 Results ofAngle(CalculatorStack::Operation operation, const Value &y, const Value &x)
 {
     const auto angle = ConvertUnit(x, Degrees);
@@ -135,7 +137,7 @@ double ofNumbers(CalculatorStack::Operation operation, double y, double x)
 
 Results resultsOf(CalculatorStack::Operation operation, const Value &y, const Value &x)
 {
-    if (operation >= ToMetres && operation <= ToGon) { // they stand in the order of the units
+    if (operation >= ToMetres && operation <= ToGon) { // these operations are in the order of the units
         const auto converted = ConvertUnit(x, Value::Unit(int(Metres) + (operation - ToMetres)));
         return converted ? one(converted->number, converted->unit) : std::nullopt;
     }
@@ -195,7 +197,7 @@ QDataStream &inFileOrder(QDataStream &stream)
 
 void CalculatorStack::push(const CalculatorValue &value)
 {
-    const CalculatorValue pushed = value; // it may be one of the levels
+    const CalculatorValue pushed = value; // copied, because `value` may be one of the levels
     std::shift_right(m_levels.begin(), m_levels.end(), 1);
     m_levels.front() = pushed;
 }

@@ -7,7 +7,7 @@
 
 /// A value on the calculator's stack.
 struct CalculatorValue {
-    /// The stack file stores these numbers.
+    /// The stack file stores these values, so they must not change.
     enum Unit : qint32 { Empty, Plain, Metres, Feet, UsFeet, Radians, Degrees, Gon };
 
     double number = 0;
@@ -18,7 +18,8 @@ struct CalculatorValue {
     bool isAngle() const { return unit >= Radians; }
 };
 
-/// The stack of a reverse-Polish calculator. X is level 1 and Y level 2. What fails leaves the stack as it was.
+/// The stack of a reverse-Polish calculator. X is level 1 and Y level 2. An operation that fails leaves the stack
+/// unchanged.
 class CalculatorStack {
 public:
     static constexpr int levelCount = 20;
@@ -62,20 +63,21 @@ public:
         DmsSubtract
     };
 
-    /// Counted from 1.
+    /// Returns a level; `number` counts from 1.
     const CalculatorValue &level(int number) const { return m_levels[std::size_t(number - 1)]; }
-    /// The top level is lost.
+    /// Pushes a value. The value of the highest level is lost.
     void push(const CalculatorValue &value);
-    /// Brings a level that is present to the bottom.
+    /// Moves a level to the bottom of the stack, where it becomes X. Does nothing if the level is empty.
     void roll(int number);
     [[nodiscard]] std::optional<Failure> run(Operation operation);
 
-    /// A file that is missing leaves the stack as it is, and a short one the levels that it does not hold.
+    /// Loads the stack file. Without a file, the stack stays unchanged; a short file replaces only the levels that it
+    /// contains.
     void LoadStack(const QString &folder);
-    /// The stack is only a convenience, so a failure is not told.
+    /// Saves the stack file. Failures are ignored, since the stack is only a convenience.
     void SaveStack(const QString &folder) const;
 
-    /// Between decimal degrees and DDD.MMSS.
+    /// Converts DDD.MMSS to decimal degrees; DegToDms() does the reverse.
     static double DmsToDeg(double packed);
     static double DegToDms(double degrees);
 

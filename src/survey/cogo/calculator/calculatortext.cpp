@@ -26,7 +26,7 @@ std::optional<CalculatorValue> angleOf(const QString &text, const CSurveyUtility
     const int shown = units.GetAngleUnits();
     if (shown == unit::Gon || shown == unit::Radian)
         return CalculatorValue{unit::convertAngle(*degrees, unit::Degrees, shown), shown == unit::Gon ? Gon : Radians};
-    // A field for bearings would take the first digit of a plain number for the quadrant.
+    // A bearing stays in degrees: its field would read the first digit of a plain number as the quadrant.
     const bool isPacked = shown == unit::Dms && text.contains(u'\'') && !namesCompassDirection(text);
     return isPacked ? CalculatorValue{CalculatorStack::DegToDms(*degrees), Plain} : CalculatorValue{*degrees, Degrees};
 }

@@ -83,7 +83,8 @@ TEST(Area, SegmentsJoinTheEndOfTheFigure)
     AreaFigure figure;
     figure.AddToFigure(pathOf({{0, 10}, {0, 0}}));
     figure.ReverseLastSegment();
-    figure.AddToFigure(pathOf({{10, 10}, {5, 10, LongArc}, {0, 10}})); // a half circle, against the figure's sense
+    // A half circle, tapped against the direction of the figure.
+    figure.AddToFigure(pathOf({{10, 10}, {5, 10, LongArc}, {0, 10}}));
     figure.AddToFigure(pathOf({{10, 10}, {10, 0}}));
     EXPECT_NEAR(figure.path().area(1).area, 100 + 12.5 * pi, 1e-6);
     EXPECT_FALSE(figure.CanReverse());
@@ -126,7 +127,7 @@ TEST(AreaPartition, ByHinge)
         {"beyond the corner", rectangle, Hinge::FirstPoint, 50000, 1, 100, -880},
         {"ground", rectangle, Hinge::FirstPoint, 16000, 0.5, 100, 40},
         {"past the half circle", sector, Hinge::FirstPoint, 75 * pi, 1, -10, 0},
-        // At 100 / -10 the figure has this area too, inside out.
+        // At 100 / -10 the figure has the same area, but is inside out.
         {"nearest", pathOf({{0, 0}, {100, 0}, {100, -20}, {100, 60}}), Hinge::FirstPoint, 500, 1, 100, 10},
     };
     for (const auto &row : rows) {
@@ -138,7 +139,7 @@ TEST(AreaPartition, ByHinge)
     EXPECT_FALSE(PartitionByHinge(rectangle, Hinge::FirstPoint, 2000, 1));
     const Path notched = pathOf({{0, 0}, {0, 60}, {50, 10}, {100, 60}, {100, 0}});
     expectAt(PartitionByHinge(notched, Hinge::FirstPoint, 3000, 1).value().first, 100, 10);
-    EXPECT_FALSE(PartitionByHinge(notched, Hinge::FirstPoint, 2000, 1)); // the cut would pass through the notch
+    EXPECT_FALSE(PartitionByHinge(notched, Hinge::FirstPoint, 2000, 1)); // the cut would cross the notch
     EXPECT_FALSE(PartitionByHinge(pathOf({{0, 0}, {0, 60}, {100, 0}, {50, 0}}), Hinge::FirstPoint, 4000, 1));
 }
 
@@ -149,7 +150,7 @@ TEST(AreaPartition, ByDirection)
     expectAt(narrow->first, 0, 59.5592);
     expectAt(narrow->second, 5, 60.4408);
 
-    // These sides meet at 50 / -50, where the figure has 2500. Beyond that they would cross.
+    // The sides of the wedge meet at 50 / -50, where its area is 2500. Beyond that point they would cross.
     const Path wedge = pathOf({{10, -10}, {0, 0}, {100, 0}, {90, -10}});
     expectAt(PartitionByDirection(wedge, 90, 2400, 1).value().first, 40, -40);
     EXPECT_FALSE(PartitionByDirection(wedge, 90, 2600, 1));
@@ -209,7 +210,7 @@ TEST(OffsetFigure, ShortSidesHaveTheirOwnDirection)
         Path curve;
         for (double way = 0; way < 3; way += side)
             curve.vertices.push_back({Pnt(radius * std::sin(way / radius), radius * std::cos(way / radius), 10 + way)});
-        // The last one is shorter, as where a drawing program has cut a curve.
+        // The last side is shorter, as where a drawing program has cut a curve.
         const double end = 3 + side / 10;
         curve.vertices.push_back({Pnt(radius * std::sin(end / radius), radius * std::cos(end / radius), 10 + end)});
         const Path copy = offsetFigure(curve, -1).path;
@@ -219,7 +220,7 @@ TEST(OffsetFigure, ShortSidesHaveTheirOwnDirection)
     }
     expectPath(offsetFigure(pathOf({{0, 0}, {0, 5}, {0.015, 5}, {0.015, 0}, {0, 0}}), -0.3).path,
         {{-0.3, -0.3}, {-0.3, 5.3}, {0.315, 5.3}, {0.315, -0.3}, {-0.3, -0.3}});
-    // Its side grows by twice the offset times the tangent of 22.5 degrees.
+    // The side between the two bends of 45 degrees grows by twice the offset times the tangent of 22.5 degrees.
     const Path copy = offsetFigure(pathOf({{0, 0}, {0, 5}, {0.01, 5.01}, {5, 5.01}}), -0.3).path;
     ASSERT_EQ(copy.vertices.size(), 4u);
     EXPECT_NEAR(
@@ -242,7 +243,7 @@ TEST(PathStations, AreGroundValuesWithinTheLine)
 
 TEST(PathStations, GoOnBeyondAStraightEndOfAnOpenLine)
 {
-    // Eastwards, a corner, and an arc at the end
+    // A straight side, a corner, and an arc at the end.
     const PathStations stations(pathOf({{0, 0}, {30, 40}, {30, 60}, {40, 60, ShortArc}, {40, 70}}), 100, 0.5);
     const StationOffset before = stations.StationOffsetOfPoint({farEast - 6 + 4, -8 - 3}).value();
     EXPECT_NEAR(before.station, 80, 1e-5);
@@ -252,13 +253,13 @@ TEST(PathStations, GoOnBeyondAStraightEndOfAnOpenLine)
     EXPECT_EQ(stations.beyondLine(99.999), 0);
     EXPECT_FALSE(stations.StationOffsetOfPoint({farEast + 40, 36})) << "outside a corner";
     EXPECT_FALSE(stations.PointAtStation(stations.endStation() + 1)) << "beyond an arc";
-    // Where a side lies square to the point, what runs on does not count, however near.
+    // If a side lies square to the point, the continuations of the line are ignored, however near they are.
     const PathStations hook(pathOf({{0, 0}, {100, 0}, {100, 50}, {-50, 50}}), 0, 1);
     EXPECT_NEAR(hook.StationOffsetOfPoint({farEast - 20, 5})->offset, -45, 1e-5);
     const PathStations slope(Path{{{Pnt(0, 0, 10)}, {Pnt(100, 0, 12)}}}, 0, 1);
     EXPECT_NEAR(slope.PointAtStation(110)->z, 12.2, 1e-9) << "the grade goes on";
     EXPECT_NEAR(slope.PointAtStation(-50, 3)->z, 9, 1e-9);
-    // A few millimetres are beyond it, too, however far aside.
+    // A point is beyond the end even by a few millimetres, and however far it is from the line.
     const PathStations axis(pathOf({{0, 0}, {25, 0}}), 0, 1);
     for (const double along : {-0.02, -0.003, 25.003, 25.02}) {
         const StationOffset found = axis.StationOffsetOfPoint({farEast + along, 50}).value();
@@ -301,7 +302,7 @@ TEST_F(Stored, ADividedLongArcBecomesShortOnesInTheSameFigure)
     }
 }
 
-// "Take back the last point" would else offer the point that was measured before.
+// Otherwise, undoing the last point would offer the point that was measured before.
 TEST_F(Stored, ANewLineIsTakenBackWhole)
 {
     Pnt measured(farEast, 5);
@@ -364,7 +365,7 @@ TEST_F(Stored, WorkGoesOnWithoutReopeningWhenTheDiskHasRoomAgain)
     expectPath(firstLine(), {{0, 0}, {0, 1.25}, {0, 2.5}, {0, 5}, {0, 10}});
 }
 
-// Its centre does not tell on which side it lies once the coordinates are rounded.
+// The centre of a half circle does not tell on which side the arc lies, once the coordinates are rounded.
 TEST_F(Stored, AHalfCircleKeepsItsSide)
 {
     std::vector<double> areas;
@@ -404,7 +405,7 @@ TEST_F(Stored, AParcelIsClosedOnItsFirstPoint)
     const ParcelQM *parcel = findParcel(project.design(), "1", {5, 0.2});
     ASSERT_TRUE(parcel);
     const figure_rec &figure = add(boundaryOf(*parcel).path);
-    EXPECT_EQ(project.points().GetCount(), 6); // with the centre and the middle of the half circle
+    EXPECT_EQ(project.points().GetCount(), 6); // including the centre and the middle of the half circle
     EXPECT_NEAR(coding.figures().GetClosedArea(&figure).value().area, 100 + 12.5 * pi, 1e-6);
 }
 

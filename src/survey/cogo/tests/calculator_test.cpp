@@ -10,7 +10,7 @@ namespace {
 using enum CalculatorStack::Operation;
 using enum CalculatorValue::Unit;
 
-/// From the top down.
+/// Returns the texts of all levels, from the highest to X.
 QString shown(const CalculatorStack &stack)
 {
     QStringList levels;
@@ -21,13 +21,13 @@ QString shown(const CalculatorStack &stack)
 
 } // namespace
 
-// The digits are those of bc -l.
+// The expected digits were computed with bc -l.
 TEST(Calculator, ComputesOrLeavesTheStackAsItWas)
 {
     const struct {
         std::vector<CalculatorValue> values;
         CalculatorStack::Operation operation;
-        const char *result; // null: it fails
+        const char *result; // nullptr if the operation fails
     } rows[] = {
         {{{12, Plain}, {5, Plain}}, Subtract, "7"},
         {{{1, Metres}, {2, Metres}}, Add, "3"},
@@ -100,7 +100,7 @@ TEST(Calculator, KeepsTwentyLevelsInItsFile)
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
     EXPECT_EQ(file.size(), 240);
     EXPECT_EQ(file.read(12).toHex(), "000000000000084002000000");
-    file.write(QByteArray(12, 'x')); // a level of no known unit
+    file.write(QByteArray(12, 'x')); // a level with an unknown unit
     file.resize(30);
     file.close();
     CalculatorStack damaged;
@@ -133,7 +133,7 @@ TEST(Calculator, GivesAFieldForDirectionsOneThatItReads)
     for (const auto unit : {CalculatorValue::Degrees, CalculatorValue::Gon, CalculatorValue::Radians}) {
         CalculatorStack stack;
         stack.push({-2, CalculatorValue::Plain});
-        stack.push({-1, CalculatorValue::Plain}); // west, and more so south
+        stack.push({-1, CalculatorValue::Plain}); // south-west, closer to south
         ASSERT_FALSE(stack.run(CalculatorStack::RectangularToPolar));
         ASSERT_FALSE(stack.run(unit == CalculatorValue::Gon ? CalculatorStack::ToGon
                 : unit == CalculatorValue::Radians          ? CalculatorStack::ToRadians

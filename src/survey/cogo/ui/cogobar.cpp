@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int resultColour = 3; // of the map's palette
+constexpr int resultColour = 3; // index in the palette of the map
 constexpr double markerSize = 3;
 
 } // namespace
@@ -21,9 +21,10 @@ constexpr double markerSize = 3;
 EnteredPointField::EnteredPointField(const CSurveyUtility &units, int modes) : PointField(units, modes)
 {
     connect(this, &PointField::settled, this, &EnteredPointField::scheduleEntered);
-    connect(this, &QLineEdit::editingFinished, this, &EnteredPointField::scheduleEntered); // also by the key pad's tick
+    // The tick of the key pad emits this signal, too.
+    connect(this, &QLineEdit::editingFinished, this, &EnteredPointField::scheduleEntered);
     connect(this, &QLineEdit::textEdited, this, [this] {
-        if (!isModified()) // tapped on the map
+        if (!isModified()) // set by a tap on the map, not typed
             scheduleEntered();
     });
 }

@@ -4,16 +4,17 @@
 #include "drawing/ndcmodel.h"
 #include "shell/ui/tools/toolbar.h"
 
-/// A point field that tells when its name is complete: after Enter, when it is left, or when the name was fetched.
+/// A point field that reports when its name is complete: after Enter, when it loses the focus, or when the name was
+/// fetched.
 class EnteredPointField : public PointField {
 public:
     explicit EnteredPointField(const CSurveyUtility &units, int modes = PointName);
 
-    /// Called a moment later, once for each new name.
+    /// Called from the event loop when a new name is complete, once for each name.
     std::function<void()> entered;
-    /// Calls it now if it is due.
+    /// Calls `entered` at once if a call is pending.
     void callEnteredIfPending();
-    /// A name that the surveyor did not enter.
+    /// Sets the name without a call of `entered`.
     void showName(const QString &name);
     void ModeReturn(const QString &text, double value) override;
 
@@ -27,38 +28,39 @@ private:
     bool m_isCallPending = false;
 };
 
-/// What the bars of the calculations have in common.
+/// The base class of the bars for coordinate geometry.
 class CogoBar : public ToolBar {
 protected:
     using ToolBar::ToolBar;
     void finishEntries() override;
 
     double scale() const;
-    /// A button with a short caption, and a longer tip for the surveyor who holds it.
+    /// Adds a button with a short caption. `tip` is a longer text that appears while the button is held.
     CBtn *addCommand(int caption, const QString &icon, int command, int tip = 0);
-    /// A button without a caption, where the room is needed for fields.
+    /// Adds a button with only an icon, which leaves more room for fields. `name` is its tip.
     CBtn *addIconCommand(int name, const QString &icon, int command);
     CBtn *addSmallDoneButton();
     EnteredPointField *addEnteredPoint(int label, std::function<void()> entered);
     static void setLabel(QWidget *field, int label);
     static void focus(CEditEx *field);
-    /// Over the map, until the tool changes.
+    /// Shows a title over the map until the tool changes.
     void setTitle(const QString &title);
-    /// The values with these labels are shown large.
+    /// Shows a report on a page of its own. The values whose labels are in `figures` are shown large.
     void showResult(const QString &title, const QString &report, const QStringList &figures = {});
-    /// The points that the shown fields name: what is computed rests on them.
+    /// Returns the points on which the result depends: those named in visible fields, and those between which a visible
+    /// value was taken.
     QStringList sourcePoints() const;
-    /// Of these, the ones between which a typed value was taken.
+    /// Returns the points between which the values in visible fields were taken.
     QStringList sourcePointsOfValues() const;
-    /// What is wrong with the first shown field that holds something unusable; empty when there is none.
+    /// Returns what is wrong with the first visible field whose entry cannot be used, or an empty text.
     QString entryProblem() const;
 
     void markKnown(scene::Key sketch, const PntXYZ &place);
     void markResult(scene::Key sketch, const PntXYZ &place, const QString &label = {});
     void drawPath(scene::Key sketch, const Path &path, const SketchLine &look);
-    /// For lines that only show how a point is constructed.
+    /// Returns the style for lines that only show how a point is constructed.
     static SketchLine constructionLineStyle();
-    static constexpr double rayLength = 1000; // of a direction without a distance
+    static constexpr double rayLength = 1000; // drawn length of a direction without a distance
 
 private:
     QList<EnteredPointField *> m_enteredPoints;

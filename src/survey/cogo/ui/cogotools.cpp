@@ -22,7 +22,7 @@
 
 namespace {
 
-/// An entry among the measuring modes that opens a bar; the mode stays what it is.
+/// An entry in the list of measuring modes that opens a bar and leaves the mode unchanged.
 template <class Bar> class BarAmongModes : public MeasureTool {
 public:
     BarAmongModes(Workbench &bench, Instruments &instruments, MeasureMode mode, int title, const QString &icon)
@@ -82,7 +82,7 @@ void bindMenuAndKeys(Workbench &bench)
     Triangle &triangle = bench.subjects.make<Triangle>();
     QObject::connect(&bench.project, &CQuillmarkDoc::opened, &bench.frame, [&triangle] { triangle = {}; });
     bench.menu.bind(MenuId::Triangle, [&bench, &triangle, shownIn = int(unit::Metre)]() mutable {
-        // Its sides are as long as before when the project has changed to another unit.
+        // Converts the sides if the project's length unit has changed since the last use.
         const int now = CSurveyUtility::GetUnitCode(bench.units.GetDistanceUnits());
         for (const Triangle::Part side : {Triangle::SideA, Triangle::SideB, Triangle::SideC})
             if (double &length = triangle.parts[side]; isDefined(length))

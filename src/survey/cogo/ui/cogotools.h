@@ -8,5 +8,5 @@ class InstrumentTools;
 struct Workbench;
 
 void installCogoTools(Workbench &bench, InstrumentTools &instruments);
-/// The key opens its bar while no tool is open and no measuring method is under way.
+/// Makes a key call `open`, except while a tool is open or a measuring method is in progress.
 void bindCalculationKey(Workbench &bench, KeyId key, std::function<void()> open);

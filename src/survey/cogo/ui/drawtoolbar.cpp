@@ -21,10 +21,11 @@
 
 namespace {
 
-constexpr double mostNegativeDistance = -0.001; // what lies above it is rounding, and only draws nothing
+// Values above this are rounding errors: they get no message, but nothing is drawn either.
+constexpr double mostNegativeDistance = -0.001;
 constexpr double sameDirection = 1e-9;
 
-/// The stored point within a millimetre in the plan.
+/// Returns the stored point within a millimetre of `place` in plan, or nullopt.
 std::optional<Pnt> pointNear(Workbench &bench, const PntXYZ &place)
 {
     PointEntry entry(bench.points, bench.project.nextPointId());
@@ -32,7 +33,7 @@ std::optional<Pnt> pointNear(Workbench &bench, const PntXYZ &place)
     return entry.pointAtPlace(bench.units, bench.job.scale.cogoCalc_getScaleFactor());
 }
 
-/// The next point's name, or the free one after it when the same step takes that.
+/// Returns the next free point name, or the one after it if that is `taken` by another new point of the same step.
 QString nextNameBeside(Workbench &bench, const QString &taken)
 {
     QString name = bench.project.nextPointId().GetNextPointIdString();
@@ -213,7 +214,8 @@ void CDrawToolbar::storeStep(bool throughDialog)
         return;
     if (commit(step)) {
         arrive(step.end.name, hasCentre ? step.middle.name : step.start.name, nextDirection);
-        // The corners of a deed are no trees because one was measured last, and the bar that tells the code is away.
+        // The new point gets the current code, which may not suit it, and the bar that shows the code is hidden. So the
+        // notice names the code.
         if (const Pnt &stored = step.end; stored.id == 0)
             PassingNotice::say(stored.code.isEmpty() ? CLoadStr(text::PointStoredNotice).arg(stored.name)
                                                      : CLoadStr(text::DrawStored).arg(stored.name, stored.code));
@@ -221,7 +223,8 @@ void CDrawToolbar::storeStep(bool throughDialog)
     refresh();
 }
 
-// The point becomes the stored one that lies there, or gets its name and code. False: the surveyor cancelled.
+// Replaces the new point by a stored one at the same place if the surveyor agrees. Otherwise gives it a name and a
+// code. Returns false if the surveyor cancelled.
 bool CDrawToolbar::resolvePoint(DrawStep &step, bool isCentre, bool throughDialog)
 {
     Pnt &point = isCentre ? step.middle : step.end;
@@ -237,7 +240,7 @@ bool CDrawToolbar::resolvePoint(DrawStep &step, bool isCentre, bool throughDialo
     point.code = m_bench.coding.topo().code();
     if (!throughDialog)
         return true;
-    // The dialog checks name and code; the point is stored with the rest of the step.
+    // The dialog only checks the name and code. The point is stored with the rest of the step.
     using enum PointEntry::Flag;
     CDlgEditPnts dialog(m_bench.pointContext, &m_bench.frame);
     if (dialog.DoModal(
@@ -285,6 +288,6 @@ void CDrawToolbar::takeMeterReading(const T2DistoReading &reading, bool isDirect
     else
         m_distance->setValue(m_bench.units.ConvertDistance(reading.distanceMetres, unit::Metre, unit::Display));
     refresh();
-    if (!isDirection && !isArcMode()) // an arc makes no use of the distance
+    if (!isDirection && !isArcMode()) // arcs do not use the distance
         storeStep(false);
 }

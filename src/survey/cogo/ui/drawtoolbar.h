@@ -12,11 +12,12 @@ public:
     static constexpr BarMode barMode = DrawMode;
     explicit CDrawToolbar(Workbench &bench);
 
-    /// From a point, from the end of a figure, or from where the bar stood last.
+    /// Opens the bar to draw from the end of `figure` or from the point `start`. Without either, drawing continues
+    /// where it last ended.
     void Open(const QString &start = {}, const figure_rec *figure = nullptr);
-    /// Between stored points, as a new line where there is no figure.
+    /// Opens the bar to join stored points. They extend `figure`, or begin a new one if it is nullptr.
     void JoinPoints(const figure_rec *figure);
-    /// That cannot be measured.
+    /// Opens the bar to add a corner to `figure` by direction and distance, for corners that cannot be measured.
     void AddCorner(const figure_rec *figure);
 
 protected:
@@ -31,7 +32,7 @@ private:
     enum Mode { Line, Arc, LinePoints, ArcPoints, Join };
     enum JoinKind { JoinLine, JoinArcRight, JoinArcLeft, JoinArcThrough, JoinSpline };
 
-    // drawtoolbarlayout.cpp
+    // Defined in drawtoolbarlayout.cpp
     void addValueFields();
     void addButtons();
     void showMode();
@@ -41,10 +42,12 @@ private:
     bool isArcMode() const { return mode() == Arc || mode() == ArcPoints; }
     bool needsThirdPoint() const;
     double turnAngle() const;
-    /// The line arrives there from another point.
+    /// Records that the line arrives at the point `at` from the point `from`, and enters `direction` for the next
+    /// segment.
     void arrive(const QString &at, const QString &from, double direction, const QStringList &sourcePoints = {});
     bool keepsDirection() const;
-    /// Empty when the surveyor has typed another direction, or another start.
+    /// Returns the point from which the line arrives at the start point. It is empty if the surveyor has changed the
+    /// direction or the start.
     QString previousPoint() const;
     ArcInput arcInput() const;
     Outcome UpdatePreview(scene::Key sketch);
@@ -56,7 +59,7 @@ private:
     bool resolvePoint(DrawStep &step, bool isCentre, bool throughDialog);
     bool commit(const DrawStep &step);
     void undo();
-    /// A distance meter has sent a reading by itself. A distance stores the step at once.
+    /// Takes over a reading that a distance meter sent on its own. In the line modes, a distance also stores the step.
     void takeMeterReading(const T2DistoReading &reading, bool isDirection);
 
     DrawSteps m_steps;
@@ -65,7 +68,7 @@ private:
     struct {
         QString at, from;
         double direction = undefined;
-        QStringList sourcePoints; // points between which it was taken before it was turned
+        QStringList sourcePoints; // points between which `direction` was taken, before any turn to the left or right
     } m_arrival;
 
     CComboEx *m_mode, *m_turn, *m_definition, *m_rotation, *m_joinKind;

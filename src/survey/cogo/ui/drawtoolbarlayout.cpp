@@ -12,7 +12,7 @@
 namespace {
 
 constexpr double defaultTurns[] = {90, 45, 30};
-constexpr int otherTurn = std::size(defaultTurns); // the item after them
+constexpr int otherTurn = std::size(defaultTurns); // the item for any other angle, after these
 
 QStringList wordsOf(std::initializer_list<int> texts)
 {

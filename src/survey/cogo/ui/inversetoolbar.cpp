@@ -30,7 +30,8 @@ CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
     m_done = addSmallDoneButton();
     connect(m_from, &QLineEdit::editingFinished, this, [this] {
         if (m_foreignStart && m_from->name() == m_foreignStart->name)
-            FormField::of(m_from)->setError(false); // no stored point has that name, but it is one all the same
+            // The start belongs to a design or drawing. It is valid, though no stored point has its name.
+            FormField::of(m_from)->setError(false);
     });
     connect(m_kind, &QComboBox::currentIndexChanged, this, &CInverseToolbar::showKind);
     connect(m_mode, &QComboBox::currentIndexChanged, this, [this] {
@@ -76,7 +77,7 @@ std::optional<Path> CInverseToolbar::segmentOf(const QString &from, const Invers
     const auto start = pointNamed(from), end = pointNamed(leg.point), third = pointNamed(leg.third);
     if (!start || !end)
         return std::nullopt;
-    if (leg.kind == PointLineKind::Straight) // also between points that lie above each other
+    if (leg.kind == PointLineKind::Straight) // also between points that coincide in plan
         return Path{{{*start}, {*end}}};
     return third ? lineFromPoints(leg.kind, *start, *end, *third) : std::nullopt;
 }
@@ -144,7 +145,8 @@ void CInverseToolbar::askForNextPoint()
     pickInto(next);
 }
 
-// Those since the last one that lost a point: the leg that was added last must be the one that is shown and recorded.
+// Returns the legs after the last one that lost a point. So the leg that is shown and recorded is always the one that
+// was added last.
 std::vector<Path> CInverseToolbar::segments() const
 {
     std::vector<Path> legs;
@@ -161,7 +163,7 @@ std::vector<Path> CInverseToolbar::segments() const
 ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
 {
     const std::vector<Path> legs = segments();
-    if (legs.empty() && m_selection.size() > 1) // the last leg lost a point
+    if (legs.empty() && m_selection.size() > 1) // a point of the last leg was deleted
         m_last = m_lastStraight = {};
     if (!legs.empty()) {
         InverseRun run(m_bench.units, scale(), legs.front().vertices.front().point);
@@ -175,7 +177,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
         addRemark();
     }
     DrawSketch(sketch, legs);
-    // The leg before is no answer to what was entered after it.
+    // The report shows the last leg. It is disabled while the fields hold an entry that makes no new leg.
     m_report->setEnabled(makesNextLeg().value_or(m_refusal.isEmpty() && !m_last.report.isEmpty()));
     updateDoneButton();
     for (const EnteredPointField *field : {m_from, m_third, m_to}) {
@@ -187,7 +189,7 @@ ToolBar::Outcome CInverseToolbar::recompute(scene::Key sketch)
     return {m_last.summary.isEmpty() ? CLoadStr(text::InverseTitle) : m_last.summary};
 }
 
-/// Below the title of the report.
+/// Inserts the remark about map values below the title of the last report.
 void CInverseToolbar::addRemark()
 {
     if (const QString onMap = mapNote(scale(), m_bench.coordSys.scaleExample()); !onMap.isEmpty())
@@ -201,7 +203,7 @@ double CInverseToolbar::askedValue() const
     return m_asksDirection ? m_lastStraight.azimuth : m_lastStraight.length;
 }
 
-/// Whoever was sent here for a value takes it along.
+/// Turns the Done button into Use if a field waits for a value and there is one.
 void CInverseToolbar::updateDoneButton()
 {
     const auto next = kind() == PointLineKind::Straight ? makesNextLeg() : std::nullopt;
@@ -227,7 +229,7 @@ void CInverseToolbar::DrawSketch(scene::Key sketch, const std::vector<Path> &leg
 
 void CInverseToolbar::run(int)
 {
-    if (m_report->isEnabled()) // the tap may have ended an entry that makes no leg
+    if (m_report->isEnabled()) // the tap may have completed an entry that makes no leg, and so disabled the report
         showResult(CLoadStr(text::InverseTitle), m_last.report,
             {CLoadStr(text::CogoDirection), CLoadStr(text::InverseHorizontal)});
 }
@@ -242,6 +244,6 @@ void CInverseToolbar::ended()
         : qobject_cast<TypedField *>(field) ? m_straightEnds
         : m_asksDirection                   ? directionText(m_bench.units, value)
                                             : m_bench.units.FormatDistance(value);
-    // The tool below must be in front again before it hears of it.
+    // Delayed, because the bar with the field must be in front again before the field gets the value.
     QTimer::singleShot(0, field, [field, shown, value] { field->ModeReturn(shown, value); });
 }

@@ -4,15 +4,16 @@
 #include "survey/cogo/inverse.h"
 #include "survey/cogo/ui/cogobar.h"
 
-/// Direction and distance from point to point, along lines and arcs. It also fetches either for a field.
+/// Shows direction and distance from point to point, along lines and arcs. Can also fetch one of them for a field.
 class CInverseToolbar : public CogoBar {
 public:
     static constexpr BarMode barMode = InverseMode;
     explicit CInverseToolbar(Workbench &bench);
 
-    /// The start may be a point of a design or drawing, which has no id.
+    /// Opens the bar. `start` may be a point of a design or drawing, which has no id.
     void Activate(const std::optional<Pnt> &start = std::nullopt);
-    /// When the bar ends, the field gets what the mode, one of CEditEx::Mode, asks of the last straight leg.
+    /// Opens the bar to fetch a value for `field`. When the bar ends, the field gets the length or the direction of the
+    /// last straight leg, depending on `mode` (flags of CEditEx::Mode).
     void fetchFor(CEditEx &field, int mode);
 
 protected:
@@ -23,7 +24,7 @@ protected:
 private:
     enum Command { ShowLeg = FirstOwnCommand };
     enum Mode { Chained, FixedStart };
-    /// The start, or a leg from the entry before.
+    /// The start point, or a leg that begins at the point of the previous entry.
     struct InverseSelect {
         QString point;
         PointLineKind kind = PointLineKind::Straight;
@@ -36,7 +37,7 @@ private:
     void showKind();
     void UpdateSelection();
     bool addLeg();
-    /// Whether the points in the fields make the next leg; nothing while none is entered.
+    /// Returns whether the points in the fields make the next leg, or nullopt if none is entered.
     std::optional<bool> makesNextLeg() const;
     void askForNextPoint();
     std::vector<Path> segments() const;
@@ -52,7 +53,7 @@ private:
     std::optional<Pnt> m_foreignStart;
     QString m_refusal; // why the last point made no leg
     InverseRun::Leg m_last, m_lastStraight;
-    QString m_straightEnds; // 12..15
+    QString m_straightEnds; // ends of the last straight leg, as in 12..15
     QPointer<CEditEx> m_requestingField;
     bool m_asksDirection = false;
 };

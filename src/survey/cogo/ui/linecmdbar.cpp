@@ -171,7 +171,7 @@ void CLineCmdBar::showInfo(const MapPick &pick)
     const FigureVertex start = vertex() ? vertex() : copy->at(pick.segment);
     ResultSheet sheet = ResultSheet::ofReport(figures().GetSegmentInfoText(start));
     sheet.enlarge(CLoadStr(text::InfoLineLength));
-    if (!sheet.figures.isEmpty()) // the line has a length, too
+    if (!sheet.figures.isEmpty()) // distinguishes it from the length of the line
         sheet.figures.front().label = CLoadStr(text::LineSegmentLength);
     sheet.enlarge(CLoadStr(text::InfoSquareMetres));
     for (ResultSheet::Row &figure : sheet.figures)

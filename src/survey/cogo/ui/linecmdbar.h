@@ -3,13 +3,13 @@
 #include "coding/figures.h"
 #include "survey/cogo/ui/cogobar.h"
 
-/// Everything that can be done with a tapped segment and its line: a figure, or a line of a drawing.
+/// The commands for a tapped segment and its line, which belongs to the project, a design or a drawing.
 class CLineCmdBar : public CogoBar {
 public:
     static constexpr BarMode barMode = LineCommandMode;
     explicit CLineCmdBar(Workbench &bench);
 
-    /// Passes over a pick at which no segment starts.
+    /// Opens the bar for a picked segment. Does nothing if no segment starts at the picked vertex.
     void SetSegment(const MapPick &pick);
 
 protected:
@@ -37,7 +37,8 @@ private:
     };
 
     CFigures &figures() const;
-    /// Null for a line of a drawing, and once the segment is gone.
+    /// Returns the vertex where the segment starts. Returns none for a line of a design or drawing, and if the segment
+    /// no longer exists.
     FigureVertex vertex() const;
     std::optional<MapPick> shown() const;
     QString title() const;

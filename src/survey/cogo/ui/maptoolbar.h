@@ -4,7 +4,8 @@
 
 class Instruments;
 
-/// For a tapped place: its coordinates, a point there, the instrument turned to it, and the distance from tap to tap.
+/// The commands for a tapped place: shows its coordinates, stores a point there, turns the instrument to it, and
+/// measures the distance from tap to tap.
 class CMapToolbar : public CogoBar {
 public:
     static constexpr BarMode barMode = MapToolbarMode;
@@ -26,6 +27,6 @@ private:
 
     Instruments &m_instruments;
     Pnt m_location; // with an id where a stored point was tapped
-    std::vector<PntXYZ> m_chain; // the taps since the switch was turned on
+    std::vector<PntXYZ> m_chain; // the places tapped since measuring was switched on
     CBtn *m_measure, *m_turn;
 };

@@ -3,7 +3,7 @@
 #include "survey/cogo/constructions.h"
 #include "survey/cogo/ui/cogobar.h"
 
-/// The point where two lines cross, each of which runs beside a known point.
+/// Computes the intersection of two lines, each of which runs at an offset from a known point.
 class COffsetX : public CogoBar {
 public:
     static constexpr BarMode barMode = OffsetByMeasureMode;

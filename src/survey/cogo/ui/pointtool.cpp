@@ -23,7 +23,7 @@
 
 namespace {
 
-constexpr int highPrecisionService = 4; // of OmniStarMode; the other services take no seed
+constexpr int highPrecisionService = 4; // bit in OmniStarMode; the other services accept no known position
 
 std::optional<GnssPosition> positionOf(const CSvPnts &points, const QString &name)
 {
@@ -38,7 +38,7 @@ std::optional<GnssPosition> choosePosition(Workbench &bench, const QString &prop
     return chosen ? positionOf(bench.points, chosen->name) : std::nullopt;
 }
 
-/// A receiver is connected whose satellite correction service settles faster from a known position.
+/// Returns whether a rover is connected whose satellite correction service converges faster from a known position.
 bool canSeedReceiver(Workbench &bench)
 {
     const G2 &gnss = bench.subjects.get<GnssTools>().gnss();
@@ -47,7 +47,8 @@ bool canSeedReceiver(Workbench &bench)
         && (gnss.Config.Profile.OmniStar.OmniStarMode & highPrecisionService);
 }
 
-/// Lets the surveyor confirm one of the points that have a GNSS position, and tells the receiver that it stands there.
+/// Asks at which point with a GNSS position the receiver stands, and sends the receiver that position. `name` is
+/// proposed; it must have a GNSS position, too.
 bool seedReceiver(Workbench &bench, const QString &name)
 {
     if (!positionOf(bench.points, name)) {
@@ -210,7 +211,8 @@ void CPointTool::storeForeign(const MapPick &pick)
 {
     Pnt point(static_cast<const PntXYZ &>(pick.point));
     const auto origin = PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint);
-    point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().code() : pick.point.code; // no layer
+    // Points of a drawing have a layer instead of a code.
+    point.code = pick.origin == MapPick::Drawing ? m_bench.coding.topo().code() : pick.point.code;
     point.name = pick.origin == MapPick::Drawing ? QStringLiteral("1") : pick.point.name;
     point.note = pick.point.note;
     if (pick.origin == MapPick::Drawing)

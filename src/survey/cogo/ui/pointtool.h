@@ -3,7 +3,7 @@
 #include "shell/mappick.h"
 #include "survey/cogo/ui/cogobar.h"
 
-/// Everything that can be done with one point. Each tap on another point puts that one in its place.
+/// The commands for one point. A tap on another point shows that one instead.
 class CPointTool : public CogoBar {
 public:
     static constexpr BarMode barMode = PointToolMode;
@@ -34,7 +34,7 @@ private:
         Seed
     };
 
-    /// Nothing while the name is that of no point.
+    /// Returns the shown point, or nullopt if no point has the entered name.
     std::optional<MapPick> shown() const;
     QString title() const;
     void showButtons(bool hasPoint);
@@ -47,5 +47,5 @@ private:
 
     PointField *m_name;
     std::map<Command, CBtn *> m_buttons;
-    std::optional<MapPick> m_foreign; // of a design or drawing
+    std::optional<MapPick> m_foreign; // set for a point of a design or drawing
 };

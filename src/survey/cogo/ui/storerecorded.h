@@ -4,7 +4,7 @@
 #include "shell/ui/mainframe.h"
 #include "shell/ui/workbench.h"
 
-/// A new point goes through the store dialog, together with records that tell how it came to be. False: the surveyor
+/// Stores a new point through the store dialog. `records` writes how it was computed. Returns false if the surveyor
 /// cancelled.
 inline bool storeRecordedPoint(Workbench &bench, const PntXYZ &place, const PointOrigin &origin,
     PointEntry::Records records, const QString &title = {})

@@ -2,7 +2,7 @@
 
 #include "survey/cogo/ui/cogobar.h"
 
-/// Points by their distance along a line between two points, and beside it.
+/// Stores points by their distance along the line between two points and their offset from it.
 class CBaselineToolbar : public CogoBar {
 public:
     static constexpr BarMode barMode = BaselineMode;
@@ -14,7 +14,7 @@ protected:
 
 private:
     enum Side { Left, Right };
-    /// To the right.
+    /// Returns the offset, positive to the right.
     double signedOffset() const;
     void StorePoint();
 
@@ -24,7 +24,7 @@ private:
     PntXYZ m_result;
 };
 
-/// The point at a measured depth below a stored one, such as the invert of a manhole below its rim.
+/// Stores a point at a measured depth below a stored one, such as the invert of a manhole below its rim.
 class CInvertTool : public CogoBar {
 public:
     static constexpr BarMode barMode = InvertMode;

@@ -135,7 +135,8 @@ void CTravIntersect::drawInput(scene::Key sketch)
     }
 }
 
-// A ray for a direction, else a circle for a distance.
+// Draws a direction as a line, as long as `distance` if that is defined. Without a direction, draws the distance as a
+// circle.
 void CTravIntersect::DrawConstruction(scene::Key sketch, const PntXYZ &from, double direction, double distance)
 {
     NDCModel &model = m_bench.model;
@@ -180,7 +181,7 @@ void CTravIntersect::OnStore()
     const auto name = place ? storeComputedPoint(m_bench, *place, sourcePoints()) : std::nullopt;
     if (const auto stored = name ? m_bench.points.pointRecord(*name) : std::nullopt) {
         AppendCogoHistory(m_bench, travIntersectReport(input, {*stored}, m_bench.units, scale()));
-        // A traverse goes on from the new point, with the last one as its backsight.
+        // A traverse continues from the new point, with its last station as the backsight.
         input.isTraverse() ? ResetInputs(*name, input.a.name) : ResetInputs(input.a.name, input.b.name);
     }
     focus(firstField());

@@ -3,7 +3,7 @@
 #include "survey/cogo/constructions.h"
 #include "survey/cogo/ui/cogobar.h"
 
-/// A new point by a traverse leg, or where directions and distances from two points meet.
+/// Computes a new point by a traverse leg, or where directions and distances from two points intersect.
 class CTravIntersect : public CogoBar {
 public:
     static constexpr BarMode barMode = TraverseMode;

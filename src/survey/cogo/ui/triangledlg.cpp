@@ -27,7 +27,7 @@ QString nameOf(Triangle::Part part)
 
 } // namespace
 
-/// Shows which parts are given.
+/// Draws a triangle with the given parts highlighted.
 class TriangleDiagram : public QWidget {
 public:
     TriangleDiagram() { setMinimumHeight(sizeHint().height()); }
@@ -76,7 +76,7 @@ CTriangleDlg::CTriangleDlg(const CSurveyUtility &units, Triangle &triangle, QWid
     m_case = form()->addCombo(CLoadStr(text::TriangleGiven),
         {CLoadStr(text::TriangleSSS), CLoadStr(text::TriangleASA), CLoadStr(text::TriangleAAS),
             CLoadStr(text::TriangleSAS), CLoadStr(text::TriangleSSA)});
-    // In this order the given parts of every case follow each other as its name says.
+    // The order of the parts around the triangle. The names of the cases, such as SAS, follow it, too.
     for (const Triangle::Part part : {SideA, AngleC, SideB, AngleA, SideC, AngleB}) {
         TypedField *&field = m_fields[part];
         if (Triangle::isSide(part))

@@ -11,7 +11,7 @@ class TypedField;
 /// Solves a triangle from three of its parts.
 class CTriangleDlg : public CXGDialog {
 public:
-    /// Both borrowed. The triangle keeps what was typed and computed for the next time.
+    /// Borrows `units` and `triangle`. The triangle keeps what was typed and computed for the next time.
     CTriangleDlg(const CSurveyUtility &units, Triangle &triangle, QWidget *parent);
 
     bool hasOpenEdit() const override { return false; }

@@ -29,7 +29,7 @@ int largeUnitFor(int areaUnit)
     return areaUnit == unit::SquareMetre ? unit::Hectare : areaUnit == unit::SquareFoot ? unit::Acre : unit::UsAcre;
 }
 
-/// The corners in their order, so that others can compute it anew.
+/// Lists the corners of a figure in order, so that anyone can compute the area again.
 QString outlineText(const Path &figure, const CSurveyUtility &units)
 {
     QStringList corners;
@@ -51,7 +51,8 @@ bool haveSameCorners(const std::optional<Path> &a, const std::optional<Path> &b)
     return a && b && std::ranges::equal(a->vertices, b->vertices, isSame);
 }
 
-/// An outline that was tapped all round comes back to its first corner. A partition needs its last side open.
+/// Removes a last corner that repeats the first, as after an outline was tapped all round. A partition needs the last
+/// side open.
 void dropClosingCorner(std::vector<PathVertex> &corners)
 {
     constexpr double tolerance = 1e-6;
@@ -131,7 +132,7 @@ void CAreaCalcDlg::store(PntXYZ place)
     storeComputedPoint(m_bench, place, corners);
     const auto before = std::exchange(m_figure, std::nullopt);
     takeFigure();
-    if (!haveSameCorners(before, m_figure)) // the new point has replaced one
+    if (!haveSameCorners(before, m_figure)) // the new point has replaced a corner
         m_cut.reset();
     RefreshControls();
 }
@@ -181,7 +182,7 @@ void CAreaCalcDlg::RefreshControls()
     CBtn *next = !m_hasArea ? okButton() : m_showsPartition ? m_actions[m_cut ? StoreFirst : Compute] : cancelButton();
     setPrimaryButton(next);
     setFirstField(next);
-    arrange(); // the key pad stands beside the fields
+    arrange(); // shows the key pad if there are fields now
 }
 
 void CAreaCalcDlg::showArea()

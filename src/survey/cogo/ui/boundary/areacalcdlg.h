@@ -11,27 +11,28 @@ class QLabel;
 class ValueCard;
 struct Workbench;
 
-/// Area and perimeter of the figure that its bar has put together, and the cut that leaves a given area.
+/// Shows the area and perimeter of the figure that the area bar has built, and finds the cut that leaves a given area.
 class CAreaCalcDlg : public CXGDialog {
 public:
-    /// It ends with the bar.
+    /// Makes the dialog a child of `bar`, which deletes it.
     CAreaCalcDlg(Workbench &bench, CAreaToolbar &bar);
 
-    /// Takes the figure as it is now; a cut that was found before is forgotten.
+    /// Takes over the current figure of the bar and writes its area into the history. Discards a cut that was found
+    /// before.
     void ComputeArea();
 
 protected:
-    /// On to the bar.
+    /// Opens the area bar to define an outline.
     void OnOK() override;
     void OnCancel() override { EndModeless(); }
-    /// The look at the map.
+    /// Shows the figure on the map.
     void OnCommand(int command) override;
 
 private:
     void addPartitionPage();
     bool isByDirection() const;
     double scale() const;
-    /// With a note where the lengths on the ground differ from those of the plan.
+    /// Returns a label, with a remark if ground lengths differ from those in plan.
     QString onGround(int name) const;
     void RefreshControls();
     void showArea();
@@ -44,7 +45,7 @@ private:
 
     Workbench &m_bench;
     CAreaToolbar &m_bar;
-    std::optional<Path> m_figure; // nothing when one of its points is gone
+    std::optional<Path> m_figure; // nullopt if one of its points no longer exists
     bool m_hasArea = false;
     std::optional<AreaCut> m_cut;
     bool m_showsPartition = false;
@@ -57,6 +58,6 @@ private:
     DirectionField *m_direction = nullptr;
     CEditEx *m_target = nullptr;
     CComboEx *m_unit = nullptr;
-    QList<CBtn *> m_actions; // compute, and store each new point
+    QList<CBtn *> m_actions; // indexed by Action
     QLabel *m_cutText = nullptr;
 };

@@ -63,7 +63,7 @@ std::optional<Path> CAreaToolbar::presentFigure() const
 void CAreaToolbar::mark(scene::Key sketch, const PntXYZ &place, int label)
 {
     markResult(sketch, place);
-    // The name of a point stands above it on the right.
+    // Aligned so that it does not cover the name of the point, which stands above it on the right.
     const scene::Key words = m_bench.model.CreateLineStyleSegment(sketch, {});
     m_bench.model.scene().attributes(words).alignment = scene::alignment(u"<^");
     m_bench.model.InsertText(words, place, CLoadStr(label));

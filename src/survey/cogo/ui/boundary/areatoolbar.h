@@ -5,18 +5,19 @@
 
 class CAreaCalcDlg;
 
-/// Puts the figure of the area dialog together from points or segments that are tapped on the map.
+/// Builds the figure for the area dialog from points or segments that are tapped on the map.
 class CAreaToolbar : public CogoBar {
 public:
     static constexpr BarMode barMode = AreaMode;
     explicit CAreaToolbar(Workbench &bench);
 
     void ShowAreaDlg();
-    /// Opens for an outline. Where there is one already the surveyor is asked whether to go on with it.
+    /// Opens the bar to define an outline. If there is one already, asks whether to continue with it or to begin a new
+    /// one.
     void openForOutline();
 
     AreaFigure &figure() { return m_figure; }
-    /// With its points where they are now; nothing when one of them is gone.
+    /// Returns the figure with the current coordinates of its points, or nullopt if one of them no longer exists.
     std::optional<Path> presentFigure() const;
     void DrawFigure(scene::Key sketch, bool hasClosingEdge);
     void mark(scene::Key sketch, const PntXYZ &place, int label);
@@ -37,8 +38,8 @@ private:
 
     AreaFigure m_figure;
     CAreaCalcDlg *m_dialog = nullptr;
-    int m_pickKind = Straight; // of the next point
-    std::optional<PathVertex> m_pending; // waits for the end of its arc
+    int m_pickKind = Straight; // kind of the next vertex
+    std::optional<PathVertex> m_pending; // an arc vertex that waits for the end of its arc
     CComboEx *m_mode;
     EnteredPointField *m_name;
     std::map<Command, CBtn *> m_buttons;

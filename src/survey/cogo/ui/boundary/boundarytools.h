@@ -2,5 +2,5 @@
 
 struct Workbench;
 
-/// Areas, offsets, dividing a line, point patterns and parcels.
+/// Adds the tools for areas, offsets, the division of lines, point patterns and parcels.
 void installBoundaryTools(Workbench &bench);

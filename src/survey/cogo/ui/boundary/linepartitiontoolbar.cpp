@@ -14,7 +14,7 @@ namespace {
 
 constexpr double firstValue = 2;
 
-/// A whole number; what is typed is rounded down.
+/// A field for a whole number. A fraction is rounded down.
 class CountField : public TypedField {
 public:
     explicit CountField(const CSurveyUtility &units) : TypedField(units, NoMode) { }
@@ -101,7 +101,7 @@ ToolBar::Outcome CLinePartitionToolbar::recompute(scene::Key sketch)
 
 void CLinePartitionToolbar::store()
 {
-    const std::vector<PntXYZ> places = m_places; // storing computes them anew
+    const std::vector<PntXYZ> places = m_places; // a copy, because storing recomputes `m_places`
     QStringList stored;
     if (const auto failure = StorePartition(m_bench.project, m_bench.coding, vertex(), places, stored))
         return m_bench.questions.tell(CLoadStr(text::LinePartition), failure->text);

@@ -3,13 +3,14 @@
 #include "survey/cogo/boundary/linepartition.h"
 #include "survey/cogo/ui/cogobar.h"
 
-/// Divides a straight or a centre arc of a figure by new points.
+/// Divides a segment of a figure by new points. The segment is straight or an arc with a centre.
 class CLinePartitionToolbar : public CogoBar {
 public:
     static constexpr BarMode barMode = LinePartitionMode;
     explicit CLinePartitionToolbar(Workbench &bench);
 
-    /// A smooth curve and an arc through a point lead straight back to the line bar.
+    /// Opens the bar for a line. If its segment cannot be divided, as with smooth curves and arcs through a point,
+    /// opens the line bar again.
     void Activate(const MapPick &line);
 
 protected:
@@ -22,11 +23,11 @@ private:
 
     PartitionBy method() const;
     void OnMethodChanged();
-    /// Null once the segment is gone, or is of a kind that cannot be divided.
+    /// Returns the vertex where the segment starts. Returns none if the segment no longer exists or cannot be divided.
     FigureVertex vertex() const;
 
     MapPick m_line;
     std::vector<PntXYZ> m_places;
     CComboEx *m_method;
-    std::array<TypedField *, 3> m_values; // one for each method
+    std::array<TypedField *, 3> m_values; // indexed by PartitionBy
 };

@@ -242,7 +242,7 @@ void COffsetToolbar::store()
 void COffsetToolbar::StoreOffsetFigures()
 {
     QStringList stored;
-    const std::vector<Path> copies = m_copies; // storing computes them anew
+    const std::vector<Path> copies = m_copies; // a copy, because storing recomputes `m_copies`
     const StoreLinesOptions how{.sourcePoints = namesOf(presentLine().value_or(Path())) + sourcePointsOfValues()};
     if (const auto failure = storeLines(m_bench.project, m_bench.coding, copies, how, stored))
         m_bench.questions.tell(CLoadStr(text::CogoOffset), failure->text);
@@ -262,7 +262,7 @@ void COffsetToolbar::OnReverseFigure()
 {
     if (const figure_rec *figure = wholeFigure()) {
         m_bench.coding.figures().ReverseFigure(*figure);
-        m_figure = figure->id; // it has a new one
+        m_figure = figure->id; // reversing has changed the id
     } else {
         m_line = m_line.reversed();
     }

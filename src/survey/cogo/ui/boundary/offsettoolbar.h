@@ -7,16 +7,18 @@
 class PathStations;
 struct figure_rec;
 
-/// Works against one line: the point at a station and offset, station and offset of a point, and lines beside it.
+/// Works with stations and offsets along one line: finds the point at a station and offset, the station and offset of a
+/// point, and lines parallel to the line.
 class COffsetToolbar : public CogoBar {
 public:
     static constexpr BarMode barMode = OffsetMode;
     explicit COffsetToolbar(Workbench &bench);
 
     void Activate(const MapPick &line, const QString &point = {});
-    /// The surveyor chooses the line first. With a point the bar tells its station and offset.
+    /// Lets the surveyor choose a line, and opens the bar for it. With a point, the bar shows the station and offset of
+    /// that point.
     void chooseLine(const std::optional<MapPick> &point = std::nullopt);
-    /// It opens with that, whatever it found last.
+    /// Selects parallel lines for the next opening, whatever was selected last.
     void selectParallelLines();
 
 protected:
@@ -32,29 +34,30 @@ private:
     Kind kind() const;
     void OnKindChanged();
     void OnReverseFigure();
-    /// Null unless the line is the whole of one of the project's figures, in its direction.
+    /// Returns the project's figure if the line is the whole of it, in the same direction; otherwise returns nullptr.
     const figure_rec *wholeFigure() const;
-    /// Nothing once the line or one of its points is gone.
+    /// Returns the line with current coordinates, or nullopt if the line or one of its points no longer exists.
     std::optional<Path> presentLine() const;
     Outcome findPoint(scene::Key sketch, const Path &line);
     Outcome findStation(scene::Key sketch, const Path &line);
     Outcome BuildOffsetFigures(scene::Key sketch, const Path &line);
     void drawOffset(scene::Key sketch, const PntXYZ &foot, const PntXYZ &point);
-    /// Draws the line on to a foot beyond it, and returns the words that tell of it.
+    /// If `foot` lies beyond an end of the line, draws the line up to it and returns the words that say how far.
+    /// Otherwise returns an empty text.
     QString showBeyond(scene::Key sketch, const PathStations &stations, double station, const PntXYZ &foot);
-    /// A line that came with a drawing has the drawing's lengths, so that its stations are the same places for
-    /// everybody.
+    /// Returns the scale factor for lengths along the line. A line of a drawing or design keeps its own lengths, so
+    /// that its stations are the same places for everyone.
     double scaleOfLine() const { return m_isOfDrawing ? 1 : scale(); }
     double startStation() const { return m_start->value().value_or(0); }
     void StoreOffsetFigures();
 
     Path m_line;
-    int m_figure = 0; // that the line comes from
+    int m_figure = 0; // id of the figure from which the line was taken, or 0
     bool m_isWhole = false;
     bool m_isOfDrawing = false;
 
     PntXYZ m_result;
-    std::optional<StationOffset> m_found; // of the point
+    std::optional<StationOffset> m_found; // station and offset of the chosen point
     std::vector<Path> m_copies;
 
     CComboEx *m_kind;

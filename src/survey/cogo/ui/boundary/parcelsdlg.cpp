@@ -35,7 +35,7 @@ CParcelsDlg::CParcelsDlg(Workbench &bench)
     m_list->setHeadingsShown(false);
     m_list->setEmptyText(CLoadStr(text::ParcelsNone));
     setContent(m_list);
-    // Both make the rows anew, so they wait until the list has dealt with the tap.
+    // Both handlers replace the rows, so they wait until the list has processed the tap.
     connect(
         &m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) { toggleBox(cell.row()); },
         Qt::QueuedConnection);

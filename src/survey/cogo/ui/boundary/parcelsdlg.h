@@ -10,14 +10,15 @@ class ParcelQM;
 class ParcelsQM;
 struct Workbench;
 
-/// What the list remembers while the project is open. A group is known by its place in the list and its name.
+/// What the list of parcels remembers while the project is open. A group is identified by its place in the list and its
+/// name.
 struct ParcelListState {
     QSet<QString> expanded;
     QString markedGroup;
     QString markedParcel;
 };
 
-/// The groups of parcels, each with its parcels when it is expanded. A group's box shows it on the map.
+/// Lists the groups of parcels, and the parcels of expanded groups. The box of a group shows or hides it on the map.
 class CParcelsDlg : public CXGDialog {
 public:
     explicit CParcelsDlg(Workbench &bench);
@@ -27,11 +28,11 @@ protected:
     void OnOK() override;
 
 private:
-    /// The design does not change while the dialog is open.
+    /// A row of the list. The pointers stay valid because the design does not change while the dialog is open.
     struct Entry {
         QString groupKey;
         ParcelsQM *group;
-        const ParcelQM *parcel; // null in the row of the group
+        const ParcelQM *parcel; // nullptr in the row of a group
     };
 
     void fillGrid();

@@ -4,7 +4,7 @@
 
 class ParcelQM;
 
-/// Asks whether a line is wanted too, and stores the points of the boundary.
+/// Stores the points of the parcel's boundary, and its line, too, if the surveyor wants that.
 void storeParcel(Workbench &bench, const ParcelQM &parcel);
 
 /// Describes the parcel whose boundary was tapped.
@@ -24,7 +24,7 @@ protected:
 private:
     enum Command { List = FirstOwnCommand };
 
-    /// Null once it is gone.
+    /// Returns the tapped parcel, or nullptr if it no longer exists.
     const ParcelQM *parcel() const;
 
     MapPick m_pick;

@@ -114,7 +114,7 @@ void CPatternDlg::takeCell(const QModelIndex &cell)
     const auto typed = m_bench.units.RecallGridLength(m_rows.text(row, column), &error);
     offset = typed.value_or(offset);
     m_rows.setText(row, column, m_bench.units.FormatDistance(offset));
-    if (!typed) { // told when the cell's editor has gone
+    if (!typed) { // the message waits until the cell's editor has closed
         if (!error.isEmpty())
             QTimer::singleShot(0, this, [this, error] { CPrompt(title()).ShowMessage(error); });
         return;

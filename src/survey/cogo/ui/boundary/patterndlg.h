@@ -8,18 +8,18 @@ class CNDCControl;
 class GridView;
 struct Workbench;
 
-/// Lets the surveyor choose a pattern file, beginning in the project's folder. Empty when he cancels.
+/// Lets the surveyor choose a pattern file, starting in the project's folder. Returns an empty path if he cancels.
 QString choosePatternFile(Workbench &bench, bool isForSaving);
-/// Tells the surveyor when the file cannot be read.
+/// Reads a pattern file. If that fails, tells the surveyor and returns an empty pattern.
 Pattern openPattern(Workbench &bench, const QString &path);
 
-/// Edits a point pattern: its offsets in a grid, and a preview.
+/// Edits a point pattern in a table of offsets, with a preview.
 class CPatternDlg : public CXGDialog {
 public:
-    /// An empty path begins a new pattern.
+    /// Opens a pattern file. An empty path begins a new pattern.
     CPatternDlg(Workbench &bench, const QString &path);
 
-    /// Of the file that was opened or saved last; empty when there was none.
+    /// Returns the path of the file that was last opened or saved, or an empty text.
     const QString &path() const { return m_path; }
     bool hasOpenEdit() const override { return m_isModified; }
 

@@ -32,7 +32,7 @@ ToolBar::Outcome CPatternToolbar::recompute(scene::Key sketch)
     if (m_path.isEmpty())
         return {CLoadStr(text::PatternNeedsFile)};
     QString summary = CLoadStr(text::PatternSummary).arg(m_pattern.size()).arg(QFileInfo(m_path).fileName());
-    if (scale() != 1) // the other tools take the scale factor
+    if (scale() != 1) // unlike the other tools, patterns ignore the scale factor
         summary += u' ' + CLoadStr(text::PatternOnGrid);
     if (!base)
         return {summary + u' ' + CLoadStr(text::PatternNeedsBase)};
@@ -67,5 +67,5 @@ void CPatternToolbar::run(int command)
     if (path.isEmpty())
         return;
     m_path = path;
-    m_pattern = openPattern(m_bench, path); // it may have been edited
+    m_pattern = openPattern(m_bench, path); // read again, because it may have been edited
 }

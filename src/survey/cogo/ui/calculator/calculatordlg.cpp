@@ -188,7 +188,7 @@ bool CCalculatorDlg::isEditing() const { return m_face->entry->isEnabled(); }
 void CCalculatorDlg::SetEditing(bool isOn)
 {
     if (!isOn) {
-        if (m_face->entry->hasFocus()) // a key that has the ring keeps it
+        if (m_face->entry->hasFocus()) // a key that has the focus keeps it
             m_face->stack->setFocus();
         m_face->entry->clear();
     }
@@ -289,12 +289,13 @@ bool CCalculatorDlg::PreTranslateMessage(QKeyEvent *key)
     const bool isOfPad = key->modifiers() & Qt::KeypadModifier;
     const bool isPoint = typed == "." || (isOfPad && typed == ",");
     if (isEnter && qobject_cast<CBtn *>(QApplication::focusWidget()))
-        return false; // it has the ring, and is pressed
+        return false; // Enter presses the button that has the focus
     if (isEnter)
         enter();
     else if (isPoint || (typed.size() == 1 && typed[0].isDigit()))
         TypeChar(isPoint ? "." : typed);
-    else if (operators.contains(typed) && (isOfPad || !isEditing())) // the main keys also write the signs of an entry
+    // On the main keyboard, operators may be signs within an entry.
+    else if (operators.contains(typed) && (isOfPad || !isEditing()))
         run(operators[typed]);
     else
         return CXGDialog::PreTranslateMessage(key);

@@ -7,18 +7,19 @@
 class CalculatorFace;
 struct Workbench;
 
-/// Offers the calculator in the menu, by its key, in the headers of dialogs and in fields.
+/// Offers the calculator in the menu, by its key, in the headers of dialogs and in entry fields.
 void installCalculator(Workbench &bench);
 
-/// The stack, an entry line and the keys of the calculator.
+/// The calculator's dialog, with the stack, an entry line and the keys.
 class CCalculatorDlg : public CXGDialog {
 public:
-    /// Stack and units are borrowed. The folder holds the stack file, which is read now.
+    /// Borrows `stack` and `units`. Loads the stack file from `folder`.
     CCalculatorDlg(CalculatorStack &stack, const CSurveyUtility &units, const QString &folder, bool wantsResult,
         QWidget *parent = nullptr);
 
     void SetInitialText(const QString &text, FieldKind field);
-    /// Level 1 with its unit, when a result was asked for and the surveyor gave it.
+    /// Returns level 1 with its unit. The text is empty if no result was asked for, or if the surveyor left without
+    /// one.
     QString GetResultText() const { return m_result; }
 
     bool PreTranslateMessage(QKeyEvent *key) override;
@@ -50,7 +51,8 @@ private:
     void SetEditing(bool isOn);
     bool isEditing() const;
     void TypeChar(const QString &character);
-    /// False when the entry cannot be read; it stays then.
+    /// Pushes the typed entry, if there is one, onto the stack. Returns false if the entry cannot be read; it then
+    /// stays in its line.
     bool PushEntry();
     bool run(Operation operation);
     void enter();

@@ -7,12 +7,12 @@ class GridView;
 class QAbstractItemModel;
 class QLineEdit;
 
-/// Places the pieces of the calculator: the keys below the stack, or beside it on a wide screen.
+/// Arranges the parts of the calculator: the keys below the stack, or beside it on a wide screen.
 class CalculatorFace : public QWidget {
 public:
     explicit CalculatorFace(QAbstractItemModel *levels);
 
-    /// In reading order: three rows of seven functions, then four rows of five larger keys.
+    /// Adds a key. Add the keys in reading order: three rows of seven functions, then four rows of five larger keys.
     CBtn *addKey(const QString &caption);
 
     GridView *const stack;
