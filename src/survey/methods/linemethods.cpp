@@ -16,7 +16,8 @@ double lengthAlong(const PntXYZ &from, double azimuth, const PntXYZ &place)
     return (place.x - from.x) * std::sin(degToRad(azimuth)) + (place.y - from.y) * std::cos(degToRad(azimuth));
 }
 
-/// With the line's elevation.
+/// Returns the point where the line meets another one, which leads through `through` with this azimuth. The point has
+/// the elevation of `line`. Returns nullopt if the lines are parallel or a value is missing.
 std::optional<PntXYZ> crossing(const MeasuredLine &line, const PntXYZ &through, double azimuth)
 {
     if (!hasDirection(line) || !isDefined(through.x + through.y + azimuth))

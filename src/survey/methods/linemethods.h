@@ -4,42 +4,47 @@
 
 #include <optional>
 
-// Places are grid coordinates; typed distances are on the ground, and `scale` brings them to the grid.
+// Positions are grid coordinates. Typed distances are ground distances, which `scale` converts to the grid.
 
-/// The straight line through two measured points, without ends. The methods give nothing when it has no direction.
+/// The straight line through two measured points, which continues beyond both. The methods return nullopt if it has no
+/// direction.
 struct MeasuredLine {
     PntXYZ first;
     PntXYZ second;
 };
 
-/// False for an upright edge, or for one point twice: a prism some millimetres off would turn the line anywhere.
+/// Returns whether the two points lie far enough apart in plan. They do not on a vertical edge, or if one point was
+/// measured twice: a few millimetres would then turn the line in any direction.
 bool hasDirection(const MeasuredLine &line);
 
-/// Its rise by its length in plan; undefined without a direction.
+/// Returns the rise per length in plan, or NaN if the line has no direction.
 double slopeOf(const MeasuredLine &line);
 
-/// The line's own elevation abreast of the place.
+/// Returns the elevation of the line abreast of `place`.
 double elevationOnLine(const MeasuredLine &line, const PntXYZ &place);
 
-/// Nothing when the sight runs along the line or away from it.
+/// Returns the point where a sight meets the line in plan. Returns nullopt if the sight runs parallel to the line or
+/// away from it.
 std::optional<PntXYZ> whereSightMeets(const MeasuredLine &line, const PntXYZ &station, double azimuth);
 
-/// From the line's first point, as seen from the station.
+/// Offsets from the line's first point, as seen from the station.
 struct LineOffsets {
     double right = 0; // along the line
-    double behind = 0; // square to it
+    double behind = 0; // away from the station, at right angles to the line
     double up = 0;
 };
 std::optional<PntXYZ> offsetFromLine(
     const MeasuredLine &line, const PntXYZ &station, const LineOffsets &offsets, double scale);
 
-/// At the mean of their two elevations. Nothing for parallel lines.
+/// Returns the point where the lines meet in plan, at the mean of their two elevations. Returns nullopt for parallel
+/// lines.
 std::optional<PntXYZ> cornerOf(const MeasuredLine &one, const MeasuredLine &other);
-/// How far one line passes above or below the other there.
+/// Returns the vertical distance between the two lines at `place`.
 double heightBetween(const MeasuredLine &one, const MeasuredLine &other, const PntXYZ &place);
 
 std::optional<PntXYZ> perpendicularFootOnLine(const MeasuredLine &line, const PntXYZ &place);
 
-/// The point at these distances from a and b, on that side of the way from a to b, with the elevation of a.
+/// Returns the point at the given distances from `a` and `b`, with the elevation of `a`. `isOnTheRight` tells on which
+/// side of the way from `a` to `b` it lies. Returns nullopt if the distances do not meet.
 std::optional<PntXYZ> trilaterate(
     const PntXYZ &a, double fromA, const PntXYZ &b, double fromB, bool isOnTheRight, double scale);

@@ -11,7 +11,8 @@ constexpr double steepestDegrees = 0.1; // from the vertical
 
 } // namespace
 
-// Only the distance in plan is shortened: the foot of the prism on the line lies as high as the prism.
+// The point is the foot of the perpendicular from the prism to the sight, at the height of the prism. So only the
+// horizontal distance is shortened.
 std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism, const ReductionRules &rules)
 {
     Shot shot = onFaceOne(prism);
@@ -58,7 +59,8 @@ std::optional<Shot> shotWithDistance(const Shot &sight, double distance, bool is
         return std::nullopt;
     const double sine = std::sin(degToRad(shot.zenith));
     shot.slope = isSlope ? distance : distance / sine;
-    for (int pass = 0; pass < 2 && !isSlope; ++pass) // a steep sight is shortened by more than a level one
+    // Repeated, because the reduction of a distance depends on how steep the sight is.
+    for (int pass = 0; pass < 2 && !isSlope; ++pass)
         shot.slope += (distance - reduceSight(shot, rules).horizontal) / sine;
     return shot;
 }

@@ -2,20 +2,21 @@
 
 #include "job/reduction.h"
 
-// Shots may be of either face; the results are of the first. Lengths are on the ground, in the project's unit.
+// Shots may be on either face; the results are on face one. Lengths are on the ground, in the project's unit.
 
-/// Towards `sight` in plan, as far as the foot of the prism on that line, and as high as the prism. Nothing when the
-/// prism is not in front.
+/// Returns a shot in the direction of `sight` to the point abreast of the prism, at the height of the prism. Returns
+/// nullopt if the prism is not in front.
 std::optional<Shot> angleOffsetShot(const Shot &sight, const Shot &prism, const ReductionRules &rules);
-/// Where `sight` meets the vertical through the prism; its target height is 0. Nothing for a sight straight up or down.
+/// Returns a shot to the point where `sight` meets the vertical through the prism. Its target height is 0. Returns
+/// nullopt for a sight straight up or down.
 std::optional<Shot> remoteHeightShot(const Shot &sight, const Shot &prism, const ReductionRules &rules);
 
-/// Of the point that such a shot has found, above the ground below the prism.
+/// Returns the height of a point found by remoteHeightShot() above the ground below the prism.
 double heightAboveGround(const Shot &point, const Shot &prism, const ReductionRules &rules);
-/// From the prism to that point.
+/// Returns the distance in plan from the prism to a point found by angleOffsetShot().
 double distanceInPlan(const Shot &point, const Shot &prism, const ReductionRules &rules);
 
-/// From the prism to the point, as seen from the instrument.
+/// Offsets from the prism to the point, as seen from the instrument.
 struct DistanceOffsets {
     double further = 0;
     double right = 0;
@@ -23,10 +24,12 @@ struct DistanceOffsets {
 };
 Shot distanceOffsetShot(const Shot &prism, const DistanceOffsets &offsets);
 
-/// The sight with a distance from a tape. Nothing for a horizontal distance on a sight straight up or down.
+/// Returns the sight with a distance that was measured otherwise, such as with a tape. Returns nullopt for a horizontal
+/// distance along a sight straight up or down.
 std::optional<Shot> shotWithDistance(const Shot &sight, double distance, bool isSlope, const ReductionRules &rules);
 
-/// Where the sight, which leaves the station at this azimuth, meets the vertical plane through a and b; its target
-/// height is 0. Nothing when it does not meet the plane in front of the instrument.
+/// Returns a shot to the point where the sight meets the vertical plane through `a` and `b`. `azimuth` is the direction
+/// of the sight from the station. The target height of the shot is 0. Returns nullopt if the sight does not meet the
+/// plane in front of the instrument, or leads straight up or down.
 std::optional<Shot> shotOntoPlane(const Shot &sight, const PntXYZ &station, double azimuth, const PntXYZ &a,
     const PntXYZ &b, const ReductionRules &rules);

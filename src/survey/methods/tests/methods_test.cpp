@@ -58,7 +58,7 @@ TEST(OffsetShots, LieOverThePrismHoweverHighTheyAre)
     }
 }
 
-// The middle of a round column, half as wide as 0.3 or 0.74 and 3 away in plan, with the prism held at its side.
+// The centre of a round column is 3 away in plan. Its radius is 0.3 or 0.74, and the prism is held at its side.
 TEST(OffsetShots, HitTheMiddleHoweverSteepTheSightIs)
 {
     const CSurveyUtility units;
@@ -124,7 +124,7 @@ TEST(LineMethods, TakeTheElevationOfTheLineAbreast)
     expectAt(cornerOf(wall, {{20, 0, 104}, {20, 5, 104}}), {20, 10, 103});
     EXPECT_FALSE(cornerOf(wall, {{0, 0, 0}, {-5, 0, 0}}));
     EXPECT_FALSE(perpendicularFootOnLine({wall.first, wall.first}, {1, 1, 1}));
-    const MeasuredLine edge{{10, 10, 100}, {10.004, 10, 103}}; // upright, as measured
+    const MeasuredLine edge{{10, 10, 100}, {10.004, 10, 103}}; // vertical, but for errors of measurement
     EXPECT_FALSE(perpendicularFootOnLine(edge, {1, 1, 1}));
     EXPECT_FALSE(offsetFromLine(edge, {5, 0, 0}, {.right = 1}, 1));
     EXPECT_FALSE(cornerOf(wall, edge));

@@ -1,4 +1,4 @@
-// A sight to the point and a shot to a prism beside or below it.
+// The methods that combine a sight to the point with a shot to a prism beside or below it.
 #include "foundation/text.h"
 #include "instrument/instruments.h"
 #include "instrument/unsavedwork.h"
@@ -21,7 +21,7 @@ namespace {
 struct OffsetShots {
     std::optional<Shot> angleShot;
     std::optional<Shot> distanceShot;
-    std::array<double, 2> shotHeights{}; // of the instrument
+    std::array<double, 2> shotHeights{}; // instrument heights at the two shots
     bool nextHasDistance = false;
 };
 
@@ -114,7 +114,7 @@ private:
         setPrimaryButton(next);
         setFirstField(next);
         okButton()->setEnabled(next == okButton());
-        emit m_manager.instruments().changed(); // what is held is another
+        emit m_manager.instruments().changed(); // the unstored shots have changed
     }
 
     const bool m_isRemoteHeight;

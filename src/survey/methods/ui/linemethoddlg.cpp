@@ -34,7 +34,8 @@ LineMethodDlg::LineMethodDlg(CSetupManager &manager, LineShots &shots, const Tex
     SetOkButton(CLoadStr(text::MethodMeasure), QStringLiteral("total-station"));
     SetExtraButton(CLoadStr(text::MethodStore), QStringLiteral("check-lg"));
     SetCancelButton(CLoadStr(text::MethodDone));
-    m_grid->setFixedHeight((slotCount() + 1) * Theme::current().rowHeight() + Theme::gap); // and a scroll bar
+    // The gap leaves room for a scroll bar.
+    m_grid->setFixedHeight((slotCount() + 1) * Theme::current().rowHeight() + Theme::gap);
     form()->addWidget(m_grid);
     m_note = form()->addNote({});
     connect(m_grid, &GridView::rowSelected, this, [this](int row) {
@@ -78,7 +79,7 @@ void LineMethodDlg::RefreshGrid()
     showNote();
     setPrimaryButton(isComplete() ? extraButton() : okButton());
     extraButton()->setEnabled(isComplete());
-    emit m_manager.instruments().changed(); // what is held is another
+    emit m_manager.instruments().changed(); // the unstored shots have changed
 }
 
 void LineMethodDlg::showNote()
@@ -133,7 +134,8 @@ void LineMethodDlg::OnStore()
     RefreshGrid();
 }
 
-/// Where all sights are of the set-up in force and aimed at one height, the point follows like a shot.
+/// Writes the sight to the point, so that recomputing moves the point like a shot. This is only possible if all sights
+/// belong to the current set-up and have the same target height.
 void LineMethodDlg::writeSight(RawWriter &records, const Pnt &point) const
 {
     JobState &job = m_manager.bench().job;

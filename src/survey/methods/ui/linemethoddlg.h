@@ -9,20 +9,20 @@ class GridView;
 class QLabel;
 class RawWriter;
 
-/// The page of a method that constructs a point from shots on lines. Ok asks for the selected shot.
+/// The page of a method that constructs a point from shots on lines. Its Ok button measures the selected shot.
 class LineMethodDlg : public MethodPage {
 public:
     struct Texts {
         int title;
         const char *helpPage;
         std::vector<int> slotNames;
-        int note; // in the raw data file
+        int note; // heads the comments in the raw data file
         int failure;
     };
     LineMethodDlg(CSetupManager &manager, LineShots &shots, const Texts &texts);
 
     int slotCount() const { return int(m_texts.slotNames.size()); }
-    /// What is to be measured next, for the map's title.
+    /// Returns what is to be measured next, for the title over the map.
     QString nextShot() const;
 
 protected:
@@ -30,17 +30,18 @@ protected:
     void OnOK() override;
     void OnCommand(int command) override;
 
-    /// Brings the method's own fields into the shots. False: the surveyor was told.
+    /// Copies the method's own fields to the shots. Returns false if one cannot be read; the surveyor has then been
+    /// told.
     virtual bool takeFields() { return true; }
     virtual void showFields() { }
     virtual bool isComplete() const;
     virtual std::optional<PntXYZ> solve() const = 0;
-    /// Of the measured lines, for who judges the result.
+    /// Returns a remark about the measured lines that helps to judge the result.
     virtual QString describeLines() const { return {}; }
     virtual QString labelInRecords(int slot) const;
-    /// After the lines of the shots.
+    /// Writes further comments after those about the shots.
     virtual void writeOwnComments(RawWriter &) const { }
-    /// How many lines the slots begin with, two points for each.
+    /// Returns how many measured lines there are. They take the first slots, two for each line.
     virtual int lineCount() const { return 1; }
 
     void RefreshGrid();

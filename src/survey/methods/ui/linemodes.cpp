@@ -57,7 +57,7 @@ public:
             m_fields[i].whenEdited([this, i](double offset) {
                 m_shots.offsets[i] = offset;
                 showNote();
-                emit m_manager.instruments().changed(); // what is held is another
+                emit m_manager.instruments().changed(); // the entries that would be lost have changed
             });
     }
 
@@ -85,7 +85,7 @@ protected:
             records.WriteLine(CLoadStr(words).arg(m_shots.offsets[i++], 0, 'f', 4));
     }
 
-    /// Who lays a tape along a steep line reads another length.
+    /// Shows the offset along the line in plan and along its slope. On a steep line, a tape reads the latter.
     QString describeLines() const override
     {
         const CSurveyUtility &units = m_manager.bench().units;
@@ -111,7 +111,8 @@ public:
 protected:
     int lineCount() const override { return 2; }
     std::optional<PntXYZ> solve() const override { return cornerOf(line(0), line(1)); }
-    /// Walls are often sighted at different heights, which say nothing of the corner's own.
+    /// Shows how far the lines pass above each other at the corner. Walls are often sighted at different heights, which
+    /// do not tell the height of the corner.
     QString describeLines() const override
     {
         const auto corner = solve();

@@ -7,7 +7,7 @@ class DistanceField;
 class SwitchBtn;
 class T2;
 
-/// Asks for one distance. A distance meter that is connected answers with its next reading.
+/// Asks for a distance. If a distance meter is connected, takes its next reading.
 class CManualDistanceDlg : public CXGDialog {
 public:
     enum Kinds { HorizontalOnly, SlopeOrHorizontal };
@@ -18,7 +18,7 @@ public:
 
 protected:
     void OnOK() override;
-    void OnCancel() override; // the sight that it is for may be nowhere else
+    void OnCancel() override; // asks first, because the sight to which the distance belongs would be lost
 
 private:
     DistanceField *m_field;

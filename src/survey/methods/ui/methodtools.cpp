@@ -8,7 +8,8 @@
 
 namespace {
 
-/// Two tapes reach wherever the surveyor goes, with a rover as well.
+/// Returns whether the instrument goes with the surveyor. Trilateration only needs tapes, so it is offered with a
+/// rover, too.
 bool isInTheField(Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; }
 
 class MethodModes : public MeasureModeGroup {

@@ -2,5 +2,5 @@
 
 class CSetupManager;
 
-/// The measuring modes for points that no prism reaches, with their keys.
+/// Adds the measuring modes for points that no prism can reach, and binds their keys.
 void installMethodTools(CSetupManager &manager);

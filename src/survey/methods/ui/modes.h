@@ -8,7 +8,7 @@ class PointField;
 struct TscStat;
 struct Workbench;
 
-/// A method whose page collects several shots. Its Ok asks for the next one; its Cancel ends the method.
+/// A method whose page collects several shots. Its Ok button requests the next shot; its Cancel button ends the method.
 class PagedMethod : public SetupTool {
 public:
     PagedMethod(CSetupManager &manager, MeasureMode mode, int caption) : SetupTool(manager, caption), m_mode(mode) { }
@@ -22,7 +22,7 @@ public:
 protected:
     virtual void reset() = 0;
     virtual void SetObservation(const Reading &reading) = 0;
-    /// Returns what is to be measured next, in words; nothing when the surveyor ends the method.
+    /// Shows the page. Returns what is to be measured next, in words, or nullopt if the surveyor ends the method.
     virtual std::optional<QString> runPage() = 0;
 
     const MeasureMode m_mode;
@@ -31,14 +31,15 @@ private:
     void showPage();
 };
 
-/// Of the sight from the station in force, from grid north.
+/// Returns the azimuth of a sight from the current station, in degrees from grid north.
 double azimuthOfSight(Workbench &bench, const Shot &sight);
-/// Stores the point of a shot that a method has made, after the records that tell how.
+/// Stores the point of a shot that a method has computed. Its records begin with `how`, which tells how it was
+/// computed.
 bool storeOffsetShot(CSetupManager &manager, const Shot &shot, const TscStat &how);
-/// What the method under way shows on the map; it comes empty.
+/// Returns the sketch that the current method shows on the map. It is then empty.
 scene::Key openMethodSketch(Workbench &bench);
 void clearMethodSketch(Workbench &bench);
-/// The pages step aside until a point is chosen on the map.
+/// Hides the pages until the surveyor has chosen a point on the map, and enters its name into `field`.
 void pickPointFor(Workbench &bench, PointField &field, const QString &prompt);
 
 std::unique_ptr<MeasureTool> makeAngleOffsetTool(CSetupManager &manager, MeasureMode mode);

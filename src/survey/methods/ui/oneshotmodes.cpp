@@ -1,4 +1,4 @@
-// The methods that make a point of each shot.
+// The methods that compute a point from each single shot.
 #include "foundation/geometry/cogocalc.h"
 #include "foundation/text.h"
 #include "instrument/instruments.h"
@@ -62,7 +62,7 @@ public:
 
     bool offsetsAsSeen() const { return m_view->currentIndex() == 0; }
     const DistanceOffsets &offsets() const { return m_offsets; }
-    bool hasOpenEdit() const override { return true; } // the shot is nowhere else
+    bool hasOpenEdit() const override { return true; } // the shot has not been stored anywhere
 
 protected:
     void OnOK() override
@@ -85,7 +85,8 @@ private:
         return offsetsAsSeen() ? m_offsets : DistanceOffsets{0 - m_offsets.further, 0 - m_offsets.right, m_offsets.up};
     }
 
-    // Forward and right depend on who is speaking. What comes of them does not.
+    // Shows where the point lies as seen from the instrument, since forward and right mean different things at the
+    // instrument and at the prism.
     void showOutcome()
     {
         const auto [further, right, up] = fromInstrument();

@@ -36,7 +36,7 @@ SignedField::SignedField(CForm &form, const CSurveyUtility &units, const Texts &
 {
     show(0);
     form.addWidget(m_direction, true);
-    // Where the length needs a whole row, the button must not come to stand beside the next length.
+    // Ends the row. If the length fills a whole row, the button would otherwise stand beside the next length.
     auto *rowEnd = new QWidget;
     rowEnd->setFixedHeight(0);
     form.addWidget(rowEnd);

@@ -7,7 +7,7 @@ class CSurveyUtility;
 class DirectionButton;
 class DistanceField;
 
-/// A length and, beside it, a button that turns its direction round. A minus that is typed chooses the negative one.
+/// A length with a button that reverses its direction. Typing a minus selects the negative direction.
 class SignedField {
 public:
     struct Texts {
@@ -15,16 +15,17 @@ public:
         int positive;
         int negative;
     };
-    /// The direction that was chosen with the button is borrowed, so that it can outlast the page. That of a typed
-    /// minus ends with its length.
+    /// Borrows `isPositive`, which keeps the direction that was chosen with the button for the next page. A direction
+    /// that comes from a typed minus is not kept.
     SignedField(CForm &form, const CSurveyUtility &units, const Texts &texts, bool &isPositive);
 
     DistanceField &length() const { return *m_length; }
     /// Shows the value's size and direction.
     void show(double value);
-    /// A blank field is 0. False: the surveyor was told.
+    /// Reads the value; a blank field counts as 0. Returns false if the length cannot be read; the surveyor has then
+    /// been told.
     [[nodiscard]] bool readInto(double &value) const;
-    /// Hands the value over whenever it is typed or turned round, but for what cannot be read.
+    /// Calls `take` with the value after each change of length or direction, unless the length cannot be read.
     void whenEdited(const std::function<void(double value)> &take);
 
 private:

@@ -1,4 +1,4 @@
-// Points from two taped distances each. It needs no set-up.
+// Computes points from two taped distances each. No set-up is needed.
 #include "coding/topostate.h"
 #include "datamodel/points/pointrecords.h"
 #include "drawing/ndcmodel.h"
@@ -41,7 +41,7 @@ struct structObsRec {
     bool stored = false;
 };
 
-/// It outlasts the page, and ends with the project.
+/// The points and distances of a trilateration. They are kept while the project is open, also when the page is closed.
 struct Trilaterations {
     QString a;
     QString b;
@@ -107,7 +107,7 @@ protected:
 
 private:
     PointField *addPoint(CForm &form, int label, QString &name);
-    /// The selected record, unless it is stored.
+    /// Returns the selected record, or nullptr if none is selected or it is already stored.
     structObsRec *openRecord();
     void fill(int selected);
     void enableButtons();
@@ -190,7 +190,7 @@ void CTrilaterationDlg::fill(int selected)
     m_grid->fitColumns();
     m_grid->selectRow(selected);
     enableButtons();
-    emit m_manager.instruments().changed(); // what is held is another
+    emit m_manager.instruments().changed(); // the unstored points have changed
 }
 
 void CTrilaterationDlg::enableButtons()
@@ -314,7 +314,7 @@ void CTrilaterationDlg::OnCancel()
         CXGDialog::OnCancel();
 }
 
-/// A command among the modes: the mode stays what it is.
+/// A command in the list of modes, which leaves the mode unchanged.
 class TrilaterationTool : public SetupTool {
 public:
     explicit TrilaterationTool(CSetupManager &manager)
