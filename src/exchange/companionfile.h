@@ -2,5 +2,6 @@
 
 #include <QString>
 
-/// The file beside `path` that has the same name and another extension, in any letter case; empty when there is none.
+/// Returns the path of the file that has the name of `path` but this extension, in any letter case; empty if there is
+/// none.
 QString companionFile(const QString &path, const QString &extension);

@@ -38,14 +38,14 @@ int count(const CgPointsQM &points, bool (*isCounted)(const CgPoint *))
 bool hasNote(const CgPoint *point) { return point->hasValue_Note(); }
 bool isMeasured(const CgPoint *point) { return point->getRole() == EnumSurveyRoleType::measured; }
 
-/// Those that the map shows.
+/// Returns the number of surfaces that have a segment on the map.
 int surfacesInUse(CQuillmarkDoc &project)
 {
     const LXDocQM &design = project.design();
     return design.scene() ? int(design.scene()->children(design.surfaces().segmentKey()).size()) : 0;
 }
 
-/// Such as "lines (3), roads (2)".
+/// Returns a list such as "lines (3), roads (2)".
 QString listed(const Counts &counts)
 {
     QStringList named;

@@ -9,21 +9,22 @@ class CgPointQM;
 class ProjectCoding;
 struct JobState;
 
-// What the surveyor reads of an import or export: how much is in the file, in which unit and coordinate system, and
-// what is not.
+// Texts for the notices after imports and exports: what the file contains, in which unit and coordinate system, and
+// what it lacks.
 
-/// What a format has room for, besides points with their codes. Roads never have any.
+/// What a file format can hold besides points with their codes. Exports never contain roads.
 struct FormatCapabilities {
     bool notes = true;
     bool lines = true;
-    bool arcs = true; // as such, or as short straight pieces
+    bool arcs = true; // false only if arcs are lost; short chords count as arcs
     bool attributes = false;
-    bool measurements = true; // only named where the format's name promises them
-    bool contours = false; // for the surfaces
+    // This is false only for formats that are expected to hold measurements. Other exports need not mention them.
+    bool measurements = true;
+    bool contours = false; // contours of the surfaces
 };
 
-/// Texts such as ExchangePoints, each with its number; those of 0 are left out.
+/// The numbers of texts such as ExchangePoints, each with the count that is put into it. Counts of 0 are left out.
 using Counts = std::vector<std::pair<int, int>>;
 QString contentsText(const JobState &job, const Counts &counts);
-/// Empty when the file has all of the project.
+/// Returns a sentence that lists what the project has but the file does not; empty if nothing is missing.
 QString leftOutText(CQuillmarkDoc &project, ProjectCoding &coding, const FormatCapabilities &room);

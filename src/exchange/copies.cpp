@@ -32,7 +32,8 @@ ExchangeOutcome copyRawFile(CQuillmarkDoc &project, const QString &path, const E
     const CTDSRaw &raw = project.rawFile();
     if (QFileInfo(path) == QFileInfo(raw.fileName()))
         return ExchangeOutcome::failed(CLoadStr(text::RawCopyIsOriginal).arg(path));
-    if (const auto failure = raw.reopenIfReplaced()) // another card may hold a project of that name
+    // The memory card may be another one, with a project of the same name.
+    if (const auto failure = raw.reopenIfReplaced())
         return ExchangeOutcome::failed(*failure);
     ExchangeOutcome outcome = copyWholeFile(raw.fileName(), path, progress);
     if (outcome.isDone() && raw.isEnciphered())

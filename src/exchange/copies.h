@@ -4,8 +4,8 @@
 
 class CQuillmarkDoc;
 
-/// The raw data file as it stands, under another name or on a stick.
+/// Copies the raw data file unchanged, for example to a memory stick.
 ExchangeOutcome copyRawFile(CQuillmarkDoc &project, const QString &path, const ExchangeProgress &progress = {});
 
-/// The results of the project's calculations and checks, likewise.
+/// Copies the file with the results of the project's calculations and checks.
 ExchangeOutcome copyHistory(CQuillmarkDoc &project, const QString &path, const ExchangeProgress &progress = {});

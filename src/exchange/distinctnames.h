@@ -4,21 +4,23 @@
 #include <QSet>
 #include <QStringList>
 
-/// Names as a file format can carry them. Two names never become one.
+/// Changes names as far as a file format requires. Two different names never become the same.
 class DistinctNames {
 public:
     using IsAllowed = bool (*)(QChar);
     DistinctNames(IsAllowed isAllowed, int longest) : m_isAllowed(isAllowed), m_longest(longest) { }
 
-    /// So many names will come.
+    /// Reserves memory for this number of names.
     void expect(qsizetype names) { m_taken.reserve(names); }
-    /// To be called for every name before the first is written, so that one which needs no change keeps itself.
+    /// Reserves a name that the format allows, so that it stays unchanged. Call this for every name before the first
+    /// call of written().
     void reserve(const QString &name);
-    /// Always the same for the same name.
+    /// Returns the name as it goes into the file: `name` itself if the format allows it. The same name always gives the
+    /// same result.
     QString written(const QString &name);
-    /// A name that nothing else has, as near to the wish as can be.
+    /// Returns a name that is not taken yet, as similar to `wish` as possible, and reserves it.
     QString fresh(const QString &wish);
-    /// Tells the surveyor which names were changed; empty when none were.
+    /// Returns a remark that lists the changed names; empty if there are none.
     QString remark() const;
 
 private:
@@ -27,7 +29,7 @@ private:
     IsAllowed m_isAllowed;
     int m_longest;
     QSet<QString> m_taken;
-    QHash<QString, int> m_lastNumber; // by the cleaned name
+    QHash<QString, int> m_lastNumber; // the number appended last, by the cleaned name
     QHash<QString, QString> m_changed;
     QStringList m_changes;
 };

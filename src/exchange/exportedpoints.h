@@ -2,12 +2,14 @@
 
 #include "document/points/cgpointsqm.h"
 
-/// The point's code, else its description; empty where it only has the mark for "no code".
+/// Returns the point's code, or its description if it has no code. Returns an empty text for the word that means "no
+/// code".
 QString exportedCode(const CgPoint &point);
 
-/// The records of the project's points that have a place, in the order of their names. An export keeps records and not
-/// points, as an instrument may store another one while the progress window is served.
+/// Returns the record numbers of all project points with coordinates, sorted by name. Exports keep these numbers
+/// instead of pointers, because an instrument may store a point while the progress window processes events.
 std::vector<int> exportedRecords(CgPointsQM &points);
 
-/// The text, with those of these points that have no elevation. Empty without any.
+/// Returns the text with this number, with the names of the exported points that have no elevation; empty if there are
+/// none.
 QString remarkOnElevations(int text, CgPointsQM &points);

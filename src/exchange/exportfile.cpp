@@ -24,7 +24,7 @@ ExportFile::ExportFile(const QString &path, qint64 steps, ExchangeProgress progr
 
 ExportFile &ExportFile::operator<<(Fixed number)
 {
-    char digits[400]; // the largest double has 309
+    char digits[400]; // the largest double has 309 digits before the point
     const auto end = std::to_chars(digits, std::end(digits), number.value, std::chars_format::fixed, number.decimals);
     m_pending.append(digits, end.ptr);
     return *this;
@@ -32,7 +32,7 @@ ExportFile &ExportFile::operator<<(Fixed number)
 
 void ExportFile::writePending()
 {
-    // A full memory card cuts a large write short, and the end alone would not notice.
+    // On a full memory card, a large write may store only a part of the data, which finishWholeFile() would not notice.
     const auto size = qint64(m_pending.size());
     if (m_state == ExchangeOutcome::Done && m_file.write(m_pending.data(), size) != size)
         m_state = ExchangeOutcome::Failed;
@@ -43,7 +43,7 @@ bool ExportFile::step()
 {
     if (m_pending.size() >= pieceSize)
         writePending();
-    constexpr qint64 mostPercent = 99; // until it is on the disk
+    constexpr qint64 mostPercent = 99; // 100 is reported when the file is on the disk
     const bool tellsNews = m_done++ % stepsBetweenUpdates == 0 && m_progress && m_state == ExchangeOutcome::Done;
     if (tellsNews && !m_progress(int(std::min(m_done * 100 / m_steps, mostPercent))))
         m_state = ExchangeOutcome::Cancelled;

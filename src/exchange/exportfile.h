@@ -7,13 +7,13 @@
 #include <string>
 #include <string_view>
 
-/// A large text file, written in pieces beside its place. Until finish() succeeds the old file stays as it was.
+/// A large text file that is written in pieces to a temporary file. An existing file is replaced only by finish().
 class ExportFile {
 public:
-    /// `steps`: how often step() will be called.
+    /// `steps` is the expected number of calls of step(), for the progress.
     ExportFile(const QString &path, qint64 steps, ExchangeProgress progress);
 
-    /// A number with so many decimals, whatever the locale.
+    /// A number with this many decimals and a decimal point, whatever the locale.
     struct Fixed {
         double value;
         int decimals;
@@ -30,9 +30,10 @@ public:
     }
     ExportFile &operator<<(Fixed number);
 
-    /// One point or figure is written. False when going on is useless: the disk refused, or the surveyor cancelled.
+    /// Call after each point or figure: writes full buffers to the disk and reports the progress. Returns false if
+    /// writing has failed or the surveyor has cancelled.
     bool step();
-    /// When it is done, its first remark says so.
+    /// Completes the file. After success, the first remark names the file.
     ExchangeOutcome finish();
 
 private:

@@ -7,7 +7,8 @@
 
 namespace {
 
-/// The arc of a span; an arc through a measured point is two that meet there. None when it is straight.
+/// Returns the arc of a span. An arc through a measured point gives two arcs that meet there. Returns no arcs if the
+/// points lie on a line.
 std::vector<scene::Arc> arcsOf(const PntXYZ &start, const PntXYZ &middle, const PntXYZ &end, int kind)
 {
     if (kind == ArcThrough)
@@ -23,7 +24,8 @@ std::vector<scene::Arc> arcsOf(const PntXYZ &start, const PntXYZ &middle, const 
         .endZ = end.z}};
 }
 
-/// In radians. With the same angle for all, the chords of a wide arc would leave it by decimetres.
+/// Returns the angle between two vertices in radians: `widest` (in degrees), or less on an arc with a large radius,
+/// whose chords would otherwise be decimetres off.
 double stepAlong(const std::vector<scene::Arc> &arcs, double widest)
 {
     double turn = 0, length = 0;
@@ -34,11 +36,12 @@ double stepAlong(const std::vector<scene::Arc> &arcs, double widest)
     return std::min(degToRad(widest), turn / chordsOf(length, turn));
 }
 
-/// The steps count from the start of the first arc. Where two arcs meet there is a vertex as well.
+/// Adds the vertices between the ends of the arcs: one for each step from the start of the first arc, and one where two
+/// arcs meet.
 void addInnerPoints(std::vector<PntXYZ> &line, const std::vector<scene::Arc> &arcs, double widestStep)
 {
     const double step = stepAlong(arcs, widestStep);
-    constexpr double rounding = 1e-4; // of a step: no chord is made of what rounded coordinates leave over
+    constexpr double rounding = 1e-4; // a part of a step; rounded coordinates must not cause an extra, tiny chord
     double next = 1;
     for (const scene::Arc &arc : arcs) {
         if (&arc != &arcs.front())

@@ -2,19 +2,21 @@
 
 #include "coding/figures.h"
 
-/// A stretch of a figure that is of one kind, by the places of its vertices. An arc has three, a smooth curve two or
-/// more.
+/// A straight segment, an arc or a smooth curve of a figure. `first` and `last` are the indices of its end vertices: an
+/// arc has three vertices, a smooth curve two or more.
 struct FigureSpan {
     int kind; // ConnectionKind
     std::size_t first;
     std::size_t last;
 };
 
-/// Each begins where the one before ends. The centre of an arc that has no end yet is no part of the line.
+/// Returns the spans of a figure; each begins at the last vertex of the one before. If the figure ends with the centre
+/// of an arc that has no end yet, that centre is left out.
 std::vector<FigureSpan> spansOf(const figure_rec &figure);
 
-/// The figure as straight pieces: arcs in steps of so many degrees from their start, or in shorter ones that stay
-/// beside a wide arc, and smooth curves in so many pieces between two vertices.
+/// Returns the figure as a polyline. An arc gets a vertex every `widestStep` degrees from its start, or more of them if
+/// the radius is large, so that the chords stay close to the arc. A smooth curve gets `splinePieces` chords between two
+/// vertices.
 std::vector<PntXYZ> flattened(const figure_rec &figure, double widestStep, int splinePieces);
 
 inline bool lacksElevation(const std::vector<PntXYZ> &line)

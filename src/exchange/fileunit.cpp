@@ -15,7 +15,8 @@
 
 namespace {
 
-/// Files round the length of a foot. The two feet differ by 2e-6. Display for a unit that no project has.
+/// Returns the length unit for a length in metres that a file states, or unit::Display if no project has such a unit.
+/// Files round the length of a foot, but the two kinds of feet differ by only 2e-6 of their length.
 int unitOfLength(double metres)
 {
     constexpr double rounding = 1e-7;

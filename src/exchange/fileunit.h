@@ -10,19 +10,21 @@
 class CSurveyUtility;
 struct JobState;
 
-/// From the numbers of a file to those of the project.
+/// The factors from the numbers of a file to those of the project.
 struct NumberFactors {
     double plan = 1;
     double height = 1;
-    QString unit = {}; // of the file, where it is not the project's
+    QString unit = {}; // name of the file's length unit if the numbers are converted, else empty
 };
-/// As the .prj file beside it says; without one they count as they stand. Latitudes and longitudes are refused.
+/// Returns the factors for the length unit that the .prj file beside `path` states, or factors of 1 if there is none.
+/// Fails if the .prj file says that the coordinates are latitudes and longitudes.
 std::variant<NumberFactors, Failure> factorsOfFile(const CSurveyUtility &units, const QString &path);
 
-/// The units that a file's numbers may have, for the surveyor to choose from, and how he calls them.
+/// Returns the length units that the surveyor can choose for the numbers of a file, with their names.
 std::vector<std::pair<int, QString>> unitsOfFiles();
-/// Those that a drawing's numbers may have, which may be as small as a house.
+/// Returns the length units for drawings: those of unitsOfFiles(), and smaller ones for drawings of buildings.
 std::vector<std::pair<int, QString>> unitsOfDrawings();
 
-/// Of a file's coordinates in the project's system: "metres, ETRS89 / UTM zone 32N (EPSG 25832)".
+/// Returns the length unit with the project's coordinate system, such as "metres, ETRS89 / UTM zone 32N (EPSG 25832)".
+/// Without a coordinate system, returns the unit alone.
 QString unitAndSystem(const JobState &job, int lengthUnit);

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Empty when the file carries all names.
+/// Returns a remark that lists the names which LandXML changes; empty if there are none.
 QString remarkOnNames(CgPointsQM &points)
 {
     QStringList changes;

@@ -5,5 +5,5 @@
 class CQuillmarkDoc;
 class ProjectCoding;
 
-/// Writes the project's points and lines for other programs. What the file cannot carry is named.
+/// Exports the project's points and lines as LandXML for other programs. The remarks name what the file cannot hold.
 ExchangeOutcome ExportLandXML(CQuillmarkDoc &project, ProjectCoding &coding, const QString &path);

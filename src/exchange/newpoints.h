@@ -10,32 +10,35 @@ class CQuillmarkDoc;
 class ProjectCoding;
 struct figure_rec;
 
-/// Points under the next free names, and figures through them, gathered to be stored as one step.
+/// Collects new points, which get the next free names, and figures through them, and stores everything in one step.
 class NewPoints {
 public:
-    /// The project is borrowed.
+    /// Borrows `project`, which must outlive this object.
     explicit NewPoints(CQuillmarkDoc &project);
     ~NewPoints();
 
-    /// Under its own name, before others get names. False where that is not free, and nothing is added.
+    /// Adds the point under its own name. Returns false and adds nothing if the name is taken or not allowed. Call this
+    /// for all such points before add().
     bool keep(const Pnt &point, const PointOrigin &origin);
-    /// Returns the point with its name.
+    /// Adds the point under the next free name and returns it with that name, which is empty if the names have run out.
     Pnt add(Pnt point, const PointOrigin &origin);
     void add(std::unique_ptr<figure_rec> figure);
     int count() const { return int(m_points.size()); }
     QStringList names() const;
     std::vector<Pnt> points() const;
 
-    /// All or nothing; afterwards the project's next name lies behind them. Figures need their keeper.
+    /// Stores everything or nothing, and moves the project's next point name past the new names. `figures` is required
+    /// if figures were added.
     [[nodiscard]] std::optional<Failure> store(CFigures *figures = nullptr);
 
 private:
     CQuillmarkDoc &m_project;
     QSet<QString> m_kept;
-    QString m_name; // given last; empty once the names have run out
+    QString m_name; // the name given last, at first the next free one; empty once the names have run out
     std::vector<PointToStore> m_points;
     std::vector<std::unique_ptr<figure_rec>> m_figures;
 };
 
-/// The project's code of that name; where it has none, the one that the next measured point would get.
+/// Returns the code `name` in the spelling of the code list. If the list does not have it, returns the code that the
+/// next measured point would get.
 QString lineCodeFor(ProjectCoding &coding, const QString &name);

@@ -7,27 +7,31 @@
 
 #include <functional>
 
-/// Hears how far long work is, from 0 to 100, where the file is done; false stops it.
+/// Receives the progress of an import or export in per cent; 100 means that the file is complete. Returns false to
+/// cancel the work.
 using ExchangeProgress = std::function<bool(int percent)>;
 
-/// How an import or an export ended. Unless it is done, nothing has changed.
+/// The result of an import or export. Work that does not end in Done must leave the project and existing files as they
+/// were.
 struct [[nodiscard]] ExchangeOutcome {
     enum State { Done, Cancelled, Failed };
     State state = Done;
-    /// The first tells how much came or went, the others what did not; of a failure, its cause.
+    /// After success, the first remark says what was imported or exported, and the others what was left out or changed.
+    /// After a failure, the remark is its cause.
     QStringList remarks = {};
 
     static ExchangeOutcome cancelled() { return {Cancelled}; }
     static ExchangeOutcome failed(const QString &cause) { return {Failed, {cause}}; }
     static ExchangeOutcome failed(const Failure &failure) { return failed(failure.text); }
     bool isDone() const { return state == Done; }
-    /// An empty remark is none.
+    /// Adds a remark, unless `text` is empty.
     void remark(const QString &text)
     {
         if (!text.isEmpty())
             remarks << text;
     }
-    /// In the first line, which tells what came, or what the format has room for. Alone it passes by itself.
+    /// Appends a sentence to the first remark. If that remains the only one, the surveyor sees a notice that closes by
+    /// itself.
     void addToFirstRemark(const QString &text)
     {
         remarks = QStringList((remarks.value(0) + u' ' + text).trimmed()) + remarks.mid(1);
@@ -39,5 +43,6 @@ struct [[nodiscard]] ExchangeOutcome {
     }
 };
 
-/// The text, with the points that it is about. Empty without points.
+/// Returns the text with this number, with the names of the points in it; empty if there are no points. A long list is
+/// shortened.
 QString remarkOnPoints(int text, const QStringList &names);

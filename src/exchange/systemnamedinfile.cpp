@@ -9,7 +9,7 @@
 
 QString systemNamedInFile(const QString &path)
 {
-    constexpr qint64 mostBefore = 100'000; // in LandXML it stands before the design
+    constexpr qint64 mostBefore = 100'000; // bytes; LandXML states the system before the design
     const bool isDesign = path.endsWith(QLatin1String(".xml"), Qt::CaseInsensitive);
     QFile file(isDesign ? path : companionFile(path, QStringLiteral("prj")));
     if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))

@@ -2,6 +2,6 @@
 
 #include <QString>
 
-/// The coordinate system in which a file says that it is, in its own words, for the surveyor to compare: of a LandXML
-/// file, or of the .prj file beside another one. Empty where nothing says it.
+/// Returns a sentence with the coordinate system that a LandXML file, or the .prj file beside any other file, states in
+/// its own words, so that the surveyor can compare it with the project's. Returns an empty text if none is stated.
 QString systemNamedInFile(const QString &path);

@@ -33,7 +33,8 @@ std::optional<QString> converted(QByteArrayView bytes, const QByteArray &from)
     QByteArray source = bytes.toByteArray(), utf8(mostBytesALetter * bytes.size(), Qt::Uninitialized);
     char *in = source.data(), *out = utf8.data();
     auto inLeft = std::size_t(source.size()), outLeft = std::size_t(utf8.size());
-    // A field may end in the middle of a letter. Some code pages hold the last letter back until they are flushed.
+    // A field may be cut in the middle of a letter (EINVAL), which is no error. The second call flushes the last
+    // letter, which iconv holds back in some code pages.
     const bool isRead = iconv(converter, &in, &inLeft, &out, &outLeft) != std::size_t(-1) || errno == EINVAL;
     iconv(converter, nullptr, nullptr, &out, &outLeft);
     iconv_close(converter);

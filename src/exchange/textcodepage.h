@@ -3,20 +3,22 @@
 #include <QByteArray>
 #include <QStringList>
 
-/// The text of another program's file. `codePage` is what the file says of itself: "UTF-8", "1250", "ANSI_1251",
-/// "88591". Where it says nothing or something unknown, the text is UTF-8 if it can be, else Windows-1252.
+/// Decodes text from another program's file. `codePage` is what the file states: "UTF-8", "1250", "ANSI_1251", "88591".
+/// If that is empty or does not fit, the text is read as UTF-8 if it is valid UTF-8, else as Windows-1252.
 QString textInCodePage(QByteArrayView bytes, const QByteArray &codePage);
 
-/// Whether Windows-1252 has this letter, and it is no control character.
+/// Returns whether Windows-1252 has this letter; false for control characters.
 bool fitsWindows1252(QChar letter);
-/// One byte a letter, for a line of a text file: control characters become blanks, letters that do not fit "?".
+/// Encodes one line of a text file as Windows-1252. Control characters become blanks, and letters that Windows-1252
+/// lacks become "?".
 QByteArray windows1252Line(const QString &text);
 
-/// Codes and notes on their way into such a file. The names of points have DistinctNames.
+/// Encodes codes and notes as Windows-1252 and remembers which of them have lost letters. Names of points need
+/// DistinctNames instead.
 class Windows1252Texts {
 public:
     QByteArray written(const QString &text);
-    /// For the report of the export: those that have lost letters.
+    /// Returns a remark that lists the texts which have lost letters; empty if there are none.
     QString remark() const;
 
 private:

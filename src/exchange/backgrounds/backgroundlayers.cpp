@@ -20,8 +20,9 @@
 
 namespace {
 
-const QString databaseEntry = QStringLiteral("Database"); // in the settings, whatever the language
-constexpr const char *collectionNames[] = {"Points", "Chains", "Alignments", "Parcels"}; // DesignLayer::Collection
+// The layer of the project's points in the settings; the same in every language.
+const QString databaseEntry = QStringLiteral("Database");
+constexpr const char *collectionNames[] = {"Points", "Chains", "Alignments", "Parcels"}; // by DesignLayer::Collection
 
 QString extensionOf(const QString &path) { return QFileInfo(path).suffix().toLower(); }
 
@@ -35,7 +36,7 @@ std::optional<RecTree> layerFor(const QString &path)
     return std::nullopt;
 }
 
-/// Wherever links lead.
+/// Returns whether the file is in the folder or below it, after following symbolic links.
 bool isInside(const QString &folder, const QString &file)
 {
     return QFileInfo(file).canonicalFilePath().startsWith(QFileInfo(folder).canonicalFilePath() + u'/');
@@ -88,7 +89,8 @@ std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
     return failures.isEmpty() ? std::nullopt : std::optional(Failure{failures.join(u"\n\n")});
 }
 
-/// Settings from elsewhere can name any file of this device, and a design is copied into the project.
+/// Returns whether this is a design outside the project that has not been imported yet. Settings that somebody else
+/// wrote could name any file on this device, and importing would copy it into the project.
 bool BackgroundLayers::isDesignFromElsewhere(const QString &path) const
 {
     const auto layer = layerFor(path);
@@ -96,7 +98,8 @@ bool BackgroundLayers::isDesignFromElsewhere(const QString &path) const
         && !isInside(m_project.place().folder, path);
 }
 
-/// The power may have failed while a design was brought in, before the settings named its file.
+/// Adds an imported design to the settings if it is missing there. The power may have failed during the import, before
+/// its file was entered.
 void BackgroundLayers::listDesign()
 {
     std::vector<ProjectLayer> &listed = m_project.settings().layers;
@@ -137,7 +140,7 @@ void BackgroundLayers::close() { ClearLayers(); }
 
 void BackgroundLayers::ClearLayers()
 {
-    // The looks of codes outlive the project.
+    // The map styles of codes outlive the project, so hidden codes must be shown again.
     for (RecTree &layer : m_layers) {
         if (layer.kind == RecTree::Database) {
             layer.show(true);
@@ -209,7 +212,8 @@ ExchangeOutcome BackgroundLayers::changeUnit(RecTree &drawing, int lengthUnit, c
 ExchangeOutcome BackgroundLayers::load(
     RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress)
 {
-    layer.takeState(state.value_or(QString())); // a picture needs it to find its place
+    // Reading needs the unit from the state. The children get their states below, once they exist.
+    layer.takeState(state.value_or(QString()));
     if (layer.kind == RecTree::Picture)
         return loadPicture(layer, progress);
     constexpr qint64 memoryForAByte = 2, kilobyte = 1024, reserveKilobytes = 10240;
@@ -228,7 +232,8 @@ static QString nameOf(int lengthUnit)
     return std::ranges::find(names, lengthUnit, &std::pair<int, QString>::first)->second;
 }
 
-/// The numbers count as they stand, unless the surveyor has chosen another unit: many programs write one unasked.
+/// Reads a drawing. Its numbers count as they are, even if the file states another unit, because many programs write a
+/// unit without being asked. The surveyor can choose another unit.
 ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress &progress)
 {
     const CSurveyUtility &units = m_project.job().units;
@@ -256,7 +261,7 @@ ExchangeOutcome BackgroundLayers::loadDxf(RecTree &layer, const ExchangeProgress
 
 ExchangeOutcome BackgroundLayers::loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress)
 {
-    // Older projects name a file that was never taken over.
+    // Settings of older projects may name a design that was never imported.
     const ExchangeOutcome outcome
         = isNew || !m_design->hasImportedFile() ? m_design->importFile(layer.file, isNew, progress) : ExchangeOutcome();
     if (outcome.isDone())
@@ -292,13 +297,13 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const ExchangeProg
     return {.remarks = {contentsText(m_project.job(), {{text::ExchangePictures, 1}})}};
 }
 
-/// What it shows goes from the map, and a design from the project.
+/// Removes the layer from the map and, if it is a design, from the project.
 std::optional<Failure> BackgroundLayers::unloadLayer(const RecTree &layer)
 {
     if (layer.kind == RecTree::LandXmlFile) {
         if (auto failure = m_design->remove())
             return failure;
-        // Nothing would be left to show the field's own alignments with again.
+        // Without the layer, the surveyor could not show the project's own alignments again.
         for (std::size_t i = 0; i < std::size(collectionNames); ++i)
             m_design->setShown(DesignLayer::Collection(i), true);
     }

@@ -13,52 +13,56 @@ class JobQuestions;
 class NDCModel;
 class ProjectCoding;
 
-/// What lies on and under the open project's map: its points by code, DXF drawings, one LandXML design and pictures.
-/// Every change is in the project's settings file on return. To be made once, after the project's coding; it opens and
-/// closes with each project.
+/// The layers of the open project's map: its points by code, DXF drawings, one LandXML design and one picture. Changes
+/// are saved in the project's settings file at once. Create one object, after the ProjectCoding; it follows the opening
+/// and closing of projects.
 class BackgroundLayers : public QObject, public ProjectPart {
     Q_OBJECT
 
 public:
-    /// All borrowed.
+    /// Borrows all arguments.
     BackgroundLayers(CQuillmarkDoc &project, ProjectCoding &coding, NDCModel &model, JobQuestions &questions);
     ~BackgroundLayers() override;
 
-    /// The project's points come first. A layer stays at its address until it is deleted; its children until the next
-    /// RefreshLayers. After changing how one is shown, call apply().
+    /// Returns the layers; the project's points come first. A pointer to a layer is valid until the layer is deleted,
+    /// one to its children until the next call of RefreshLayers() or changeUnit(). Call apply() after changing how a
+    /// layer is shown.
     std::list<RecTree> &layers() { return m_layers; }
-    /// Lists the codes that points have by now.
+    /// Adds codes that points have got since the last call.
     void RefreshLayers();
     void apply();
 
-    /// A file that the surveyor chose; its extension tells its kind. There can be one design and one picture, and each
-    /// file once.
+    /// Adds a file that the surveyor has chosen; its extension decides the kind of layer. There can be one design and
+    /// one picture, and each file can be added once.
     ExchangeOutcome add(const QString &path, const ExchangeProgress &progress = {});
-    /// Reads a drawing again, its numbers in this unit, one of unitsOfDrawings().
+    /// Reads a drawing again with its numbers in this unit, one of unitsOfDrawings().
     ExchangeOutcome changeUnit(RecTree &drawing, int lengthUnit, const ExchangeProgress &progress = {});
-    /// Asks before a design goes. False when the surveyor said no, or was told of a failure.
+    /// Deletes a layer; asks before it deletes a design. Returns false if the surveyor declines or the deletion fails,
+    /// which he is told.
     bool remove(const RecTree &layer);
-    /// Of all that a layer shows, in project coordinates.
+    /// Returns the area that the layer covers, in project coordinates.
     scene::Box LayerExtents(const RecTree &layer) const;
 
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;
     void ClearLayers();
 
-    /// Whether a drawing or a design may be read. Only of a new one is the surveyor told here.
+    /// Returns whether there is enough memory to read a drawing or a design. `asks` is true for a new file; only then
+    /// may the function tell the surveyor.
     std::function<bool(qint64 kilobytes, bool asks)> hasMemoryFor = [](qint64, bool) { return true; };
 
 signals:
-    /// The map is to be drawn anew.
+    /// The map must be redrawn.
     void changed();
 
 private:
     void listDesign();
     bool isDesignFromElsewhere(const QString &path) const;
-    /// A layer of the project's settings. Returns what the surveyor must hear when it could not be read.
+    /// Restores a layer from the project's settings. Returns a message for the surveyor if its file cannot be read,
+    /// else an empty text.
     QString AddLayerFile(const QString &path, const QString &state);
     bool isThere(const RecTree &layer) const;
-    /// `state` is that of the settings; none for a file that is new.
+    /// `state` is the layer's state in the project's settings, or nullopt for a new file.
     ExchangeOutcome load(RecTree &layer, const std::optional<QString> &state, const ExchangeProgress &progress);
     ExchangeOutcome loadDxf(RecTree &layer, const ExchangeProgress &progress);
     ExchangeOutcome loadLandXml(RecTree &layer, bool isNew, const ExchangeProgress &progress);

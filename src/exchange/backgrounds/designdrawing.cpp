@@ -61,7 +61,7 @@ std::vector<PntXYZ> placesOf(const NumberList &list)
     return places;
 }
 
-/// Finds the lines that lie anywhere in a surface's source data or in a plan feature.
+/// Draws all lines below `parent`, at any depth. It is the source data of a surface, or the plan features.
 void drawLineWork(const Element &parent, NDCModel &model, scene::Key lineWork)
 {
     for (Element *child : parent.childList<Element>()) {
@@ -79,7 +79,8 @@ void drawLineWork(const Element &parent, NDCModel &model, scene::Key lineWork)
     }
 }
 
-/// An alignment that its file gives by points of intersection alone shows its tangents, dashed.
+/// Draws the tangents of an alignment as dashed lines, for an alignment that its file defines only by points of
+/// intersection.
 void drawTangents(AlignmentQM &alignment, NDCModel &model)
 {
     std::vector<PntXYZ> corners;

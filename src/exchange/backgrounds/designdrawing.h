@@ -6,6 +6,6 @@ class LXDocQM;
 class NDCModel;
 class PointRules;
 
-/// Draws the design anew: its point sets, alignments and parcels into their collections' segments; chains, break lines
-/// and plan features into `lineWork`. The rules are borrowed by the point sets.
+/// Redraws the design: point sets, alignments and parcels in the segments of their collections; chains, break lines and
+/// plan features in `lineWork`. The point sets borrow `rules`.
 void drawDesign(LXDocQM &design, NDCModel &model, scene::Key lineWork, const PointRules &rules);

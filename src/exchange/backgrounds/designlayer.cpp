@@ -22,7 +22,8 @@
 
 namespace {
 
-constexpr double sameUnit = 1e-6; // metres; the two feet differ by less, and many programs name either unasked
+// In metres. The two kinds of feet differ by less, and many programs state either without being asked.
+constexpr double sameUnit = 1e-6;
 constexpr int chainColour = 64;
 
 QStringList alignmentNames(const LXDocQM &design)
@@ -33,7 +34,7 @@ QStringList alignmentNames(const LXDocQM &design)
     return names;
 }
 
-/// Where an alignment has no line that could be staked.
+/// Returns a remark on the stations at which an alignment has no line to stake out; empty if there are none.
 QString gapsOf(const AlignmentQM &alignment)
 {
     const AlignmentGeometry line = alignment.geometry();
@@ -47,7 +48,7 @@ QString gapsOf(const AlignmentQM &alignment)
     return gaps.isEmpty() ? QString() : CLoadStr(text::DesignGaps).arg(alignment.getName(), gaps.join(u", "));
 }
 
-/// How many sections have their design in an element that is only kept for other programs.
+/// Returns the number of cross sections whose design is in an element that is only kept for other programs.
 int skippedSections(const AlignmentQM &alignment)
 {
     static constexpr std::string_view designed = "DesignCrossSectSurf";
@@ -59,7 +60,8 @@ int skippedSections(const AlignmentQM &alignment)
     return count;
 }
 
-/// Offsets in them are counted along the skewed line, and here square to the road.
+/// Returns whether the alignment has skewed cross sections. Their offsets are measured along the skewed line, but this
+/// program measures offsets perpendicular to the road.
 bool hasSkewedSections(const AlignmentQM &alignment)
 {
     if (const CrossSectsQM *sections = alignment.crossSects())
@@ -69,7 +71,7 @@ bool hasSkewedSections(const AlignmentQM &alignment)
     return false;
 }
 
-/// What the file has of a road that nobody can see or stake here.
+/// Returns remarks on the parts of a road that this program can neither show nor stake out.
 QStringList unusedOf(const AlignmentQM &road)
 {
     const auto isCant = [](const auto &child) {
@@ -92,7 +94,8 @@ QString remarkOnUnused(const LXDocQM &file)
 {
     QStringList unused;
     for (const KeptXml *kept : file.kept())
-        if (kept->xml().contains("<PipeNetworks")) // in other units it stands inside an element that names them
+        // This is not startsWith(), because if the file has other units, the element is inside one that states them.
+        if (kept->xml().contains("<PipeNetworks"))
             unused << CLoadStr(text::DesignPipes).arg(kept->xml().count("<Struct ")).arg(kept->xml().count("<Pipe "));
     for (const AlignmentQM *road : allRoads(file))
         unused << unusedOf(*road);
@@ -113,7 +116,7 @@ QString contentsOf(const LXDocQM &file, const JobState &job)
             {text::ExchangeParcels, parcels}, {text::ExchangePoints, points}});
 }
 
-/// Surfaces are shown when the surveyor asks for them: they would cover everything else.
+/// Hides all surfaces, which would cover everything else, until the surveyor shows them.
 void hideSurfaces(const LXDocQM &file)
 {
     for (const Surfaces *set : file.surfaces())
@@ -127,7 +130,8 @@ QByteArray contentOf(const QString &path)
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// Ends with the name of the file that brought the objects, which reads as no mark.
+/// Returns the content of the list of marks. The last line is the path of the imported file, which readMarks() does not
+/// take for a mark.
 QByteArray toLines(const DesignMarks &marks, const QString &source)
 {
     QByteArray lines;
@@ -188,7 +192,8 @@ bool DesignLayer::acceptsUnits(const LXDocQM &file, QString &remark) const
     return true;
 }
 
-/// From the file's unit of length to the project's. Only a file of measured points comes without one: it has metres.
+/// Returns the factor from the file's length unit to the project's. A file without a unit has only measured points, in
+/// metres.
 double DesignLayer::factorOf(const LXDocQM &file) const
 {
     const Units *theirs = file.units().first(), *ours = m_project.design().units().first();
@@ -198,7 +203,8 @@ double DesignLayer::factorOf(const LXDocQM &file) const
 
 ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, const ExchangeProgress &progress)
 {
-    if (const auto failure = m_project.rawFile().reopenIfReplaced()) // another card may hold a project of that name
+    // The memory card may be another one, with a project of the same name.
+    if (const auto failure = m_project.rawFile().reopenIfReplaced())
         return ExchangeOutcome::failed(*failure);
     bool isCancelled = false;
     LandXML reader([&](int percent) { return !(isCancelled = progress && !progress(percent)); });
@@ -215,7 +221,7 @@ ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, 
     outcome.remark(remarkOnUnused(file));
     const double toOurs = factorOf(file);
 
-    // What cannot be written would be gone from the map until the project is opened again.
+    // If a later step fails, the design is restored from this file, so the file must be up to date.
     if (const auto failure = design.SaveDesign())
         return ExchangeOutcome::failed(*failure);
     const QByteArray earlier = contentOf(design.designFile());
@@ -224,7 +230,8 @@ ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, 
     const QHash<QString, QString> newNames = renameConflictingPoints(file, design);
     const DesignMarks before = marksOf(design);
     const QStringList sameNames = design.take(reader.takeDocument());
-    // The list goes before the design: should the power fail in between, what came is not taken for work done here.
+    // The marks are written before the design. If the power fails in between, the imported objects are not taken for
+    // work done in the field.
     auto failure = writeWholeFile(marksFile(), toLines(marksOf(design).subtract(before), path));
     if (!failure)
         failure = design.SaveDesign();
@@ -278,7 +285,7 @@ std::optional<Failure> DesignLayer::storeHexagonPoints(double factor, QStringLis
     return std::nullopt;
 }
 
-/// As it was before a file was taken over.
+/// Restores the design as it was before an import, from the content of its file.
 std::optional<Failure> DesignLayer::restoreDesign(const QByteArray &xml)
 {
     LXDocQM &design = m_project.design();
@@ -300,7 +307,8 @@ QStringList DesignLayer::namesOfFieldWork() const { return unmarked(m_project.de
 std::optional<Failure> DesignLayer::remove()
 {
     LXDocQM &design = m_project.design();
-    // What cannot be written would be gone from the map until the project is opened again.
+    // If the design cannot be saved, nothing is deleted. Otherwise the objects would vanish from the map, but come back
+    // when the project is opened again.
     if (auto failure = design.SaveDesign())
         return failure;
     removeMarked(design, readMarks(marksFile()));

@@ -10,29 +10,31 @@ class CQuillmarkDoc;
 class JobQuestions;
 class NDCModel;
 
-/// The LandXML layer of the open project. A file is read aside and then taken over into the project's own design file,
-/// so it is not needed again. A list beside the design remembers which objects it brought.
+/// The LandXML layer of the open project. An imported file is merged into the project's own design file, so it is not
+/// needed again. A list beside the design file holds the marks of the imported objects.
 class DesignLayer {
 public:
     enum Collection { Points, Chains, Alignments, Parcels };
 
-    /// All borrowed; the project is open, or being opened.
+    /// Borrows all arguments. The project must be open or being opened.
     DesignLayer(CQuillmarkDoc &project, NDCModel &model, JobQuestions &questions);
 
-    /// Into a project without such a layer. What was made here stays, also where the file has something of that name:
-    /// the remarks tell it, and what cannot be staked. Asks when the file's length unit is not the project's, and
-    /// converts. With `storesPoints` the points of a HexagonLandXML file become points of the project.
+    /// Imports a file into a project that has no such layer. Objects of the project stay, even if the file has others
+    /// of the same names. The remarks list these names and what cannot be staked out. If the file's length unit differs
+    /// from the project's, asks whether to go on and converts the numbers. With `storesPoints`, the points of a
+    /// HexagonLandXML file become points of the project.
     ExchangeOutcome importFile(const QString &path, bool storesPoints = true, const ExchangeProgress &progress = {});
-    /// Whether a file has been taken over, in this session or an earlier one.
+    /// Returns whether a file has been imported, in this session or an earlier one.
     bool hasImportedFile() const;
-    /// The file that was taken over.
+    /// Returns the path of the imported file.
     QString source() const;
-    /// What was made or changed in the field stays when the rest goes: its names.
+    /// Returns the names of the objects that were created or changed in the field, which remove() keeps.
     QStringList namesOfFieldWork() const;
-    /// Takes away what the file brought. What was made or changed in the field stays, with all that it refers to.
+    /// Deletes the imported objects. Objects that were created or changed in the field stay, with everything they refer
+    /// to.
     [[nodiscard]] std::optional<Failure> remove();
 
-    /// Draws all of the design, also what no file brought.
+    /// Draws the whole design, including objects that were not imported.
     void draw();
     void setShown(Collection collection, bool isShown);
     scene::Key segmentOf(Collection collection) const;
@@ -42,7 +44,7 @@ private:
     bool acceptsUnits(const LXDocQM &file, QString &remark) const;
     double factorOf(const LXDocQM &file) const;
     [[nodiscard]] std::optional<Failure> storeHexagonPoints(double factor, QStringList &remarks);
-    Object *objectOf(Collection collection) const; // null for chains, which lie in several
+    Object *objectOf(Collection collection) const; // nullptr for chains, which belong to several collections
     QString marksFile() const;
 
     CQuillmarkDoc &m_project;

@@ -42,7 +42,8 @@ std::size_t segmentNear(const Path &line, const PntXYZ &place)
         const double away = distanceToSegment(place, line.vertices[i].point, line.vertices[i + 1].point);
         if (away < least) {
             least = away;
-            nearest = isArcKind(line.vertices[i].kind) ? i - 1 : i; // behind the middle of an arc
+            // `i` is the middle of an arc, which starts one vertex earlier
+            nearest = isArcKind(line.vertices[i].kind) ? i - 1 : i;
         }
     }
     return nearest;

@@ -4,7 +4,8 @@
 
 class CoordGeom;
 
-/// The line of a parcel or a plan feature, coded by the name of that. A spiral becomes a smooth curve.
+/// Returns the line of a parcel or a plan feature, with the name of this object as its code. A spiral becomes a smooth
+/// curve.
 Path pathOf(const CoordGeom &geometry);
-/// The vertex at which the segment starts that passes nearest to a place.
+/// Returns the index of the vertex at which the segment nearest to `place` starts.
 std::size_t segmentNear(const Path &line, const PntXYZ &place);

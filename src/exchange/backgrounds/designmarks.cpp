@@ -21,14 +21,14 @@ quint64 markOfPoint(const CgPoint &point)
     return markOf(hash);
 }
 
-/// The collections whose children are sets of named objects.
+/// Returns the collections whose children are sets of named objects.
 std::vector<Element *> collectionsOfSets(const LXDocQM &design)
 {
     return {&design.gradeModels(), &design.alignments(), &design.parcels(), &design.planFeatures(), &design.roadways(),
         &design.surfaces()};
 }
 
-/// The elements whose children have marks.
+/// Returns the elements whose children have marks.
 std::vector<Element *> holders(const LXDocQM &design)
 {
     std::vector<Element *> all{&design.kept()};
@@ -46,7 +46,7 @@ void addPointSets(const Element &parent, std::vector<CgPoints *> &sets)
     }
 }
 
-/// Inner sets come before the set that holds them.
+/// Returns all point sets. Inner sets come before the set that contains them.
 std::vector<CgPoints *> pointSets(const LXDocQM &design)
 {
     std::vector<CgPoints *> sets;
@@ -133,7 +133,8 @@ QStringList unmarked(const LXDocQM &design, const DesignMarks &marks)
 
 void removeMarked(LXDocQM &design, const DesignMarks &marks)
 {
-    // Road templates come first and points last: what stays tells what else is needed.
+    // Road templates come first and points last, because the objects that stay decide which alignments and points are
+    // still needed.
     References used;
     for (Element *holder : holders(design))
         removeChildren(*holder, marks, used);
@@ -161,7 +162,8 @@ void bindToOwnPoints(LXDocQM &file, const LXDocQM &design)
             }
             if (chain->CheckPoints()) {
                 chain->bindToDesignPoints();
-                // Roads fix their shape later, which must not look like a change that was made here.
+                // This stores the shape of the road now. Otherwise it would be stored later and look like a change made
+                // in the field.
                 if (!chain->hasValue_Shape())
                     chain->changePointRefs(chain->pointRefs());
             }

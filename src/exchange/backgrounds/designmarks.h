@@ -6,20 +6,21 @@
 class LXDocQM;
 class Object;
 
-/// Objects of a design, each known by a checksum of all that it says. An object that was edited has another mark, so
-/// the marks of a file's objects never stand for work done in the field.
+/// Marks of objects in a design: each is a checksum of the object's whole content. Editing an object changes its mark,
+/// so the marks of an imported file never match work done in the field.
 using DesignMarks = QSet<quint64>;
 quint64 markOf(const Object &object);
 
-/// Of every point, alignment, grade model, parcel, plan feature, roadway and surface that files can bring.
+/// Returns the marks of all points, alignments, grade models, parcels, plan features, roadways, surfaces and kept
+/// elements.
 DesignMarks marksOf(const LXDocQM &design);
 
-/// The names of the other ones, points left aside.
+/// Returns the names of the objects that have none of these marks, except points.
 QStringList unmarked(const LXDocQM &design, const DesignMarks &marks);
 
 /// Removes the objects that have these marks, except points and alignments that the remaining ones refer to.
 void removeMarked(LXDocQM &design, const DesignMarks &marks);
 
-/// Ties a file's geometry to the file's own points, so that a project point of the same name cannot move it, nor
-/// another point of the design that takes the file.
+/// Binds the geometry of a file to the file's own points, so that points of the project or of `design` that have the
+/// same names cannot move it.
 void bindToOwnPoints(LXDocQM &file, const LXDocQM &design);

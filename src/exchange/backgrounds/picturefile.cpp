@@ -19,10 +19,11 @@ enum class Result { Read, Damaged, TooLarge, Cancelled };
 constexpr int rowsBetweenUpdates = 128;
 constexpr qint64 longestSide = 32767; // that QPainter can draw
 
-/// `scratch`: bytes that reading needs besides.
+/// Returns false if the picture is too large to draw or for the free memory. `scratch` is the number of further bytes
+/// that reading needs.
 bool allocate(QImage &picture, qint64 width, qint64 height, qint64 scratch)
 {
-    constexpr int bytesAPixel = 5; // three, and the coarser levels
+    constexpr int bytesAPixel = 5; // three for the picture, the others for its reduced versions
     constexpr qint64 reserve = 10 << 20;
     if (width > longestSide || height > longestSide || freeMemory() < width * height * bytesAPixel + scratch + reserve)
         return false;
@@ -35,8 +36,8 @@ bool goesOn(const ExchangeProgress &progress, qint64 row, const QImage &picture)
     return !progress || progress(int(row * 100 / picture.height()));
 }
 
-/// libjpeg leaves by a long jump when it cannot go on. A progressive picture is unpacked scan by scan before its first
-/// row comes, so the surveyor is asked during that too.
+/// On an error, libjpeg leaves by a long jump. It decodes all scans of a progressive picture before it returns the
+/// first row, so the surveyor must be able to cancel during that time, too.
 struct JpegDecoder {
     jpeg_decompress_struct info{};
     jpeg_error_mgr errors{};
@@ -60,7 +61,8 @@ struct JpegDecoder {
 
     void watchScans()
     {
-        constexpr int mostScans = 500; // cameras write about ten; each takes as long as the whole picture
+        // Cameras write about ten scans; each takes as long to decode as the whole picture.
+        constexpr int mostScans = 500;
         constexpr int callsBetweenNews = 64;
         const bool isCancelled = ++watchCalls % callsBetweenNews == 0 && *progress && !(*progress)(0);
         if (!isCancelled && info.input_scan_number <= mostScans)
@@ -80,7 +82,7 @@ struct JpegDecoder {
             = jpeg_has_multiple_scans(&info) ? pixels * info.num_components * qint64(sizeof(JCOEF)) : 0;
         if (!allocate(picture, info.image_width, info.image_height, coefficients))
             return Result::TooLarge;
-        errors.num_warnings = 0; // oddities of the header do no harm; from here on a warning means lost pixels
+        errors.num_warnings = 0; // warnings about the header are harmless, later ones mean lost pixels
         info.progress = &monitor;
         jpeg_start_decompress(&info);
         info.progress = nullptr;
@@ -106,7 +108,7 @@ Result readJpeg(const QString &path, QImage &picture, const ExchangeProgress &pr
     return decoder->readRows(file.get(), picture);
 }
 
-/// What is transparent becomes white.
+/// Copies a row; transparent pixels become white.
 void copyRow(const uint32_t *from, uchar *to, uint32_t width)
 {
     for (const uint32_t pixel : std::span(from, width))
@@ -114,8 +116,8 @@ void copyRow(const uint32_t *from, uchar *to, uint32_t width)
             *to++ = uchar(std::min(part + 255 - TIFFGetA(pixel), 255u));
 }
 
-/// The bytes that the library unpacks at once, a strip or a tile. Nothing when they are far more than the whole
-/// picture: a file of two megabytes can claim a tile of two gigabytes.
+/// Returns the number of bytes that libtiff decodes at once, for a strip or a tile. Returns nullopt if this is far more
+/// than the whole picture: a file of 2 MB can claim a tile of 2 GB.
 std::optional<qint64> unpackedAtOnce(const TIFFRGBAImage &source)
 {
     constexpr qint64 alwaysFine = 64 << 20;
@@ -124,18 +126,18 @@ std::optional<qint64> unpackedAtOnce(const TIFFRGBAImage &source)
     return bytes >= 0 && bytes <= std::max(alwaysFine, 2 * whole) ? std::optional(bytes) : std::nullopt;
 }
 
-/// In bands as high as the file's strips or tiles, so that each is unpacked once.
+/// Reads the picture in bands that are as high as the file's strips or tiles, so that each of these is decoded once.
 Result readBands(TIFFRGBAImage &source, QImage &picture, const ExchangeProgress &progress)
 {
     uint32_t band = 0;
     TIFFGetFieldDefaulted(source.tif, TIFFIsTiled(source.tif) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, &band);
     band = std::min(std::max(band, 1u), source.height);
-    constexpr int bandBytesAPixel = 8; // ours and the library's
+    constexpr int bandBytesAPixel = 8; // for the buffers here and in libtiff
     const std::optional<qint64> unpacked = unpackedAtOnce(source);
     if (!unpacked
         || !allocate(picture, source.width, source.height, qint64(source.width) * band * bandBytesAPixel + *unpacked))
         return Result::TooLarge;
-    source.req_orientation = source.orientation; // a world file counts rows as they are stored
+    source.req_orientation = source.orientation; // keeps the rows in the order of the file, which world files refer to
     std::vector<uint32_t> pixels(std::size_t(source.width) * band);
     for (uint32_t top = 0; top < source.height; top += band) {
         if (top % rowsBetweenUpdates < band && !goesOn(progress, top, picture))
@@ -154,7 +156,8 @@ Result readTiff(const QString &path, QImage &picture, const ExchangeProgress &pr
 {
     TIFFSetErrorHandler(nullptr);
     TIFFSetWarningHandler(nullptr);
-    // "m": a mapped file would count against the memory, and end the program when its card is pulled.
+    // "m" switches memory mapping off: a mapped file would count as used memory, and pulling out its card would end the
+    // program.
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> file(TIFFOpen(QFile::encodeName(path), "rm"), TIFFClose);
     TIFFRGBAImage source{};
     char message[1024]; // the size that libtiff asks for

@@ -4,6 +4,6 @@
 
 #include <QImage>
 
-/// Reads a JPEG or TIFF file, told apart by its content, into three bytes a pixel. A damaged picture is refused, and so
-/// is one that the free memory cannot hold together with its coarser levels.
+/// Reads a JPEG or TIFF file, whichever its content is, with three bytes a pixel. Fails if the picture is damaged, if
+/// it is too large to draw, or if the free memory is too small for it and its reduced versions.
 ExchangeOutcome readPicture(const QString &path, QImage &picture, const ExchangeProgress &progress = {});

@@ -8,10 +8,10 @@
 
 namespace {
 
-// A code has no comma, so no code can be taken for this.
+// Stands for points without a code. It cannot be the name of a code, because codes have no commas.
 const QString noCodeField = QStringLiteral("%2Cno code");
-// Nor does the name of a layer begin like these, since its % is written as %25.
-const QString unitField = QStringLiteral("%unit"); // with its number behind it
+// The number of the unit follows. The name of a layer cannot begin like this, because its % is written as %25.
+const QString unitField = QStringLiteral("%unit");
 
 QString fieldOf(const QString &name) { return QString(name).replace(u'%', u"%25"_qs).replace(u',', u"%2C"_qs); }
 

@@ -5,37 +5,40 @@
 
 #include <QStringList>
 
-/// A layer of the map, or a part of one that can be hidden by itself.
+/// A layer of the map, or a part of one that can be hidden separately.
 struct RecTree {
     enum Kind { DxfFile = 4, Picture, Database, LandXmlFile, DxfLayer, FeatureCode, LandXmlCollection };
     enum Shown { Hidden, All, Partly };
 
     Kind kind;
-    QString name; // as the project's settings know it; empty for points without a code
+    QString name; // as in the project's settings; empty for points without a code
     QString file = {};
-    bool isVisible = true; // of one without children
+    bool isVisible = true; // counts only if there are no children
     std::vector<RecTree> children = {};
-    /// The state of a layer whose file could not be read this time. It stays in the project until it is deleted.
+    /// The state from the settings of a layer whose file could not be read. It is kept until the file is back or the
+    /// layer is deleted.
     std::optional<QString> unreadState = {};
     scene::Key segment = 0; // of a picture or a DXF layer
 
     // Of a DXF file
-    int lengthUnit = unit::Display; // of its numbers, where the surveyor has chosen another than the project's
+    // of its numbers; unit::Display unless the surveyor has chosen another one than the project's
+    int lengthUnit = unit::Display;
     bool textOn = true;
     // Of a picture
-    int percent = 100; // how strongly it is drawn
-    int worldFileUnit = unit::Metre; // projects of earlier versions have feet or, as unit::Display, the project's unit
+    int percent = 100; // opacity
+    // Projects of earlier versions may have feet, or unit::Display for the project's unit.
+    int worldFileUnit = unit::Metre;
     QSize pixels = {};
     scene::Point topLeft = {}, bottomRight = {};
 
     Shown shown() const;
-    /// With all its children.
+    /// Shows or hides the layer with all its children.
     void show(bool isOn);
-    /// What the surveyor reads.
+    /// Returns the name to be shown to the surveyor.
     QString title() const;
 
-    /// The text that the project's settings keep: values and the names of hidden children, parted by commas.
+    /// Returns the state for the project's settings: values and the names of hidden children, separated by commas.
     QString state() const;
-    /// An empty text changes nothing.
+    /// Restores the state from the project's settings. An empty text changes nothing.
     void takeState(const QString &state);
 };

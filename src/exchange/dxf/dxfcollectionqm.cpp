@@ -13,9 +13,10 @@
 
 namespace {
 
-constexpr int fromDrawing = 2; // Pnt::flags
+constexpr int fromDrawing = 2; // for Pnt::flags
 
-/// Black and white are the map's foreground, whichever colour its ground has.
+/// Returns the map colour for a DXF colour number. White and black become the foreground colour, which is visible on a
+/// light and on a dark map.
 scene::Colour colourOf(int number)
 {
     constexpr int white = 255;
@@ -54,7 +55,8 @@ std::optional<Pnt> DXFObjectQM::PointFromMarker(scene::Key item) const
 
 static scene::Point centreOf(std::span<const scene::Point> circle) { return (circle[0] + circle[2]) * 0.5; }
 
-/// The scene knows a circle by three places, a quarter apart. These are its two halves.
+/// Returns the two halves of a circle as arcs through three points. The scene stores three points of a circle, a
+/// quarter turn apart.
 static std::array<scene::Point, 5> halvesOf(std::span<const scene::Point> circle)
 {
     return {circle[0], circle[1], circle[2], centreOf(circle) * 2 - circle[1], circle[0]};
@@ -120,7 +122,7 @@ Path DXFObjectQM::joined(std::span<const scene::Key> pieces) const
 
 Path DXFObjectQM::wholeLine(scene::Key item) const { return joined(piecesWith(item)); }
 
-/// How far it is away, and the vertex at which it starts.
+/// Returns the distance to the nearest segment and the index of the vertex at which it starts.
 static std::pair<double, std::size_t> nearestSegment(std::span<const scene::Point> vertices, const PntXYZ &place)
 {
     std::pair nearest(HUGE_VAL, std::size_t(0));
@@ -192,7 +194,7 @@ void DXFCollectionQM::draw(const DxfDrawing &drawing, const QString &file)
         read.isShown ? layer->setVisible() : layer->resetVisible();
         layers.push_back(layer);
     }
-    // All entities of a layer that have one colour of their own share a segment.
+    // All entities of a layer that have the same colour of their own share a segment.
     QHash<std::pair<scene::Key, int>, scene::Key> coloured;
     const auto segmentOf = [&](const DxfDrawing::Shape &shape) {
         const scene::Key layer = layers[shape.layer]->segmentKey();

@@ -7,7 +7,7 @@
 
 struct DxfDrawing;
 
-/// One layer of a DXF drawing on the map. What is picked on it becomes survey data here.
+/// A layer of a DXF drawing on the map. Its items can be turned into points and line work of the project.
 class DXFObjectQM : public DXFObject {
 public:
     explicit DXFObjectQM(Object *parent) : DXFObject(parent) { }
@@ -15,20 +15,21 @@ public:
     void getHUDInfo(QString &info) const override;
     void CacheUnload() override;
 
-    /// A point that is not stored yet, with the code that the layer is named after; nothing unless the item is a
-    /// marker.
+    /// Returns a marker as a point that is not stored yet, with the layer's name as its code; nullopt for other items.
     std::optional<Pnt> PointFromMarker(scene::Key item) const;
-    /// A point that is not stored yet, at the vertex of a polyline, or the end of an arc, that is nearest to a place;
-    /// at the centre of a circle.
+    /// Returns a point that is not stored yet: the vertex of a polyline or the end of an arc nearest to `near`, or the
+    /// centre of a circle. Returns nullopt for other items.
     std::optional<Pnt> pointFromVertex(scene::Key item, const PntXYZ &near) const;
-    /// A polyline, an arc or a circle, its vertices with the layer's name as their code; empty for other items.
+    /// Returns a polyline, an arc or a circle as line work, whose vertices have the layer's name as their code; empty
+    /// for other items.
     Path LineworkFromSelection(scene::Key item) const;
 
-    /// A polyline with arcs is drawn in pieces. This one goes on where that one ends.
+    /// Notes that `piece` continues the line of the item `before`. A polyline with arcs is drawn in several pieces.
     void addPiece(scene::Key before, scene::Key piece);
-    /// The line of the drawing to which the item belongs.
+    /// Returns the complete line of the drawing to which the item belongs.
     Path wholeLine(scene::Key item) const;
-    /// The vertex of the whole line at which the segment of the item starts that is nearest to a place.
+    /// Returns the index in wholeLine() of the vertex at which the segment nearest to `near` starts. Only the segments
+    /// of `item` are compared.
     std::size_t segmentNear(scene::Key item, const PntXYZ &near) const;
 
 private:
@@ -36,25 +37,25 @@ private:
     std::vector<scene::Key> piecesWith(scene::Key item) const;
     Path joined(std::span<const scene::Key> pieces) const;
 
-    std::vector<std::vector<scene::Key>> m_pieces; // of each line that has several
-    QHash<scene::Key, std::size_t> m_lines; // their numbers by their pieces
+    std::vector<std::vector<scene::Key>> m_pieces; // the pieces of each line that has more than one
+    QHash<scene::Key, std::size_t> m_lines; // index into `m_pieces` for each piece
 };
 
-/// The layers of all DXF drawings under the map. Two files may each have a layer of one name.
+/// The layers of all DXF drawings on the map. Layers of different files may have the same name.
 class DXFCollectionQM : public CollectionOf<DXFObjectQM> {
 public:
-    /// Its segment lies in that of the document, which outlives it.
+    /// Creates a segment inside that of `document`, which must outlive this object.
     explicit DXFCollectionQM(Object *document);
 
-    /// Reads a file aside. When all of it is sound, its layers take the place of those that it had before. `factorOf`
-    /// then gives the factor from the file's numbers to those of the project.
+    /// Reads a file. If it is sound, its layers replace those that were read from the same file before. `factorOf`
+    /// returns the factor from the file's numbers to those of the project.
     ExchangeOutcome ImportDxf(
         const QString &path, const ExchangeProgress &progress = {},
         const std::function<double(const DxfDrawing &)> &factorOf = [](const DxfDrawing &) { return 1; });
     DXFObjectQM *AddLayer(const QString &name, const QString &file);
     std::vector<DXFObjectQM *> layersOf(const QString &file) const;
     void SetTextVisible(const QString &file, bool isOn);
-    /// The layer is named by its segment.
+    /// Shows or hides the layer that has this segment.
     void setShown(scene::Key layer, bool isShown);
     void removeFile(const QString &file);
 

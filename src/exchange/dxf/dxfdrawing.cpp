@@ -14,7 +14,7 @@ constexpr double smallestSweep = 0.05; // degrees
 
 double zeroIfUndefined(double elevation) { return isDefined(elevation) ? elevation : 0; }
 
-/// The first kind of control code that the text has is replaced.
+/// Replaces control codes such as %%d by their signs, but only the first kind that the text contains.
 QString withSigns(QString text)
 {
     const std::pair<const char *, QStringView> signs[]
@@ -44,7 +44,8 @@ bool DxfShapes::isLevel() const
     return std::hypot(normal.x, normal.y) < 1e-12;
 }
 
-/// By the format's "arbitrary axis algorithm". A mirrored entity has the extrusion 0, 0, -1.
+/// Converts a point from the entity's plane to world coordinates by the "arbitrary axis algorithm" of the DXF format. A
+/// mirrored entity has the extrusion 0, 0, -1.
 Point DxfShapes::inWorld(const Point &point) const
 {
     const Point normal = normalised(m_entity.extrusion);
@@ -73,7 +74,8 @@ void DxfShapes::InsertText()
     m_drawing.texts << (m_entity.text.isEmpty() ? QStringLiteral("?") : withSigns(m_entity.text));
 }
 
-/// A curve in a slanting plane is no circle on the map: it becomes a line with a vertex at every degree at least.
+/// Adds an arc or a circle. If its plane is inclined, it is no circle on the map and becomes a polyline with a vertex
+/// at least every degree.
 void DxfShapes::insertCurve(Type type, const scene::Arc &arc, const std::array<Point, 3> &points)
 {
     if (isLevel())
@@ -100,7 +102,7 @@ void DxfShapes::InsertArc()
     if (std::abs(difference) < smallestSweep || m_entity.radius < smallestRadius)
         return;
     const double sweep = difference - 360 * std::floor(difference / 360);
-    // Three points cannot tell a full turn from none.
+    // The three points of an arc cannot represent a full turn.
     if (sweep < 1e-6 || sweep > 360 - 1e-6)
         return InsertCircle();
     const scene::Arc arc = arcAbout(m_entity, m_entity.startAngle, sweep);

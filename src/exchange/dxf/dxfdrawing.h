@@ -7,8 +7,7 @@
 #include <QMap>
 #include <QStringList>
 
-/// What a DXF file shows, in world coordinates and ready for the scene. An elevation that the file leaves out is
-/// missing.
+/// The contents of a DXF file in world coordinates, ready for the scene. Elevations that the file lacks are undefined.
 struct DxfDrawing {
     static constexpr int foreground = 7, byLayer = 256; // colour numbers
 
@@ -17,28 +16,32 @@ struct DxfDrawing {
         int colour = foreground;
         bool isShown = true;
     };
-    /// A polyline, an arc or a circle through three points, a marker, or the next of the texts.
+    /// A polyline, an arc or a circle through three points, a marker, or the next text of `texts`.
     struct Shape {
         scene::Type type;
-        bool continuesPrevious; // the line of the shape before: a polyline with arcs is drawn in pieces
+        // The shape belongs to the line of the previous one: a polyline with arcs is drawn in several pieces.
+        bool continuesPrevious;
         qint16 colour;
         quint32 layer;
-        quint32 pointCount; // its points follow those of the shape before
+        quint32 pointCount; // its points follow those of the previous shape in `points`
     };
 
     std::vector<Layer> layers;
     std::vector<Shape> shapes;
     std::vector<scene::Point> points;
     QStringList texts;
-    int lengthUnit = unit::Display; // that the file states; Display for none
-    QMap<int, int> skippedEntities; // how many entities of each kind are not drawn; the kinds are numbers of texts
+    int lengthUnit = unit::Display; // stated in the file; unit::Display if there is none
+    QMap<int, int> skippedEntities; // number of entities that are not drawn, by the number of the text for their kind
 };
 
-/// An entity as its groups give it. Arcs, circles, texts and flat polylines count in the plane square to `extrusion`.
+/// An entity as read from the file. For arcs, circles, texts and flat polylines, its coordinates are in the plane
+/// perpendicular to `extrusion`.
 struct DxfEntity {
     struct Vertex {
         scene::Point at;
-        double bulge = 0; // the tangent of a quarter of the arc to the next vertex; positive counter-clockwise
+        // The tangent of a quarter of the angle of the arc to the next vertex; positive counter-clockwise, 0 for a
+        // straight segment.
+        double bulge = 0;
     };
 
     quint32 layer = 0;
@@ -65,7 +68,8 @@ public:
     void InsertText();
     void InsertCircle();
     void InsertArc();
-    /// A flat one lies in the entity's plane and may have bulges; any other is in world coordinates.
+    /// If `isFlat` is true, the vertices are in the entity's plane and may have bulges; otherwise they are in world
+    /// coordinates.
     void InsertPolyline(std::span<const DxfEntity::Vertex> vertices, bool isFlat);
 
 private:

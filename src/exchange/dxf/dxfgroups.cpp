@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr qsizetype bufferSize = 1 << 18; // also the longest line
+constexpr qsizetype bufferSize = 1 << 18; // bytes; longer lines are refused
 constexpr int commentCode = 999;
 constexpr double largestNumber = 1e12; // beyond it a double no longer holds tenths of a millimetre
 
@@ -68,7 +68,7 @@ std::optional<std::string_view> DxfGroups::ReadLine()
         return std::nullopt;
     std::string_view line = rest().substr(0, length);
     m_begin = std::min(m_begin + line.size() + 1, m_end);
-    // Old files end with the character 26.
+    // This also removes character 26, with which old files end.
     while (!line.empty() && uchar(line.back()) <= ' ')
         line.remove_suffix(1);
     return line;
@@ -96,6 +96,6 @@ double DxfGroups::number()
 
 int DxfGroups::integer()
 {
-    qint16 value = 0; // all that are read here have 16 bits
+    qint16 value = 0; // all integers that are used here have 16 bits
     return parse(m_value, value) || fail(NoNumber) ? value : 0;
 }

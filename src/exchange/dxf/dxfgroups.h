@@ -7,25 +7,25 @@
 #include <optional>
 #include <string_view>
 
-/// The groups of an ASCII DXF file one after the other: a line with a code, then a line with its value. The file is
-/// read once, in pieces. After the first problem nothing more is read.
+/// Reads the groups of an ASCII DXF file, each a line with a code and a line with a value. Reads the file once, in
+/// pieces, and stops at the first problem.
 class DxfGroups {
 public:
     enum Problem { None, Cancelled, Binary, CutShort, NoCode, NoNumber, Misplaced, TooManyLayers };
 
     DxfGroups(QIODevice &file, ExchangeProgress progress);
 
-    /// The next group that is no comment. False after a problem; the end of the file is one.
+    /// Reads the next group that is not a comment. Returns false after a problem, such as the end of the file.
     bool ReadGroup();
     int code() const { return m_code; }
-    /// Without white space at its end; valid until the next group is read.
+    /// Returns the value without white space at its end. It is valid until the next group is read.
     std::string_view GetString() const { return m_value; }
     bool is(std::string_view keyword) const { return m_code == 0 && m_value == keyword; }
-    /// A value that is no number is a problem.
+    /// Returns the value as a number. Any other value is a problem and returns 0; the same holds for integer().
     double number();
     int integer();
 
-    /// Always false, to be returned.
+    /// Stores the problem, unless there was one before. Returns false, so that callers can return the result.
     bool fail(Problem problem);
     Problem problem() const { return m_problem; }
     qint64 line() const { return m_line; }
@@ -37,7 +37,7 @@ private:
     QIODevice &m_file;
     ExchangeProgress m_progress;
     QByteArray m_buffer;
-    std::size_t m_begin = 0, m_end = 0; // what is not read yet
+    std::size_t m_begin = 0, m_end = 0; // the part of the buffer that has not been read
     qint64 m_line = 0;
     int m_code = 0;
     std::string_view m_value;

@@ -8,8 +8,8 @@ class CQuillmarkDoc;
 class ProjectCoding;
 struct Path;
 
-/// Stores the vertices of a line that was picked in a drawing as points, and on request as a figure through them: all
-/// or nothing. Where a point lies already, the surveyor may have it used instead. `stored` gets the names of the new
-/// ones.
+/// Stores the vertices of a line that was picked in a drawing as points and, if `withFigure` is true, a figure through
+/// them. Stores everything or nothing. If a vertex is at an existing point, the surveyor may choose to use that point.
+/// `stored` receives the names of the new points.
 [[nodiscard]] std::optional<Failure> CreatePointsFromLinework(
     CQuillmarkDoc &project, ProjectCoding &coding, const Path &linework, bool withFigure, QStringList &stored);

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Group codes.
+/// Group codes of the DXF format.
 enum Code {
     ItemStart = 0,
     Text = 1,
@@ -33,7 +33,8 @@ enum Code {
     ExtrusionZ = 230,
 };
 
-/// The numbers that stand for units of length. The others are no surveyor's.
+/// Returns the length unit for a number of $INSUNITS, or unit::Display if it stands for a unit that surveyors do not
+/// use.
 int unitOfNumber(int stated)
 {
     const std::pair<int, int> units[] = {{1, unit::Inch}, {2, unit::Foot}, {4, unit::Millimetre}, {5, unit::Centimetre},
@@ -44,14 +45,15 @@ int unitOfNumber(int stated)
 
 enum LayerFlag { Frozen = 1 };
 enum PolylineFlag { Closed = 1, InSpace = 8, PolygonMesh = 16, PolyfaceMesh = 64 };
-enum VertexFlag { SplineFrame = 16 }; // steers a smoothed polyline and does not lie on it
+enum VertexFlag { SplineFrame = 16 }; // a control point of a smoothed polyline, which does not lie on the line
 
-/// A drawing cannot leave out an elevation: programs write 0 for none, our own exports too, or another number.
+/// Returns the elevation, or undefined for the numbers that programs write if there is none. Most write 0, as our own
+/// exports do, because a drawing cannot leave out an elevation.
 double elevationOf(double written) { return written == 0 || written == -999999.0 ? undefined : fromStored(written); }
 
 using Insertion = void (DxfShapes::*)();
 
-/// What surveyors call an entity that is not drawn; 0 for what they would not miss.
+/// Returns the number of the text for the kind of an entity that is not drawn; 0 if surveyors would not miss it.
 int kindOf(std::string_view entity)
 {
     const std::pair<std::string_view, int> kinds[] = {{"INSERT", text::DxfBlocks}, {"ATTRIB", 0}, {"ATTDEF", 0},
@@ -122,8 +124,8 @@ QString DxfReader::skippedEntitiesText() const
     return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(kinds.join(u", "));
 }
 
-/// Files from 2007 on are UTF-8 whatever code page they name. Older ones write foreign letters as \U+017D, and a
-/// caret with a blank behind it.
+/// Decodes a text of the file. Files from 2007 on are UTF-8, whatever code page they state. Older ones write letters
+/// outside their code page as \U+017D, and a caret as a caret and a blank.
 QString DxfReader::decoded(std::string_view bytes) const
 {
     const QByteArrayView view(bytes.data(), qsizetype(bytes.size()));
@@ -208,7 +210,7 @@ bool DxfReader::ReadTable()
     if (!m_groups.ReadGroup() || m_groups.code() != Name)
         return m_groups.fail(DxfGroups::Misplaced);
     const bool isOfLayers = m_groups.GetString() == "LAYER";
-    int colour = DxfDrawing::foreground, flags = 0; // an entry without them has those of the one before
+    int colour = DxfDrawing::foreground, flags = 0; // a layer without them has those of the previous layer
     for (bool isRead = m_groups.ReadGroup(); isRead && !m_groups.is("ENDSEC");) {
         if (m_groups.is("ENDTAB"))
             return true;
@@ -235,7 +237,7 @@ bool DxfReader::readLayer(int &colour, int &flags)
                                                 : m_groups.fail(DxfGroups::TooManyLayers);
 }
 
-// Entities. Each function ends on the group that starts the next one.
+// Entities. After each of these functions, the present group is the one that starts the next entity.
 
 bool DxfReader::ReadEntities()
 {
@@ -359,7 +361,7 @@ bool DxfReader::readPolyline()
         ++m_drawing.skippedEntities[text::DxfFaces];
         return true;
     }
-    // Between two vertices only an arc has a way back of its own.
+    // Closing a line of two vertices adds something only if it has an arc.
     const bool hasWayBack
         = vertices.size() > 2 || (vertices.size() == 2 && (vertices[0].bulge != 0 || vertices[1].bulge != 0));
     if (polyline.flags & Closed && hasWayBack)

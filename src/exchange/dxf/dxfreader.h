@@ -5,19 +5,19 @@
 
 #include <map>
 
-/// Reads the layers of an ASCII DXF file, and its lines, polylines, arcs, circles, points and texts. All other
-/// entities are counted.
+/// Reads an ASCII DXF file: its layers, lines, polylines, arcs, circles, points and texts. Other entities are skipped
+/// and counted.
 class DxfReader {
 public:
-    static constexpr std::size_t maxLayers = 499; // of the layer table
+    static constexpr std::size_t maxLayers = 499; // in the file's table of layers
 
-    /// The file is open, and borrowed.
+    /// Borrows `file`, which must be open.
     explicit DxfReader(QIODevice &file, ExchangeProgress progress = {}) : m_groups(file, std::move(progress)) { }
 
-    /// A failure names the line. The remark of a sound file tells what was passed over.
+    /// Reads the file. `fileName` is used in messages. After success, a remark lists what was skipped.
     ExchangeOutcome read(const QString &fileName);
     const DxfDrawing &drawing() const { return m_drawing; }
-    /// From the file's numbers to those of the project.
+    /// Multiplies all coordinates by the factor from the file's unit to the project's.
     void convert(double factor);
 
 private:

@@ -16,12 +16,12 @@ namespace {
 using Fixed = ExportFile::Fixed;
 
 constexpr int decimals = 6, labelDecimals = 3;
-constexpr double labelIndent = 0.25, labelSpacing = 1.25; // text heights
-constexpr double widestArcStep = 1; // degree
+constexpr double labelIndent = 0.25, labelSpacing = 1.25; // as multiples of the text height
+constexpr double widestArcStep = 1; // degrees
 const QString defaultLayer = NDCDxf::layerWithoutCode.toString();
 
-/// A value line. The file is in Windows-1252; other letters are written as \U+03A9. A caret begins a control code
-/// unless a blank follows.
+/// Returns the text as a value line. Letters that Windows-1252 lacks are written as \U+03A9. A caret is written as a
+/// caret and a blank, because a caret alone begins a control code.
 QByteArray dxfText(const QString &text)
 {
     QString escaped;
@@ -37,7 +37,8 @@ QByteArray dxfText(const QString &text)
     return windows1252Line(escaped);
 }
 
-/// CAD programs refuse a file for one forbidden character in a layer's name.
+/// Returns the name of a layer without the characters for which CAD programs refuse the whole file. If `name` is empty,
+/// returns `otherwise`.
 QByteArray dxfLayer(const QString &name, const QString &otherwise = defaultLayer)
 {
     QString layer = name.trimmed();
@@ -51,7 +52,7 @@ QByteArray heightText(const NDCDxf::Options &options)
     return QByteArray::number(options.textHeight, 'f', QLocale::FloatingPointShortest);
 }
 
-/// The groups that tell an entity's layer and colour.
+/// The groups with the layer and the colour of an entity.
 struct Look {
     QByteArray layer, colour;
 };
@@ -76,7 +77,7 @@ void WriteVertex(ExportFile &file, const PntXYZ &place, const Look &look, const 
     file << look.colour << " 70\n" << flags << "\n";
 }
 
-/// The texts of a point, one below the other to its right.
+/// Writes the labels of a point, one below the other to its right.
 class Labels {
 public:
     explicit Labels(const NDCDxf::Options &options) : m_options(options), m_height(heightText(options)) { }
@@ -128,7 +129,8 @@ QString NDCDxf::LayerOfCode(const QString &code) const
     return code.isEmpty() || !feature || feature->lineLayer.isEmpty() ? defaultLayer : feature->lineLayer;
 }
 
-/// A code that the list of codes lacks came with a file. The office tells it apart by a layer of its own.
+/// Returns the layer of a code. A code that the code list lacks, because it came with a file, gets a layer of its own
+/// name, so that the office can tell it apart.
 QString NDCDxf::layerFor(const QString &code) const
 {
     const bool isListed = m_coding.codes().library().fcf_findFeatNotDefault(code);
@@ -183,7 +185,8 @@ void NDCDxf::writeTables(ExportFile &file, const Options &options) const
 {
     std::vector<QByteArray> layers = Labels(options).layers();
     layers.insert(layers.begin(), dxfLayer(defaultLayer));
-    // The table of the oldest form takes no blank or dot in a name. Entities may name a layer that is not in it.
+    // In the oldest version of the format, names in the table of layers have no blanks or dots. Entities may name
+    // layers that are not in the table.
     for (const auto &code : m_coding.codes().automap())
         if (const QString &name = code->feature().lineLayer; !name.contains(u' ') && !name.contains(u'.'))
             layers.push_back(dxfLayer(name));

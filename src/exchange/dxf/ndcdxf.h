@@ -7,14 +7,14 @@ class CQuillmarkDoc;
 class ExportFile;
 class ProjectCoding;
 
-/// Writes the open project as an ASCII DXF file of the oldest form, which every CAD program reads: points with their
-/// labels, figures as 3D polylines, and contours. A missing elevation is written as 0, without its label.
+/// Exports the open project as an ASCII DXF file in the oldest version, which every CAD program reads: points with
+/// their labels, figures as 3D polylines, and contours. A missing elevation is written as 0 and gets no label.
 class NDCDxf {
 public:
     using Options = ProgramSettings::DxfExport;
     static constexpr QStringView layerWithoutCode = u"DEFAULT";
 
-    /// Both borrowed.
+    /// Borrows both; they must outlive this object.
     NDCDxf(CQuillmarkDoc &project, ProjectCoding &coding) : m_project(project), m_coding(coding) { }
 
     ExchangeOutcome ExportDxf(const QString &path, const Options &options, const ExchangeProgress &progress = {});
@@ -26,13 +26,13 @@ public:
 private:
     void writeTables(ExportFile &file, const Options &options) const;
     void writePoints(ExportFile &file, const Options &options);
-    /// How many have vertices without elevation.
+    /// Returns the number of figures that have vertices without elevation.
     int writeFigures(ExportFile &file);
-    /// The surfaces that they are of.
+    /// Returns the names of the surfaces that have these contours.
     QStringList writeContours(ExportFile &file);
     QString layerFor(const QString &code) const;
 
     CQuillmarkDoc &m_project;
     ProjectCoding &m_coding;
-    int m_points = 0, m_lines = 0, m_contours = 0; // written
+    int m_points = 0, m_lines = 0, m_contours = 0; // numbers of objects written
 };

@@ -19,7 +19,8 @@ constexpr int decimals = 6;
 constexpr int longestName = 64;
 constexpr char lineEnd[] = "\r\n";
 
-/// Blanks part the words of a command, quotes enclose a text, and "!" begins a comment.
+/// Returns whether a name may contain this letter. In the format, blanks separate words, quotation marks enclose texts,
+/// and "!" begins a comment.
 bool isAllowedInName(QChar letter)
 {
     return fitsWindows1252(letter) && !letter.isSpace() && letter != u'"' && letter != u'\'' && letter != u'!';
@@ -45,7 +46,8 @@ FbkWriter::FbkWriter(CQuillmarkDoc &project, ProjectCoding &coding)
 
 ExchangeOutcome FbkWriter::Export(const QString &path, const QString &projectName, const ExchangeProgress &progress)
 {
-    ExportFile file(path, 2 * m_project.points().GetCount() + m_figures.GetFigureCount(), progress); // names first
+    // Each point counts twice, as its name is reserved first.
+    ExportFile file(path, 2 * m_project.points().GetCount() + m_figures.GetFigureCount(), progress);
     writeHeader(file, projectName);
     const int points = WritePoints(file);
     const int lines = WriteFigures(file);
@@ -120,7 +122,8 @@ int FbkWriter::WriteFigures(ExportFile &file)
     return count;
 }
 
-/// The format knows only arcs through three points, so an arc about a centre gets a point of its own halfway.
+/// Returns the name of a point on the arc. The format has only arcs through three points, so an arc about a centre gets
+/// an extra point halfway. Returns an empty text if there is no such arc.
 QString FbkWriter::middleOfArc(ExportFile &file, const figure_rec &figure, const FigureSpan &span)
 {
     const auto at = [&](std::size_t i) -> const Pnt & { return figure.vertices[span.first + i].point; };
@@ -136,7 +139,7 @@ QString FbkWriter::middleOfArc(ExportFile &file, const figure_rec &figure, const
 
 void FbkWriter::WriteFigure(ExportFile &file, const figure_rec &figure)
 {
-    // Points that arcs need are written first: inside the figure's block they would join it.
+    // The extra points of arcs are written before the figure's block, because inside it they would join the figure.
     QByteArray block;
     const auto vertexRef = [&](std::size_t i) { return pointRef(m_pointNames.written(figure.vertices[i].point.name)); };
     for (const FigureSpan &span : spansOf(figure)) {

@@ -12,17 +12,17 @@ struct figure_rec;
 struct FigureSpan;
 struct Pnt;
 
-/// Writes the open project's points and figures as a field book (.fbk), in Windows-1252. One object writes one file.
+/// Exports the open project's points and figures as a field book (.fbk) in Windows-1252. Use one object for one file.
 class FbkWriter {
 public:
-    /// Both borrowed.
+    /// Borrows both; they must outlive this object.
     FbkWriter(CQuillmarkDoc &project, ProjectCoding &coding);
 
     ExchangeOutcome Export(const QString &path, const QString &projectName, const ExchangeProgress &progress = {});
 
 private:
     void writeHeader(ExportFile &file, const QString &projectName) const;
-    /// How many it wrote.
+    /// Returns the number of points written; WriteFigures() returns that of the figures.
     int WritePoints(ExportFile &file);
     void WritePoint(ExportFile &file, const QString &name, const Pnt &point);
     int WriteFigures(ExportFile &file);

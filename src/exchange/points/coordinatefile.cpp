@@ -17,7 +17,7 @@ namespace {
 constexpr qsizetype longestLine = 999;
 constexpr qint64 largestFile = 2000000000;
 constexpr int linesExamined = 50;
-constexpr double farthest = 99999999; // what lies beyond means a missing number in files and records
+constexpr double farthest = 99999999; // larger numbers mean a missing value in files and records
 
 bool isBlank(char letter) { return letter == ' ' || letter == '\t'; }
 
@@ -30,7 +30,7 @@ QByteArrayView trimmed(QByteArrayView text)
     return text;
 }
 
-/// A plain decimal number and nothing else.
+/// Returns the value of a plain decimal number; nullopt for any other text, such as a number with an exponent.
 std::optional<double> numberFrom(QByteArrayView text)
 {
     text = trimmed(text);
@@ -58,7 +58,7 @@ bool hasDecimalComma(QByteArrayView text)
     return comma > 0 && isInteger(text.first(comma)) && isInteger(text.sliced(comma + 1));
 }
 
-/// A missing elevation may also be written as a point or a dash.
+/// Returns whether the field can be an elevation. A missing one may be empty, a point or a dash.
 bool isElevation(QByteArrayView text) { return text.isEmpty() || text == "." || text == "-" || numberFrom(text); }
 
 bool startsLikeNumber(QByteArrayView text)
@@ -69,13 +69,15 @@ bool startsLikeNumber(QByteArrayView text)
     return !text.isEmpty() && text.front() >= '0' && text.front() <= '9';
 }
 
-/// 5.656.146,103 is one, too. It cannot be read, and the surveyor has to see all of it.
+/// Returns whether the text is a number, including forms such as 5.656.146,103. These cannot be imported, but must be
+/// recognised so that the message to the surveyor shows them whole.
 bool isNumberOfAnyKind(QByteArrayView text)
 {
     return numberFrom(text) || hasDecimalComma(trimmed(text).toByteArray().replace('.', QByteArrayView()));
 }
 
-/// Where the comma is the decimal sign, spreadsheets part the fields by semicolons or tabs: 1;5,25;6,5;7,1;OAK
+/// Converts the decimal commas of a spreadsheet, which then separates the fields by semicolons or tabs
+/// (1;5,25;6,5;7,1;OAK), to decimal points. Semicolons become commas.
 QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
 {
     QByteArray result;
@@ -88,7 +90,7 @@ QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
         QByteArray field = bytes.sliced(start, at - start);
         const bool isQuoted = field.startsWith('"');
         if (letter == separator && isQuoted && field.count('"') % 2 == 1)
-            continue; // the separator belongs to the field
+            continue; // the separator is inside quotes
         if (hasDecimalComma(trimmed(field)))
             field.replace(',', '.');
         else if (separator == ';' && field.contains(',') && !isQuoted)
@@ -145,7 +147,7 @@ std::optional<Failure> CoordinateFile::checkText()
     } else if (m_bytes.startsWith("\xEF\xBB\xBF")) {
         m_bytes.remove(0, 3);
     }
-    if (m_bytes.endsWith('\x1A')) // how old systems end a text
+    if (m_bytes.endsWith('\x1A')) // Ctrl+Z, the end of a text on old systems
         m_bytes.chop(1);
     if (QByteArrayView(m_bytes).trimmed().isEmpty())
         return Failure{CLoadStr(text::CoordinateFileEmpty).arg(QFileInfo(m_path).fileName())};
@@ -154,7 +156,7 @@ std::optional<Failure> CoordinateFile::checkText()
     m_isUtf8 = isUtf8(m_bytes);
     if (m_isUtf8)
         return std::nullopt;
-    // Western words have single accented letters between plain ones; whole words of them are another alphabet.
+    // In Western words, accented letters are rarely neighbours. Four of them in a row mean another alphabet.
     int run = 0;
     for (qsizetype at = 0; at < m_bytes.size(); ++at) {
         const uchar letter = uchar(m_bytes[at]);
@@ -180,7 +182,8 @@ bool CoordinateFile::hasSemicolons() const
     return false;
 }
 
-/// As spreadsheets write them: a single tab parts two fields, which may be empty or hold blanks.
+/// Returns whether most points are in tabbed columns, as spreadsheets write them: exactly one tab separates two fields,
+/// which may be empty or contain blanks.
 bool CoordinateFile::hasTabbedFields() const
 {
     CoordinateFile lines;
@@ -231,7 +234,8 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         const QByteArrayView line = lines.readLine();
         if (line.size() > longestLine || trimmed(line).isEmpty())
             continue;
-        // A first line whose numbers cannot be read is a point that is left out, and the surveyor is told.
+        // A first line whose numbers cannot be read is a point and not a heading. It is left out, and the surveyor is
+        // told.
         bool hasNumbers = false;
         const auto isPoint = [&](char separator) {
             lines.split(line, separator);
@@ -241,7 +245,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         const bool isBlankPoint = isPoint(' ');
         const bool isLongTabbed = m_isTabbed && lines.m_count >= maxFields - 1;
         const bool isCommaPoint = isPoint(',');
-        // Its place may be a GNSS position alone.
+        // The line may have only a GNSS position.
         hasNumbers = hasNumbers || (startsLikeNumber(lines.field(6)) && startsLikeNumber(lines.field(7)));
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
@@ -277,7 +281,8 @@ std::optional<bool> CoordinateFile::isNorthingFirst() const
     lines.m_bytes = m_bytes;
     lines.m_isTabbed = m_isTabbed;
     lines.split(lines.readHeadings(), layout.separator);
-    // N, N(m), Northing, Nord; but no Number or Elevation.
+    // Returns the letters at the start of a heading, so that N, N(m), Northing and Nord mean north, but Number does
+    // not.
     const auto wordAt = [&](int index) {
         const QByteArray text = trimmed(lines.field(index)).toByteArray().toUpper();
         return text.first(std::ranges::find_if(text, [](char c) { return c < 'A' || c > 'Z'; }) - text.begin());
@@ -302,7 +307,7 @@ void CoordinateFile::begin(const CoordinateLayout &layout)
         readHeadings();
 }
 
-/// The first line that is not empty.
+/// Reads the first line that is not empty.
 QByteArrayView CoordinateFile::readHeadings()
 {
     QByteArrayView line;
@@ -311,7 +316,9 @@ QByteArrayView CoordinateFile::readHeadings()
     return line.first(std::min(line.size(), longestLine));
 }
 
-// Ends at \n, \r\n or a lone \r, whichever comes first: files put together from several sources mix them.
+// Returns the next line. It ends at
+// , \r
+//  or a single \r, whichever comes first, because files put together from several sources mix them.
 QByteArrayView CoordinateFile::readLine()
 {
     const char *start = m_bytes.constData() + m_at, *end = m_bytes.constData() + m_bytes.size();
@@ -349,7 +356,8 @@ void CoordinateFile::convertLengths(CoordinateLine &line) const
         *length *= m_layout.lengthFactor;
 }
 
-// A field in quotes, as spreadsheets write those that have a separator in them.
+// Reads a field in quotes, as spreadsheets write fields that contain a separator, and moves `at` past it. The result
+// is valid until the next call of split().
 QByteArrayView CoordinateFile::unquote(QByteArrayView line, qsizetype &at)
 {
     QByteArray text;
@@ -398,7 +406,8 @@ void CoordinateFile::split(QByteArrayView line, char separator)
     }
 }
 
-/// The line from this field on, separators and all.
+/// Returns the line from this field to its end, including the separators. If the field was in quotes, returns only the
+/// field.
 QByteArrayView CoordinateFile::rest(QByteArrayView line, int index) const
 {
     const QByteArrayView from = field(index);
@@ -430,7 +439,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
     point.y = m_layout.isNorthingFirst ? first : second;
     point.x = m_layout.isNorthingFirst ? second : first;
 
-    // Without an elevation the code may follow at once.
+    // If the elevation is missing, the code may follow the coordinates directly.
     const QByteArrayView third = trimmed(field(3));
     const bool hasElevation = isElevation(third);
     if (!hasElevation && m_layout.separator != ' ' && !third.contains(':') && !trimmed(field(4)).isEmpty())
@@ -474,7 +483,8 @@ QString CoordinateFile::text(QByteArrayView bytes) const
     return m_isUtf8 ? QString::fromUtf8(bytes) : fromWindows1252(bytes.toByteArray());
 }
 
-/// Neighbouring points often have one code: they share its letters.
+/// Returns the text of `bytes`. Neighbouring points often have the same code and then share one string, which saves
+/// memory.
 QString CoordinateFile::repeatedText(QByteArrayView bytes)
 {
     if (bytes != m_repeatedBytes || bytes.isEmpty()) {

@@ -5,30 +5,33 @@
 
 #include <QByteArray>
 
-/// What a line tells of its point: name, two coordinates and the elevation, and behind them
+/// The columns of a point's line. Except in Quality, they begin with name, two coordinates and elevation; then follow:
 enum class PointLine {
     Long, // code, note, latitude, longitude, height and their standard deviations
-    Short, // the code, with the note behind a colon
-    // These are only written:
+    Short, // the code, and the note after a colon
+    // Only for exports:
     Angles, // latitude and longitude in packed degrees, minutes and seconds, and the code
-    Quality // no such rest: how well a GNSS point was measured, each value beside its coordinate
+    // Only for points measured by GNSS: name, code, each coordinate with its standard deviation, and details of the
+    // solution.
+    Quality
 };
 
-/// How a text file of points is laid out, one point a line.
+/// The layout of a text file with one point a line.
 struct CoordinateLayout {
     PointLine line = PointLine::Short;
-    bool hasHeadings = false; // in its first line
-    char separator = ','; // or a blank, which stands for tabs too: single ones where the whole file has them
+    bool hasHeadings = false; // in the first line that is not empty
+    // A comma or a blank. A blank also stands for tabs; in a file with tabbed columns, each tab separates two fields.
+    char separator = ',';
     bool isNorthingFirst = true;
     double lengthFactor = 1; // from the file's lengths to those of the project
 };
 
-/// What one line says.
+/// The contents of one line.
 struct CoordinateLine {
     qint64 number = 0; // in the file, from 1
     Pnt point = {};
-    GnssPosition position = {}; // what is missing is undefined; deviations are 0 then
-    QString problem = {}; // why it is no point; empty for a good line
+    GnssPosition position = {}; // missing values are undefined, missing deviations 0
+    QString problem = {}; // why the line gives no point; empty for a good line
 
     bool hasPosition() const
     {
@@ -36,30 +39,34 @@ struct CoordinateLine {
     }
 };
 
-/// A text file of points. Line ends of every kind are understood, also mixed ones; letters are UTF-8, UTF-16 with its
-/// mark, or Windows-1252. Between semicolons or tabs numbers may have decimal commas.
+/// A text file of points. Reads all kinds of line ends, even mixed ones, and text in UTF-8, UTF-16 with a byte order
+/// mark, or Windows-1252. Numbers may have decimal commas if semicolons or tabs separate the fields.
 class CoordinateFile {
 public:
-    /// Refuses what is no list of points, and names the line: pictures, letters of another code page, decimal commas.
+    /// Reads the file into memory. Fails if it cannot be read, is empty or is larger than 2 GB. Also fails if it is
+    /// binary, has letters of another alphabet in an unknown code page, or has decimal commas between blanks; then the
+    /// Failure names the line.
     [[nodiscard]] std::optional<Failure> open(const QString &path);
     bool isOpen() const { return !m_bytes.isEmpty(); }
     void close() { m_bytes.clear(); }
     const QString &path() const { return m_path; }
 
-    /// The layout that the first lines look like.
+    /// Returns the layout that the first lines suggest.
     CoordinateLayout likelyLayout() const;
-    /// The last point, when nothing ends its line: the file may be whole all the same. Else empty.
+    /// Returns the name of the last point if no line end follows it, since the file may then be cut short; otherwise an
+    /// empty text.
     QString pointWithoutLineEnd() const;
-    /// As the headings name the coordinates; nothing where they do not.
+    /// Returns the order of the coordinates according to the headings; nullopt if there are no headings or they do not
+    /// tell.
     std::optional<bool> isNorthingFirst() const;
 
-    /// Reading begins at the first point.
+    /// Starts reading from the beginning, after the headings.
     void begin(const CoordinateLayout &layout);
-    /// The next line that is not empty.
+    /// Reads the next line that is not empty. Returns false at the end of the file.
     bool next(CoordinateLine &line);
-    /// A guess, to make room by.
+    /// Returns an estimate of the number of points, for reserving memory.
     qsizetype likelyPoints() const { return std::min(m_bytes.count('\n') + 1, m_bytes.size() / 16); }
-    /// How much of the file was read, in thousandths.
+    /// Returns the part of the file that has been read, in thousandths.
     int progress() const { return m_bytes.isEmpty() ? 1000 : int(1000.0 * double(m_at) / double(m_bytes.size())); }
 
 private:
@@ -92,7 +99,7 @@ private:
     qint64 m_line = 0;
     QByteArrayView m_fields[maxFields];
     int m_count = 0;
-    QList<QByteArray> m_unquoted; // of this line
+    QList<QByteArray> m_unquoted; // contents of the present line's fields that were in quotes
     QByteArrayView m_repeatedBytes;
     QString m_repeatedText;
 };

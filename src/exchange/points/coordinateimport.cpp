@@ -16,10 +16,11 @@
 
 namespace {
 
-/// Names by their hash. This is for a forecast; the store compares the names themselves.
+/// Remembers names by their hashes to save memory. Names with equal hashes would count as one, which is good enough for
+/// a forecast: the point store compares the names themselves.
 class SeenNames {
 public:
-    /// False for one that was there before.
+    /// Returns false if the name was added before.
     bool add(const QString &name)
     {
         if (++m_count * 2 > m_slots.size())
@@ -49,7 +50,7 @@ private:
     std::size_t m_count = 0;
 };
 
-/// Reads the next lines of a file while those before them are being used.
+/// Reads the next lines of a file on another thread while the caller works on the present ones.
 class LineReadAhead {
 public:
     LineReadAhead(CoordinateFile &file, const CoordinateLayout &layout) : m_file(file)
@@ -61,7 +62,7 @@ public:
     LineReadAhead(const LineReadAhead &) = delete;
     LineReadAhead &operator=(const LineReadAhead &) = delete;
 
-    /// Null after the last one.
+    /// Returns the next line, valid until the next call; nullptr after the last one.
     CoordinateLine *next()
     {
         if (m_at == m_lines.lines.size()) {
@@ -71,7 +72,7 @@ public:
         }
         return m_lines.lines.empty() ? nullptr : &m_lines.lines[m_at++];
     }
-    /// True once in a while: time to tell how far the work is.
+    /// Returns true after the last line of each group, which is often enough to report the progress.
     bool isGroupDone() const { return m_at == m_lines.lines.size(); }
     int progress() const { return m_lines.progress; }
 
@@ -99,8 +100,8 @@ private:
     std::future<Group> m_coming;
 };
 
-/// What a list leaves out, it says nothing against: the codes and notes of the points that it moves, and their
-/// elevations where it is one from a map.
+/// Takes the code, note and elevation that the line lacks from the stored point. A list without them, such as one from
+/// a map, does not mean that they are to be deleted.
 void keepMissingValues(const CgPointQM &before, CoordinateLine &line)
 {
     if (line.point.code.isEmpty())
@@ -111,7 +112,8 @@ void keepMissingValues(const CgPointQM &before, CoordinateLine &line)
         line.point.z = before.getElevation();
 }
 
-/// A list that comes back from the office has rounded the place, and moves nothing.
+/// Replaces the coordinates of the line by the stored ones if they differ only by rounding, so that a list that comes
+/// back from the office moves nothing.
 void ignoreRounding(const CgPointQM &before, CoordinateLine &line)
 {
     constexpr double rounding = 0.00051; // lists have three decimals
@@ -126,7 +128,8 @@ void ignoreRounding(const CgPointQM &before, CoordinateLine &line)
 
 bool wasMeasuredInField(const CgPointQM &point) { return PointOrigin::isFieldRole(point.getRole()); }
 
-/// Empty where the text fits into so many bytes, in which most letters of the world take two or three.
+/// Returns an empty text if `text` fits into `room` bytes of UTF-8, where many letters take two or three bytes;
+/// otherwise a message with the number of letters that fit.
 QString tooLong(const QString &text, qsizetype room)
 {
     if (text.size() * 3 <= room || text.toUtf8().size() <= room)
@@ -146,7 +149,7 @@ CoordinateLayout CoordinateImport::likelyLayout() const
     return layout;
 }
 
-/// Lines that name no place but a GNSS position get the place from there. False: that was not possible.
+/// Computes the coordinates of a line that has only a GNSS position. Returns false if that is not possible.
 bool CoordinateImport::convert(CoordinateLine &line) const
 {
     if (crds_xyDefined(line.point) || !line.hasPosition() || !m_positions)
@@ -158,7 +161,7 @@ bool CoordinateImport::convert(CoordinateLine &line) const
     return place.has_value();
 }
 
-/// The last line of a name holds.
+/// Notes what the import changes in an existing point. If a name occurs twice, its last line counts.
 void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, ImportPlan &plan) const
 {
     const Pnt known = before.NewPnt();
@@ -175,7 +178,7 @@ void CoordinateImport::noteReplaced(const CgPointQM &before, const Pnt &point, I
             before.getRole() == EnumSurveyRoleType::stakedOut});
 }
 
-/// The pegs of these stand where the points lay.
+/// Marks the moved points that the raw data file lists as staked out: their stakes are at the old places.
 static void markStaked(const CTDSRaw &raw, QHash<QString, ImportPlan::Moved> &moved)
 {
     std::ignore = raw.readRecords([&moved](qint64, QByteArrayView record, bool) {
@@ -265,9 +268,9 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
 PointToStore CoordinateImport::pointOf(
     const CoordinateLine &line, const CgPointQM *before, const ImportOptions &options) const
 {
-    // Whoever runs the import may have corrected the places already.
+    // The caller of the import may have moved the point already, so `m_moved` is checked, too.
     const bool isSame = before && isAtPlace(before->NewPnt(), line.point) && !m_moved.contains(line.point.name);
-    // A list that comes back from the office makes no typed point of a measured one.
+    // A measured point keeps its role if the list does not move it and the surveyor chose no special role.
     const bool keepsRole
         = isSame && wasMeasuredInField(*before) && options.role == EnumSurveyRoleType::userEnteredPoint;
     PointToStore point{.record = line.point,
@@ -290,7 +293,7 @@ void CoordinateImport::writeRecords(const CoordinateLine &line, RawRecords &reco
 
 std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Result &result, const Progress &progress)
 {
-    // One stamp for all of them.
+    // The import gets one time stamp, not one for each point.
     const bool hasStamp = m_job.timeStamp;
     const QScopedValueRollback stamp(m_job.timeStamp, false);
     bool hasHeader = false;
@@ -319,7 +322,8 @@ std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Resul
                 keepMissingValues(*before, line);
                 ignoreRounding(*before, line);
             }
-            // What older records tell of a replaced point would come back when it is computed again.
+            // A replaced point always needs a record. Otherwise a recomputation would take its coordinates from older
+            // records.
             if (options.writesRecords || before) {
                 if (!std::exchange(hasHeader, true)) {
                     records.WriteLine(QStringLiteral("Import Coordinate File: ") + m_file.path());
@@ -333,7 +337,7 @@ std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Resul
             ++result.stored;
             return point;
         }
-        // Storing needs the memory.
+        // Frees the memory of the file before the point store completes the step, which needs it.
         lines.reset();
         m_file.close();
         return std::nullopt;

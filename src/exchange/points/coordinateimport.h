@@ -16,41 +16,43 @@ struct ImportOptions {
     CoordinateLayout layout = {};
     int role = EnumSurveyRoleType::userEnteredPoint;
     bool replaces = false; // points of the project that have the same name
-    bool writesRecords = true; // into the raw data file
-    qint64 upToLine = 0; // which is not read; 0 for the whole file
+    bool writesRecords = true; // into the raw data file; replaced points always get them
+    qint64 upToLine = 0; // the import ends before this line; 0 for the whole file
 };
 
-/// What an import will do, known before it does it.
+/// What an import would do with the file, determined without changing the project.
 struct ImportPlan {
     struct Problem {
         qint64 line = 0;
         QString text;
     };
-    /// A point of the project that lies elsewhere in the file.
+    /// A point of the project whose coordinates in the file are different.
     struct Moved {
-        Pnt point; // at the file's place
-        double by = 0; // in plan, or in height where that is more
+        Pnt point; // the stored point with the file's coordinates
+        double by = 0; // distance in plan or difference in height, whichever is larger
         bool isStaked = false;
     };
     qint64 points = 0; // that will be stored
-    qint64 existing = 0; // names that the project has already
-    qint64 repeated = 0; // names that the file has more than once
-    qint64 refused = 0; // lines that give no point, those of unwanted names among them
-    std::optional<Problem> problem = {}; // of the first of them
-    QStringList withoutElevation = {}; // points that will be stored
+    qint64 existing = 0; // names that the project already has
+    qint64 repeated = 0; // lines whose name occurs earlier in the file
+    // Number of lines that will not be stored, including existing and repeated names if points are not replaced.
+    qint64 refused = 0;
+    std::optional<Problem> problem = {}; // of the first refused line
+    QStringList withoutElevation = {}; // names of points that will be stored without elevation
     std::optional<Pnt> firstPoint = {};
-    QHash<QString, Moved> moved = {}; // by their names; only where points are replaced do they get the new places
-    qint64 measured = 0; // those of them that were measured here
+    QHash<QString, Moved> moved = {}; // by name; these points move only if points are replaced
+    qint64 measured = 0; // number of moved points that were measured in the field
     bool isCancelled = false;
 };
 
-/// Brings the points of a text file into the project, as one step of the point store.
+/// Imports the points of a text file into the project, as one step of the point store.
 class CoordinateImport {
 public:
-    /// Told how far the work is, in thousandths; false ends it.
+    /// Receives the progress in thousandths. Returns false to cancel the work.
     using Progress = std::function<bool(int)>;
 
-    /// Without a converter, lines that have a GNSS position and no coordinates are stored as they are.
+    /// Borrows all arguments. Without `positions`, a line that has a GNSS position but no coordinates is stored without
+    /// coordinates.
     CoordinateImport(CSvPnts &points, JobState &job, PositionConverter *positions = nullptr)
         : m_points(points),
           m_job(job),
@@ -64,23 +66,25 @@ public:
         return m_file.open(path);
     }
     QString pointWithoutLineEnd() const { return m_file.pointWithoutLineEnd(); }
-    /// With the order of the headings or, where they name none, of the project.
+    /// Returns the layout that the file suggests. If its headings do not state the order of coordinates, that of the
+    /// project is used.
     CoordinateLayout likelyLayout() const;
 
-    /// Changes nothing.
+    /// Returns what run() would do with these options. Changes nothing in the project.
     ImportPlan plan(const ImportOptions &options, const Progress &progress = {});
 
     struct Result {
         int stored = 0;
         QString lastName;
-        bool isCancelled = false; // what was stored until then stays
+        bool isCancelled = false; // the points stored before the cancellation stay
     };
-    /// Leaves out the lines that give no point, and of a name that the file has more than once all but the last.
+    /// Stores the points and skips lines that give none. If a name occurs more than once, its last line counts when
+    /// points are replaced, otherwise its first.
     [[nodiscard]] std::optional<Failure> run(
         const ImportOptions &options, Result &result, const Progress &progress = {});
 
 private:
-    /// After a run, which lets the file go.
+    /// Opens the file again if run() has closed it.
     [[nodiscard]] std::optional<Failure> reopen()
     {
         return m_file.isOpen() ? std::nullopt : m_file.open(QString(m_file.path()));
@@ -95,6 +99,7 @@ private:
     JobState &m_job;
     PositionConverter *m_positions;
     CoordinateFile m_file;
-    std::optional<QHash<QString, qint64>> m_lastLines; // of repeated names; none before a plan that replaces
-    QHash<QString, ImportPlan::Moved> m_moved; // by that plan
+    // The numbers of the last lines of repeated names; nullopt until plan() has run with `replaces`.
+    std::optional<QHash<QString, qint64>> m_lastLines;
+    QHash<QString, ImportPlan::Moved> m_moved; // the moved points found by that plan
 };

@@ -25,7 +25,7 @@ QByteArray fixed(double value, int decimals)
     return QByteArray(digits, end - digits);
 }
 
-/// A point has one line, however many its note has.
+/// Replaces line breaks by blanks, because a point has only one line.
 QString inOneLine(QString text)
 {
     std::replace_if(
@@ -35,13 +35,15 @@ QString inOneLine(QString text)
 
 } // namespace
 
-/// A missing one stays empty, or is a point where blanks part the fields. No program takes that for a height.
+/// Returns the number with the chosen decimals. A missing number gives an empty field or, in a file separated by
+/// blanks, a point, which no program reads as a height.
 QByteArray CExportXYZ::number(double value) const
 {
     return isDefined(value) ? fixed(value, m_options.decimals) : QByteArray(m_separator == " " ? "." : "");
 }
 
-/// In quotes when it would be taken for several fields, or, between blanks, for none.
+/// Returns the text as a field, in quotes if it contains the separator or a quotation mark, or if it is empty in a file
+/// separated by blanks.
 QByteArray CExportXYZ::field(const QString &text) const
 {
     QByteArray bytes = text.toUtf8();
@@ -51,8 +53,9 @@ QByteArray CExportXYZ::field(const QString &text) const
     return '"' + bytes.replace('"', "\"\"") + '"';
 }
 
-/// The rest of the line belongs to both. Blanks in it part nothing; a comma would, for a spreadsheet. What begins with
-/// the colon would come back as a code; a ~ ends one.
+/// Returns the last column: the code, and the note after a colon. In a file separated by blanks it needs no quotes,
+/// because the import takes the rest of the line; a comma needs them for spreadsheets. A missing code before a note is
+/// written as "~", because text that begins with a colon would be imported as the code.
 QByteArray CExportXYZ::codeWithNote(const Pnt &record) const
 {
     const QString code = record.code.isEmpty() ? QStringLiteral("~") : record.code;
@@ -60,14 +63,14 @@ QByteArray CExportXYZ::codeWithNote(const Pnt &record) const
     return m_separator == " " && !rest.startsWith(u'"') ? rest.toUtf8() : field(rest);
 }
 
-/// What a line has, in its order.
+/// Returns the columns of the chosen layout in their order.
 std::vector<CExportXYZ::Column> CExportXYZ::columns() const
 {
     using L = const Line &;
     const auto coordinate = [this](const char *heading, int which) {
         return Column{heading, [=, this](L line) { return number(coordinateOf(line.record, which, m_units)); }};
     };
-    // Empty for a point that no receiver has measured there.
+    // The columns with the GNSS position are empty if the point has none.
     const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell) {
         return Column{heading, [=](L line) { return line.point.hasGeodetic() ? cell(line.point) : QByteArray(); }};
     };
@@ -76,7 +79,7 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
     const auto angle = [this](double degrees) {
         return m_units.FormatAngle(degrees, false, unit::Degrees, unit::PackedDms, m_options.decimals).toUtf8();
     };
-    // In metres, whatever the project's unit.
+    // Standard deviations are in metres, whatever the project's unit is.
     const auto deviation = [this](const char *heading, double GnssStatistics::*value) {
         return Column{heading, [=, this](L line) {
                           return number(m_units.ConvertDistance(line.quality->*value, unit::Display, unit::Metre));
@@ -170,7 +173,7 @@ std::optional<Failure> CExportXYZ::Export(
     m_columns = columns();
     if (options.hasHeadings)
         writeLine(out, [](const Column &column) { return QByteArray(column.heading); });
-    // A full memory card cuts a large write short, and the end alone would not notice.
+    // On a full memory card, a large write may store only a part of the data, which finishWholeFile() would not notice.
     const auto isWritten = [&] { return file.write(out) == out.size(); };
     int count = 0, written = 0;
     for (const int record : m_points.collection()->table().RelateRecords(1)) {

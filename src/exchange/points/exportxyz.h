@@ -17,25 +17,26 @@ struct ExportOptions {
     int decimals = 3;
 };
 
-/// Writes the project's points as text, one a line, in the order of their names.
+/// Exports the project's points to a text file, one a line, sorted by name.
 class CExportXYZ {
 public:
-    /// Told how many points were looked at; false ends the export, and what was written until then stays.
+    /// Receives the number of points examined. Returns false to end the export; the file then holds the points written
+    /// until then.
     using Progress = std::function<bool(int)>;
 
     CExportXYZ(CSvPnts &points, const CSurveyUtility &units) : m_points(points), m_units(units) { }
 
-    /// The file is written whole. On a failure the old one is still there.
+    /// Writes the file. `exported` receives the number of points. After a failure, an existing file is unchanged.
     [[nodiscard]] std::optional<Failure> Export(
         const QString &path, const ExportOptions &options, int &exported, const Progress &progress = {});
-    /// Of the points just exported.
+    /// Returns the names of the points without elevation in the last export; empty for PointLine::Quality.
     const QStringList &withoutElevation() const { return m_withoutElevation; }
 
 private:
     struct Line {
         const Pnt &record;
         const CgPointQM &point;
-        const GnssStatistics *quality; // where a receiver has told it
+        const GnssStatistics *quality; // nullptr if the raw data file has no GNSS quality for the point
     };
     struct Column {
         const char *heading;

@@ -41,7 +41,7 @@ int precisionClass(double metres)
 
 int solutionMode(int quality)
 {
-    constexpr int modes[] = {0, 2, 3, 5, 6, 5, 4, 4, 8, 9}; // by the quality; the field has one digit
+    constexpr int modes[] = {0, 2, 3, 5, 6, 5, 4, 4, 8, 9}; // by GNSS quality; the field has only one digit
     return quality >= 0 && quality < int(std::size(modes)) ? modes[quality] : 0;
 }
 
@@ -84,7 +84,8 @@ Sdr33Writer::Sdr33Writer(const JobState &job, CSvPnts &points)
 
 ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress)
 {
-    constexpr qint64 shortRecord = 45; // few files have shorter ones on average
+    // In bytes. The records of most files are longer on average, so the estimate of the steps is high enough.
+    constexpr qint64 shortRecord = 45;
     ExportFile file(path, 2 * raw.size() / shortRecord, progress);
     auto failure = raw.readRecords([&](qint64, QByteArrayView record, bool) {
         file.step();
@@ -118,7 +119,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
     return outcome;
 }
 
-/// A set-up keeps the coordinates of its day. The last ones of a point hold, after adjustments and corrections too.
+/// Writes the present coordinates of all points at the end of the file. The records of a set-up hold those of its day,
+/// before later adjustments and corrections. Returns the number of points.
 int Sdr33Writer::writePresentPoints(ExportFile &file)
 {
     CgPointsQM &points = *m_points.collection();
@@ -213,8 +215,8 @@ QByteArray Sdr33Writer::station(const RawFields &fields)
     return m_station = point(fields, "02NM", "OP", length(m_instrumentHeight));
 }
 
-/// Only the station's record can tell the instrument height. When that has changed, the station is written again, and
-/// its orientation too, which every station record ends.
+/// Returns the station record again if the instrument height has changed, because no other record holds this height;
+/// otherwise an empty text. The backsight record is repeated, too, because each station record ends the orientation.
 QByteArray Sdr33Writer::stationWithNewHeight()
 {
     constexpr int heightAt = 4 + 4 * width;
@@ -232,7 +234,7 @@ QByteArray Sdr33Writer::backsight(const RawFields &fields)
     if (!fields.text(1, "OP", station) || !fields.text(2, "BP", target) || !fields.number(3, "BS", azimuth)
         || !fields.number(4, "BC", circle))
         return {};
-    // The format cannot say that azimuths count from the south.
+    // The format has no azimuths from the south.
     const double fromNorth = m_recordedUnits.ApplyDirectionType(recordedAngle(fromStored(azimuth), m_recordedUnits));
     return "07NM" + name(station) + name(target) + right(digits(fromNorth, angleDecimals)) + angle(circle);
 }

@@ -14,22 +14,23 @@ class ProjectCoding;
 class RawFields;
 struct JobState;
 
-/// Writes the project's raw data file.
+/// Exports the project's raw data file in the SDR33 format.
 ExchangeOutcome ExportSdr33(
     CQuillmarkDoc &project, ProjectCoding &coding, const QString &path, const ExchangeProgress &progress = {});
 
-/// Turns the raw data file into SDR33 records, whose fields are 16 columns wide. Angles are always decimal degrees;
-/// what is missing stays blank. The coordinates that all points have now stand at the end. One object writes one file,
-/// and changes nothing in the job.
+/// Converts the raw data file to SDR33 records, whose fields are 16 columns wide. Angles are in decimal degrees, and
+/// missing values stay blank. The present coordinates of all points follow at the end. Use one object for one file; it
+/// changes nothing in the job.
 class Sdr33Writer {
 public:
-    /// Borrowed.
+    /// Borrows both; they must outlive this object.
     Sdr33Writer(const JobState &job, CSvPnts &points);
 
     ExchangeOutcome Export(const CTDSRaw &raw, const QString &path, const ExchangeProgress &progress = {});
 
 private:
-    /// Each returns its record without the line end; nothing when the raw record has none or lacks a field.
+    /// Each of these functions returns a record without its line end, or an empty text if SDR33 has no such record or
+    /// the raw record lacks a field.
     QByteArray ExportSdr33Record(const RawFields &fields);
     QByteArray antenna(const RawFields &fields) const;
     QByteArray heights(const RawFields &fields);
@@ -38,12 +39,12 @@ private:
     QByteArray backsight(const RawFields &fields);
     QByteArray point(const RawFields &fields, const char *type, const char (&nameKey)[3],
         const QByteArray &beforeCode = {}, const QByteArray &afterCode = {});
-    /// Without a type, the face gives it.
+    /// If `type` is nullptr, the zenith angle decides between a shot in face 1 and in face 2.
     QByteArray shot(const RawFields &fields, const char (&angleKey)[3], const char *type = nullptr);
     QByteArray stationWithNewHeight();
     void takeEpoch(const RawFields &fields);
 
-    /// How many.
+    /// Returns the number of points written.
     int writePresentPoints(ExportFile &file);
     QByteArray position(const char *type, const Pnt &point, const QByteArray &beforeCode = {});
     QByteArray name(const QString &text);
@@ -56,7 +57,7 @@ private:
     DistinctNames m_names;
     Windows1252Texts m_codes;
     QStringList m_cutCodes;
-    QByteArray m_station, m_orientation; // the records in force
+    QByteArray m_station, m_orientation; // the records of the present station and its backsight; empty if there is none
     double m_instrumentHeight = undefined;
     int m_shots = 0, m_shotsLeftOut = 0;
     int m_precisionClass = 0;

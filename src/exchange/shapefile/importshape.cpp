@@ -11,9 +11,9 @@ namespace {
 
 constexpr int longestCode = 65, longestRingCode = 31, longestDescription = 50;
 constexpr int shapesBetweenUpdates = 64;
-constexpr int finished = 1; // figure_rec::status
+constexpr int finished = 1; // for figure_rec::status
 
-/// Empty when there is no such file.
+/// Returns the content of the file beside `path` that has this extension; empty if there is none.
 QByteArray companion(const QString &path, const char *extension)
 {
     QFile file(companionFile(path, QLatin1String(extension)));
@@ -22,7 +22,7 @@ QByteArray companion(const QString &path, const char *extension)
 
 bool isSamePlace(const PntXYZ &a, const PntXYZ &b) { return a.x == b.x && a.y == b.y; }
 
-/// A line that climbs back over its beginning is none.
+/// Returns whether the part ends where it began. A line that ends at another height than it began is not closed.
 bool isLoop(const std::vector<PntXYZ> &line, ShapeReader::Kind kind)
 {
     if (kind == ShapeReader::Points || line.size() < 2 || !isSamePlace(line.front(), line.back()))
@@ -112,7 +112,8 @@ void CImportShape::addCode(const QString &name)
 
 void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, const QString &name)
 {
-    // A segment without length has no direction, and what closes repeats its first point.
+    // A segment without length has no direction. The last point of a closed line is the first one again, so it is not
+    // stored twice.
     if (kind != ShapeReader::Points)
         places.erase(std::unique(places.begin(), places.end(), isSamePlace), places.end());
     const bool closes = kind == ShapeReader::Rings || isLoop(places, kind);

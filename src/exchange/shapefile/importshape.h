@@ -5,20 +5,21 @@
 #include "exchange/outcome.h"
 #include "exchange/shapefile/shapereader.h"
 
-/// Reads a shapefile into the open project as one step: every vertex becomes a point, every part of a line or polygon
-/// a figure. One object reads one file.
+/// Imports a shapefile into the open project as one step: each vertex becomes a point, each part of a line or polygon a
+/// figure. Use one object for one file.
 class CImportShape {
 public:
-    /// All borrowed.
+    /// Borrows both; they must outlive this object.
     CImportShape(CQuillmarkDoc &project, ProjectCoding &coding) : m_project(project), m_coding(coding), m_new(project)
     {
     }
 
-    /// Asked when the file has a table: the field that becomes the code, -1 for none, nothing to cancel.
+    /// Chooses the field of the shapefile's table that becomes the code: returns its index, -1 for none, or nullopt to
+    /// cancel. Is not called if there is no table.
     using FieldChoice = std::function<std::optional<int>(const QStringList &fields, const QString &shapeType)>;
 
-    /// In the unit that a .prj file tells, else as they stand. When the progress is cancelled, the shapes read until
-    /// then are imported.
+    /// Reads coordinates in the unit that the .prj file states; without one, they count as numbers in the project's
+    /// unit. If the surveyor cancels, the shapes read until then are imported.
     ExchangeOutcome Import(const QString &path, const FieldChoice &chooseField, const ExchangeProgress &progress = {});
 
 private:

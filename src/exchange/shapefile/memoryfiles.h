@@ -6,13 +6,13 @@
 
 #include <map>
 
-/// Files in memory for shapelib. It does not report a write that the disk refused, and cannot read a shapefile without
-/// its index; so it never touches the disk, and its callers check what they read and write themselves.
+/// Files in memory for shapelib, which does not report a failed write to the disk and cannot read a shapefile without
+/// its index. So it works only on these files, and its callers read and write the real ones themselves.
 ///
-/// Shapelib's hooks carry no context: they find the newest object of this class on their thread.
+/// Shapelib's hooks have no context parameter. They use the newest object of this class on their thread.
 class MemoryFiles {
 public:
-    /// What shapelib is told to open; the files are then found by their extensions, in lower case.
+    /// The file name to pass to shapelib. The files are told apart only by their extensions, in lower case.
     static constexpr char name[] = "shapes";
 
     MemoryFiles();

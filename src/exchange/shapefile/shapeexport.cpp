@@ -25,7 +25,7 @@ constexpr int gatheredPercent = 50;
 
 QString number(double value) { return isDefined(value) ? QString::number(value, 'f', decimals) : QString(); }
 
-/// Nothing when the surveyor cancelled.
+/// Returns nullopt if the surveyor has cancelled.
 std::optional<ShapeSet> pointSet(CQuillmarkDoc &project, const ExchangeProgress &progress)
 {
     const auto coordinate = [](const char *name) { return ShapeSet::Field{name, 'N', numberWidth, decimals}; };
@@ -53,7 +53,7 @@ ShapeSet figureSet(const QString &projectName, const CFigures &figures, int &wit
 {
     ShapeSet set(projectName + QStringLiteral("_PolyLine"), ShapeSet::Lines, {{"NAME", 'C', nameWidth}});
     for (const auto &figure : figures.figures()) {
-        // Smooth curves go by their vertices. A line of one point is no valid shape.
+        // Smooth curves are written as straight lines between their vertices. A line of one point is no valid shape.
         const std::vector<PntXYZ> line = flattened(*figure, widestArcStep, 1);
         if (line.size() < 2)
             continue;
@@ -63,7 +63,8 @@ ShapeSet figureSet(const QString &projectName, const CFigures &figures, int &wit
     return set;
 }
 
-/// Also of features that the library no longer has. A record whose point is gone gets a null shape.
+/// Returns a shapefile for each table of attributes, even if the feature library no longer has the feature. A record
+/// whose point was deleted gets a null shape.
 std::vector<ShapeSet> featureSets(const CFeatureDB &library, const CSvPnts &points)
 {
     std::vector<ShapeSet> sets;
@@ -88,7 +89,7 @@ ExchangeOutcome notWritten(const QString &path)
     return ExchangeOutcome::failed(CLoadStr(text::ExchangeNotWritten).arg(QDir::cleanPath(path)));
 }
 
-/// Shapes and rows belong together by their order, so no file takes its place before all are written.
+/// Writes all files before it replaces the first old one, because shapes and table rows belong together by their order.
 ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder, const ExchangeProgress &progress)
 {
     std::list<QSaveFile> written;
@@ -109,7 +110,7 @@ ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder,
     for (QSaveFile &file : written)
         if (const auto failure = finishWholeFile(file, {CLoadStr(text::ExchangeNotWritten).arg(file.fileName())}))
             return ExchangeOutcome::failed(*failure);
-    for (const ShapeSet &set : sets) // what an earlier export had
+    for (const ShapeSet &set : sets) // removes files of an earlier export for which there is no data now
         for (const char *extension : {".shp", ".shx", ".dbf", ".cpg"})
             if (set.count() == 0)
                 QFile::remove(folder.filePath(set.name() + QLatin1String(extension)));
@@ -125,10 +126,11 @@ QString shapefileFolder(const CQuillmarkDoc &project) { return project.place().f
 ExchangeOutcome ExportShapefiles(
     CQuillmarkDoc &project, ProjectCoding &coding, const QString &folder, const ExchangeProgress &progress)
 {
-    // There the points' table would take the place of the project's own.
+    // In the project's folder, the table of the points would replace the project's own one.
     if (QDir(folder) == QDir(project.place().folder))
         return notWritten(folder);
-    if (const auto failure = project.rawFile().reopenIfReplaced()) // another card may hold a project of that name
+    // The memory card may be another one, with a project of the same name.
+    if (const auto failure = project.rawFile().reopenIfReplaced())
         return ExchangeOutcome::failed(*failure);
     int flatFigures = 0;
     auto points = pointSet(project, progress);

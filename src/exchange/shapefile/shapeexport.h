@@ -5,10 +5,10 @@
 class CQuillmarkDoc;
 class ProjectCoding;
 
-/// Where the open project's shapefiles go: a folder of their own in the project's folder.
+/// Returns the folder for the project's shapefiles, which is inside the project's folder.
 QString shapefileFolder(const CQuillmarkDoc &project);
 
-/// Writes the project's points, its figures, and the points of each table of the feature library with their attributes.
-/// Files of an earlier export are replaced once all new ones are on the disk.
+/// Exports the project's points, its figures, and for each table of attributes the points that have a record in it.
+/// Files of an earlier export are replaced only when all new ones are written.
 ExchangeOutcome ExportShapefiles(
     CQuillmarkDoc &project, ProjectCoding &coding, const QString &folder, const ExchangeProgress &progress = {});

@@ -10,9 +10,9 @@
 namespace {
 
 constexpr qsizetype headerSize = 100, recordHeaderSize = 8;
-constexpr int lengthAt = 24, versionAt = 28, typeAt = 32; // in the header
+constexpr int lengthAt = 24, versionAt = 28, typeAt = 32; // byte offsets in the header
 constexpr qint32 fileCode = 9994, version = 1000;
-constexpr qsizetype wordSize = 2; // lengths and offsets count words
+constexpr qsizetype wordSize = 2; // bytes; the format counts lengths and offsets in words
 
 struct ShapeType {
     int number;
@@ -54,7 +54,8 @@ QByteArray asWords(qsizetype size)
     return {reinterpret_cast<const char *>(&words), sizeof words};
 }
 
-/// The .shx file that belongs to these shapes. Nothing when the file is shorter than it or one of its records says.
+/// Returns the content of the .shx file for these shapes. Returns nullopt if `shapes` is shorter than its header or a
+/// record states.
 std::optional<QByteArray> indexOf(const QByteArray &shapes)
 {
     QByteArray index = shapes.left(headerSize);
@@ -69,7 +70,7 @@ std::optional<QByteArray> indexOf(const QByteArray &shapes)
     return index.replace(lengthAt, sizeof(quint32), asWords(index.size()));
 }
 
-/// Of a .dbf file.
+/// Returns whether a .dbf file is shorter than its header states.
 bool isCutShort(const QByteArray &table)
 {
     constexpr qsizetype smallestHeader = 32, countAt = 4, headerSizeAt = 8, recordSizeAt = 10;
@@ -113,7 +114,8 @@ std::optional<Failure> ShapeReader::open(const QByteArray &shapes, const QByteAr
     files.byExtension = {{"shp", shapes}, {"shx", *index}, {"dbf", table}};
     m_handles->shapes.reset(SHPOpenLL(MemoryFiles::name, "rb", files.hooks()));
     m_handles->table.reset(DBFOpenLL(MemoryFiles::name, "rb", files.hooks()));
-    m_handles->files.swap(files.byExtension); // the open files keep their places
+    // shapelib keeps pointers to the files' bytes, and swap() does not move these
+    m_handles->files.swap(files.byExtension);
     return m_handles->shapes ? std::nullopt : std::optional(Failure{CLoadStr(text::ShapeNoShapefile)});
 }
 
@@ -133,9 +135,9 @@ std::optional<ShapeReader::Shape> ShapeReader::shape(int record) const
     if (!type || type->kind == Nothing)
         return std::nullopt;
     Shape shape{type->kind};
-    const auto elevationOf = [&](int i) { // a shape cannot leave it out: 0 is none, as our own exports write it
-        return type->hasElevations && read->padfZ[i] != 0 ? fromStored(read->padfZ[i]) : undefined;
-    };
+    // A shape always has an elevation; 0 means that it is missing, as in our own exports.
+    const auto elevationOf
+        = [&](int i) { return type->hasElevations && read->padfZ[i] != 0 ? fromStored(read->padfZ[i]) : undefined; };
     for (int i = 0, nextPart = 0; i < read->nVertices; ++i) {
         const bool startsPart = nextPart < read->nParts && read->panPartStart[nextPart] == i;
         nextPart += startsPart;

@@ -9,7 +9,7 @@
 #include <optional>
 #include <vector>
 
-/// Reads the shapes of a .shp file and the texts of its .dbf table. It needs no .shx file.
+/// Reads the shapes of a .shp file and the values of its .dbf table. Does not need the .shx file.
 class ShapeReader {
 public:
     enum Kind { Nothing, Points, Lines, Rings };
@@ -21,21 +21,21 @@ public:
     ShapeReader();
     ~ShapeReader();
 
-    /// The table and the code page (the content of the .cpg file) may be empty.
+    /// `table` is the content of the .dbf file and `codePage` that of the .cpg file; both may be empty.
     [[nodiscard]] std::optional<Failure> open(
         const QByteArray &shapes, const QByteArray &table, const QByteArray &codePage);
 
-    /// As the format calls it: "POINTZ".
+    /// Returns the shape type in the words of the format, such as "POINTZ".
     QString typeName() const;
     int count() const;
-    /// Nothing when the record is damaged.
+    /// Returns nullopt if the record is damaged.
     std::optional<Shape> shape(int record) const;
 
-    /// Its last records are missing.
+    /// Returns whether the table's last records are missing.
     bool isTableCutShort() const { return m_isTableCutShort; }
-    /// Empty without a table that can be read.
+    /// Returns an empty list if there is no readable table.
     QStringList fieldNames() const;
-    /// Empty where the table has no such record or field.
+    /// Returns an empty text if the table has no such record or field.
     QString value(int record, int field) const;
 
 private:

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int widestField = 254;
 
-/// Cut between two letters.
+/// Returns the value in UTF-8. If it is too long for a field, it is cut between two letters.
 QByteArray fieldBytes(const QString &value)
 {
     QByteArray bytes = value.toUtf8();
@@ -62,7 +62,7 @@ bool ShapeSet::writeShapes(MemoryFiles &files) const
     return bool(file);
 }
 
-// Rows are put together here, as shapelib would write numbers with the locale's decimal comma.
+// The rows are put together here, because shapelib would write numbers with the decimal comma of the locale.
 bool ShapeSet::writeTable(MemoryFiles &files) const
 {
     const std::unique_ptr<DBFInfo, decltype(&DBFClose)> table(
@@ -76,7 +76,7 @@ bool ShapeSet::writeTable(MemoryFiles &files) const
             return false;
     const char *next = m_values.constData();
     for (int record = 0; record < count(); ++record) {
-        QByteArray row = " "; // not deleted
+        QByteArray row = " "; // the first character would mark a deleted row
         for (const Field &field : m_fields) {
             const QByteArray value(next + 1, uchar(*next));
             row += field.type == 'N' ? value.rightJustified(field.width) : value.leftJustified(field.width);

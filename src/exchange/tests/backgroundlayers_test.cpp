@@ -47,7 +47,7 @@ void writeTiff(const QString &path, bool isTiled)
         TIFFSetField(file, tag, value);
     if (isTiled)
         TIFFSetField(file, TIFFTAG_TILEWIDTH, piece);
-    // Each row is as bright as its number.
+    // All pixels of a row have the number of the row as their brightness.
     const int width = isTiled ? piece : side;
     for (int top = 0; top < side; top += piece) {
         QByteArray rows;
@@ -65,7 +65,7 @@ void writeTiff(const QString &path, bool isTiled)
 TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
 {
     RecTree &first = added("first.dxf", twoLayers);
-    surveyor.yes = false; // both are to stay
+    surveyor.yes = false; // keep both drawings, although the second is like the first
     added("second.DXF", twoLayers);
     surveyor.yes = true;
     EXPECT_EQ(onMap(), 6);
@@ -77,7 +77,7 @@ TEST_F(Layers, DrawingsKeepTheirOwnLayersAndStates)
     const RecTree &again = *std::next(layers.layers().begin());
     EXPECT_EQ(again.shown(), RecTree::Partly);
     EXPECT_FALSE(again.textOn);
-    EXPECT_TRUE(again.children.at(0).isVisible); // its name is that of the text switch's value
+    EXPECT_TRUE(again.children.at(0).isVisible); // this layer is named "0", like the value of the switch for texts
     EXPECT_TRUE(layers.remove(again));
     reopen();
     EXPECT_EQ(onMap(), 3);
@@ -162,7 +162,7 @@ TEST_F(Layers, AWorldFileNamesTheCentreOfTheFirstPixel)
     EXPECT_TRUE(surveyor.asked.isEmpty());
 }
 
-// What the file brought is noted first, then the design is written, and the list of layers last.
+// An import writes the marks of the objects first, then the design, and the list of layers last.
 TEST_F(Layers, APowerCutWhileADesignIsBroughtInLeavesItDeletableAndTheFieldsRoadWhole)
 {
     const auto version = [this](const QByteArray &length, const QByteArray &others = {}) {
@@ -224,7 +224,7 @@ TEST_F(Layers, APictureThatUnpacksToFarMoreThanItShowsIsRefused)
     QImage picture;
     EXPECT_THAT(readPicture(file("bomb.tif"), picture).text().toStdString(), HasSubstr("too large"));
 
-    // Each scan of a progressive picture takes as long as the whole.
+    // Decoding each scan of a progressive picture takes as long as decoding the whole picture.
     QBuffer jpeg;
     QImageWriter writer(&jpeg, "jpg");
     writer.setProgressiveScanWrite(true);

@@ -1,5 +1,5 @@
-// What a day's project hands to the office comes back into a new project in another unit as it was, or the report of
-// the export named what the format cannot hold.
+// Exports the project of a day in each format and reads the file into a new project with another unit. Everything must
+// be as before, unless the report of the export has named it as missing.
 #include "document/roads/alignmentqm.h"
 #include "exchange/backgrounds/designlayer.h"
 #include "exchange/contents.h"
@@ -33,14 +33,15 @@ struct LineFound {
     std::vector<PntXYZ> vertices = {};
 };
 
-/// What the files of a day say, as this program or a few lines of a test read them.
+/// The contents of the exported files, as this program or a few lines of this test read them.
 struct Found {
     std::vector<Pnt> points = {};
     std::vector<LineFound> lines = {};
-    double metres = 1; // one unit of these numbers
+    double metres = 1; // length of one unit of these numbers
 };
 
-/// An earthworks day: a pond, a bank with a toe that was not levelled, a kerb with an arc, a path with a curve, a tree.
+/// A day of earthworks: a pond, a bank with a toe that was not levelled, a kerb with an arc, a path with a curve, and a
+/// tree.
 struct Day : OpenProject {
     explicit Day(int lengthUnit) : OpenProject(lengthUnit), metres(metresOf(lengthUnit))
     {
@@ -64,7 +65,7 @@ struct Day : OpenProject {
             {{outlet, Straight}, {point("7", 40, 60, 95, "PATH"), SplineCurve},
                 {point("8", 50, 50, 94, "PATH"), SplineCurve}});
         project.design().alignments().append(std::make_unique<Alignments>())->addChild(std::make_unique<AlignmentQM>());
-        model.scene().segment(project.design().surfaces().segmentKey()); // a surface that the map shows
+        model.scene().segment(project.design().surfaces().segmentKey()); // a surface that is shown on the map
     }
     Pnt point(const char *name, double east, double north, double elevation, const char *code, const char *note = "")
     {
@@ -94,7 +95,7 @@ std::vector<Pnt> pointsOf(const CgPoints &set)
     return points;
 }
 
-// How each format leaves, and how it comes back
+// For each format, one function that exports and one that reads the file
 
 ExchangeOutcome sendLandXml(Day &day, const QString &path) { return ExportLandXML(day.project, day.coding, path); }
 Found readLandXml(const Day &, const QString &path, OpenProject &next)
@@ -137,8 +138,9 @@ Found readDxf(const Day &day, const QString &path, OpenProject &next)
 {
     DXFCollectionQM drawings(&next.project.design());
     EXPECT_TRUE(drawings.ImportDxf(path).isDone());
-    Found found{.metres = day.metres}; // as the report said
-    for (const char *code : {"POND", "BANK", "KERB", "PATH"}) // a line of another layer gets the topo bar's code
+    Found found{.metres = day.metres}; // the format has no unit, but the report names it
+    // A line whose layer is not in the code list would get the current code.
+    for (const char *code : {"POND", "BANK", "KERB", "PATH"})
         EXPECT_FALSE(next.coding.codes().addToList(code));
     for (const DXFObjectQM *layer : drawings.layersOf(path))
         takeFromDrawing(*layer, layer->segmentKey(), next, found.points);
@@ -181,7 +183,8 @@ Found readList(const Day &day, const QString &path, OpenProject &next)
     EXPECT_FALSE(import.open(path));
     CoordinateImport::Result result;
     EXPECT_FALSE(import.run({.layout = import.likelyLayout()}, result));
-    return {.points = pointsOf(*next.project.points().collection()), .metres = day.metres}; // as the report said
+    // The format has no unit, but the report names it.
+    return {.points = pointsOf(*next.project.points().collection()), .metres = day.metres};
 }
 
 QList<QByteArray> linesOfFile(const QString &path)
@@ -243,7 +246,7 @@ struct Format {
     const char *name;
     ExchangeOutcome (*send)(Day &day, const QString &path);
     Found (*read)(const Day &day, const QString &path, OpenProject &next);
-    std::vector<const char *> lost; // what the report has to name
+    std::vector<const char *> lost; // texts that the report must contain
     bool losesLines = false, losesNames = false, losesNotes = false;
 };
 
@@ -271,7 +274,7 @@ constexpr UnitPair units[] = {{unit::Metre, unit::UsFoot}, {unit::UsFoot, unit::
 struct ComesBack : testing::TestWithParam<std::tuple<Format, UnitPair>> {
     void expectPlace(const PntXYZ &found, const PntXYZ &sent) const
     {
-        constexpr double rounding = 0.0001; // of SDR33
+        constexpr double rounding = 0.0001; // in metres; SDR33 has four decimals
         EXPECT_NEAR(found.x * back.metres, sent.x * day.metres, rounding);
         EXPECT_NEAR(found.y * back.metres, sent.y * day.metres, rounding);
         EXPECT_EQ(isDefined(found.z), isDefined(sent.z));
@@ -290,7 +293,7 @@ struct ComesBack : testing::TestWithParam<std::tuple<Format, UnitPair>> {
 
     const Format &format = std::get<0>(GetParam());
     Day day{std::get<1>(GetParam()).day};
-    /// Shapefiles hold no unit, and the numbers of one kind of feet count as those of the other.
+    /// Shapefiles have no unit, and numbers in one kind of feet are taken for the other kind.
     const bool areNumbersKept = format.name == std::string("Shapefile") || std::get<1>(GetParam()).next == unit::Foot;
     OpenProject next{areNumbersKept ? std::get<1>(GetParam()).day : std::get<1>(GetParam()).next};
     Found back;
@@ -349,7 +352,7 @@ static std::string rowName(const testing::TestParamInfo<ComesBack::ParamType> &i
 INSTANTIATE_TEST_SUITE_P(
     Formats, ComesBack, testing::Combine(testing::ValuesIn(formats), testing::ValuesIn(units)), rowName);
 
-// A chain leaves it to its points whether it bends there.
+// In LandXML, a chain takes from its points whether they are on an arc.
 TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
 {
     OpenProject day, next;
@@ -367,6 +370,6 @@ TEST(LandXmlLines, KeepTheirShapeWhereAnArcAndACornerShareAPoint)
     for (const Chain *chain : next.project.design().surfaces().first()->surfaces().first()->sourceData()->Chains())
         for (const PlanPiece &piece : chain->pieces())
             lengths[chain->getCode()] += piece.length();
-    EXPECT_NEAR(lengths["KERB"], 2 * std::sqrt(200) * std::asin(0.6), 1e-9); // about (14, -2)
+    EXPECT_NEAR(lengths["KERB"], 2 * std::sqrt(200) * std::asin(0.6), 1e-9); // the arc's centre is at 14, -2
     EXPECT_NEAR(lengths["WALL"], std::hypot(4, 12) + std::hypot(26, 8), 1e-9);
 }

@@ -104,7 +104,7 @@ TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
         SCOPED_TRACE(line);
         EXPECT_NE(only(line).problem, "");
     }
-    // Ten million columns are one line that is far too long, not points.
+    // Ten million columns are one line that is too long, not many points.
     EXPECT_NE(only(QByteArray("1,").repeated(10000000)).problem, "");
 }
 
@@ -137,7 +137,7 @@ TEST_F(CoordinateFiles, RefuseWhatIsNoListOfPoints)
     const struct {
         const char *what;
         QByteArray bytes;
-        const char *line; // that the reason names
+        const char *line; // the number that the message must contain
     } rows[] = {
         {"picture", QByteArray("\xFF\xD8\xFF\xE0\x00\x10JFIF\x00\x01", 12), "1"},
         {"Cyrillic", "1,5,6,7,A\n2,5,6,7,\xC7\xE4\xE0\xED\xE8\xE5\n", "2"},
@@ -183,7 +183,8 @@ TEST_F(CoordinateFiles, HaveDecimalCommasBetweenSemicolonsAndTabs)
         EXPECT_EQ(read[0].point.code, "OAK, old 12\"");
         EXPECT_EQ(read[1].point.name, QString("A%1").arg(QChar(separator)) + '2');
         EXPECT_TRUE(read[1].point.IsNearXYZ(6, 5, undefined, 1e-9));
-        EXPECT_FALSE(read[2].problem.isEmpty()); // a thousand has its own sign there: no guess
+        // The thousands are separated by points, and the program does not guess.
+        EXPECT_FALSE(read[2].problem.isEmpty());
     }
     ASSERT_FALSE(open("P;E;N\n1;411.723,135;5.656.146,103\n"));
     EXPECT_THAT(lines(file.likelyLayout()).at(0).problem.toStdString(), testing::HasSubstr("\"411.723,135\""));
@@ -213,7 +214,7 @@ TEST_F(CoordinateFiles, GuessTheirLayout)
         {"a,b,c,d,e,f,g,h,i,j,k,l\n1,5,6,7,A,,,,,,,\n", Long, true, ','},
         {"1 5 6 7 A\n2 5 6 7\n", Short, false, ' '},
         {"1  5.0  6.0\t7\n", Short, false, ' '},
-        // The first point is no heading, whatever its numbers look like.
+        // The first point must not be taken for a heading, whatever its numbers look like.
         {"\"1\",\"5\",\"6\",\"7\"\n\"2\",\"5\",\"6\",\"7\"\n", Short, false, ','},
         {"1,+5,+6,7\n2,5,6,7\n", Short, false, ','},
         {"1,5.0m,6.0m,7\n2,5,6,7\n", Short, false, ','},

@@ -76,7 +76,7 @@ TEST_F(CoordinateExchange, OnlyAChosenRoleChangesTheStakingList)
     };
     open("1,5,6.5,7\n2,5,6.5,7\n3,5,6.5,7\nstake,5,6.5,7\n");
     import.plan({.replaces = true});
-    // What was measured from there follows first.
+    // The import window moves the points first, before it stores the list.
     EXPECT_FALSE(points.EditPoints({"2", "stake"}, [](CgPointQM &point) { point.setEasting(6.5); }));
     EXPECT_EQ(run({.replaces = true}), 4);
     EXPECT_EQ(roles(), (QList<int>{Role::stakedOut, Role::toStakeOut, Role::userEnteredPoint, Role::userEnteredPoint}));
@@ -228,7 +228,7 @@ TEST_F(CoordinateExchange, TellsTheRawDataFile)
     EXPECT_EQ(records[3], "--QM:Replace,PN2");
     EXPECT_EQ(records[4], "SP,PN2,N 5.0000,E 6.0000,EL7.0000,--B");
 
-    // Without records, a replaced point would be computed from those of the former one.
+    // Without a record, a recomputation would take the coordinates from the point's older records.
     const QByteArray written = project.read("site.raw");
     open("2,15,6,7,B\n3,5,6,7,A\n");
     run({.replaces = true, .writesRecords = false});
@@ -247,7 +247,7 @@ TEST_F(CoordinateExchange, EndsWhereTheSurveyorWantsIt)
     CoordinateImport::Result result;
     ASSERT_FALSE(import.run({.replaces = true}, result, [](int progress) { return progress < 500; }));
     EXPECT_TRUE(result.isCancelled);
-    EXPECT_EQ(points.GetCount(), result.stored); // what was stored until then stays
+    EXPECT_EQ(points.GetCount(), result.stored); // the points stored before the cancellation stay
     EXPECT_GT(result.stored, 10);
     EXPECT_LT(result.stored, 30000);
 }
@@ -306,12 +306,12 @@ TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
     records.WriteGnssStatistics(point, 2, record);
     ASSERT_FALSE(points.AddOrReplacePoint({.record = point, .origin = PointOrigin::typed()}, records));
     project.add("1", 1, 1);
-    // The table has no room for positions: after the project was opened again, they come from the records.
+    // The table does not store positions. After the project is opened again, they come from the records.
     ReplayResult replayed;
     ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, replayed));
     points.takePositions(replayed);
     EXPECT_EQ(exported(PointLine::Quality), "G1,A,5.000,0.011,6.000,0.012,7.000,0.021,Fixed,1.8,11\n");
-    // Point 1 comes first and has no quality.
+    // Point 1 comes first in the order of names and has no quality values.
     const QByteArray withHeadings = exported(PointLine::Quality, "all", ",", 3, true);
     EXPECT_TRUE(withHeadings.startsWith("Point ID,Description,Northing Coordinates,"));
     EXPECT_EQ(withHeadings.count('\n'), 2);
@@ -319,7 +319,7 @@ TEST_F(CoordinateExchange, ReportsTheQualityThatTheRecordsTell)
 
     project.add("G1b", 1, 1);
     ASSERT_TRUE(points.DeletePoint("G1", false));
-    project.add("G1", 6, 5, 7); // another one, typed
+    project.add("G1", 6, 5, 7); // another point with this name, typed by the surveyor
     ReplayResult later;
     ASSERT_FALSE(points.raw().Replay(ReplayMode::RestoreState, later));
     EXPECT_TRUE(later.positions.isEmpty());

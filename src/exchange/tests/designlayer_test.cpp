@@ -68,7 +68,7 @@ TEST_F(DesignLayerTest, EverythingIsDrawnAlsoAfterReopeningWithoutTheFile)
 TEST_F(DesignLayerTest, FieldPointsOfTheSameNamesDoNotMoveTheDesign)
 {
     store(namedPoint("1", 5000, 5000));
-    store(namedPoint("2", 300, 100, 7)); // as in the file, which gives it no elevation
+    store(namedPoint("2", 300, 100, 7)); // at the same place as in the file, where it has no elevation
     ASSERT_TRUE(layer->importFile(given("site.xml", site)).isDone());
     store(namedPoint("3", 7000, 7000));
     reopenWithLayer();
@@ -76,7 +76,8 @@ TEST_F(DesignLayerTest, FieldPointsOfTheSameNamesDoNotMoveTheDesign)
     EXPECT_DOUBLE_EQ(road("Path")->geometry().length(), 50);
 }
 
-// In the file of a project that has a design with points of the same names, and in another such project.
+// The file comes from a project whose design has points of the same names, and is imported into projects with and
+// without that design.
 TEST_F(DesignLayerTest, DesignPointsOfTheSameNamesDoNotMoveRoadsThroughSurveyPoints)
 {
     ASSERT_TRUE(layer->importFile(given("site.xml", site)).isDone());
@@ -123,7 +124,7 @@ TEST_F(DesignLayerTest, DeletingLeavesWhatWasMadeOrChangedInTheField)
     EXPECT_FALSE(road("Lane"));
     EXPECT_TRUE(road("Own"));
     ASSERT_TRUE(road("Path"));
-    EXPECT_DOUBLE_EQ(road("Path")->geometry().length(), 50); // its two points stayed with it
+    EXPECT_DOUBLE_EQ(road("Path")->geometry().length(), 50); // its two points were kept with it
     EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Points)), 2);
     EXPECT_EQ(shown(layer->segmentOf(DesignLayer::Chains)) + shown(layer->segmentOf(DesignLayer::Parcels)), 0);
     EXPECT_TRUE(project.points().PointExists("1"));
@@ -189,7 +190,8 @@ TEST_F(DesignLayerTest, OtherUnitsAreAskedForAndConverted)
     EXPECT_NEAR(road("Lane")->geometry().length(), 304.8, 1e-9);
 }
 
-// Many programs write international feet unasked, and 1000000 of them are 2 more than 1000000 US survey feet.
+// Many programs state international feet without being asked. 1,000,000 of them are 2 feet shorter than as many US
+// survey feet.
 TEST_F(DesignLayerTest, FeetOfTheOtherKindCountAsTheyStandAndAreToldOf)
 {
     OpenProject site(unit::UsFoot);
@@ -214,7 +216,7 @@ TEST_F(DesignLayerTest, AFileThatCannotBeKeptChangesNothing)
 
 TEST_F(DesignLayerTest, AGapIsNamedAndAPlaceBesideItHasNoStation)
 {
-    // East for 100, a spiral between two radii for 50, east again, and back west 500 farther north.
+    // The road goes east for 100, on a spiral between two radii for 50, east again, north for 500 and then back west.
     const ExchangeOutcome outcome = layer->importFile(given("gap.xml",
         landXml(alignment("Rail",
             "<Line><Start>0 0</Start><End>0 100</End></Line>"
@@ -231,7 +233,7 @@ TEST_F(DesignLayerTest, AGapIsNamedAndAPlaceBesideItHasNoStation)
 
 TEST_F(DesignLayerTest, ARadiusOfZeroIsInfiniteOnlyWhenTheEndFits)
 {
-    // A clothoid of length 100 to radius 500 ends 99.900046 ahead and 3.330953 aside.
+    // A clothoid of length 100 to radius 500 ends 99.900046 ahead and 3.330953 to the side.
     const auto spiral = [](const QByteArray &end) {
         return "<Spiral length='100' radiusStart='0' radiusEnd='500' rot='ccw' spiType='clothoid'><Start>0 0</Start>"
                "<PI>0 66.7016</PI><End>"

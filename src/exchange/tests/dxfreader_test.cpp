@@ -9,7 +9,7 @@ using testing::HasSubstr;
 
 namespace {
 
-/// Groups are written "0 LINE|10 5.0".
+/// Returns the text as groups of a DXF file. In `text`, they are written as "0 LINE|10 5.0".
 QByteArray groups(const QByteArray &text)
 {
     QByteArray file;
@@ -29,7 +29,7 @@ struct Read {
         outcome = reader.read("plan.dxf");
         drawing = reader.drawing();
     }
-    /// "A 0,0 1,1 2,0; P ...": arcs, circles, markers, polylines and texts with their points.
+    /// Returns a text such as "A 0,0 1,1 2,0; P ...": arcs, circles, markers, polylines and texts with their points.
     std::string shapes() const
     {
         QStringList all;
@@ -85,7 +85,7 @@ TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissing)
         {"0 SPLINE|0 INSERT|0 LINE|11 1", "Missing on the map: symbols such as trees (1), smooth curves (1)."},
         {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 TABLE|0 LINE|11 1",
             "Missing on the map: filled areas (1), faces and solids (2), others (1)."},
-        // What is too small to be seen, and the frame and title of a printed sheet, are not missed.
+        // Objects too small to be seen are not reported, nor are the frame and title of a printed sheet.
         {"0 LINE|11 0.005|0 ARC|40 1|50 10|51 10.03|0 INSERT|67 1|0 VIEWPORT|0 LINE|67 1|11 5|0 LINE|11 1", ""},
         {"0 LINE|67 1|11 5", "Missing on the map: on layout sheets (1)."},
     };

@@ -19,7 +19,7 @@ using testing::HasSubstr;
 namespace {
 
 struct Exports : testing::Test, OpenProject {
-    /// North for 100, then a quarter turn to the right with radius 50.
+    /// Goes north for 100, then turns right through a quarter circle with radius 50.
     void addKerb()
     {
         addFigure("KERB",
@@ -100,7 +100,7 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     EXPECT_EQ(drawing.points.back(), (scene::Point{3, 4, 12.5}));
 }
 
-// Whatever lies between its smooth sides. The curve's direction there is that between the neighbours.
+// The curve's direction at a vertex depends on both neighbours, even if the figure begins and ends there.
 TEST_F(Exports, ASmoothLoopHasNoCornerWhereItBegan)
 {
     addFigure("POND",
@@ -126,7 +126,7 @@ TEST_F(Exports, EachFormatNamesThePointsWithoutElevation)
         EXPECT_THAT(outcome.text().toStdString(), testing::ContainsRegex("Without elevation[^:]*: point 2\\."));
 }
 
-// The office tells them apart by their layers. A code of the list has the layer that the list gives it.
+// The office tells these points apart by their layers. A code in the code list has the layer that the list gives it.
 TEST_F(Exports, CodesThatCameWithAFileHaveTheirOwnLayerInADrawing)
 {
     ASSERT_FALSE(coding.codes().addToList("TREE"));
@@ -189,7 +189,7 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     EXPECT_FALSE(QFile::exists(file("Shapefiles/Job7_PolyLine.shp")));
 }
 
-// The office has renamed a feature, or dropped it.
+// The office may have renamed or deleted a feature since the points were measured.
 TEST_F(Exports, ShapefilesHoldAllThatWasMeasuredAndNothingOfYesterday)
 {
     const auto useLibrary = [this](const QByteArray &text) {
@@ -222,11 +222,12 @@ TEST_F(Exports, ShapefilesHoldAllThatWasMeasuredAndNothingOfYesterday)
 
 TEST_F(Exports, AnArcPassesThePointThatWasMeasuredOnIt)
 {
-    // A flat kerb of radius 126 that was measured 0.3 m below the line between its ends.
+    // A level kerb with radius 126, with a measured point on it that is 0.3 m lower than its ends.
     addFigure("KERB",
         {{namedPoint("A", 0, 0, 10), Straight}, {namedPoint("B", 5, 0.1, 9.7), ArcThrough},
             {namedPoint("C", 10, 0, 10), Straight}});
-    // Three quarters of a small circle: steps of 6 degrees count from the start, and E lies on one.
+    // Three quarters of a small circle. The vertices, counted from the start, are 6 degrees apart, and one of them is
+    // E.
     addFigure("ISLAND",
         {{namedPoint("D", 0, 1, 1), Straight}, {namedPoint("E", 1, 0, 3), ArcThrough},
             {namedPoint("F", -1, 0, 1), Straight}});
@@ -245,7 +246,7 @@ TEST_F(Exports, AnArcPassesThePointThatWasMeasuredOnIt)
 
 TEST_F(Exports, StraightPiecesStayBesideTheArc)
 {
-    // The last is what a wrong digit makes of a kerb.
+    // The last row is the arc that a wrong digit makes of a kerb.
     const struct {
         double radius, length, off;
     } rows[] = {{8, 10, 0.002}, {50, 20, 0.002}, {250, 40, 0.002}, {1000, 60, 0.002}, {5e5, 1.5e6, 0.3}};
@@ -304,7 +305,8 @@ TEST_F(Exports, FieldBookNamesAreReplacedAndStayDistinct)
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("format lacks: PIPE 6\" stal płaska."));
 }
 
-// A set-up keeps the coordinates of its day, and the office reduces its shots with them. The last ones hold.
+// The records of a set-up hold the coordinates of its day, with which the office reduces the shots. The last record of
+// a point counts.
 TEST_F(Exports, Sdr33EndsWithAllPointsAsTheyAreNow)
 {
     store(namedPoint("3", 100, 0, 10.5));
@@ -365,7 +367,7 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
         "02NM               1100.0000        200.0000                                        A description th\n"
         "07NM               1               2      90.0000000       0.0000000\n"
         "03NM          1.8000\n"
-        // The instrument height has changed since the station was written.
+        // The instrument height has changed since the station record was written.
         "02NM               1100.0000        200.0000                                  1.5000A description th\n"
         "07NM               1               2      90.0000000       0.0000000\n"
         "09F1               1Boundary marker          12.5000     171.0000000      45.0000000IP              \n"

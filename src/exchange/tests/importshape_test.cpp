@@ -13,13 +13,13 @@ namespace {
 
 struct Sample {
     QByteArray code;
-    std::vector<double> x = {}, y = {}; // none for a null shape; heights are 1, 2, 3 and so on
+    std::vector<double> x = {}, y = {}; // empty for a null shape; the heights are 1, 2, 3 and so on
     std::vector<int> parts = {0};
 };
 
 struct WithShapefile : OpenProject {
     using OpenProject::OpenProject;
-    /// Written by shapelib itself; the .shx file is thrown away.
+    /// Writes a shapefile with shapelib and deletes its .shx file.
     void writeShapes(int type, const std::vector<Sample> &samples, const char *codePage = nullptr) const
     {
         SHPHandle shapes = SHPCreate(qPrintable(path), type);

@@ -32,7 +32,7 @@ bool hasProperties(const RecTree *node)
 
 RowModel::Row rowOf(const RecTree &node, const QString &prefix)
 {
-    constexpr const char *eyes[] = {"eye-slash", "eye", "circle-half"}; // by RecTree::Shown
+    constexpr const char *eyes[] = {"eye-slash", "eye", "circle-half"}; // the indices are those of RecTree::Shown
     return {.texts = {QString(), prefix + node.title()}, .icon = QLatin1String(eyes[node.shown()])};
 }
 
@@ -107,7 +107,7 @@ void CBackGndMgrDlg::fill(const RecTree *selected)
     if (const auto row = std::ranges::find(m_nodes, selected); row != m_nodes.end())
         m_list->setCurrentIndex(m_rows.index(int(row - m_nodes.begin()), NameColumn));
     showUnit();
-    // The next step is to add a file to the points; with one there, it is back to the map.
+    // If the points are the only layer, the next step is to add a file; otherwise it is to return to the map.
     setPrimaryButton(m_layers.layers().size() == 1 ? okButton() : cancelButton());
 }
 
@@ -144,7 +144,7 @@ void CBackGndMgrDlg::changeUnit()
     const auto change = [&](const ExchangeProgress &progress) {
         ExchangeOutcome outcome = m_layers.changeUnit(*drawing, m_unit->GetSelectedData(), progress);
         if (outcome.isDone())
-            outcome.remarks.clear(); // they were read when it came in
+            outcome.remarks.clear(); // the surveyor has read them when the drawing was added
         return outcome;
     };
     if (runExchange(title(), drawing->file, 0, change).isDone())

@@ -10,23 +10,24 @@ class CSurveyUtility;
 class FormField;
 class GridView;
 
-/// The list of the map's layers. A tap on the eye shows or hides, a tap on the name of a file unfolds its parts.
+/// Lists the layers of the map. A tap on the eye shows or hides a layer; a tap on the name of a file shows its parts in
+/// the list.
 class CBackGndMgrDlg : public CXGDialog {
     Q_OBJECT
 
 public:
     enum AddType { AnyType, Dxf, LandXml };
 
-    /// All borrowed. `lastFolder` is where files are looked for; it follows the surveyor's choice.
+    /// Borrows all arguments. `lastFolder` is where the surveyor chooses files; it is updated by his choice.
     CBackGndMgrDlg(
         BackgroundLayers &layers, const CSurveyUtility &units, QString &lastFolder, QWidget *parent = nullptr);
 
-    /// Asks for a file and adds it. False when nothing was added.
+    /// Asks for a file and adds it as a layer. Returns false if nothing was added.
     bool addLayer(AddType type);
     bool PreTranslateMessage(QKeyEvent *key) override;
 
 signals:
-    /// Where the new layer lies, in project coordinates.
+    /// A layer was added or converted to another unit. `extents` is its area in project coordinates.
     void layerAdded(const scene::Box &extents);
 
 protected:
@@ -37,7 +38,8 @@ protected:
 private:
     void fill(const RecTree *selected);
     RecTree *selectedNode() const;
-    /// The drawing that is selected, or a part of it is; null for none.
+    /// Returns the DXF drawing that is selected or has the selected layer; nullptr if there is none or its file was not
+    /// read.
     RecTree *selectedDrawing() const;
     void showUnit();
     void changeUnit();
@@ -50,12 +52,12 @@ private:
     BackgroundLayers &m_layers;
     const CSurveyUtility &m_units;
     QString &m_lastFolder;
-    /// Names stand at the left, beside their eye, so that their indent shows what belongs to what.
+    /// Aligns names to the left, beside their eyes, so that the indent shows which parts belong to a file.
     struct Rows : RowModel {
         using RowModel::RowModel;
         QVariant data(const QModelIndex &index, int role) const override;
     } m_rows;
-    std::vector<RecTree *> m_nodes; // of the rows
+    std::vector<RecTree *> m_nodes; // by row
     const RecTree *m_unfolded = nullptr;
     GridView *m_list;
     CComboEx *m_unit;

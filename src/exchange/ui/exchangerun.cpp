@@ -13,7 +13,7 @@ static ExchangeOutcome run(const QString &title, const QString &path, int points
     return work([&progress](int percent) {
         if (percent < 100)
             return progress(percent);
-        progress.hide(); // what is still asked of the project has its own sign
+        progress.hide(); // further work on the project shows its own progress
         return true;
     });
 }

@@ -4,18 +4,20 @@
 
 using ExchangeWork = std::function<ExchangeOutcome(const ExchangeProgress &)>;
 
-/// With a progress window once it takes long, or at once for many points. Tells the surveyor how it ended.
+/// Runs an import or export and tells the surveyor how it ended. The progress window appears after a moment, or at once
+/// if there are many points.
 ExchangeOutcome runExchange(const QString &title, const QString &path, int points, const ExchangeWork &work);
-/// Where nothing was left out, the notice of it passes by itself.
+/// Tells the surveyor how an import or export ended. A single remark after success is shown as a notice that closes by
+/// itself.
 void showOutcome(const QString &title, const ExchangeOutcome &outcome);
 
 struct FileQuestion {
     QString title;
     QString helpPage;
-    QString patterns; // parted by commas
+    QString patterns; // separated by commas
     QString folder;
-    QString name = {}; // proposed for a file to write; empty asks for one to read
+    QString name = {}; // proposed name of a file to write; empty to choose a file to read
 };
 
-/// The path that the surveyor chose; empty when he chose none.
+/// Returns the path that the surveyor has chosen; empty if he has cancelled.
 QString askForFile(const FileQuestion &question);

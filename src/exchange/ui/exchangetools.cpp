@@ -34,7 +34,7 @@ void ImportCoordinates(Workbench &bench)
 {
     CDlgImportXYZ dialog(bench.pointContext, &bench.frame);
     if (dialog.DoModal() == CXGDialog::Ok && dialog.isToStakeOut()) {
-        bench.settings->staking.sortStakeListById = false; // the staking list keeps the order of the file
+        bench.settings->staking.sortStakeListById = false; // keeps the order of the file
         bench.settings.save();
     }
     bench.view.ZoomExtents();
@@ -53,7 +53,8 @@ void ExportDXF(Workbench &bench)
         bench.settings.save();
 }
 
-/// Asks for a file in the project's folder, and has it written. Many points show the progress at once.
+/// Asks for a file in the project's folder and exports to it. If there are many points, the progress window appears at
+/// once.
 void exportFile(const Workbench &bench, int title, const char *helpPage, const QString &name, int points,
     const std::function<ExchangeOutcome(const QString &, const ExchangeProgress &)> &write)
 {

@@ -2,5 +2,5 @@
 
 struct Workbench;
 
-/// The imports and exports.
+/// Binds the menu entries for all imports and exports, and installs the tools for map layers.
 void installExchangeTools(Workbench &bench);

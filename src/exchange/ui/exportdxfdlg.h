@@ -6,13 +6,13 @@
 class CEditEx;
 class SwitchBtn;
 
-/// Chooses what goes into a DXF file, asks for the file and writes it. With Ok the choices are in the program's
-/// settings, which the caller saves.
+/// Lets the surveyor choose the contents of a DXF file and its name, and writes it. Ok stores the choices in the
+/// program's settings, which the caller must save.
 class CDlgExportDXF : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// Both borrowed.
+    /// Borrows both; they must outlive this object.
     CDlgExportDXF(CQuillmarkDoc &project, ProjectCoding &coding, QWidget *parent = nullptr);
 
 protected:
@@ -25,7 +25,7 @@ private:
         QString NDCDxf::Options::*layer = nullptr;
         CEditEx *edit = nullptr;
     };
-    // The switches first, all in sight; their layers are seldom changed.
+    // The switches come first, so that all are visible; their layers are seldom changed.
     void addLabel(int caption, bool NDCDxf::Options::*isOn);
     void addLayer(std::size_t label, int caption, QString NDCDxf::Options::*layer);
     void UpdateEnabling();

@@ -7,16 +7,16 @@
 class CComboEx;
 class CEditEx;
 
-/// Writes points of the project into a text file.
+/// Exports points of the project to a text file.
 class CDlgExportXYZ : public CXGDialog {
     Q_OBJECT
 public:
-    /// Borrowed.
+    /// Borrows `context`.
     explicit CDlgExportXYZ(PointContext &context, QWidget *parent = nullptr);
-    /// The file that is written unless the surveyor names another one.
+    /// Sets the path that is proposed to the surveyor.
     void proposeFile(const QString &path) { m_path = path; }
 
-    /// Without asking for the file. False: nothing was written, and the surveyor was told.
+    /// Exports to this path without asking for it. Returns false if nothing was written, which the surveyor is told.
     bool exportTo(const QString &path);
 
 protected:

@@ -4,7 +4,7 @@
 
 class CComboEx;
 
-/// Chooses the field of a shapefile's table that becomes the code of its points and lines.
+/// Lets the surveyor choose the field of a shapefile's table that becomes the code of its points and lines.
 class CImportShapeDlg : public CXGDialog {
     Q_OBJECT
 
@@ -12,7 +12,7 @@ public:
     explicit CImportShapeDlg(QWidget *parent = nullptr);
 
     void SetFields(const QStringList &fields, const QString &shapeType);
-    /// -1 for none.
+    /// Returns the index of the field, or -1 for none.
     int GetSelectedField() const;
 
 private:

@@ -33,7 +33,8 @@
 namespace {
 
 constexpr int wholeFile = 1000;
-// Lists have all kinds of endings; these belong to other files that lie beside them.
+// Lists of points have all kinds of extensions, so all files are offered except those that have the extension of
+// another format.
 const QString listPatterns = QStringLiteral(
     "*.*,!*.byn,!*.bin,!*.gtx,!*.csmap,!*.dxf,!*.dwg,!*.xml,!*.jpg,!*.jpeg,!*.jgw,!*.tif,!*.tfw,!*.png,"
     "!*.pdf,!*.svg,!*.shp,!*.shx,!*.dbf,!*.prj,!*.cpg,!*.nvb,!*.tpl,!*.pattern,!*.fea,!*.raw,!*.ini");
@@ -71,7 +72,7 @@ void CDlgImportXYZ::makeFields()
     for (const auto &[length, name] : unitsOfFiles())
         m_unit->AddItem(name, length);
     m_unit->SelectData(CSurveyUtility::GetUnitCode(m_context.job.units.GetDistanceUnits()));
-    // Beside order and unit, where a wrong one shows.
+    // The first point is shown beside order and unit, so that a wrong choice is noticed.
     m_firstHeading = form()->addHeading(CLoadStr(text::ImportFirstPoint));
     m_first = form()->addValues({{}, {}, {}, {}, {}});
     const auto system = m_context.coordSys.converter();
@@ -186,7 +187,7 @@ void CDlgImportXYZ::showPlan()
     showFirstPoint();
 }
 
-/// Exchanged coordinates show here before they are in the project.
+/// Shows the first point as it will be stored, so that exchanged coordinates are noticed before the import.
 void CDlgImportXYZ::showFirstPoint()
 {
     const bool isShown = m_isOpen && m_plan.firstPoint;
@@ -223,7 +224,8 @@ qint64 CDlgImportXYZ::askAboutLines()
     return goesOn ? 0 : line;
 }
 
-/// The file corrects these points, so what was measured from there follows.
+/// Moves the points of the project to their places in the file and recomputes what was measured from them. `news`
+/// receives a text on what has moved with them.
 std::optional<Failure> CDlgImportXYZ::correctMoved(QString &news)
 {
     std::vector<Pnt> moved;
@@ -242,7 +244,7 @@ void CDlgImportXYZ::OnOK()
 {
     ImportOptions chosen = options();
     chosen.upToLine = askAboutLines();
-    if (chosen.upToLine) // what comes behind does not count
+    if (chosen.upToLine) // the lines after it do not count
         updatePlan(chosen);
     if (m_plan.isCancelled)
         return showPlan();
@@ -256,14 +258,14 @@ void CDlgImportXYZ::OnOK()
     makePlan();
 }
 
-/// Such as "100 by 0.300m, 101 by 0.020m (staked already)".
+/// Returns a text such as "100 by 0.300m, 101 by 0.020m (staked already)".
 QString CDlgImportXYZ::movedPoints() const
 {
     QStringList names = m_plan.moved.keys(), moved;
     sortNames(names);
     for (const QString &name : std::as_const(names)) {
         const ImportPlan::Moved &point = m_plan.moved[name];
-        if (point.by == 0) // it only gets an elevation
+        if (point.by == 0) // only the elevation is new
             continue;
         const CgPointQM *stored = m_context.points.FindPoint(name);
         const bool isOpen = stored && stored->GetStakeOrder() > 0 && stored->IsPointStakable(1);

@@ -13,18 +13,19 @@ class QLabel;
 class SwitchBtn;
 class ValueCard;
 
-/// Brings the points of a text file into the project, after it said what will become of them.
+/// Imports the points of a text file. Before that, shows what will happen to them.
 class CDlgImportXYZ : public CXGDialog {
     Q_OBJECT
 public:
-    /// Borrowed.
+    /// Borrows `context`.
     explicit CDlgImportXYZ(PointContext &context, QWidget *parent = nullptr);
 
-    /// As if it had been chosen in the file browser. False: it is no list of points, and the surveyor was told.
+    /// Opens a file as if the surveyor had chosen it. Returns false if it is no list of points, which the surveyor is
+    /// told.
     bool openFile(const QString &path);
-    /// Points that the last run stored.
+    /// Returns the number of points that the last import stored.
     int storedCount() const { return m_stored; }
-    /// The role that the points get.
+    /// Returns whether the imported points are to be staked out.
     bool isToStakeOut() const { return options().role == EnumSurveyRoleType::toStakeOut; }
 
 protected:
@@ -38,7 +39,8 @@ private:
     void updatePlan(const ImportOptions &options);
     void showPlan();
     void showFirstPoint();
-    /// The line before which the import ends, 0 for none.
+    /// If a line cannot be imported, asks whether to go on. Returns the line before which the import ends; 0 to import
+    /// the whole file.
     qint64 askAboutLines();
     [[nodiscard]] std::optional<Failure> correctMoved(QString &news);
     QString movedPoints() const;

@@ -7,7 +7,7 @@ class CSurveyUtility;
 class SwitchBtn;
 struct RecTree;
 
-// The properties of a layer. It is borrowed, and changed only by Ok.
+// These dialogs show the properties of a layer. They borrow the layer and change it only with Ok.
 
 class CBackGndDXFDlg : public CXGDialog {
     Q_OBJECT

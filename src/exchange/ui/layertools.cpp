@@ -35,7 +35,8 @@ public:
         m_layers.hasMemoryFor = std::bind_front(&MemoryCheck::CheckMemoryForImage, &bench.subjects.get<MemoryCheck>());
     }
 
-    /// With a type, the surveyor chooses a file first, and the list is shown once it was added. False: it was not.
+    /// Shows the list of layers. If `addNow` is given, the surveyor first chooses a file of this type, and the list is
+    /// shown only if the file was added. Returns whether the list was shown.
     bool ShowPage(std::optional<CBackGndMgrDlg::AddType> addNow = std::nullopt)
     {
         if (!m_bench.project.isOpen())
@@ -70,7 +71,8 @@ private:
     QString m_lastFolder;
 };
 
-/// A tap near a vertex means that point, unless the tool wants lines only.
+/// Returns what a tap on a drawing selects: a marker, a vertex near the tap if the present tool takes points, or else
+/// the line. Returns nullopt if the tool can use none of these.
 std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &layer, scene::Key item)
 {
     constexpr double fingerPixels = 16;
@@ -94,7 +96,7 @@ std::optional<MapPick> readDrawing(const Workbench &bench, const DXFObjectQM &la
         .name = layer.getName()};
 }
 
-/// Of a parcel or a plan feature.
+/// Returns the line of a parcel or a plan feature that was tapped.
 MapPick readDesignLine(const Workbench &bench, const CoordGeom &geometry)
 {
     MapPick pick{.kind = MapPick::Line,

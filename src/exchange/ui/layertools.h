@@ -2,5 +2,6 @@
 
 struct Workbench;
 
-/// The map's layers: their list with its menu entries, button and key, and taps on drawings.
+/// Installs the tools for map layers: the list with its menu entries, its button and its key, and the reaction to taps
+/// on drawings.
 void installLayerTools(Workbench &bench);

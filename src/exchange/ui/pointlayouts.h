@@ -3,7 +3,8 @@
 #include "exchange/points/coordinatefile.h"
 #include "text_job_ui.h"
 
-/// What a line of a point file may hold, in the order of the lists to choose from.
+/// A line format for lists of points. The lists to choose from have the order of `pointLayouts`; only the first
+/// `readablePointLayouts` can be imported.
 struct PointLayout {
     int name;
     PointLine line;
