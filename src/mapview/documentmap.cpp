@@ -16,8 +16,8 @@
 
 static constexpr double cellPixels = 2;
 
-/// Hands out the room of a window to texts, first come first served. Texts that overlap or are cut by the window's edge
-/// would read as other numbers, so they get none.
+/// Assigns the space in a window to texts, in the order in which they ask. A text that would overlap another one or be
+/// cut by the edge of the window is left out, because it could be misread as another number.
 class LabelSpace {
 public:
     LabelSpace(const QSizeF &window, const QFont &font)
@@ -29,7 +29,7 @@ public:
     {
     }
 
-    /// Texts keep so many pixels from each other from now on.
+    /// Sets the gap in pixels between texts, for those that are placed from now on.
     void setSpacing(double spacing) { m_spacing = spacing; }
     void markTaken(const QRectF &area)
     {
@@ -37,17 +37,19 @@ public:
         for (int row = cells.top(); row <= cells.bottom(); ++row)
             std::fill_n(m_isTaken.begin() + row * m_cells.width() + cells.left(), cells.width(), 1);
     }
-    /// A point under another one's text gets none of its own: nobody could tell which is whose.
+    /// Returns whether the point is under a text. It then gets no text of its own, because nobody could tell which text
+    /// belongs to which point.
     bool isUnderText(const QPointF &point) const { return !isFree({point, QSizeF(0, 0)}); }
-    /// A quick test for crowds: when false, no text so far beside that point is clear.
+    /// Returns false if all four sides of the point are under texts or markers, so that none of its own texts would be
+    /// clear. This quick test saves time where points are crowded.
     bool isClearBeside(const QPointF &point, double aside) const
     {
         return !isUnderText(point + QPointF(aside, 0)) || !isUnderText(point - QPointF(aside, 0))
             || !isUnderText(point + QPointF(0, aside)) || !isUnderText(point - QPointF(0, aside));
     }
-    /// Nothing of what is kept free lies under the text.
+    /// Returns whether the text covers nothing that is marked as taken.
     bool isClear(const MapLabel &label) const { return isFree(boundsOf(label)); }
-    /// Takes the room for all of them, or for none.
+    /// Reserves the space for all of these texts. Returns false and reserves nothing if one of them has no room.
     bool take(const std::vector<MapLabel> &labels)
     {
         const auto fits = [this](const MapLabel &label) {
@@ -77,7 +79,7 @@ private:
         const bool standsThere = label.alignment.vertical == scene::Alignment::Bottom;
         return {label.at.x() - before, label.at.y() - (standsThere ? height : 0), width, height};
     }
-    /// Two numbers side by side need more between them than two above each other.
+    /// Two numbers side by side need a larger gap than two numbers above each other.
     QRectF spaced(const QRectF &area) const
     {
         return area.adjusted(-2 * m_spacing, -m_spacing / 2, 2 * m_spacing, m_spacing / 2);
@@ -103,17 +105,18 @@ private:
     double m_spacing = 0;
     QRect m_cells;
     std::vector<std::uint8_t> m_isTaken; // by cell, row after row
-    mutable std::array<double, 256> m_widths{}; // of the common characters, measured when first needed
+    mutable std::array<double, 256> m_widths{}; // of the common characters; 0 until measured
 };
 
 using namespace scene;
 
 static constexpr double tightSpacing = 3; // pixels between texts
-static constexpr double thinSpacing = 10; // the same in a crowd
-static constexpr double roomForAll = 1000; // square pixels of the window for each point; with less it is a crowd
+static constexpr double thinSpacing = 10; // pixels between texts where points are crowded
+// Square pixels of the window for each point. With less, the points count as crowded.
+static constexpr double roomForAll = 1000;
 static constexpr double besideMarker = 8; // pixels from a point to its texts
-static constexpr double besideSymbol = 17; // the same where a tool has drawn a station, or the ring around its target
-static constexpr std::size_t maxMarkers = 200'000; // in view; beyond that a text points at no single one of them
+static constexpr double besideSymbol = 17; // pixels from a point to its texts where a tool has drawn a larger symbol
+static constexpr std::size_t maxMarkers = 200'000; // in view; with more, a text could not be assigned to a single point
 
 static CgPointQM *pointOf(const CgPointsQM &set, Key marker)
 {
@@ -126,7 +129,8 @@ Object *DocumentMapHost::FindPointByMarker(Object &points, Key marker)
     return set && set->scene() ? pointOf(*set, marker) : nullptr;
 }
 
-/// A text in here would be taken for this point's. Its own texts begin just beyond.
+/// Returns the square in which the text of another point would be taken for that of this point. The point's own texts
+/// begin just outside of it.
 static QRectF around(const QPointF &point, double aside)
 {
     const double reach = aside - cellPixels;
@@ -165,7 +169,7 @@ std::vector<MapLabel> DocumentMapHost::DrawPointLabels(
     return labels;
 }
 
-/// As far as a text beside that place reaches.
+/// Returns the markers and texts that are near enough to be covered by a text beside `at`.
 LabelSpace DocumentMapHost::coveredAround(
     const CgPointsQM &set, const View &view, const QPointF &at, const QFont &font, const QList<QRectF> &writing) const
 {
@@ -180,8 +184,9 @@ LabelSpace DocumentMapHost::coveredAround(
     return covered;
 }
 
-// The point stored last has the highest key and comes first. This order does not depend on the view, so that the same
-// texts stay while the map moves. A stake stands on its design point, whose name the surveyor looks for: it comes last.
+// The point stored last comes first; it has the highest key. This order does not depend on the view, so the same texts
+// stay while the map moves. A stake is at the same place as its design point, whose name the surveyor looks for, so
+// stakes come last.
 void DocumentMapHost::labelSet(const CgPointsQM &set, const View &view, const QFont &font, const QList<QRectF> &writing,
     LabelSpace &room, std::vector<MapLabel> &labels) const
 {
@@ -240,7 +245,7 @@ void DocumentMapHost::labelPoint(const CgPointsQM &set, const CgPointQM &point, 
         const auto isClear = [&](const MapLabel &text) { return covered.isClear(text); };
         if (!std::ranges::all_of(placed, isClear) || !room.take(placed))
             return false;
-        room.markTaken(around(at, aside)); // who stands on the same spot has no name beside it
+        room.markTaken(around(at, aside)); // other points at the same place get no text
         labels.insert(labels.end(), placed.begin(), placed.end());
         return true;
     };

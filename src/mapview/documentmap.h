@@ -8,19 +8,19 @@ class CgPointQM;
 class CgPointsQM;
 class LXDocQM;
 
-/// Which texts stand beside points.
+/// Settings for the texts beside points.
 struct LabelSettings {
     bool names = true;
     bool codes = false;
     bool elevations = false;
-    bool thinOut = true; // they keep far enough apart to leave the drawing in sight
-    double size = 16; // pixels of the design
+    bool thinOut = true; // keeps larger gaps between the texts of crowded points, so that the drawing stays visible
+    double size = 16; // text height in pixels, before MapTheme::scale
 };
 
-/// Answers what the map asks about the project document: the texts beside its points, and the point behind a marker.
+/// Provides the map with the texts beside the project's points, and finds the point of a marker.
 class DocumentMapHost : public MapHost {
 public:
-    /// Borrowed; none while no project is open.
+    /// Borrows `document`; nullptr while no project is open.
     void setDocument(const LXDocQM *document) { m_document = document; }
     void setLabels(const LabelSettings &labels) { m_labels = labels; }
 
@@ -30,8 +30,8 @@ public:
     Object *FindPointByMarker(Object &points, scene::Key marker) override;
 
 protected:
-    /// Station, backsight and the point being staked have the first claim on the room, and keep their texts while a
-    /// tool draws its own graphics.
+    /// Returns the names of the points that get their texts first, and keep them while a tool draws its own graphics:
+    /// station, backsight and the point being staked out.
     virtual QStringList GetAlwaysLabelled() const { return {}; }
 
 private:
@@ -39,7 +39,8 @@ private:
         const QList<QRectF> &writing) const;
     void labelSet(const CgPointsQM &set, const scene::View &view, const QFont &font, const QList<QRectF> &writing,
         LabelSpace &room, std::vector<MapLabel> &labels) const;
-    /// The texts begin `aside` pixels from the point, on the side where they lie over nothing of what is `covered`.
+    /// Places the texts of a point `aside` pixels from it, on a side where they cover nothing in `covered`. Leaves out
+    /// texts that have no room.
     void labelPoint(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside, LabelSpace &room,
         std::vector<MapLabel> &labels, const LabelSpace &covered) const;
     std::vector<MapLabel> textsOf(const CgPointsQM &set, const CgPointQM &point, const QPointF &at, double aside) const;

@@ -8,16 +8,16 @@
 
 using namespace scene;
 
-// The map on paper: as lines and writing, so that it can be printed at any size.
+// Exports lines and texts, not pixels, so that the map can be printed at any size.
 
 std::optional<Failure> NDCView::ExportDrawing(ExportPart part, const QString &path)
 {
-    const QSizeF page(1123, 794); // A4 across, 96 dots per inch
+    const QSizeF page(1123, 794); // A4 landscape at 96 dots per inch
     const QSizeF size = std::exchange(m_size, page);
     const Camera camera = m_camera;
     const MapTheme theme = std::exchange(m_theme, MapTheme()); // paper is white
     const auto position = m_position;
-    const QString hint = std::exchange(m_hint, {}); // what to tap now is no title
+    const QString hint = std::exchange(m_hint, {}); // a hint on what to tap now is no title for paper
     if (part != ExportPart::MapAsShown) {
         m_camera = fitted(m_camera,
             m_model.scene().extents(part == ExportPart::Project ? m_model.ModelKey() : m_model.SceneKey(), true),

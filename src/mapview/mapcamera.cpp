@@ -14,7 +14,7 @@ Camera fitted(const Camera &camera, const Box &box, double aspect)
         return camera;
     const Point size = box.size();
     const double room = size.x <= 2 && size.y <= 2 ? 500 : 1;
-    // On a map that is turned the corners reach farther.
+    // If the map is turned, the corners of the box reach farther out.
     const double turn = std::atan2(camera.up.x, camera.up.y), c = std::abs(std::cos(turn)),
                  s = std::abs(std::sin(turn));
     const bool isTurned = camera.up.z == 0 && s > 1e-12;
@@ -47,7 +47,7 @@ Camera zoomedTo(const Camera &camera, const Box &box, bool fromAbove)
     const Point sight = normalised(middle - camera.position, camera.direction() * -1);
     result.position
         = fromAbove ? middle + Point{0, 0, std::max(std::abs(sight.z), 0.01) * away} : middle - sight * away;
-    if (extent > 0) // a single point has none: the scale stays
+    if (extent > 0) // a single point has no extent and keeps the scale
         result.width = result.height = extent;
     return result;
 }
@@ -162,7 +162,7 @@ Camera aimedAt(const Camera &camera, const Point &place)
 
 Camera inPerspective(const Camera &camera, const Box &content)
 {
-    constexpr double beyondTheEarth = 1e9; // a slip of the finger must not take the eye there
+    constexpr double beyondTheEarth = 1e9; // a slip of the finger must not move the camera farther away
     double reach = std::hypot(camera.width, camera.height);
     if (!content.isEmpty())
         for (const Point &corner : content.corners())

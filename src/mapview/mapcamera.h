@@ -5,48 +5,52 @@
 
 #include <optional>
 
-// Where the camera goes. An aspect is the window's width divided by its height.
+// Functions that compute cameras. `aspect` is the width of the window divided by its height.
 
 /// The directions from which the map is seen.
 enum ViewMode { FreeView = 1, TopView, BottomView, FromSouth, FromNorth, FromEast, FromWest, Isometric };
 
-/// The whole box in view with a margin, seen from the same direction. Very small boxes get room around them; a single
-/// point comes to the middle at the present scale; without any extents nothing changes.
+/// Returns a camera that shows the whole box with a margin, from the same direction. A very small box gets much room
+/// around it, and a single point comes to the middle at the present scale. If the box is empty, returns `camera`.
 scene::Camera fitted(const scene::Camera &camera, const scene::Box &box, double aspect);
 
-/// The box filling the window, as when one object is looked at.
+/// Returns a camera that fills the window with the box, for looking at a single object. If the box is empty, returns
+/// `camera`.
 scene::Camera zoomedTo(const scene::Camera &camera, const scene::Box &box, bool fromAbove);
 
-/// Straight above a point, at the present scale.
+/// Returns a camera straight above the point, at the present scale.
 scene::Camera centredOn(const scene::Camera &camera, const PntXYZ &point);
 
-/// Both points in view, whichever way the map is turned: `topAzimuth` is the azimuth that points up on the screen.
+/// Returns a camera that shows both points. `margin` is a share of their distance, and `topAzimuth` is the azimuth that
+/// points up on the screen, in degrees. If the points are less than 0.01 apart, returns a camera above the first one.
 scene::Camera showingBoth(const scene::Camera &camera, const PntXYZ &first, const PntXYZ &second, double margin,
     double aspect, double topAzimuth);
 
 scene::Camera seenFrom(const scene::Camera &camera, ViewMode mode);
 
-/// Looks the same way, with all corners of the box in view.
+/// Returns a camera that looks in the same direction and shows all corners of the box.
 scene::Camera showingAll(const scene::Camera &camera, const scene::Box &box, double aspect);
 
-/// As a surveyor at P3 sees a wall between P1 and P2.
+/// Returns the view that somebody who stands at `p3` has of a wall between `p1` and `p2`.
 scene::Camera facing(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);
 
-/// Shows the same picture, with the target as far away as the place, so that the camera turns about what it looks at.
+/// Returns a camera with the same picture, but with its target as far away as `place`, so that the camera turns about
+/// what it shows.
 scene::Camera aimedAt(const scene::Camera &camera, const scene::Point &place);
 
-/// The near looks larger than the far, from so far away that nothing in the box gets behind the eye while the camera
-/// turns about any of it.
+/// Returns a perspective camera. It is so far away that nothing in the box gets behind it while it turns about any part
+/// of the box.
 scene::Camera inPerspective(const scene::Camera &camera, const scene::Box &content);
 
-/// The rectangle in the middle of the window, widened by the factor on each side.
+/// Returns a view from above of the rectangle, widened by `factor` times its size on each side. If `isStretched` is
+/// true, the view fills the window without keeping its proportions.
 scene::Camera boxed(double x1, double x2, double y1, double y2, double factor, bool isStretched);
 
-/// A bar of round length.
+/// A scale bar of a round length.
 struct ScaleBar {
     double length = 0;
-    int decimals = 0; // that its label needs
+    int decimals = 0; // of the label
 };
 
-/// The bar for a place that would hold this length; an empty one when there is no such length.
+/// Returns a scale bar that is at least as long as `target`; an empty one if `target` is not a positive number.
 ScaleBar scaleBarFor(double target);

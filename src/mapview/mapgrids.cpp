@@ -10,7 +10,7 @@ namespace {
 
 constexpr int edgeColour = 146;
 constexpr int faceColour = 145;
-constexpr int faceOpacity = 60; // of 255: what lies behind a grid stays in sight
+constexpr int faceOpacity = 60; // of 255; what is behind a grid stays visible
 constexpr int defaultCells = 5;
 const QString levelName = QStringLiteral("xygrid");
 const QString verticalName = QStringLiteral("vertgrid");
@@ -24,7 +24,7 @@ Key emptySegment(NDCView &map, const QString &name)
     return segment;
 }
 
-/// Gives the grid in that segment its face and its look.
+/// Adds the face of the grid to its segment and sets the look of both.
 void addFaceAndStyle(Scene &drawing, Key segment, Key grid, bool hasFaces, bool hasEdges)
 {
     if (!grid)
@@ -43,10 +43,10 @@ void addFaceAndStyle(Scene &drawing, Key segment, Key grid, bool hasFaces, bool 
     look.setSelectable(Everything, false);
 }
 
-/// 0 when no grid can be made of these lengths.
+/// Returns the number of cells, or 0 if these lengths give no grid.
 int cellsIn(double length, double interval)
 {
-    constexpr double rounding = 1e-9; // five fifths must not make six cells
+    constexpr double rounding = 1e-9; // five intervals of a fifth must not give six cells
     const double count = std::ceil(length / interval - rounding);
     return length > 0 && interval > 0 && count <= maxCellsPerRow ? std::max(1, int(count)) : 0;
 }

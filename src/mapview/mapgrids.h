@@ -5,7 +5,7 @@
 
 class NDCView;
 
-/// Cells side by side at one elevation, from the origin towards east and north. Lengths are the project's.
+/// A horizontal grid of cells, from `origin` towards east and north. Lengths are in the project's unit.
 struct LevelGrid {
     PntXYZ origin = {undefined, undefined, undefined};
     double lengthX = undefined;
@@ -17,13 +17,14 @@ struct LevelGrid {
 constexpr int maxCellsPerRow = 1000;
 bool canBeDrawn(const LevelGrid &grid);
 
-/// Five by five cells over the map's drawing, at its lowest elevation; all undefined while the map is empty.
+/// Returns a grid of 5 by 5 cells that covers the map's drawing at its lowest elevation. All values are undefined if
+/// the map is empty.
 LevelGrid gridOverDrawing(NDCView &map);
 
-/// Draws it in place of the one before. Without an origin, or with a length that is not above 0, there is none.
+/// Replaces the level grid on the map. If the origin is undefined or a length is not above 0, only removes the old one.
 void drawLevelGrid(NDCView &map, const LevelGrid &grid, bool hasFaces);
 void removeLevelGrid(NDCView &map);
 
-/// A wall of ten by ten cells between two points, in place of the one before.
+/// Replaces the vertical grid on the map by a wall of 10 by 10 cells between two points.
 void drawVerticalGrid(NDCView &map, const PntXYZ &from, const PntXYZ &to, double height, bool hasFaces, bool hasEdges);
 void removeVerticalGrid(NDCView &map);

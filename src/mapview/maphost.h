@@ -11,66 +11,71 @@
 
 /// A text beside a point, in pixels of the window.
 struct MapLabel {
-    QPointF at; // the end of its base line that the alignment names
+    QPointF at; // the place of the end, middle or corner of the text that `alignment` names
     QString text;
     scene::Alignment alignment;
 };
 
-/// What the map asks of the program around it. The program derives from it; the defaults are a map by itself.
+/// What the map needs from the program around it. The defaults suit a map that is used alone.
 class MapHost {
 public:
     virtual ~MapHost() = default;
 
-    /// The azimuth at the top of the map when no tool has turned it.
+    /// Returns the angle in degrees by which the whole map is turned clockwise, before any tool turns it.
     virtual double GetMapRotation() const { return 0; }
     virtual InstrumentKind GetInstrumentKind() const { return InstrumentKind::None; }
     virtual std::optional<PntXYZ> GetOccupiedPoint() const { return std::nullopt; }
-    /// The coordinate system counts towards south, so that headings are the other way round.
+    /// Returns whether the coordinate system counts towards the south, so that headings are turned by 180 degrees.
     virtual bool SouthOriented() const { return false; }
-    /// Extents of the background layers that are shown; they come before those of the drawing.
+    /// Returns the extents of the background layers that are shown, which the map then uses instead of those of its
+    /// drawing.
     virtual std::optional<scene::Box> RefreshLayers() { return std::nullopt; }
 
-    /// The texts beside the points in view, as many as have room outside of `keptFree`. With `all` off only station,
-    /// backsight and stake-out target have some. Where there is room beside it, the drawing's `writing` stays legible.
+    /// Returns the texts beside the points in view, as many as have room. They cover neither `keptFree` nor `writing`,
+    /// the texts of the drawing itself. If `all` is false, returns only those of station, backsight and stake-out
+    /// target.
     virtual std::vector<MapLabel> DrawPointLabels(const scene::View &, bool /*all*/, const QFont &,
         const QList<QRectF> & /*keptFree*/, const QList<QRectF> & /*writing*/ = {})
     {
         return {};
     }
     virtual double GetLabelSize() const { return 16; }
-    /// What the stake-out bar draws over the map.
+    /// Draws the graphics of the stake-out bar over the map.
     virtual void DrawStakingSketch(QPainter &, const scene::View &) { }
 
-    /// The point of a collection that has this marker, or none.
+    /// Returns the point of a collection that has this marker, or nullptr.
     virtual Object *FindPointByMarker(Object & /*points*/, scene::Key /*marker*/) { return nullptr; }
-    /// Lets the surveyor choose from a menu at a place of the window; -1 for none.
+    /// Lets the surveyor choose from a menu at a pixel of the window. Returns the index of the entry, not counting the
+    /// title, or -1 if he chooses none.
     virtual int ChooseFrom(const QStringList & /*titleAndEntries*/, const QPointF &) { return 0; }
 };
 
-/// Who hears of what the surveyor picks: the main frame, which hands it on to the active tool.
+/// Receives what the surveyor picks on the map. The main frame implements it and passes the picks on to the active
+/// tool.
 class MapPicks {
 public:
     virtual ~MapPicks() = default;
-    /// Before each of the following: where the finger was.
+    /// Receives the place of a tap before its pick is reported. NDCOpSelectArea does not call this function.
     virtual void MapTapped(const PntXYZ &) { }
-    /// A point for the tool that asked for one, or for one that asked for a place the key of what lies there, if any.
+    /// A point was picked for a tool that had asked for one. If the tool had asked for a place, the object is nullptr,
+    /// and the key is that of the item at this place, or 0.
     virtual void NotifyPointPicked(Object *, scene::Key) { }
-    /// A piece of a figure. `isForTool`: the active tool asked for lines.
+    /// A segment of a figure was picked. `isForTool` is true if the active tool had asked for lines.
     virtual void FigurePicked(scene::Key, bool /*isForTool*/) { }
-    /// A line or arc of a background drawing.
+    /// A line of a background drawing, a parcel or a plan feature was picked.
     virtual void BackgroundLinePicked(Object &, scene::Key, bool /*isForTool*/) { }
-    /// A point while no tool asked for one, or while the open tool shows whichever is tapped.
+    /// A point was picked although no tool had asked for one, or while ShowsTappedPoints() is true.
     virtual void SelectPoint(Object &, scene::Key) { }
     virtual bool ShowsTappedPoints() const { return false; }
     virtual void AlignmentPicked(Object &) { }
     virtual void ShowParcelTool(Object &) { }
-    /// The end of a batch.
+    /// All items that were picked together have been reported.
     virtual void CancelPick() { }
-    /// Nothing that could be picked lies there.
+    /// There is nothing at the tapped place that could be picked.
     virtual void NothingPicked() { }
-    /// Whether a tap on open ground opens the map toolbar at that place.
+    /// Returns whether a tap on empty ground opens the map toolbar at that place.
     virtual bool OffersMapToolbar() const { return false; }
-    /// It is open, and follows every tap.
+    /// Returns whether the map toolbar is open. It then gets the place of every tap.
     virtual bool IsMapToolbarOpen() const { return false; }
     virtual void ShowMapToolbar(const PntXYZ &) { }
 };

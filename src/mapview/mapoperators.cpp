@@ -61,7 +61,7 @@ int NDCOpCameraPan::OnLButtonDownAndMove(const MapTouch &touch)
 {
     if (!m_isStarted)
         return NotUsed;
-    // Both places seen by the camera of the press, so that nothing adds up on a long way.
+    // Both places are seen with the camera of the first touch, so that rounding errors do not add up.
     const View atPress(m_aimed, m_view.view().size());
     m_view.SetCamera(m_camera.moved(atPress.toWorld(m_start) - atPress.toWorld(touch.pixel)));
     emit m_view.draggedByHand();
@@ -87,7 +87,7 @@ int NDCOpCameraZoom::OnLButtonDownAndMove(const MapTouch &touch)
         return NotUsed;
     const double share = window(touch.pixel).y() - window(m_start).y();
     const Point arm = m_camera.position - m_camera.target;
-    // In perspective the eye stays, or what lies between it and the target would vanish behind it.
+    // In perspective, the camera stays where it is. Otherwise, objects between it and the target would get behind it.
     if (length(arm) > 1e-7 && share < 0.99 && camera.projection != Projection::Perspective)
         camera.position = m_camera.target + arm * (1 - share);
     if (share <= 0.99) {
@@ -104,7 +104,7 @@ int NDCOpCameraZoom::OnLButtonDownAndMove(const MapTouch &touch)
 int NDCOpCameraOrbit::OnLButtonDown(const MapTouch &touch)
 {
     NDCOperator::OnLButtonDown(touch);
-    m_view.SetPerspective(true); // the view before may have been a plan
+    m_view.SetPerspective(true); // the previous view may have been a plan
     m_box = m_view.model().scene().extents(m_view.model().ModelKey(), true);
     m_view.UpdateSafe();
     return NotUsed;
@@ -126,7 +126,7 @@ int NDCOpCameraOrbit::OnLButtonDownAndMove(const MapTouch &touch)
     const Point turn = cross(trackballPoint(from), trackballPoint(to));
     if (length(turn) == 0)
         return Done;
-    // The turn about a slanting axis as turns about the screen's own three.
+    // Splits the turn about an inclined axis into turns about the three axes of the screen.
     const Point axis = normalised(turn);
     const double degrees = 90 * std::hypot(way.x(), way.y());
     const auto part = [&](double others, double sign) {
@@ -196,7 +196,7 @@ int NDCOpCameraZoomBox::OnLButtonUp(const MapTouch &touch)
     m_view.PushCameraHistory(1);
     const View aimed(view.isPerspective() ? m_view.CameraAimedAt(area.center()) : view.camera(), view.size());
     Camera camera = m_view.GetCamera().moved(aimed.toWorld(area.center()) - aimed.camera().target);
-    // The whole rectangle, in the window's proportions.
+    // Shows the whole rectangle, in the proportions of the window.
     const double aspect = view.size().width() / view.size().height();
     const double width = std::max({area.width(), area.height() * aspect}) * unit;
     camera.width = std::max(width, 0.05);
@@ -237,7 +237,7 @@ NDCOpSelectAperture::NDCOpSelectAperture(NDCView &view, int pickType)
         kinds = 0;
         break;
     case 2:
-        kinds = Markers | Lines; // for the corners of drawings
+        kinds = Markers | Lines; // lines are needed to find the vertices of drawings
         break;
     case 3:
         kinds = Lines;
@@ -264,7 +264,7 @@ int NDCOpSelectAperture::OnLButtonUp(const MapTouch &touch)
     m_isStarted = false;
     if (m_drag.IsStarted())
         return m_drag.OnLButtonUp(touch);
-    pickAt(m_start); // who hears of it may put another tool in this one's place
+    pickAt(m_start); // a receiver of the pick may replace this tool by another one
     return Done;
 }
 
@@ -291,8 +291,8 @@ void NDCOpSelectAperture::pickAt(QPointF pixel)
     }
 }
 
-/// The line of a drawing that has a vertex below the finger, or the circle with its centre there, with no point as near
-/// as that.
+/// Returns the line of a background drawing that has a vertex under the finger, or the circle that has its centre
+/// there. Returns 0 if there is none, or if it is not clearly nearer than every point.
 Key NDCOpSelectAperture::cornerOfDrawing(const std::vector<Hit> &hits, const QPointF &pixel) const
 {
     constexpr double fingerPixels = 16, clearlyNearer = 4;
@@ -375,7 +375,8 @@ void NDCOpSelectAperture::reportObject(const NDCView::Picked &picked)
     }
 }
 
-/// The alignment or parcel whose outline it is. Who wants lines only gets that of a parcel or a plan feature itself.
+/// Reports the alignment or the parcel to which the line belongs. A tool that asks for lines gets the outline of a
+/// parcel as a line.
 void NDCOpSelectAperture::reportGeometry(Object &geometry, Key key)
 {
     Object *owner = geometry.parent();

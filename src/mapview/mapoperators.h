@@ -2,35 +2,36 @@
 
 #include "mapview/ndcview.h"
 
-/// A move of the finger or stylus on the map.
+/// A touch of the map by a finger or stylus.
 struct MapTouch {
-    static constexpr double tapTolerance = 10; ///< pixels that a finger may move in a tap
+    static constexpr double tapTolerance = 10; ///< pixels that a finger may move during a tap
     QPointF pixel;
     bool isShiftHeld = false;
     bool isControlHeld = false;
 };
 
-/// What the map does with the finger. One tool at a time; NDCView::SetOperator puts it in place.
+/// A tool that handles touches of the map. One is active at a time; see NDCView::SetOperator().
 class NDCOperator {
 public:
-    /// What became of a move.
+    /// What a tool has done with a touch.
     enum Result { NotUsed = 1, Cancelled = 2, Done = 3 };
 
     explicit NDCOperator(NDCView &view) : m_view(view) { }
     virtual ~NDCOperator() = default;
     virtual QString GetName() const = 0;
     virtual int OnLButtonDown(const MapTouch &touch);
-    /// Moves with the finger down.
+    /// Receives the moves of the finger while it is down.
     virtual int OnLButtonDownAndMove(const MapTouch &touch);
     virtual int OnLButtonUp(const MapTouch &touch);
-    /// What the tool shows over the map while it is at work.
+    /// Draws the tool's own graphics over the map.
     virtual void Paint(QPainter &) { }
     bool IsStarted() const { return m_isStarted; }
 
 protected:
-    /// The finger is still where it came down, as far as a finger can be.
+    /// Returns whether the finger is still where it came down, within the tolerance for a tap.
     bool isTap(const MapTouch &touch) const;
-    /// -1 to 1 from the lower left to the upper right corner.
+    /// Converts a pixel to window coordinates, which go from -1, -1 in the lower left to 1, 1 in the upper right
+    /// corner.
     QPointF window(const QPointF &pixel) const;
     void paintRectangle(QPainter &painter, const QPointF &corner, const QPointF &opposite) const;
 
@@ -40,7 +41,7 @@ protected:
     QPointF m_current;
 };
 
-/// The place under the finger stays under it.
+/// Moves the map so that the place under the finger stays there.
 class NDCOpCameraPan : public NDCOperator {
 public:
     using NDCOperator::NDCOperator;
@@ -52,7 +53,7 @@ private:
     scene::Camera m_camera, m_aimed; // at the press
 };
 
-/// Up brings the middle of the map nearer, down takes it away.
+/// Zooms in while the finger moves up, and out while it moves down.
 class NDCOpCameraZoom : public NDCOperator {
 public:
     using NDCOperator::NDCOperator;
@@ -64,7 +65,7 @@ private:
     scene::Camera m_camera;
 };
 
-/// Turns the drawing as if it lay in a ball below the finger.
+/// Turns the drawing as if it were in a ball that the finger rolls.
 class NDCOpCameraOrbit : public NDCOperator {
 public:
     using NDCOperator::NDCOperator;
@@ -78,7 +79,7 @@ private:
     scene::Box m_box;
 };
 
-/// Brings the drawn rectangle to the whole window, when there is something in it.
+/// Zooms to the rectangle that the finger draws, if there is something in it.
 class NDCOpCameraZoomBox : public NDCOperator {
 public:
     using NDCOperator::NDCOperator;
@@ -88,8 +89,8 @@ public:
     void Paint(QPainter &painter) override;
 };
 
-/// Picks one object when a tap ends; a finger that moves drags the map and picks nothing. Types: 0 and 5 nothing of the
-/// project, 1 all, 2 points, 3 lines, 4 points and lines.
+/// Picks one object when a tap ends. A finger that moves drags the map and picks nothing. The pick types are 0 for no
+/// object, 1 for all objects, 2 for points, 3 for lines, 4 for points and lines, and 5 for a place.
 class NDCOpSelectAperture : public NDCOperator {
 public:
     NDCOpSelectAperture(NDCView &view, int pickType);
@@ -108,7 +109,7 @@ private:
     NDCOpCameraPan m_drag;
 };
 
-/// Picks all points (6), lines (7) or both (8) in a drawn rectangle, or at a tap.
+/// Picks all points (type 6), lines (7) or both (8) in a rectangle that the finger draws, or at a tap.
 class NDCOpSelectArea : public NDCOperator {
 public:
     NDCOpSelectArea(NDCView &view, int pickType);
@@ -116,7 +117,7 @@ public:
     int OnLButtonDownAndMove(const MapTouch &touch) override;
     int OnLButtonUp(const MapTouch &touch) override;
     void Paint(QPainter &painter) override;
-    /// Highlighted so far, with shift held.
+    /// Returns the items that were selected while the shift key was held. They are only highlighted.
     const std::vector<scene::Key> &selection() const { return m_selection; }
 
 private:

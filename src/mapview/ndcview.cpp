@@ -48,7 +48,8 @@ std::size_t NDCView::CountItems() const
     return drawing ? itemsBelow(*drawing) : 0;
 }
 
-/// A sketch is painted over the drawing's picture each time. What marks all points of a town belongs into it.
+/// Returns whether the work area has few items. A small one is painted over the drawing each time. A large one, such as
+/// marks on all points of a town, is painted with the drawing.
 bool NDCView::isWorkareaSmall() const
 {
     constexpr std::size_t mostItems = 2000;
@@ -93,7 +94,8 @@ double NDCView::aspect() const
     return m_size.width() > 0 && m_size.height() > 0 ? m_size.width() / m_size.height() : 1;
 }
 
-/// Points that were never levelled lie on the lowest ground, not at zero far below a mountain village.
+/// Returns the elevation at which points without elevation are drawn: that of the lowest ground, because 0 could be far
+/// below a mountain village.
 double NDCView::unknownElevation() const
 {
     const Segment *model = m_model.scene().data(m_model.ModelKey());
@@ -115,7 +117,7 @@ void NDCView::SetCamera(const Camera &camera)
     if (camera == m_camera)
         return;
     m_camera = camera;
-    UpdateSafe(); // a tap must never fall on a picture that an earlier camera made
+    UpdateSafe(); // a tap must never refer to a picture that was made with an earlier camera
 }
 
 void NDCView::PushCameraHistory(int push)
@@ -138,7 +140,7 @@ Box NDCView::extents()
     if (const auto layers = m_host.RefreshLayers())
         return *layers;
     Box box = m_model.scene().extents(m_model.SceneKey(), true);
-    if (box.isEmpty() && m_position) // nothing stored yet: at least where one stands
+    if (box.isEmpty() && m_position) // nothing is stored yet, so the present position is shown
         box.add(scenePoint(m_position->place));
     return box;
 }
@@ -201,7 +203,7 @@ void NDCView::BringAllIntoView(std::vector<PntXYZ> places)
         box.add(inSpace(place));
     const Camera camera = m_camera.moved(box.middle() - m_camera.target);
     const View centred(camera, m_size, unknownElevation());
-    constexpr double sideShare = 0.6; // names stand beside the places
+    constexpr double sideShare = 0.6; // leaves room for the names beside the places
     constexpr double heightShare = 0.8;
     const double across = sideShare * free.width() / 2,
                  up = heightShare * (m_size.height() / 2 - std::max(above, below));
@@ -250,7 +252,8 @@ void NDCView::SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXY
     }
 }
 
-/// What lies at a pixel, or nearest to it in the window; else the middle of the drawing.
+/// Returns the place of the item at this pixel, or of the one nearest to it. If there is none near the window, returns
+/// the middle of the drawing, or nullopt if that is empty.
 std::optional<Point> NDCView::nearestTo(const QPointF &pixel) const
 {
     const View now = view();
@@ -287,13 +290,13 @@ void NDCView::SetPerspective(bool on)
         m_viewMode = FreeView;
         SetCamera(inPerspective(aimed, m_model.scene().extents(m_model.SceneKey(), true)));
     } else if (length(aimed.target - m_camera.target) > 0.5 * std::min(m_camera.width, m_camera.height)) {
-        SetCamera(aimed); // what was zoomed to far before or behind the target would leave the window when it turns
+        SetCamera(aimed); // otherwise an object far from the target would leave the window when the map is turned
     }
 }
 
 void NDCView::PanCamera(int right, int up)
 {
-    // Along the screen, also when the map is turned.
+    // Moves along the edges of the screen, even if the map is turned.
     const View now = view();
     const Point middle = now.toWorld({m_size.width() / 2, m_size.height() / 2});
     const Point there = now.toWorld({m_size.width() / 2 + 0.1 * right * m_camera.width * now.pixelsPerUnit(),
@@ -317,7 +320,7 @@ void NDCView::ZoomCamera(int direction)
 
 void NDCView::ZoomAbout(const QPointF &pixel, double factor)
 {
-    // Below a twentieth of a unit nothing more can be seen; beyond the Earth neither.
+    // Limits the zoom: nothing more can be seen below a twentieth of a unit, or beyond the size of the Earth.
     const double width = m_camera.width / factor, height = m_camera.height / factor;
     if (!(factor > 0) || (factor > 1 && std::min(width, height) < 0.05)
         || (factor < 1 && std::max(width, height) > 1e9))
@@ -400,7 +403,7 @@ void NDCView::UpdatePositionMarker(double northing, double easting, double eleva
     const Position position{{easting, northing, elevation}, speed, heading};
     if (!crds_xyDefined(position.place))
         return;
-    // Also when it is not worth a redraw now: the next one may come from nearer.
+    // The position is stored even if it is not worth a redraw now, because the next redraw may be from a nearer camera.
     const bool wasShown = std::exchange(m_position, position).has_value();
     const double tolerance = 0.01 * std::min(m_camera.width, m_camera.height);
     if (wasShown && std::abs(position.place.x - m_painted.place.x) < tolerance
@@ -456,7 +459,7 @@ void NDCView::AddToTrack(const PntXYZ &place, double shortest)
     constexpr std::size_t mostPlaces = 4000;
     if (!m_track.empty() && !(dist(m_track.back(), place) >= shortest))
         return;
-    // A day's walk must not fill the memory: every second place goes, but not the last.
+    // Limits the memory for a long day by removing every second place, but not the last one.
     if (m_track.size() > mostPlaces) {
         for (std::size_t i = 1; 2 * i < m_track.size(); ++i)
             m_track[i] = m_track[2 * i];
@@ -524,7 +527,7 @@ Object *NDCView::ObjectFromKey(Key key) const
     return object;
 }
 
-/// "1042 : manhole", as the choice among several points names one.
+/// Returns a text such as "1042 : manhole", for the menu with several points.
 static QString described(const Object &object)
 {
     const auto *point = dynamic_cast<const PointType *>(&object);
@@ -532,7 +535,7 @@ static QString described(const Object &object)
         return QString::fromUtf8(object.rawName());
     QString what = point->hasValue_Code() ? point->getCode() : point->getDesc();
     if (what.isEmpty() && point->getRole() == EnumSurveyRoleType::storedDuringStakeOut)
-        what = CLoadStr(text::MapStake); // which mostly lies beside its design point
+        what = CLoadStr(text::MapStake); // the menu often shows it beside its design point
     return what.isEmpty() ? point->getName() : point->getName() + " : " + what;
 }
 
@@ -551,7 +554,8 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
         const bool isPoint = picked.object->kind() == kindCgPoint || owner->kind() == kindDXFObject;
         if (hit.kind != Markers || !isPoint)
             continue;
-        // Corners of a drawing have no names, so the nearest one counts. Who means another one zooms in.
+        // Vertices of a drawing have no names, so only the nearest one is offered. The surveyor can zoom in to get
+        // another one.
         if (!described(*picked.object).isEmpty() || !std::exchange(hasCorner, true))
             points.push_back(picked);
     }
@@ -571,7 +575,7 @@ NDCView::Picked NDCView::PickObject(const std::vector<Hit> &hits, const std::opt
 PntXYZ NDCView::PlaceOf(const QPointF &pixel) const
 {
     const View now = view();
-    // Seen aslant, a place lies where the sight meets the ground that the drawing shows there.
+    // In an inclined view, the place is where the line of sight reaches the elevation of the nearest item.
     const auto ground = now.isPlan() ? std::nullopt : nearestTo(pixel);
     const Point on = now.toElevation(pixel, ground.value_or(m_camera.target).z).value_or(now.toWorld(pixel));
     return {on.x, on.y, undefined};

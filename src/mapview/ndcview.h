@@ -17,39 +17,42 @@ class NDCOperator;
 
 enum class ExportPart { MapAsShown, Everything, Project };
 
-/// The map's colours, from the program's theme.
+/// The map's colours and sizes, from the program's theme.
 struct MapTheme : scene::SceneTheme {
     bool isDark = false;
 };
 
-/// The map: a camera before the project's drawing, and what lies over it. It opens no window; whoever shows it gives it
-/// its size, paints it on redrawNeeded, and hands it the finger's moves. To be used on one thread, except UpdateSafe.
+/// The map: a camera in front of the project's drawing, and the overlay. It has no window of its own. The widget that
+/// shows it sets its size, paints it after redrawNeeded(), and passes on the touches. Only UpdateSafe() and
+/// UpdateOverlay() are thread-safe.
 class NDCView : public QObject {
     Q_OBJECT
 public:
     NDCView(NDCModel &model, const CSurveyUtility &units, MapHost &host, MapPicks &picks, QObject *parent = nullptr);
     ~NDCView() override;
 
-    /// Asks for a redraw, from any thread. However many ask, one follows; none while the map's redraw switch is off.
+    /// Requests a redraw. Several requests are combined into one redraw. There is none while the map's redraw switch is
+    /// off.
     void UpdateSafe();
-    /// After changes in the work area, or to the position, which lie over the drawing's picture.
+    /// Requests a redraw after changes in the work area or of the position, for which the drawing itself need not be
+    /// painted again.
     void UpdateOverlay();
-    /// Another one whenever the drawing may look otherwise than when it was painted last; what lies over it does not
-    /// count.
+    /// Returns a number that changes whenever the drawing may look different. The overlay does not count.
     quint64 drawingVersion() const { return m_drawingVersion + sceneRevision(); }
-    /// Another one whenever what is drawn has changed, whatever the camera, texts and colours.
+    /// Returns a number that changes with the contents of the drawing, but not with the camera, texts or colours.
     quint64 sceneRevision() const;
     void Paint(QPainter &painter);
-    /// Paint in three steps, for a window that moves the drawing's picture along while a new one is made. The ground
-    /// shows the way that was walked, too.
+    /// PaintGround(), PaintDrawing() and PaintOverlay() are the steps of painting, for a window that moves the last
+    /// picture of the drawing while a new one is made. The ground includes the track, which Paint() leaves out.
     void PaintGround(QPainter &painter);
-    /// Without a background. With a part, only that part of the window, as a given camera sees it.
+    /// Paints no background. If `part` is given, paints only this part of the window. `camera` is used instead of the
+    /// present camera.
     void PaintDrawing(QPainter &painter, const QRectF &part = {}, const scene::Camera *camera = nullptr);
     void PaintOverlay(QPainter &painter);
 
-    /// A drawing for other programs and for paper: SVG or PDF, by the path's ending.
+    /// Exports the drawing for paper or other programs: as SVG if the path ends in .svg, else as PDF.
     [[nodiscard]] std::optional<Failure> ExportDrawing(ExportPart part, const QString &path);
-    /// So much has the drawing, and so long takes its export.
+    /// Returns the number of items in the drawing, from which the duration of an export can be estimated.
     std::size_t CountItems() const;
 
     void SetWindowSize(const QSizeF &pixels);
@@ -60,74 +63,80 @@ public:
     // Camera
     const scene::Camera &GetCamera() const { return m_camera; }
     void SetCamera(const scene::Camera &camera);
-    /// 1 keeps the present camera, 0 goes back to the one kept last. Ten are remembered.
+    /// 1 stores the present camera; 0 returns to the camera stored last and removes it from the history. Ten cameras
+    /// are kept.
     void PushCameraHistory(int push);
     void ClearCameraHistory() { m_history.clear(); }
-    /// Sees the points and what lies near them.
+    /// Shows the whole drawing or, if it is empty, the present position.
     void FitWorld();
-    /// Sees the points on a map from above, none of them below the title, the north arrow or the scale bar.
+    /// Shows the whole drawing between the north arrow at the top and the scale bar at the bottom. Call only while the
+    /// map is seen from above.
     void FitBesideOverlay();
-    /// Sees the map as a plan again, whatever direction it was seen from.
+    /// Shows the map as a plan, with the target and the scale of this camera.
     void LookFromAbove(scene::Camera camera);
-    /// In the middle of the window, seen as before.
+    /// Moves the place to the middle of the window, without changing scale or direction.
     void CentreOn(const PntXYZ &place);
-    /// Moves the map only when the window does not show the place, or only under its texts.
+    /// Moves the map only if the place is outside the window or under the overlay.
     void BringIntoView(const PntXYZ &place) { BringAllIntoView({place}); }
-    /// From farther away where the present scale has no room for them.
+    /// The same for several places. Zooms out if they have no room at the present scale.
     void BringAllIntoView(std::vector<PntXYZ> places);
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);
     void ZoomToStakeTarget(const PntXYZ &first, const PntXYZ &second, double margin = 0.2);
     void FitBox(double x1, double x2, double y1, double y2, double factor, bool isStretched);
     void SetPerspectiveView(const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, double height);
-    /// On: about what lies in the middle of the window. Off: a map that nobody turned meanwhile is a plan again.
+    /// On: shows the map in perspective, turning about what is in the middle of the window. Off: returns to the plan if
+    /// the map is still seen straight from above.
     void SetPerspective(bool on);
-    /// The present camera, aimed at what lies at a pixel or nearest to it.
+    /// Returns the present camera, aimed at the item at this pixel or the one nearest to it.
     scene::Camera CameraAimedAt(const QPointF &pixel) const;
-    /// Steps are tenths of the field, 5 degrees, and a quarter in or out.
+    /// PanCamera() moves by tenths of the visible area, OrbitCamera() turns by steps of 5 degrees, and ZoomCamera()
+    /// zooms by a quarter in or out.
     void PanCamera(int right, int up);
     void OrbitCamera(int right, int up);
     void ZoomCamera(int direction);
-    /// Nearer or farther with one place of the window staying where it is, for wheel and pinch.
+    /// Zooms while the place at this pixel stays there, for mouse wheel and pinch gestures. A factor above 1 zooms in.
     void ZoomAbout(const QPointF &pixel, double factor);
     void SetViewMode(int mode);
     int GetViewMode() const { return m_viewMode; }
-    /// Turns the map so that this azimuth points up. The label stays beside the north arrow until another is given.
+    /// Turns the map so that this azimuth points up, apart from the rotation by MapHost::GetMapRotation(). The label
+    /// beside the north arrow stays until another one is given.
     void SetViewRotation(double azimuth, const QString &label = {});
     void RefreshViewRotation() { SetViewRotation(m_viewRotation); }
     double GetViewRotation() const { return m_viewRotation; }
 
-    // Look
-    /// 1: objects in their own colours, 0: all in one muted colour, so that a tool's own graphics stand out.
+    // 1 shows objects in their own colours, 0 shows all in one muted colour, so that the graphics of a tool stand out.
     void SetColorMode(int on, int apply = 1);
     int GetColorMode() const { return m_colorMode; }
-    /// 0 sets it, 1 shows a passing one (an empty one brings the last set title back).
+    /// Mode 0 sets the title. Mode 1 shows a temporary title; an empty one brings back the title that was set.
     void SetTitle(const QString &title, int mode = 0);
-    /// What must be done before anything can be measured. It stands in place of the title, but not of a passing one.
+    /// Sets a hint on what must be done before measuring is possible. It is shown instead of the title, but not instead
+    /// of a temporary one.
     void SetHint(const QString &hint);
     QString GetTitle() const { return m_hint.isEmpty() || m_isTitlePassing ? m_title : m_hint; }
     void SetScaleBarShown(bool shown) { m_showsScaleBar = shown; }
     bool IsScaleBarShown() const { return m_showsScaleBar; }
-    /// Empty unless the map is seen from above.
+    /// Returns the label of the scale bar; empty unless the map is seen from above.
     QString GetScaleText() const;
-    /// What north arrow and scale bar take of the window's height above and below; together at most half of it.
+    /// Returns the heights in pixels that the north arrow takes at the top of the window and the scale bar at the
+    /// bottom; together at most half the window's height.
     std::pair<double, double> overlayMargins() const;
     QString GetRotationText() const;
 
     // Position of receiver or prism
     void UpdatePositionMarker(double northing, double easting, double elevation, double speed, double heading);
-    /// In the project's unit; undefined for none.
+    /// In the project's length unit; undefined if unknown.
     void SetPositionAccuracy(double accuracy) { m_accuracy = accuracy; }
-    /// Undefined while none is shown.
+    /// Returns undefined coordinates while no position is shown.
     PntXYZ GetPosition() const { return m_position ? m_position->place : PntXYZ(); }
-    /// The position stays in the middle of the window.
+    /// Keeps the position in the middle of the window while `follows` is true.
     void SetFollowing(bool follows);
     bool IsFollowing() const { return m_follows; }
-    /// Whether it was shown.
+    /// Returns whether the arrow was visible.
     bool HideDirectionArrow();
     void ShowInstrumentArrow();
     void ResetTrack();
-    /// Draws the way that the receiver has come. A step shorter than `shortest` waits for the next one.
+    /// Adds a place to the track of the receiver, unless it is nearer than `shortest` to the last one.
     void AddToTrack(const PntXYZ &place, double shortest);
     void ClearTrack();
 
@@ -138,7 +147,7 @@ public:
     bool AreLinesSelectable() const { return m_linesSelectable; }
     scene::Key IncludeInWorkarea(scene::Key segment);
     void DeleteByKey(scene::Key key);
-    /// A wall of 10 by 10 cells; 0 when both points are the same.
+    /// Inserts a vertical grid of 10 by 10 cells. Returns 0 if the points are the same or undefined.
     scene::Key InsertVerticalGrid(scene::Key segment, const PntXYZ &p1, const PntXYZ &p2, double height);
 
     // Picking
@@ -149,16 +158,16 @@ public:
         PntXYZ place;
     };
     std::vector<scene::Hit> Select(const QPointF &pixel) const;
-    /// The survey object among what lies under the finger. With a place of the window the surveyor chooses among
-    /// points.
+    /// Returns the survey object among `hits`. If there are several points and `place` is given, the surveyor chooses
+    /// one from a menu at this pixel.
     Picked PickObject(const std::vector<scene::Hit> &hits, const std::optional<QPointF> &place);
     Object *ObjectFromKey(scene::Key key) const;
-    /// The place on the map below a pixel.
+    /// Returns the place on the ground at this pixel, without an elevation.
     PntXYZ PlaceOf(const QPointF &pixel) const;
 
-    /// Takes the place of the present tool.
+    /// Replaces the present tool.
     void SetOperator(std::unique_ptr<NDCOperator> tool);
-    /// Whoever calls it holds on to it meanwhile: what it tells of may put another in its place.
+    /// Keep the returned pointer while calling the tool, because a receiver of its reports may replace it.
     std::shared_ptr<NDCOperator> GetOperator() const { return m_operator; }
 
     NDCModel &model() { return m_model; }
@@ -166,7 +175,7 @@ public:
 
 signals:
     void redrawNeeded();
-    /// The surveyor has dragged the map somewhere else.
+    /// The surveyor has moved the map to another place.
     void draggedByHand();
 
 private:
@@ -203,9 +212,9 @@ private:
     std::shared_ptr<NDCOperator> m_operator;
     scene::ScenePainter m_painter;
     scene::ScenePainter m_workareaPainter;
-    mutable quint64 m_countedWorkarea = 0; // its revision then
+    mutable quint64 m_countedWorkarea = 0; // its revision when its items were last counted
     mutable bool m_isWorkareaSmall = true;
-    std::optional<scene::Camera> m_paintedBy; // the camera and the size of the picture that the painter knows
+    std::optional<scene::Camera> m_paintedBy; // camera and size of the last picture, whose faces `m_painter` knows
     QSizeF m_paintedSize;
     MapTheme m_theme;
     QSizeF m_size;

@@ -11,13 +11,14 @@
 
 #include <cmath>
 
-// What lies under the drawing, and over it: the track; labels, position, north arrow, scale bar and title.
+// Paints what is under the drawing, which is the track, and what is over it: labels, position, north arrow, scale bar
+// and title.
 
 using namespace scene;
 
 static constexpr int titleSize = 18;
 
-/// As on paper, without the track.
+/// Paints the map as for paper, without the track.
 void NDCView::Paint(QPainter &painter)
 {
     painter.fillRect(QRectF(QPointF(0, 0), m_size), m_theme.background);
@@ -53,7 +54,7 @@ void NDCView::PaintOverlay(QPainter &painter)
     const View now = view();
     if (isWorkareaSmall())
         m_workareaPainter.paint(painter, m_model.scene(), m_model.WorkareaKey(), now, m_theme);
-    paintLabels(painter, now, false); // those of station and target, which a sketch may have covered
+    paintLabels(painter, now, false); // again those of station and target, which a sketch may have covered
     m_host.DrawStakingSketch(painter, now);
     painter.setRenderHint(QPainter::Antialiasing);
     paintPosition(painter, now);
@@ -75,7 +76,7 @@ Labels::Look NDCView::textLook(int designSize, bool isBold) const
     return look;
 }
 
-/// North arrow, scale bar and title, with some room around them.
+/// Returns the areas of north arrow, scale bar and title, with a margin around them.
 QList<QRectF> NDCView::overlayAreas(const View &view) const
 {
     const double arrow = 48 * m_theme.scale + 16 + rotationTextWidth();
@@ -114,7 +115,7 @@ void NDCView::paintLabels(QPainter &painter, const View &view, bool all)
     }
 }
 
-/// The azimuth that a direction on the ground has on the screen: 0 points up.
+/// Returns the direction that an azimuth at `from` has on the screen, in degrees clockwise from the top.
 static double onScreen(const View &view, const PntXYZ &from, double azimuth)
 {
     const double step = std::max(view.camera().width, 1e-3) * 0.01;
@@ -122,8 +123,8 @@ static double onScreen(const View &view, const PntXYZ &from, double azimuth)
     return normang(cogo_radToDeg(std::atan2(b.x() - a.x(), a.y() - b.y())));
 }
 
-/// Footsteps under the drawing, far from each other: even a dotted line would look like one between the points that
-/// were measured on the way.
+/// Draws the track as single dots under the drawing. Even a dotted line could be mistaken for a line between measured
+/// points.
 void NDCView::paintTrack(QPainter &painter, const View &view) const
 {
     constexpr double gap = 14, dot = 3;
@@ -167,7 +168,8 @@ void NDCView::paintPosition(QPainter &painter, const View &view)
     painter.setBrush(halo);
     painter.drawEllipse(at, std::max(spread, 30 * size), std::max(spread, 30 * size));
 
-    // A drop whose tip shows where one goes, or the way to the station; round while one stands.
+    // The tip of a drop shows the direction of movement or, while the position rests, that of the station. Without such
+    // a direction, the symbol is a circle.
     const bool moves = m_position->speed > 0.1;
     std::optional<double> azimuth;
     if (moves)
@@ -204,7 +206,7 @@ void NDCView::paintPosition(QPainter &painter, const View &view)
 QString NDCView::GetRotationText() const
 {
     if (m_viewMode != TopView)
-        return CLoadStr(text::NorthUp); // the arrow alone tells how it was turned
+        return CLoadStr(text::NorthUp); // only the arrow shows how the map is turned
     if (!m_rotationLabel.isEmpty())
         return m_rotationLabel;
     if (m_viewRotation == 0)
@@ -218,7 +220,7 @@ QString NDCView::GetRotationText() const
     return QString::asprintf("%3.0f\u00B0", m_viewRotation);
 }
 
-/// Of what stands beside the north arrow, with some room around it.
+/// Returns the width of the text beside the north arrow with a margin; 0 if there is none.
 double NDCView::rotationTextWidth() const
 {
     const QString label = GetRotationText();
@@ -227,8 +229,8 @@ double NDCView::rotationTextWidth() const
         : QFontMetricsF(Labels::fontOf(textLook(16, true))).horizontalAdvance(label.trimmed()) + 8;
 }
 
-/// How far a compass beside the window turns to show an azimuth of the ground. Whoever looks along the ground has what
-/// lies ahead on top, although it would hardly rise on the screen.
+/// Returns the angle by which the north arrow is turned to show this azimuth. In a view along the ground, the direction
+/// of view points up, although it hardly rises on the screen.
 static double onCompass(const View &view, double azimuth)
 {
     constexpr double flattest = 0.35;
@@ -299,7 +301,7 @@ void NDCView::paintScaleBar(QPainter &painter, const View &view)
     m_painter.labels().draw(painter, {right - width / 2, y - 4}, label, look);
 }
 
-/// Title and hint, broken where the north arrow begins.
+/// Returns the title or hint in lines that end before the north arrow.
 QStringList NDCView::titleLines() const
 {
     const QFontMetricsF metrics(Labels::fontOf(textLook(titleSize, true)));

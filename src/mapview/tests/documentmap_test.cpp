@@ -82,7 +82,7 @@ TEST_F(PointLabels, AnElevationNeverLiesOverAnotherPoint)
 {
     host.setLabels({.names = true, .elevations = true});
     add("1", 40, 50, 11);
-    add("2", 50, 50, 12); // 40 pixels to the right
+    add("2", 50, 50, 12); // 40 pixels to the right of point 1
     add("3", 80, 50, 13);
     EXPECT_EQ(texts({400, 400}), (QStringList{"3", units.FormatDistance(13), "2", "1", units.FormatDistance(11)}));
 }
@@ -171,7 +171,7 @@ TEST_F(PointLabels, KnowThePointOfAMarkerAlsoAfterChanges)
     CgPointQM &late = add("late", 50, 60);
     EXPECT_EQ(host.FindPointByMarker(set, late.segmentKey()), &late);
     late.setEasting(51);
-    set.drawMarker(late); // a new marker
+    set.drawMarker(late); // creates a new marker
     EXPECT_EQ(host.FindPointByMarker(set, late.segmentKey()), &late);
     const Key gone = late.segmentKey();
     set.points().take(&late).reset();

@@ -44,7 +44,7 @@ TEST(ScaleBarLength, TakesRoundSteps)
 TEST(Fit, LeavesAMarginThatGrowsForTinySites)
 {
     const Camera camera;
-    // 3 by 1 units: 5 % on each side. 1.5 by 1: 500 times that.
+    // A box of 3 by 1 units gets a margin of 5 % on each side. One of 1.5 by 1 gets 500 times as much.
     EXPECT_NEAR(fitted(camera, boxOf({0, 0, 0}, {3, 1, 0}), 1.6).width, 3.3, 1e-12);
     EXPECT_NEAR(fitted(camera, boxOf({0, 0, 0}, {1.5, 1, 0}), 1).width, 1.5 * 51, 1e-12);
 
@@ -74,7 +74,7 @@ TEST(Fit, KeepsItsScaleWithoutExtents)
 TEST(StakeTarget, ShowsBothPointsHoweverTheMapIsTurned)
 {
     const Camera camera;
-    const PntXYZ a{0, 0}, b{30, 0}; // b lies east of a
+    const PntXYZ a{0, 0}, b{30, 0}; // b is east of a
     EXPECT_NEAR(showingBoth(camera, a, b, 0.2, 1.6, 0).width, 36, 1e-9);
     EXPECT_NEAR(showingBoth(camera, a, b, 0.2, 1.6, 0).height, 36 / 1.6, 1e-9);
     EXPECT_NEAR(showingBoth(camera, a, b, 0.2, 1.6, 90).height, 36, 1e-9) << "east is up";
@@ -117,7 +117,7 @@ TEST(ViewDirections, StandAtTheSameDistance)
         EXPECT_NEAR(length(seenFrom(camera, row.mode).position - row.position), 0, 1e-9);
     }
     EXPECT_EQ(seenFrom(camera, FreeView), camera);
-    // From every side the ground lies below and the sky above.
+    // Seen from each side, a higher place is above a lower one.
     for (const ViewMode mode : {FromSouth, FromNorth, FromEast, FromWest}) {
         const View view(seenFrom(camera, mode), QSizeF(100, 100));
         EXPECT_LT(view.toPixel(Point{10, 20, 40}).y(), view.toPixel(Point{10, 20, 30}).y());

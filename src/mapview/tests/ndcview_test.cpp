@@ -248,7 +248,7 @@ TEST_F(Map, TurnsWithItsLabel)
     EXPECT_EQ(view.GetRotationText(), "1042");
 }
 
-// After a fit, the northernmost point lies as high as the title.
+// After a fit, the northernmost point is at the height of the title.
 TEST_F(Map, LeavesRoomForNamesBesideTheTitle)
 {
     view.SetTitle("Harbour Road");
@@ -284,7 +284,7 @@ TEST_F(Map, ShowsThePassingTitleAndThenTheLastOne)
 
 TEST_F(Map, ShowsAScaleOnlyFromAbove)
 {
-    view.FitBox(0, 200, 0, 125, 0, false); // 35 m in the place of the bar
+    view.FitBox(0, 200, 0, 125, 0, false); // the scale bar must be at least 35 m long
     EXPECT_EQ(view.GetScaleText(), "40m");
     view.PushCameraHistory(1);
     view.SetViewMode(FromSouth);
@@ -347,7 +347,7 @@ TEST_F(Map, FollowsThePoleAndRestsWhileItStands)
     EXPECT_EQ(redrawsAfter(508, 0), 1) << "it has stopped";
     EXPECT_EQ(redrawsAfter(500, 0), 0);
 
-    view.FitBox(460, 540, 475, 525, 0, false); // nearer, with the pole where it was last
+    view.FitBox(460, 540, 475, 525, 0, false); // a closer view, with the pole where it was last
     QPainter painter(&image);
     view.Paint(painter);
     EXPECT_EQ(image.pixelColor(400, 250), view.GetTheme().accent);
@@ -410,10 +410,10 @@ TEST_F(Map, ZoomByDraggingHalvesTheFieldForHalfAUnit)
 {
     view.FitBox(0, 80, 0, 50, 0, false);
     NDCOpCameraZoom zoom(view);
-    drag(zoom, {400, 300}, {400, 175}); // a quarter of 500 pixels is half a unit of the window
+    drag(zoom, {400, 300}, {400, 175}); // 125 of 500 pixels; the window is 2 units high, so this is half a unit
     EXPECT_NEAR(view.GetCamera().width, 40, 1e-9);
     EXPECT_NEAR(view.GetCamera().target.x, 40, 1e-9);
-    drag(zoom, {400, 490}, {400, 230}); // more than 0.99 units: nothing more
+    drag(zoom, {400, 490}, {400, 230}); // the last step goes beyond 0.99 units and is ignored
     EXPECT_NEAR(view.GetCamera().width, 40 * (1 - 0.52), 1e-9);
     drag(zoom, {400, 100}, {400, 225});
     EXPECT_NEAR(view.GetCamera().width, 40 * 0.48 * 1.5, 1e-9);
@@ -426,7 +426,7 @@ TEST_F(Map, OrbitTurnsAboutTheUprightAxis)
     const Point before = view.GetCamera().direction();
     NDCOpCameraOrbit orbit(view);
     orbit.OnLButtonDown({QPointF(400, 250)});
-    orbit.OnLButtonDownAndMove({QPointF(440, 250)}); // a tenth of a unit
+    orbit.OnLButtonDownAndMove({QPointF(440, 250)}); // 40 of 800 pixels, a tenth of a unit
     const Point after = view.GetCamera().direction();
     const double degrees = std::acos(dot(before, after)) * 180 / 3.14159265358979;
     EXPECT_NEAR(degrees, 90 * 0.1 * 3.14159265358979 / 2, 1e-6);
@@ -435,7 +435,7 @@ TEST_F(Map, OrbitTurnsAboutTheUprightAxis)
     EXPECT_EQ(view.GetViewMode(), FreeView);
 }
 
-/// A mountain village in survey feet, with one point that somebody stored at zero and one that was never levelled.
+/// A mountain village in survey feet. One point was stored with elevation 0, and one has no elevation.
 struct Village : Map {
     static constexpr double east = 6561680, north = 2099737, high = 4291;
 
@@ -445,7 +445,8 @@ struct Village : Map {
             add({east + i % 7 * 50, north + i / 7 * 40.0, high + i * 7 % 12});
         add({east + 25, north + 20, 0});
         add({east + 75, north + 20, std::nan("")});
-        program.layers.emplace(); // a flat drawing below the points, so that the map's own camera aims at zero
+        // The background is a drawing without elevations, so the map's camera aims at elevation 0.
+        program.layers.emplace();
         program.layers->add(Point{east, north, std::nan("")});
         program.layers->add(Point{east + 300, north + 240, std::nan("")});
         view.SetViewMode(TopView);
@@ -456,7 +457,7 @@ struct Village : Map {
         markers.push_back(store(QString::number(places.size()), place.x, place.y, place.z));
     }
     QPointF pixel(const Point &place) const { return view.view().toPixel(place); }
-    /// The levelled points that are out of the window, and those that a tap does not find.
+    /// Returns how many points with correct elevations are outside the window, and how many others a tap does not find.
     std::pair<int, int> lost() const
     {
         const QRectF window(QPointF(0, 0), view.view().size());

@@ -12,7 +12,7 @@
 
 #include <cmath>
 
-// A frame of the display. Drawings that take longer follow the finger as a picture.
+// The duration of a frame on the display. If a drawing takes longer, its last picture follows the finger.
 static constexpr qint64 frameMs = 16;
 
 MapTheme mapTheme()
@@ -51,8 +51,8 @@ MapWidget::MapWidget(NDCView &map, QWidget *parent) : QWidget(parent), m_map(map
 
 // --- drawing
 
-/// On a screen that is turned the map keeps its middle. Where a bar beside it comes or goes, what is seen stays where
-/// it is.
+/// When the screen is rotated, the middle of the map stays in the middle. When a bar beside the map appears or
+/// disappears, the visible drawing stays where it is on the screen.
 void MapWidget::resizeEvent(QResizeEvent *event)
 {
     const QSizeF before = event->oldSize();
@@ -67,7 +67,7 @@ void MapWidget::resizeEvent(QResizeEvent *event)
     m_picture = {};
 }
 
-/// The pages that hid the map may have changed how it looks.
+/// Discards the picture, because the pages that covered the map may have changed its look.
 void MapWidget::showEvent(QShowEvent *) { m_picture = {}; }
 
 void MapWidget::drawPicture()
@@ -93,7 +93,8 @@ bool MapWidget::isPictureCurrent() const
     return !m_picture.isNull() && m_pictureNumber == m_map.drawingVersion() && m_pictureCamera == m_map.GetCamera();
 }
 
-/// The map is being moved, and only its camera changed since the last picture, which took long.
+/// Returns whether the last picture can be used again: it took long to draw, and since then the map is being moved and
+/// only its camera has changed.
 bool MapWidget::canReusePicture() const
 {
     const scene::Camera &now = m_map.GetCamera();
@@ -105,7 +106,7 @@ bool MapWidget::canReusePicture() const
         && m_pictureCamera.up == now.up && scene::length(m_pictureCamera.direction() - now.direction()) < 1e-9;
 }
 
-/// Shifts the picture by whole pixels and draws only what came into sight.
+/// Shifts the picture by whole pixels and draws only the strips that have become visible.
 void MapWidget::shiftPicture()
 {
     const double ratio = devicePixelRatioF();
@@ -240,7 +241,8 @@ bool MapWidget::event(QEvent *event)
     }
 }
 
-// A first finger waits until it moves or leaves: a second one may follow, and then nothing must have been picked.
+// The first finger counts only when it moves or leaves the screen, because a second finger may follow, and then nothing
+// must be picked.
 void MapWidget::touch(QTouchEvent &event)
 {
     const Qt::KeyboardModifiers keys = event.modifiers();
@@ -283,7 +285,7 @@ void MapWidget::pinch(const QTouchEvent &event)
     if (isNew || before.length() < 1 || now.length() < 1)
         return;
     followed();
-    // What lay between the fingers stays between them.
+    // The place between the fingers stays between them.
     const scene::View view = m_map.view();
     m_map.SetCamera(m_map.GetCamera().moved(view.toWorld(before.center()) - view.toWorld(now.center())));
     m_map.ZoomAbout(now.center(), now.length() / before.length());

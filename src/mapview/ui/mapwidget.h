@@ -7,13 +7,13 @@
 #include <QTouchEvent>
 #include <QWidget>
 
-/// The map's colours and sizes from the program's theme.
+/// Returns the map's colours and sizes from the program's theme.
 MapTheme mapTheme();
 
-/// Shows an NDCView and hands it the surveyor's fingers: one works the present tool, two move and zoom the map, the
-/// wheel zooms about the pointer. While a large map follows the finger its last picture is moved along, and drawn in
-/// full as soon as there is time. It also serves while only something over the drawing changes: the position, or a
-/// progress bar.
+/// Shows an NDCView and passes on the surveyor's touches: one finger works with the present tool, two move and zoom the
+/// map, and the wheel zooms about the pointer. If the map takes long to draw, its last picture follows the finger and
+/// is replaced by a complete one as soon as there is time. The picture is also reused while only something over the
+/// drawing changes, such as the position or a progress bar.
 class MapWidget : public QWidget {
     Q_OBJECT
 public:
@@ -46,14 +46,14 @@ private:
 
     NDCView &m_map;
     QSize m_screen;
-    QImage m_picture; // the drawing without what lies over it
+    QImage m_picture; // the drawing without the overlay
     scene::Camera m_pictureCamera;
-    quint64 m_pictureNumber = 0; // of the drawing
+    quint64 m_pictureNumber = 0; // its NDCView::drawingVersion()
     quint64 m_pictureRevision = 0;
     qint64 m_pictureMs = 0; // milliseconds
     QTimer m_settled;
     bool m_isMoving = false;
-    bool m_hasKeys = false; // the focus came by a key, which the next one follows
+    bool m_hasKeys = false; // the focus came by a key, so a frame must show it
 
     enum Fingers { None, Waiting, One, Two } m_fingers = None;
     QPointF m_firstTouch;

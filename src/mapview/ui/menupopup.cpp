@@ -9,7 +9,7 @@ void CMenuPopup::BuildMenu(const QStringList &texts, bool hasTitle, int checkedI
     m_menu.clear();
     m_menu.setStyleSheet("QMenu::item:disabled { font-weight: 700 }"); // the title
     for (int i = 0; i < std::min<int>(maxEntries, int(texts.size())); ++i) {
-        // An ampersand in a point's name is no shortcut.
+        // An ampersand in a point's name must not become a keyboard shortcut.
         QAction *entry = m_menu.addAction(QString(texts[i]).replace('&', "&&"));
         if (hasTitle && i == 0) {
             entry->setEnabled(false);

@@ -37,7 +37,7 @@ void CNDCControl::paintEvent(QPaintEvent *)
 {
     if (size().isEmpty())
         return;
-    // Into a picture first: thousands of lines go there much faster than through the window.
+    // Paints into an image first, because thousands of lines are drawn much faster there than in a window.
     const double ratio = devicePixelRatioF();
     const MapTheme theme = mapTheme();
     QImage picture((QSizeF(size()) * ratio).toSize(), QImage::Format_ARGB32_Premultiplied);

@@ -5,22 +5,23 @@
 
 #include <QWidget>
 
-/// A small live drawing in a dialog, such as a cross section. Fill SegmentKey(), then FitBox and Redraw.
+/// A small view of a drawing in a dialog, such as a cross section. Draw into SegmentKey(), then call FitBox() and
+/// Redraw().
 class CNDCControl : public QWidget {
     Q_OBJECT
 public:
     explicit CNDCControl(NDCModel &model, QWidget *parent = nullptr);
-    /// Takes its drawing with it.
+    /// Deletes its drawing.
     ~CNDCControl() override;
 
-    /// Where its drawing goes. It may include segments of the map.
+    /// Returns the segment to draw into. It may include segments of the map.
     scene::Key SegmentKey() const { return m_segment; }
     scene::Scene &scene() { return m_model.scene(); }
     void Redraw() { update(); }
     void FitBox(double x1, double x2, double y1, double y2, double factor, bool isStretched = false);
-    /// Brings a place to the middle.
+    /// Moves this place to the middle of the view.
     void PanCamera(double x, double y);
-    /// Above 1 brings nearer.
+    /// A factor above 1 zooms in.
     void ZoomCamera(double factor);
     void SetCamera(const scene::Camera &camera);
     const scene::Camera &GetCamera() const { return m_camera; }
@@ -28,7 +29,7 @@ public:
     QSize sizeHint() const override { return {320, 240}; }
 
 signals:
-    /// A double tap: the surveyor wants to see it on the whole screen.
+    /// A double tap: the surveyor wants to see the drawing on the whole screen.
     void mapRequested();
 
 protected:

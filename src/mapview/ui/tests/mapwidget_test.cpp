@@ -35,7 +35,7 @@ struct Program : MapHost, MapPicks {
     }
 };
 
-/// A street as a morning's survey leaves it.
+/// A street after a morning's survey.
 struct Street : testing::Test {
     Street()
     {
@@ -188,7 +188,7 @@ TEST_F(Street, TwoFingersMoveAndZoomWithoutPicking)
     EXPECT_EQ(tap.presses, 2);
 }
 
-// A large map moves as a picture with new edges; in the end it must look as if drawn in full.
+// The picture of a large map follows the finger and gets new edges. In the end, it must look like a complete drawing.
 TEST_F(Street, ALargeMapFollowsTheFingerWithoutATrace)
 {
     const Key many = scene.segment(model.ModelKey());
