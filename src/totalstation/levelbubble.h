@@ -5,8 +5,8 @@
 
 class T2;
 
-/// Turns the tilts of the electronic level into what is drawn and read, and says whether the instrument is level.
-/// The x axis shows the length tilt, the y axis the cross tilt.
+/// Computes the bubbles and texts of the electronic level, and whether the instrument is level. The x axis shows the
+/// length tilt, the y axis the cross tilt.
 class CLevelBubbleLogic {
 public:
     struct Display {
@@ -16,7 +16,7 @@ public:
         int vialDivision = 5;
         bool roundsToHalfSeconds = true;
     };
-    /// Pixels from the centre.
+    /// The positions of the bubbles, in pixels from the centre.
     struct Bubbles {
         QPoint circle;
         QPoint vials;
@@ -30,16 +30,17 @@ public:
     bool IsValid() const { return m_reading.HasTilts(); }
     bool HasLevelData() const { return IsValid() && m_reading.status != t2::Status::NotLevel; }
 
-    /// Nothing without both tilts.
+    /// Returns nullopt if a tilt is missing.
     std::optional<Bubbles> ComputeBubble(int secondsPerDivision) const;
     bool CheckTolerance(double minutes);
     bool IsOutOfToleranceX() const { return m_isOutX; }
     bool IsOutOfToleranceY() const { return m_isOutY; }
-    /// For x and for y.
+    /// Returns the tilts along x and along y as texts, or for both the reason why they are missing.
     std::pair<QString, QString> GetTiltTexts() const;
     QString FormatTilt(double degrees) const;
 
-    /// Takes the station's last reading. Nothing when it is level within its profile's tolerance, or has no level.
+    /// Takes over the station's last tilts. Returns why the instrument is not level within the profile's tolerance;
+    /// nullopt if it is, or if the model has no level.
     [[nodiscard]] std::optional<Failure> Update(const T2 &station);
 
 private:

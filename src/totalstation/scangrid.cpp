@@ -6,7 +6,7 @@ namespace {
 
 constexpr double finestStep = 0.1 / 3600;
 
-/// An end that the steps reach but for rounding belongs to the grid.
+/// Returns the number of positions along `span`. A position that misses its end only by rounding counts.
 qint64 placesIn(double span, double step) { return span < 0 ? 0 : qint64(std::min(span, 360.0) / step + 1e-9) + 1; }
 
 } // namespace

@@ -29,7 +29,7 @@ bool T2::SelectModel(ModelId id, bool reset)
     const bool hadConstantInInstrument = isGeoCom(std::exchange(profile.ModelId, id));
     if (reset) {
         profile.ResetForModel();
-        // There nothing had to be zeroed, and so the switch was off.
+        // GeoCOM instruments apply the constant themselves, so the switch was off for them.
         profile.PrismOffsetApply |= hadConstantInInstrument;
         m_edmMode = 0;
     }
@@ -162,16 +162,16 @@ void T2::markCloned(const CTarget &cloned)
     }
 }
 
-// ---- What the instrument does
+// ---- State of the instrument
 
 std::optional<Shot> T2::liveShot() const
 {
     if (!m_state.live
         || (m_state.isTracking && model().IsReflectorlessEDMMode(m_edmMode) && !model().IsTrackingEDMMode(m_edmMode)))
-        return std::nullopt; // a prism that is still tracked would lack its constant
+        return std::nullopt; // the tracked prism would get the reflectorless offset and not its own constant
     const DriverSettings now = settings();
     if (isGeoCom(model().id) && !m_state.appliesConstantOf(now.target))
-        return std::nullopt; // measured with the target before
+        return std::nullopt; // measured with the constant of the previous target
     return now.completed(*m_state.live, model());
 }
 
@@ -204,7 +204,7 @@ void T2::take(const DriverState &state)
     m_state = state;
     if (state.newSearchMode)
         GetProfile().Search.Mode = *state.newSearchMode;
-    // Windows edit targets in place, and polling must not go on with the old one.
+    // Windows edit targets in place, so tell the driver if the current one has changed.
     if (targetInUse() != m_sentTarget)
         sendSettings();
     emit changed();
@@ -351,7 +351,8 @@ int T2::TurnByAngles(double horizontal, double zenith, bool isPrecise, Done done
 
 int T2::Joystick(Direction direction, int speed, Done done)
 {
-    if (direction == Direction::None || speed == 0) // a stop waits for no move before it, and none begins after it
+    // A stop cancels the moves before it. Otherwise it would have to wait for them.
+    if (direction == Direction::None || speed == 0)
         for (const int earlier : std::exchange(m_steering, {}))
             Cancel(earlier);
     m_steering += request([=](Driver &driver) { return driver.Joystick(direction, speed); }, done);

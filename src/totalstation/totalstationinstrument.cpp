@@ -40,7 +40,8 @@ bool TotalStationInstrument::isOriented() const { return m_job.orientation.IsCom
 
 std::optional<Failure> TotalStationInstrument::whyNotReady(const Want &want) const
 {
-    if (!m_station.state().isOpen) // a silent instrument may be tried: it may only have been switched off for a while
+    // An instrument that is open but silent may be tried, as it may have been switched on again.
+    if (!m_station.state().isOpen)
         return Failure{CLoadStr(text::T2NotConnected)};
     return whyNotReadyWithSetup(want);
 }
@@ -62,7 +63,8 @@ Reading TotalStationInstrument::toReading(Shot shot) const
 
 // ---- Measuring
 
-/// A temporary height holds for the next shot that is used, unless a backsight comes first.
+/// Selects the sight for the measurement. A temporary target height stays until a shot was used, unless a backsight
+/// comes first.
 void TotalStationInstrument::prepareFor(const Want &want)
 {
     if (want.sight == Want::Backsight || m_station.GetSight() != T2::OtherSight)
@@ -99,7 +101,7 @@ void TotalStationInstrument::measureNext()
 
 void TotalStationInstrument::takeShot(const T2Result &result)
 {
-    const int measurement = m_measurement; // the surveyor may cancel while a question or the taker is open
+    const int measurement = m_measurement; // the surveyor may cancel while a question is open or the shot is delivered
     if (result.question() == t2::Question::StartTracking && m_ask) {
         const bool starts = m_ask(result.message);
         if (measurement == m_measurement && starts)
@@ -111,7 +113,7 @@ void TotalStationInstrument::takeShot(const T2Result &result)
     }
     if (!result.isGood())
         return fail(result);
-    if (const auto failure = whyNotReady(m_want)) // the set-up may have ended meanwhile
+    if (const auto failure = whyNotReady(m_want)) // the set-up may have ended during the measurement
         return finish(failure);
     describeToRecords();
     if (deliver(toReading(result.shot)))
@@ -133,7 +135,7 @@ void TotalStationInstrument::fail(const T2Result &result)
         finish(Failure{result.message});
 }
 
-/// What the raw data file's note on the prism needs.
+/// Stores the prism constant and the target in the job, for the note in the raw data file.
 void TotalStationInstrument::describeToRecords()
 {
     const CTarget target = m_station.targetInUse();
@@ -175,7 +177,7 @@ void TotalStationInstrument::track(bool on)
         m_station.SetContinuousMeasure(true);
         m_startedTracking = true;
     } else if (!on && std::exchange(m_startedTracking, false)) {
-        ++m_pendingStops; // the next tool may want it again before the instrument has stopped
+        ++m_pendingStops; // the next tool may want to track before the instrument has stopped
         m_station.SetContinuousMeasure(false, [self = QPointer(this)](const T2Result &) {
             if (self)
                 --self->m_pendingStops;

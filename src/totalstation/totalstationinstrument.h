@@ -6,17 +6,17 @@ class T2;
 struct JobState;
 struct T2Result;
 
-/// The total station as tools see it. Here, and only here, its metres become the project's unit and its shots become
-/// places.
+/// The total station as the tools use it. Converts the driver's metres to the project's unit, and shots to coordinates.
 class TotalStationInstrument : public Instrument, public Telescope {
     Q_OBJECT
 
 public:
-    /// Both outlive this object.
+    /// Borrows `station` and `job`, which must outlive this object.
     TotalStationInstrument(T2 &station, JobState &job, QObject *parent = nullptr);
     ~TotalStationInstrument() override;
 
-    /// Asks the surveyor a question of yes or no. Without it, the question is the measurement's failure.
+    /// Sets the function that asks the surveyor a yes-or-no question. Without it, a measurement that has to ask fails
+    /// with the question as its message.
     void setAsker(std::function<bool(const QString &question)> ask) { m_ask = std::move(ask); }
 
     InstrumentKind kind() const override { return InstrumentKind::TotalStation; }
@@ -39,18 +39,19 @@ public:
     bool hasRunningMeasurement() const override;
     void stopFollowing() override;
 
-    /// The first shot of a scan is next.
+    /// Called before the first shot of a scan.
     virtual void beginScan() { }
 
-    /// A shot of the driver in the project's unit, with its place when the instrument is set up.
+    /// Converts a shot to the project's unit. If the instrument is set up, also computes the coordinates.
     Reading toReading(Shot shotInMetres) const;
 
 signals:
-    /// Before the measurement ends with this failure: a window may offer the level or the search settings.
+    /// Emitted before a measurement ends with this failure, so that a window can offer the level or the search
+    /// settings.
     void measuringFailed(const T2Result &result);
 
 protected:
-    /// Nothing when it can measure what is wanted with the job's set-up.
+    /// Returns why `want` cannot be measured with the job's set-up; nullopt if it can.
     [[nodiscard]] std::optional<Failure> whyNotReadyWithSetup(const Want &want) const;
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
@@ -72,10 +73,10 @@ private:
     std::function<bool(const QString &)> m_ask;
     Want m_want;
     int m_request = 0;
-    int m_measurement = 0; // counts them, so that the answer to a cancelled one is known
+    int m_measurement = 0; // the number of the current measurement, by which answers to cancelled ones are recognised
     bool m_wasConnected = false;
     bool m_startedTracking = false;
-    int m_pendingStops = 0; // of the tracking
+    int m_pendingStops = 0; // requests to stop tracking that have not ended yet
 
     struct Trail {
         PntXYZ place;
@@ -83,5 +84,5 @@ private:
         double speed = undefined;
         double course = undefined;
     };
-    std::optional<Trail> m_trail; // of the tracked prism
+    std::optional<Trail> m_trail; // the last position and movement of the tracked prism
 };

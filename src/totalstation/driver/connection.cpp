@@ -1,4 +1,4 @@
-// From the closed port to an instrument that is ready, and back.
+// Connecting and disconnecting: ports, greeting, radio link and first settings.
 #include "totalstation/driver/driver.h"
 
 #include "foundation/text.h"
@@ -20,7 +20,7 @@ bool lacksBluetoothDevice(const SerialPortSettings &line)
         && line.BluetoothAddress.isEmpty();
 }
 
-/// The line to the remote-control unit, where it has one of its own.
+/// Returns the port settings of a Robotic instrument's remote-control unit; nullopt if it has no port of its own.
 std::optional<SerialPortSettings> secondLine(const CProfileT2 &profile)
 {
     SerialPortSettings line = profile.Ports[1];
@@ -114,7 +114,7 @@ Outcome Driver::RunInitSequence()
     error = error ? error : greet(record().init, false);
     error = error ? error : protocol().InitRadioModem(*this);
     port().SetTerminators(record().terminators);
-    const bool isClosed = !port().IsOpen(); // a line over the network may end at once where the instrument is off
+    const bool isClosed = !port().IsOpen(); // a network connection may close at once if the instrument is switched off
     if (error && error->status != Status::Cancelled && (error->status == Status::TimedOut || isClosed))
         error->text = CLoadStr(text::T2NoCommunication);
     return error;
@@ -134,8 +134,8 @@ Outcome Driver::InitSecondPort()
     return stopReason();
 }
 
-/// Instruments refuse what they lack, so no single step fails the connection. What a measurement depends on is sent
-/// and checked again before it.
+/// Sends the first settings. Errors are ignored, because models refuse what they lack. Settings that a measurement
+/// depends on are sent and checked again before it.
 Outcome Driver::ConfigureAfterConnect()
 {
     progress(text::T2Configuring);
@@ -176,7 +176,7 @@ void Driver::Disconnect()
     loseConnection();
 }
 
-/// The record stays, because the operation that this interrupts may still be reading it.
+/// Closes the ports and resets the state. Keeps the model record, which an interrupted operation may still be using.
 void Driver::loseConnection()
 {
     for (CGPSSerial &port : m_ports)

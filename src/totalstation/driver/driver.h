@@ -15,25 +15,26 @@ struct SearchPlan;
 
 enum class Awaited { Nothing, Angles, Distance, Observation };
 
-/// One request to the instrument. Its text may have several parts, each with an answer of its own.
+/// A command to the instrument. `text` may hold several parts, which are exchanged one after the other.
 struct Command {
     enum Manner {
-        Strict, // it fails with the first part that is refused or not answered
-        Lenient, // every part is sent, and any answer is enough: for greeting and trying out
-        Urgent, // it ends something: sent at once, even after a cancel or to a busy instrument
+        Strict, // stops at the first part that fails; PartRole has the exceptions
+        Lenient, // sends all parts and succeeds if one is answered: for greetings and commands that a model may lack
+        Urgent, // like Lenient, but also sent after a cancel: for commands that stop or reset something
     };
     QByteArray text;
-    int timeoutSeconds = 0; // 0: the model's
+    int timeoutSeconds = 0; // 0: the model's default
     int progressText = 0;
     Manner manner = Strict;
     Awaited awaited = Awaited::Nothing;
-    bool isWritten = true; // false: the text only names what the instrument will send by itself
+    bool isWritten = true; // false: `text` is not sent, it only tells the parser which message to wait for
     int resendSeconds = 0;
-    std::optional<char> separator = std::nullopt; // none: the model's; 0: the text is one part
+    // Splits `text` into parts; nullopt: the model's separator, 0: no split
+    std::optional<char> separator = std::nullopt;
     bool toSecondPort = false;
 };
 
-/// What a driver works with. The listeners are called on the owner's thread.
+/// The clock, ports and trace file that a driver works with.
 struct DriverSetup {
     InstrumentClock clock;
     CGPSSerial::PortNames portNames;
@@ -41,6 +42,7 @@ struct DriverSetup {
     std::function<bool()> isTraceWanted; // called on the driver's thread
 };
 
+/// The callbacks of a driver. They run on the owner's thread.
 struct DriverListeners {
     std::function<void(const DriverState &)> stateChanged;
     std::function<void(const Notice &)> notice;
@@ -49,8 +51,8 @@ struct DriverListeners {
     std::function<void()> measureKeyPressed;
 };
 
-/// The total station on its own thread. Every operation blocks until it has ended or was cancelled. What differs
-/// between the families lies in the model's record and in its Protocol, which calls back into these operations.
+/// Drives a total station on the instrument's thread. Operations block until they end or are cancelled. What differs
+/// between instrument families is in the ModelRecord and in the Protocol, which calls these operations in turn.
 class Driver {
 public:
     Driver(WorkerThread &thread, DriverSetup setup, DriverListeners listeners);
@@ -69,9 +71,9 @@ public:
 
     // transaction.cpp
     [[nodiscard]] Outcome SendCommand(const Command &command);
-    /// A slot without a text to send needs nothing done.
+    /// Sends the command of `slot`. Does nothing, successfully, if the slot has no text to send.
     [[nodiscard]] Outcome send(const Slot &slot, int progressText = 0, Command::Manner manner = Command::Strict);
-    /// Takes what the instrument sends meanwhile. Fails only when cancelled or cut off.
+    /// Waits, and handles what the instrument sends meanwhile. Fails only if cancelled or disconnected.
     [[nodiscard]] Outcome pause(int milliseconds);
     CGPSSerial &port(bool second = false) { return m_ports[second]; }
     void progress(int text);
@@ -83,21 +85,23 @@ public:
     qint64 nowMs() const { return m_setup.clock.nowMs(); }
 
     // measuring.cpp
-    /// The shot has the prism constant in it and the target's height.
+    /// Takes a measurement. `shot` then includes the prism constant and the target height.
     [[nodiscard]] Outcome Measure(MeasureKind kind, Shot &shot);
-    /// As the instrument reports it.
+    /// Takes a measurement as the instrument reports it: without the target height and without the prism constant that
+    /// the program adds.
     [[nodiscard]] Outcome measureRaw(MeasureKind kind, Shot &shot);
     [[nodiscard]] Outcome SetEDMMode();
     [[nodiscard]] Outcome SendPrismDefinition();
     [[nodiscard]] Outcome SetContinuousMeasure(bool on, bool force);
     [[nodiscard]] Outcome SetMeasureRunning(bool on);
-    /// With isTaken, the next step starts the instrument's measurement anew.
+    /// Reads a shot of the running measurement into the state. With `isTaken`, the shot will be used, so that the next
+    /// call restarts the instrument's measurement.
     [[nodiscard]] Outcome ReadRunningMeasurement(bool isTaken);
 
     // motion.cpp
     [[nodiscard]] Outcome TurnToAngles(double horizontal, double zenith, bool isPrecise);
     [[nodiscard]] Outcome TurnByAngles(double horizontal, double zenith, bool isPrecise);
-    /// Sends a composed turn with the time-out of the model's turn slot.
+    /// Sends a turn command composed by a protocol, with the time-out and the resending of the model's turn slot.
     [[nodiscard]] Outcome sendTurn(const QByteArray &text);
     [[nodiscard]] Outcome SetHorizontalAngle(double angle);
     [[nodiscard]] Outcome SearchPrism(SearchKind kind);
@@ -108,12 +112,12 @@ public:
     [[nodiscard]] Outcome SetLaserPointer(bool on);
     [[nodiscard]] Outcome SetGuideLight(bool on);
     [[nodiscard]] Outcome Joystick(Direction direction, int speed);
-    /// Degrees that the telescope is turned by at every poll.
+    /// Sets the angles in degrees by which each poll turns the telescope; zeros end the movement.
     void setTurnRates(double horizontal, double zenith) { m_turnRates = {horizontal, zenith}; }
 
     // polling.cpp
     void idle();
-    /// The only function for other threads.
+    /// Wakes the driver for a new request, a cancel or the shutdown. The only function that other threads may call.
     void interrupt();
     [[nodiscard]] Outcome PollStatus();
     [[nodiscard]] Outcome LevelMode(LevelKind kind);
@@ -153,7 +157,8 @@ private:
     bool zeroesConstant() const;
     Outcome SendPrismConstant(bool atConnect);
     Outcome switchReflectorless(bool isReflectorless);
-    /// Stops tracking for the time of an operation, and starts it again whatever happens.
+    /// Stops tracking, runs `operation`, and starts tracking again even if the operation failed or was cancelled.
+    /// Without tracking, just runs the operation.
     Outcome withoutTracking(const std::function<Outcome()> &operation);
 
     Outcome readFace();
@@ -174,21 +179,22 @@ private:
     std::array<CGPSSerial, 2> m_ports;
     std::unique_ptr<Protocol> m_protocol;
 
-    std::atomic<bool> m_isWanted = false; // a request or a cancel has come since the last idle step
+    std::atomic<bool> m_isWanted = false; // a request or a cancel has arrived since the last idle step
     bool m_isPolling = false;
     bool m_ignoresCancel = false;
-    std::optional<Deadline> m_afterCancelDeadline; // set while something is said after a cancel
-    bool m_skipsAnswers = false; // commands are written without waiting for any answer, older ones included
+    // Limits the wait for answers to commands that are sent after a cancel.
+    std::optional<Deadline> m_afterCancelDeadline;
+    bool m_skipsAnswers = false; // commands are sent at once, without waiting for their answers or for outstanding ones
     Awaited m_awaited = Awaited::Nothing;
     Deadline m_nextPoll;
     std::optional<qint64> m_answerMayComeUntilMs; // set while an answer is outstanding
     std::optional<qint64> m_silentSinceMs;
-    std::optional<int> m_edmModeSet; // lock and tracking were switched for it
-    std::optional<int> m_edmModeSent; // the instrument took its command
+    std::optional<int> m_edmModeSet; // the EDM mode for which SetEDMMode last prepared lock, tracking and target type
+    std::optional<int> m_edmModeSent; // the EDM mode whose command the instrument last accepted
     bool m_isConstantZeroed = false;
     bool m_restartsRunning = true;
     std::pair<double, double> m_turnRates;
-    bool m_isOnFaceTwo = false; // when the telescope was last steered
+    bool m_isOnFaceTwo = false; // when the last vertical joystick movement began
 };
 
 } // namespace t2

@@ -6,7 +6,7 @@
 #include "totalstation/profile/profilet2.h"
 #include "totalstation/targets/target.h"
 
-/// Degrees, with their signs.
+/// A reading of the electronic level. Tilts are signed degrees, undefined if they were not read.
 struct T2LevelReading {
     t2::Status status = t2::Status::Good;
     double crossTilt = undefined;
@@ -15,17 +15,18 @@ struct T2LevelReading {
     bool HasTilts() const { return isDefined(crossTilt) && isDefined(lengthTilt); }
 };
 
-/// The atmosphere and the options that some instruments keep themselves.
+/// The atmospheric values and options that some instruments keep themselves.
 struct T2EDMConfig {
     double temperatureCelsius = 0;
     double pressureHectopascals = 0;
     double ppm = 0;
-    /// By the number that the instrument's block has for them, from 6 to 13; those below are the three above.
+    /// The options, at indexes 6 to 13. Lower indexes are unused.
     std::array<int, 14> words{};
     enum Word { AverageCount = 6, Reticle, Plummet, Contrast, AtmosphereMode = 11, Compensator, Refraction };
 };
 
-/// What a distance meter sent by itself.
+/// The last distance and the last arrow key that a handheld distance meter has sent. `direction` is in degrees
+/// clockwise.
 struct T2DistoReading {
     double distanceMetres = undefined;
     double direction = undefined;
@@ -37,47 +38,48 @@ namespace t2 {
 
 enum class Lock { None, Locked, Lost };
 
-/// What the driver knows of its instrument; windows get copies. Degrees and metres, and distances as the instrument
-/// reported them.
+/// The instrument's state as the driver last read or set it; windows get copies. Angles are in degrees and lengths in
+/// metres. Distances do not include the prism constant that the program adds.
 struct DriverState {
     ModelRecord record;
     bool isOpen = false;
-    bool isConnected = false; // open and talking
-    bool isSilent = false; // since a command that it did not answer
+    bool isConnected = false; // open, and the instrument answers
+    bool isSilent = false; // a command timed out, and nothing has been received since
 
-    // What parsers write
-    std::optional<Status> status; // of the waiting command; none while what it awaits has not come
+    // Set by the parsers
+    std::optional<Status> status; // of the current command; nullopt until the measurement that it asks for has arrived
     int statusDetail = 0;
     Shot single;
     Shot tracking;
-    qint64 trackingMs = 0; // when it came
-    bool isTrackingNew = false; // the read-out is to take it
+    qint64 trackingMs = 0; // time of `tracking` on the driver's clock
+    bool isTrackingNew = false; // `tracking` holds a new measurement for the read-out
     T2LevelReading level;
-    bool isLevelled = true; // by the instrument's own check
+    bool isLevelled = true; // result of the instrument's own level check
     Lock lock = Lock::None;
     std::array<QString, 6> info; // model, serial number and further lines
     int plummetPercent = -1;
     T2EDMConfig edmConfig;
     T2DistoReading disto;
-    std::optional<int> newSearchMode; // for the profile, because the instrument lacks the chosen one
+    std::optional<int> newSearchMode; // to be stored in the profile, because the instrument may lack the chosen mode
 
-    // What was switched
+    // Set when the driver switches something
     bool isLaserOn = false;
     bool isGuideLightOn = false;
     bool isAtrOn = false;
     bool isLockWanted = false;
     bool isTracking = false; // the distance to a locked prism is measured continuously
-    bool isMeasureRunning = false; // one reflectorless shot follows the other
+    bool isMeasureRunning = false; // the running measurement: the instrument takes one shot after another
     bool isLevelPolled = false;
     bool isSearching = false;
-    bool isSteered = false; // the joystick moves the telescope, or its stop was not taken
+    bool isSteered = false; // the joystick was used and has not been stopped successfully since
     bool isPollingPaused = false;
 
-    // What polling found
-    std::optional<Shot> live; // of the tracked prism: complete, fresh and locked
-    std::optional<Shot> displayed; // for the read-out
+    // Results of polling
+    std::optional<Shot> live;
+    std::optional<Shot> displayed; // the last shot, for the read-out
     Shot running;
-    std::optional<CTarget> targetOnInstrument; // whose constant a GeoCOM instrument applies now
+    // The target last sent to a GeoCOM instrument, which applies its prism constant itself.
+    std::optional<CTarget> targetOnInstrument;
 
     void track(const Shot &shot, qint64 nowMs, bool isNew)
     {
@@ -91,26 +93,27 @@ struct DriverState {
     }
 };
 
-/// What the surveyor has chosen. Every request brings the driver a copy.
+/// The settings that the driver works with. Every request passes a current copy to it.
 struct DriverSettings {
     CProfileT2 profile;
-    CTarget target; // of the present sight
+    CTarget target; // of the current sight
     double targetHeightMetres = 0;
     int edmMode = 0;
     bool isOriented = false;
-    bool readsForDisplay = false; // a read-out is shown, so the idle instrument is asked for its angles
+    bool readsForDisplay = false; // a read-out is open, so the angles are polled while idle
     bool switchesBluetoothOff = false; // when disconnecting
-    bool isDistoAwaited = false; // a window takes the readings of a distance meter
-    int lengthUnit = 1; // the project's, for instruments that do not name theirs
+    bool isDistoAwaited = false; // a window is waiting for readings of a handheld distance meter
+    int lengthUnit = 1; // the project's unit, for instruments that do not report theirs
 
-    /// What the program adds to a distance.
+    /// Returns the metres that the program adds to a measured distance: the prism constant, or the profile's offset in
+    /// reflectorless modes. 0 for GeoCOM instruments, which apply the constant themselves.
     double GetPrismOffset(const ModelRecord &model) const
     {
         if (isGeoCom(model.id))
             return 0;
         return model.IsReflectorlessEDMMode(edmMode) ? profile.PrismOffsetRL : target.GetPrismConstant() / 1000;
     }
-    /// The instrument's shot with the prism constant, once, and the target's height.
+    /// Returns the instrument's `shot` with the prism constant added and the target height set.
     Shot completed(Shot shot, const ModelRecord &model) const
     {
         shot.slope += GetPrismOffset(model);
@@ -124,7 +127,7 @@ enum class SearchKind { Search, LockFirst, WithoutLock };
 enum class LevelKind { StartPolling = 1, StopPolling = 2, Check = 3 };
 enum class Direction { None, Left, Up, Right, Down };
 
-/// Something that the surveyor should know, although nothing failed.
+/// A message to the surveyor about something that is no failure of the current request.
 struct Notice {
     QString caption;
     QString text;

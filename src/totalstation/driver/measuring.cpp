@@ -1,4 +1,4 @@
-// Single shots, tracking and the running measurement, with the EDM mode and the prism that they need.
+// Single shots, tracking and the running measurement, with the EDM mode and prism settings that they need.
 #include "totalstation/driver/driver.h"
 
 #include "link/workerthread.h"
@@ -41,10 +41,10 @@ Outcome Driver::SetEDMMode()
 {
     if (!record().edmMode(settings.edmMode)) {
         if (!record().edmMode(0))
-            return {}; // this model is set on its own keyboard
+            return {}; // this model's EDM mode is set on its own keyboard
         if (settings.target.GetReflectorKind() != CTarget::Tape)
             return errorWithText(text::T2EDMModeMissing);
-        settings.edmMode = 0; // without a mode of its own, a tape is measured like a prism
+        settings.edmMode = 0; // a model without a tape mode measures a tape like a prism
     }
     const int mode = settings.edmMode;
     if (m_edmModeSet == mode)
@@ -66,7 +66,8 @@ Outcome Driver::SendEDMModeCommand()
     return during(text::T2EDMModeNotSet, mode ? send(mode->command) : Outcome());
 }
 
-/// A GeoCOM instrument has just been given the target's constant; zeroing it would lose it.
+/// Returns whether the instrument's own prism constant is to be set to zero. Never for GeoCOM instruments, which apply
+/// the target's constant themselves.
 bool Driver::zeroesConstant() const
 {
     return state.record.prismConstant.isSent() && !isGeoCom(state.record.id) && settings.profile.PrismOffsetApply;
@@ -139,7 +140,7 @@ Outcome Driver::sendDistanceCommand(Command command, double delaySeconds, bool i
     error = error ? error : SendCommand(command);
     if (isFinished) {
         const QScopedValueRollback measured(state.single);
-        std::ignore = send(record().afterDistance, 0, Command::Urgent); // the shot does not depend on it
+        std::ignore = send(record().afterDistance, 0, Command::Urgent); // errors are ignored, as the shot is complete
     }
     return error || isDefined(state.single.slope) ? error : Error{Status::NoDistance};
 }
@@ -177,7 +178,7 @@ Outcome Driver::measureSteps(MeasureKind kind, Shot &shot)
         return error;
     if (!record().distance.exists())
         return hasComplete ? MeasureAll(shot) : errorWithText(text::T2MeasureOnInstrument);
-    // Target recognition corrects the angles while it measures the distance, so they are then read last.
+    // Automatic target recognition corrects the angles during the distance measurement, so read them afterwards.
     const bool readsAnglesLast = state.isAtrOn;
     Outcome error = readsAnglesLast ? Outcome() : MeasureAngles(shot);
     error = error ? error : MeasureDistance(shot);
@@ -218,8 +219,8 @@ Outcome Driver::takeTracked(Shot &shot)
     return {};
 }
 
-/// The next reading of an instrument that sends them by itself or with its status. The last one may be from before
-/// the pole stood still.
+/// Waits for a new reading of an instrument that sends them by itself or with its status. The last one may date from
+/// before the pole stood still.
 Outcome Driver::awaitTracked()
 {
     drainMessages();
@@ -267,7 +268,8 @@ Outcome Driver::SetContinuousMeasure(bool on, bool force)
         return errorWithText(text::T2NotAvailable);
     const Outcome error = on ? send(record().continuousStart, text::T2StartingTracking)
                              : send(record().continuousStop, text::T2StoppingTracking);
-    // After a cancel the answer is hardly waited for, and the polls tell whether the instrument tracks.
+    // After a cancel the driver hardly waits for the answer, so a time-out does not mean a refusal. Polling shows
+    // whether the instrument tracks.
     const bool isGivenUp = error && error->status == Status::TimedOut && m_thread.isCancelled();
     state.isTracking = on && (!error || isGivenUp) && port().IsOpen();
     state.live.reset();
@@ -283,7 +285,7 @@ Outcome Driver::withoutTracking(const std::function<Outcome()> &operation)
     Outcome error = SetContinuousMeasure(false, false);
     error = error ? error : operation();
     const QScopedValueRollback mustRestart(m_ignoresCancel, true);
-    std::ignore = SetContinuousMeasure(true, true); // a failure shows in the state
+    std::ignore = SetContinuousMeasure(true, true); // if this fails, state.isTracking stays false
     return error;
 }
 
@@ -306,7 +308,7 @@ Outcome Driver::ReadRunningMeasurement(bool isTaken)
 {
     if (!record().HasRunningMeasurement())
         return errorWithText(text::T2NoRunningMeasurement);
-    m_edmModeSent.reset(); // the running measurement has a mode of its own
+    m_edmModeSent.reset(); // the running measurement may have changed the instrument's EDM mode
     Shot shot;
     Outcome error = protocol().runningStep(*this, m_restartsRunning, shot);
     if (!error && !isDefined(shot.slope))

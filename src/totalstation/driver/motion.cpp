@@ -16,7 +16,7 @@ constexpr int searchResendSeconds = 2;
 
 bool isCancel(const Outcome &outcome) { return outcome && outcome->status == Status::Cancelled; }
 
-/// On these models the laser and the guide light are one lamp.
+/// Returns whether the laser pointer and the guide light share one lamp.
 bool hasOneLamp(const ModelRecord &record) { return record.family == Family::Srx; }
 
 } // namespace
@@ -56,7 +56,7 @@ Outcome Driver::SetHorizontalAngle(double angle)
         return errorWithText(text::T2AngleMissing);
     progress(text::T2SettingCircle);
     const Outcome error = protocol().setCircle(*this, normang(angle));
-    state.live = state.displayed = std::nullopt; // read on the old circle
+    state.live = state.displayed = std::nullopt; // measured before the circle was set
     state.tracking = {};
     return during(text::T2CircleNotSet, error);
 }
@@ -74,14 +74,15 @@ Outcome Driver::Joystick(Direction direction, int speed)
     if (!record().HasJoystick())
         return errorWithText(text::T2NotAvailable);
     speed = direction == Direction::None ? 0 : std::clamp(speed, 0, fastestSpeed);
-    // Instruments turn along the vertical circle, which runs the other way on face 2. A telescope that is already
-    // moving may have passed the zenith, and goes on as it does.
+    // Instruments count vertical movements along the circle, which runs the other way in face 2. The face is not read
+    // again while the telescope moves: it may have passed the zenith and must keep its direction.
     const bool isVertical = direction == Direction::Up || direction == Direction::Down;
     if (auto error = isVertical && speed > 0 && !state.isSteered ? readFace() : Outcome())
         return during(text::T2NotTurned, error);
     if (isVertical && m_isOnFaceTwo)
         direction = direction == Direction::Up ? Direction::Down : Direction::Up;
-    // While an answer is outstanding the instrument may still hear, so the stop is first said without waiting for it.
+    // While an answer is outstanding, the instrument may still react to commands. So first send the stop without
+    // waiting.
     if (speed == 0 && m_answerMayComeUntilMs) {
         const QScopedValueRollback atOnce(m_skipsAnswers, true);
         std::ignore = protocol().joystick(*this, direction, speed);
@@ -113,7 +114,7 @@ Outcome Driver::search(SearchKind kind)
         const bool wasLocked = state.lock == Lock::Locked;
         if (auto error = wasLocked ? Outcome() : protocol().tryToLock(*this); isCancel(error))
             return error;
-        // A power search is asked for to leave the prism that is locked, too.
+        // A power search may also be meant to leave the prism that is locked.
         if (state.lock == Lock::Locked && !(wasLocked && IsPowerSearchMode(settings.profile.Search.Mode)))
             return {};
     }
@@ -159,7 +160,7 @@ Outcome Driver::EndSearch()
     std::ignore = end(record().secondPortSearchEnd, true);
     const Outcome error = end(record().searchEnd, false);
     if (!error && record().searchEnd.isSent() && m_answerMayComeUntilMs)
-        m_answerMayComeUntilMs = m_setup.clock.nowMs(); // the search no longer keeps the instrument busy
+        m_answerMayComeUntilMs = m_setup.clock.nowMs(); // the search no longer delays answers
     return error;
 }
 

@@ -8,7 +8,7 @@ namespace t2 {
 
 namespace {
 
-/// The texts of these return codes have consecutive numbers.
+/// Ranges of the known GeoCOM return codes. Their texts are numbered consecutively in this order.
 constexpr std::pair<int, int> geoComCodes[] = {{0, 10}, {12, 18}, {20, 29}, {257, 261}, {266, 280}, {300, 309},
     {316, 317}, {326, 331}, {512, 519}, {522, 539}, {769, 791}, {798, 804}, {808, 808}, {818, 826}, {1283, 1285},
     {1288, 1294}, {1792, 1803}, {2305, 2321}, {3072, 3083}, {3085, 3087}, {3090, 3090}, {3093, 3095}, {3099, 3110},

@@ -9,7 +9,7 @@ namespace t2 {
 enum class Status {
     Good = 0,
     Cancelled = 1,
-    Error = 2, // one that no other status describes
+    Error = 2, // any error without a status of its own
     NoDistance = 64,
     OutsideLimits = 128,
     NoAngles = 256,
@@ -21,29 +21,29 @@ enum class Status {
     TimedOut = 0x8000,
 };
 
-/// What the surveyor must decide before the request can succeed; the window asks, and requests again.
+/// What the surveyor must decide before a failed request can succeed. The window asks, then repeats the request.
 enum class Question { None, ChooseModel, ChooseBluetoothDevice, StartTracking, ChangeSearchSettings };
 
 struct Error {
     Status status = Status::Error;
     int detail = 0; // the instrument's own error number
-    Status operation = Status::Error; // NoDistance or NotFound where the failed step is known
-    int stepText = 0; // the number of a text that says what was not done; the reason follows it
-    QString text = {}; // the whole message, where no status says it
+    Status operation = Status::Error; // NotFound if a search or a fine adjustment failed
+    int stepText = 0; // number of the text that names the failed step; the reason follows it in the message
+    QString text = {}; // the complete message, used in place of one made from the status
     Question question = Question::None;
 };
 
-/// Nothing when it went well.
+/// The result of an operation; nullopt if it succeeded.
 using Outcome = std::optional<Error>;
 
-/// An error that is only a text, by its number.
+/// Returns an error whose message is the text with the number `text`.
 Error errorWithText(int text, Question question = Question::None);
-/// The outcome, with a first sentence for the case that it is an error.
+/// Returns `outcome`. An error without a step gets `stepText` as the first sentence of its message.
 Outcome during(int stepText, Outcome outcome);
 
-/// The message for the surveyor; empty after a cancel.
+/// Returns the message for the surveyor; empty after a cancel.
 QString GetErrorText(const Error &error, ModelId model);
-/// Empty for a number that the model does not have.
+/// Returns the meaning of an instrument's error number; empty if the number is unknown for `model`.
 QString GetReturnCodeText(ModelId model, int code);
 
 } // namespace t2

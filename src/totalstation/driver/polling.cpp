@@ -1,4 +1,4 @@
-// What the driver does between requests: it listens, and twice a second asks for lock, level or the next reading.
+// What the driver does between requests: it reads messages, and polls lock, level or measurements twice a second.
 #include "totalstation/driver/driver.h"
 
 #include "text_totalstation.h"
@@ -14,7 +14,7 @@ constexpr int oldestLiveMs = 2000;
 constexpr int silenceBeyondTimeOutMs = 2000;
 constexpr int levelSettleMs = 100;
 
-/// More than the last digits of an instrument at rest.
+/// Returns whether the telescope has turned. The last digits also change on an instrument at rest.
 bool hasTurned(const Shot &from, const Shot &now)
 {
     constexpr double tremble = 0.003; // degrees
@@ -25,7 +25,8 @@ bool hasTurned(const Shot &from, const Shot &now)
 
 void Driver::interrupt()
 {
-    // The flag stands on both sides of the wake-up, so that it is seen however the driver's thread falls between.
+    // Set the flag before waking the driver, which checks it, and again afterwards, because idle() may have cleared it
+    // meanwhile.
     m_isWanted = true;
     for (CGPSSerial &port : m_ports)
         port.Interrupt();
@@ -47,7 +48,7 @@ void Driver::idle()
     m_isWanted = false;
 }
 
-/// A poll that fails is simply tried again.
+/// Polls the instrument once. Errors are ignored, because the next poll tries again.
 void Driver::poll()
 {
     if (rotator.IsActive())
@@ -66,17 +67,18 @@ void Driver::poll()
     }
 }
 
-/// Ends what has grown old, also while a command waits.
+/// Marks an instrument that no longer answers polls as disconnected, and drops an outdated live reading. Also called
+/// while a command waits for its answer.
 void Driver::watch()
 {
     const qint64 longestSilenceMs = record().timeoutSeconds * 1000 + silenceBeyondTimeOutMs;
     const bool isWatched = m_isPolling && record().status.exists() && !state.isPollingPaused;
     if (isWatched && state.isConnected && m_silentSinceMs
         && m_setup.clock.nowMs() - *m_silentSinceMs > longestSilenceMs) {
-        state.isConnected = false; // until its next message
+        state.isConnected = false; // until its next message arrives
         state.lock = Lock::None;
         state.level = {};
-        state.targetOnInstrument.reset(); // it may have been switched off
+        state.targetOnInstrument.reset(); // the instrument may have been switched off and lost the target
         state.live.reset();
         publish();
     } else if (state.live && !isTrackingFresh()) {
@@ -103,7 +105,7 @@ Outcome Driver::readTracked()
     return error;
 }
 
-/// True when there is a live reading.
+/// Updates the live reading. Returns false if the read-out needs a poll of its own.
 bool Driver::PollTracking()
 {
     if (!state.isTracking)
@@ -121,7 +123,8 @@ bool Driver::PollTracking()
     return !readTracked();
 }
 
-/// The read-out keeps the last shot only while the telescope stays on it: a direction might be set out by its angles.
+/// Updates the read-out. It keeps the last shot only until the telescope turns, because its angles could otherwise be
+/// used to set out a direction.
 void Driver::PollEDMReading()
 {
     if (!settings.readsForDisplay || !record().edmRead.exists())
@@ -146,7 +149,7 @@ Outcome Driver::PollLevel()
         return error;
     const bool isAnswered = !error || error->status == Status::NotLevel || error->status == Status::NoAngles;
     if (!isAnswered)
-        state.level = {}; // old tilts must not pass for new ones
+        state.level = {}; // old tilts must not be taken for current ones
     state.level.status = error ? error->status : state.status.value_or(Status::Good);
     return isAnswered ? Outcome() : error;
 }

@@ -78,7 +78,7 @@ void CRotator::StopTurn(Driver &driver)
 {
     const Outcome error = m_isRunning && !isDistanceMeter(driver) ? driver.Joystick(m_direction, 0) : Outcome();
     *this = {};
-    m_isStopRequested = m_isRunning = error && driver.state.isSteered; // the next step tries again
+    m_isStopRequested = m_isRunning = error && driver.state.isSteered; // after a failed stop, the next step tries again
 }
 
 void CRotator::MoveDistanceMeter(Driver &driver)

@@ -14,11 +14,11 @@ namespace t2 {
 namespace {
 
 constexpr int secondMs = 1000;
-constexpr int pollGraceMs = 500; // how long a request waits for the answer to a poll
-constexpr int afterCancelMs = 1000; // how long a cancel waits for the answers to what must still be said
+constexpr int pollGraceMs = 500; // time for an unfinished poll to get its answer when a request arrives
+constexpr int afterCancelMs = 1000; // time for the answers to commands that are sent after a cancel
 constexpr int secondPortSliceMs = 20;
 constexpr int trailingAnswerMs = 500; // a line of sixty characters at 1200 baud
-constexpr int maxWaitingMessages = 100; // a flood must not hold a command up
+constexpr int maxWaitingMessages = 100; // keeps an instrument that never stops sending from blocking a command
 
 bool isTimeOut(const Outcome &outcome) { return outcome && outcome->status == Status::TimedOut; }
 
@@ -48,7 +48,7 @@ Driver::Driver(WorkerThread &thread, DriverSetup setup, DriverListeners listener
 
 Driver::~Driver() = default;
 
-// ---- News
+// ---- Reporting to the owner's thread
 
 void Driver::progress(int text)
 {
@@ -104,7 +104,7 @@ Outcome Driver::pause(int milliseconds)
     return stopReason();
 }
 
-/// Takes one message at most; true when it completes the waiting part.
+/// Waits for one message and parses it. Returns true if it completes the command part `waiting`.
 bool Driver::listen(const QByteArray &waiting, int milliseconds)
 {
     if (port(true).IsOpen()) {
@@ -118,7 +118,7 @@ bool Driver::listen(const QByteArray &waiting, int milliseconds)
     return completes;
 }
 
-/// What came before a command cannot be its answer.
+/// Parses the messages that arrived before a command is sent, since they cannot be its answer.
 void Driver::drainMessages()
 {
     port().ClearInterrupt();
@@ -169,7 +169,8 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
     while (!listen(part, m_afterCancelDeadline.value_or(end).nextWaitMs())) {
         if (m_ignoresCancel && !m_afterCancelDeadline && m_thread.isCancelled())
             m_afterCancelDeadline = Deadline::timeout(clock, afterCancelMs);
-        // A poll that is given up costs the next request an exchange to get in step, so it may finish first.
+        // Give an interrupted poll time to finish: without its answer the next request would have to resynchronise
+        // first.
         if (m_isPolling && !grace && isCancelled())
             grace.emplace(pollGraceMs);
         if (auto stop = stopReason(); stop && (!grace || grace->hasExpired()))
@@ -181,7 +182,7 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
         if (command.resendSeconds > 0 && command.isWritten && resend.hasExpired()) {
             port(command.toSecondPort).Write(part);
             resend = Deadline::timeout(clock, command.resendSeconds * secondMs);
-            m_answerMayComeUntilMs = clock.nowMs(); // each copy may be answered
+            m_answerMayComeUntilMs = clock.nowMs(); // each copy of the command may be answered
         }
     }
     return {};
@@ -189,10 +190,12 @@ Outcome Driver::awaitAnswer(const Command &command, const QByteArray &part, int 
 
 // ---- Commands
 
-/// Fails when no answer came. What the answer says stands in the state.
+/// Sends one part of a command and waits for its answer, whose content the parser puts into the state. Fails only if no
+/// answer came, not if the instrument refused.
 Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
 {
-    if (command.isWritten || command.awaited != Awaited::Distance) // else the command before has asked for it
+    // An unwritten distance command waits for the result of the command before it, which may have arrived already.
+    if (command.isWritten || command.awaited != Awaited::Distance)
         drainMessages();
     if (auto stop = stopReason())
         return stop;
@@ -212,8 +215,8 @@ Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
     return error;
 }
 
-/// An instrument answers in the order it was asked. So once a new request is answered, no older answer is left that
-/// could be taken for that of the next point.
+/// Waits until no answer to an earlier command is outstanding, because it could be taken for the next point's
+/// measurement. Instruments answer in order, so the answer to a new, harmless request comes after all others.
 Outcome Driver::resynchronise()
 {
     if (!m_answerMayComeUntilMs)
@@ -257,7 +260,7 @@ Outcome Driver::ExchangeCommand(const Command &command)
         const QScopedValueRollback closing(m_ignoresCancel, m_ignoresCancel || role == PartRole::Closing);
         const std::pair before(state.status, state.statusDetail);
         Outcome error = exchangePart(command, part);
-        // Some instruments say what is wrong and keep trying; that is a better reason than the time-out.
+        // Some instruments report an error and then keep trying. Their error says more than the time-out.
         const bool hasNewReason = isTimeOut(error) && state.status != before.first;
         if ((!error || hasNewReason) && state.status.value_or(Status::Good) != Status::Good)
             error = Error{*state.status, state.statusDetail};
@@ -276,7 +279,7 @@ Outcome Driver::SendCommand(const Command &command)
         return stop;
     progress(command.progressText);
     Outcome outcome = ExchangeCommand(command);
-    // After a cancel, what must still be said is said once.
+    // After a cancel, a command is sent only once.
     const auto isRepeated = [&] { return command.resendSeconds == 0 && isTimeOut(outcome) && !m_thread.isCancelled(); };
     for (int attempt = 2; attempt <= record().retries && isRepeated(); ++attempt)
         outcome = ExchangeCommand(command);

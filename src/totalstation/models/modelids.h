@@ -4,10 +4,11 @@
 
 namespace t2 {
 
-/// The upper half is the make, the lower half one bit for the model. Settings files store these numbers.
+/// Identifies an instrument model. The upper 16 bits are the make; in the lower 16 each model of a make has a bit of
+/// its own. Settings files store these numbers.
 using ModelId = quint32;
 
-/// The models that code must tell apart; the table has more.
+/// The models that the code refers to. modelTable() has more.
 namespace model {
 
 inline constexpr ModelId None = 0;
@@ -29,7 +30,7 @@ inline constexpr ModelId Rts350 = 0x4000008;
 inline constexpr ModelId Zoom20 = 0x10000001;
 inline constexpr ModelId Zoom80 = 0x10000002;
 inline constexpr ModelId Disto2D = 0x20000002;
-// These have no record, so they cannot be connected; old settings files may still name them.
+// Without a record in the table, so they cannot be connected. Old settings files may still name them.
 inline constexpr ModelId SrxSecond = 0x40020;
 inline constexpr ModelId BasicW800 = 0x100002;
 inline constexpr ModelId Disto3D = 0x20000001;
@@ -38,7 +39,8 @@ inline constexpr ModelId Disto3D = 0x20000001;
 
 constexpr ModelId makeOf(ModelId id) { return id & 0xFFFF0000; }
 
-/// The makes with targets of their own, whose instruments apply the prism constant themselves.
+/// The makes that use GeoCOM. They have built-in targets of their own, and their instruments apply the prism constant
+/// themselves.
 enum class GeoComFamily { None = 0, Leica = 1, GeoMax = 2 };
 
 constexpr GeoComFamily GetGeoComFamily(ModelId id)
@@ -51,7 +53,7 @@ constexpr GeoComFamily GetGeoComFamily(ModelId id)
 
 constexpr bool isGeoCom(ModelId id) { return GetGeoComFamily(id) != GeoComFamily::None; }
 
-/// The make from whose round prism the model counts prism constants; none when it counts them from zero.
+/// Returns the make whose round prism is the zero of the model's prism constants; None if the constants are absolute.
 constexpr GeoComFamily roundPrismOf(ModelId id)
 {
     return id == model::TpsGsi || id == model::WildGsi ? GeoComFamily::Leica : GetGeoComFamily(id);
@@ -62,7 +64,7 @@ constexpr bool isGeoComRobot(ModelId id)
     return id == model::TpsRobot || id == model::IconRobot || id == model::Nova || id == model::Zoom80;
 }
 
-/// How a prism is searched. The values are bits, so that a model can list its modes in one number.
+/// Ways to search for a prism. The values are bits, so that ModelRecord::searchModes can list several.
 enum SearchMode : int {
     NoSearch = 0,
     SearchFixedWindow = 16,

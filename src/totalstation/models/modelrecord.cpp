@@ -48,7 +48,7 @@ bool ModelRecord::IsReflectorlessEDMMode(int mode) const
     return id == model::Disto3D || (edmMode(mode) && edmMode(mode)->isReflectorless);
 }
 
-/// Some makes say "Reflector" for a sheet, and "Prism" for a prism.
+/// Returns whether the mode is for reflective tape. Some makes call the tape "Reflector" in the mode's name.
 bool ModelRecord::IsTapeEDMMode(int mode) const
 {
     const QString name = GetEDMModeName(mode);

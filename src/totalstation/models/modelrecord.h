@@ -31,19 +31,20 @@ enum class Family {
     Rts,
 };
 
-/// One thing that a model can be told.
+/// One thing that a model can be told to do, with the command for it.
 struct Slot {
     enum Use {
-        Off, // the model lacks it; a text waits for an answer that switches it on
+        Off, // not available; an answer of the instrument may switch it on, and then uses `text`
         Send,
-        Unsent, // it exists without a fixed text: that is composed, or it only names what comes by itself
+        // Available without a fixed text to send: the command is composed, or the instrument sends the data by itself.
+        Unsent,
     };
     Use use = Off;
     QByteArray text;
-    int timeoutSeconds = 0; // 0: the model's
-    bool isResent = false; // while the answer is awaited
+    int timeoutSeconds = 0; // 0: the model's default
+    bool isResent = false; // repeated until the answer arrives
     double delaySeconds = 0;
-    // Of the two init slots
+    // Only in init and secondPortInit
     int settleSeconds = 0;
     int attempts = 0;
     int breakSeconds = 0;
@@ -60,11 +61,12 @@ struct Slot {
 struct EDMEntry {
     QString name;
     QString shortName;
-    Slot command; // unsent: a tracking mode
+    Slot command; // Slot::Unsent marks a tracking mode
     bool isReflectorless = false;
 };
 
-/// What is known of an instrument model. A connection works on a copy, which the instrument's answers may adapt.
+/// The commands and properties of an instrument model. Each connection works on a copy, which the instrument's answers
+/// may change.
 struct ModelRecord {
     static constexpr int edmModeCount = 15;
 
@@ -76,7 +78,7 @@ struct ModelRecord {
     int stopBits = 1;
     int parity = 0;
     int framing = 2;
-    char separator = 0; // between the parts of a command; 0: never split
+    char separator = 0; // ends each part of a command; 0: commands are not split
     QByteArray terminators;
     int timeoutSeconds = 1;
     int retries = 0;
@@ -116,16 +118,17 @@ struct ModelRecord {
     bool HasLevelCheck() const { return levelCheck.exists(); }
     bool HasPlummetControl() const { return hasPlummetControl; }
     bool IsRangefinder() const { return isDistanceOnly; }
-    /// False: its distances are taken to be in the project's unit.
+    /// Returns whether the instrument reports the unit of its distances. If not, they are taken to be in the project's
+    /// unit.
     bool reportsUnit() const;
     bool HasRunningMeasurement() const { return isGeoComRobot(id) || id == model::Srx || id == model::Disto3D; }
     int GetPlummetIntensityMax() const { return isGeoCom(id) ? 100 : -1; }
     int GetMeasureTimeOut() const;
-    /// Levels 1 to 3; any other is the slot that switches the light off.
+    /// Returns the slot for a brightness of 1 to 3; for any other level, the one that switches the guide light off.
     const Slot &guideLight(int level) const;
     void removeGuideLight();
 
-    /// Null for a mode that is not offered, whatever the number. All questions about EDM modes go through here.
+    /// Returns nullptr if the model does not offer `mode`, also for an invalid number.
     const EDMEntry *edmMode(int mode) const;
     QString GetEDMModeName(int mode) const;
     QString GetEDMModeShortName(int mode) const;
@@ -133,24 +136,25 @@ struct ModelRecord {
     bool IsTrackingEDMMode(int mode) const;
     bool IsReflectorlessEDMMode(int mode) const;
     bool IsTapeEDMMode(int mode) const;
-    /// Single shots of this mode are followed like a tracked prism.
+    /// Returns whether shots in this mode also serve as live readings, although the instrument does not track.
     bool IsPolledEDMMode(int mode) const;
     bool HasReflectorlessEDMMode() const;
-    /// The modes to choose from: those before the first one that is not offered.
+    /// Returns the numbers of the EDM modes to choose from. The list ends before the first mode that the model does not
+    /// offer.
     QList<int> listEDMModes(bool withPrism = true, bool withReflectorless = true) const;
 };
 
-/// All models, in the order of resources/totalstation/models.tsv.
+/// Returns all models, in the order of resources/totalstation/models.tsv.
 const QList<ModelRecord> &modelTable();
-/// Null for an id without a record.
+/// Returns nullptr if no model has this id.
 const ModelRecord *findModel(ModelId id);
 QString GetModelName(ModelId id);
 QString GetMakeName(ModelId id);
-/// The upper halves of the ids, in the order in which the surveyor chooses.
+/// Returns the makes, as ids without a model, in the order in which they are offered.
 std::vector<ModelId> makes();
 
 inline constexpr ModelId noFurtherModel = 0xFFFFFFFF;
-/// The next larger id of the same make.
+/// Returns the next larger id of the same make, or noFurtherModel.
 ModelId GetNextModelId(ModelId id);
 
 } // namespace t2

@@ -70,7 +70,7 @@ Slot readSlot(const ResourceTable &commands, int row, const Values &values)
         .breakSeconds = int(values["break"])};
 }
 
-/// Some slots carry values that describe the whole model.
+/// Reads the properties of the whole model that the table lists among the values of some slots.
 void readTraits(Record &record, const Slot &slot, const Values &values)
 {
     if (&slot == &record.levelStop) {
@@ -166,7 +166,7 @@ const ModelRecord *findModel(ModelId id)
 
 QString GetModelName(ModelId id) { return findModel(id) ? findModel(id)->name : QString(); }
 
-// In the order in which they are offered. Stonex is written alike in every language.
+// The makes in the order in which they are offered, with the numbers of their names. The name Stonex is not translated.
 static constexpr std::pair<ModelId, int> makeNames[]
     = {{0x200000, text::T2MakeTrigger}, {0x1000000, text::T2MakeRangefinder}, {0x10000, text::T2MakeTps},
         {0x20000000, text::T2MakeDisto}, {0x400000, text::T2MakeSeries}, {0x100000, text::T2MakeBasic},

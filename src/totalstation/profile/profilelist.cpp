@@ -12,7 +12,8 @@ const QString selectedDistoKey = QStringLiteral("DistoProfile");
 
 QString groupOf(int index) { return QString::asprintf("TOTALSTATION%02d", index + 1); }
 
-/// A key that is missing or holds no number leaves the value as it is.
+/// Reads the values of a settings group. A missing or invalid number or switch leaves the value unchanged; a missing
+/// text empties it.
 struct GroupReader {
     const IniStore &settings;
     QString group;
@@ -51,7 +52,7 @@ struct GroupWriter {
     void field(const QString &key, double number) const { settings.config_setItemDblValue(group, key, number); }
 };
 
-/// A value behind a getter and a setter.
+/// Reads or writes a value that has a getter and a setter.
 template <class Group, class Owner, class Value> void property(
     const Group &file, const QString &key, Owner &owner, Value (Owner::*get)() const, void (Owner::*set)(Value))
 {
@@ -156,7 +157,7 @@ CProfileT2 LoadProfile(const GroupReader &file)
     if (file.value("Port").isEmpty())
         portFields(file, profile);
     else
-        lineFields(file, {}, profile.Ports[0]); // the older form, with one port
+        lineFields(file, {}, profile.Ports[0]); // older files have one port, whose keys have no prefix
     measuringFields(file, profile);
     return profile;
 }
@@ -233,7 +234,8 @@ void T2ProfileList::LoadSettings(IniStore &settings, const SecretKey &secrets)
     for (int index = 0; settings.config_loadGroupTest(groupOf(index)); ++index)
         m_stored.push_back(LoadProfile({settings, groupOf(index), secrets}));
     m_selectedDisto = settings.config_getItemIntValue(instrumentGroup, selectedDistoKey) - 1;
-    // Without a valid choice the first profile is taken, or saving would overwrite it with an empty working one.
+    // The stored choice may be invalid. Then the first profile stays selected, because saving without a selection would
+    // overwrite it with an empty one.
     SelectProfile(0);
     SelectProfile(settings.config_getItemIntValue(instrumentGroup, selectedKey) - 1);
 }

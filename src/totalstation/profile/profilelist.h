@@ -17,18 +17,20 @@ public:
 
     /// Stores the working profile, then adds one with default values and selects it.
     void AddProfile(const QString &name, bool isDistanceMeter = false);
-    /// Drops what was not stored of the working profile. An index without a profile changes nothing.
+    /// Copies the profile at `index` into the working profile, whose unstored changes are lost. Does nothing if `index`
+    /// is invalid.
     void SelectProfile(int index);
     void StoreWorkingProfile();
     void DeleteProfile(int index);
     void DeleteAllProfiles() { *this = {}; }
-    /// Keeps every profile on the targets it had, after the one at this index was removed.
+    /// Corrects the target indexes of all profiles after the target at `index` was removed.
     void targetRemoved(int index);
 
-    /// From and into the groups in memory. INSTRUMENT's Type belongs to the choice of instrument and is left alone.
+    /// Replaces all profiles by those in `settings`. Like saving, this leaves the value Type in the group INSTRUMENT
+    /// alone, which belongs to the choice of instrument.
     void LoadSettings(IniStore &settings, const SecretKey &secrets = SecretKey());
     void SaveSettings(IniStore &settings, const SecretKey &secrets = SecretKey());
-    /// Files without a version number count three models otherwise.
+    /// Converts the model id in a settings file without a version number, where three models had other ids.
     static t2::ModelId MapLegacyModelId(t2::ModelId id);
 
 private:

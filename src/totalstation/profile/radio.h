@@ -1,6 +1,6 @@
 #pragma once
 
-/// How a robotic instrument is reached by radio.
+/// The radio link to a robotic instrument.
 class CRadio {
 public:
     enum Connection : int {
@@ -14,9 +14,9 @@ public:
         LongRangeModule = 9,
     };
 
-    /// A number that is no kind becomes the instrument's own link.
+    /// Sets the kind of connection. A number out of range becomes OwnLink.
     void SetConnection(int kind) { m_connection = kind >= NotChosen && kind <= LongRangeModule ? kind : OwnLink; }
-    /// What this computer cannot serve reads as the instrument's own link.
+    /// Returns the kind of connection; OwnLink if it is NotChosen, DeviceHandle or LongRangeModule.
     int GetConnection() const;
 
     void SetChannel(int channel) { m_channel = channel; }
@@ -26,7 +26,8 @@ public:
     void SetRemoteAddress(int address) { m_remoteAddress = address; }
     int GetRemoteAddress() const { return m_remoteAddress; }
 
-    /// False for the radios that are built into certain handhelds, which need their makers' libraries.
+    /// Returns false for radios that are built into certain handhelds, because they need their manufacturers'
+    /// libraries.
     static bool IsAvailable(int kind)
     {
         return kind != HandheldRadio && kind != DeviceHandle && kind != LongRangeModule;

@@ -1,12 +1,12 @@
 #pragma once
 
-/// How an imaging instrument would stream its pictures. No instrument is sent these yet.
+/// Options for the video stream of an imaging instrument. They are not sent to any instrument yet.
 struct CVideoOpt {
     enum Camera { Overview = 0, OnAxis = 1 };
     static constexpr int lowestQuality = 2;
     static constexpr int highestQuality = 31;
 
     Camera camera = Overview;
-    int frameRate = 5; // 3, 5 or 10 a second
+    int frameRate = 5; // 3, 5 or 10 frames per second
     int quality = 15;
 };

@@ -4,30 +4,33 @@
 #include <QString>
 #include <optional>
 
-/// Reading the fields of answers and composing commands, for all families.
+/// Helpers for all families that read the fields of answers and compose commands.
 namespace t2 {
 
-/// Fields count from 0. A text that is empty, or has 2000 characters or more, has none.
+/// Returns the number of fields; 0 for a text that is empty or has 2000 characters or more. Field indexes start at 0.
 int CountFields(const QByteArray &text, char separator);
 std::optional<QByteArray> GetField(const QByteArray &text, char separator, int index);
-/// Only digits, a point and a sign make a number: no blanks, no exponent.
+/// Returns the field as a number; nullopt if it has anything but digits, a point and a sign, such as blanks or an
+/// exponent.
 std::optional<double> GetFieldDouble(const QByteArray &text, char separator, int index);
-/// Truncated toward zero.
+/// Returns the field as a whole number, truncated toward zero.
 std::optional<int> GetFieldInt(const QByteArray &text, char separator, int index);
-/// From the first to the last position, both included.
+/// Returns the characters from `first` to `last`, both included; nullopt if the text is too short.
 std::optional<QByteArray> GetSubstring(const QByteArray &text, int first, int last);
 std::optional<double> GetSubstringDouble(const QByteArray &text, int first, int last);
 
-/// The text, its checksum in three digits, and ETX.
+/// Returns `text` followed by the exclusive-or of its bytes as three digits, and by ETX.
 QByteArray AppendXorChecksum(const QByteArray &text);
-/// The text, its checksum in two digits, and ETX.
+/// Returns `text` followed by a checksum of two digits, the sum of its bytes, and by ETX.
 QByteArray AppendSumChecksum(const QByteArray &text);
 
-/// Like printf, with a point as the decimal mark in every locale.
+/// Formats like printf, with a point as the decimal mark in every locale.
 QByteArray compose(const char *format, ...) Q_ATTRIBUTE_FORMAT_PRINTF(1, 2);
-/// A name between quotation marks; nothing when it holds what could end the field or the command.
+/// Returns a name in quotation marks; nullopt if it is empty or has a character that could end the field or the
+/// command.
 std::optional<QByteArray> quotedName(const QString &name);
-/// The parts of a command, each with its separator. What follows the last separator is dropped.
+/// Returns the parts of a command, each with its separator. Text after the last separator is dropped, but a text
+/// without any separator is a single part.
 QByteArrayList splitCommand(const QByteArray &text, char separator);
 
 } // namespace t2

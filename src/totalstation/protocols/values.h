@@ -2,42 +2,46 @@
 
 #include "totalstation/protocols/protocol.h"
 
-/// Angles and lengths as the text protocols write them. What cannot be read, or cannot be true, is `undefined`.
+/// Helpers that read and write the angles and lengths of the text protocols. What cannot be read, or cannot be true,
+/// becomes `undefined`.
 namespace t2 {
 
 inline constexpr double degreesPerGon = 0.9;
 inline constexpr double degreesPerMil = 0.05625;
 inline constexpr double metresPerFoot = 0.3048;
 
-/// A decimal number without blanks or exponent.
+/// Reads a decimal number without blanks or exponent.
 double numberOf(const std::optional<QByteArray> &text);
-/// Exactly so many digits from a position.
+/// Reads exactly `count` digits from position `first`.
 double digitsAt(const QByteArray &text, qsizetype first, qsizetype count);
-/// DDDMMSS from a position; further digits are decimals of the seconds.
+/// Reads an angle written as DDDMMSS from position `first`. If `secondDigits` is more than 2, the further digits are
+/// decimals of the seconds.
 double dmsAt(const QByteArray &text, int first, int secondDigits, int degreeDigits = 3);
-/// DDD.MMSS. With fewer than four decimals it has lost its end.
+/// Reads an angle written as DDD.MMSS. One with fewer than four decimals is undefined, because its end is missing.
 double packedAngle(const std::optional<QByteArray> &text);
-/// The angle, if it lies on the circle.
+/// Returns the angle if it lies between 0 and 360 degrees, otherwise `undefined`.
 double validCircleAngle(double degrees);
-/// A circle reading with the sign "-" is counted anticlockwise.
+/// Converts a circle reading to clockwise degrees. After the sign "-", the instrument counts anticlockwise.
 double signedCircle(char sign, double degrees);
-/// The distance, if it is above 0: instruments write 0 for none.
+/// Returns the distance if it is above 0, otherwise `undefined`: instruments write 0 for a missing distance.
 double positiveOrUndefined(double distance);
-/// For instruments that do not name their unit, which is then the project's.
+/// Converts a distance to metres that comes from an instrument without a unit in its records. The project's unit is
+/// assumed.
 double fromProjectUnit(double distance, const DriverSettings &settings);
-/// Whether the last three digits are the exclusive-or of all before them.
+/// Returns whether the last three digits of `record` are the exclusive-or of all bytes before them.
 bool hasXorChecksum(const QByteArray &record);
 
 inline bool hasAngles(const Shot &shot) { return isDefined(shot.horizontal) && isDefined(shot.zenith); }
 bool startsWithAny(const QByteArray &text, std::initializer_list<const char *> beginnings);
 
-/// Rounded to whole seconds, within one turn: 90.3015 and 0903015.
+/// Formats an angle, rounded to whole seconds, as 90.3015. dmsDigits() formats it as 0903015.
 QByteArray packedText(double degrees);
 QByteArray dmsDigits(double degrees);
 
-/// Ends the waiting part with this status.
+/// Sets the status and returns the verdict that ends the waiting part.
 Verdict completeWith(DriverState &state, Status status, int detail = 0);
-/// Ends the waiting part with a good shot, which the read-out may take too.
+/// Stores a successful shot and returns the verdict that ends the waiting part. With `isNew`, the read-out takes over
+/// the shot, too.
 Verdict completeWith(DriverState &state, const Shot &shot, const Answer &answer, bool isNew = false);
 
 } // namespace t2

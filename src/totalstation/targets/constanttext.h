@@ -4,5 +4,6 @@
 
 #include <optional>
 
-/// A typed prism constant in millimetres: a plain number, with or without "mm". Nothing for any other text.
+/// Parses a typed prism constant in millimetres: a plain number, with or without "mm". Returns nullopt for any other
+/// text.
 std::optional<double> readPrismConstant(const QString &text);

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Names go into commands to the instrument.
+/// Returns whether `name` has a character that is not allowed, because names become part of commands to the instrument.
 bool hasForbiddenCharacter(const QString &name)
 {
     return std::ranges::any_of(name, [](QChar c) {
@@ -58,7 +58,7 @@ std::optional<Failure> CTarget::SetName(const QString &text, int maxLength, cons
 
 bool CTarget::SetCloneName(const QString &text)
 {
-    // A full stop does no harm in a command, and the built-in clone names have one.
+    // A full stop is harmless in a command, and the built-in clone name "TV Ref.Tape" has one.
     if (hasForbiddenCharacter(text.trimmed().remove(u'.')))
         return false;
     m_cloneName = text.trimmed();

@@ -9,10 +9,10 @@ namespace t2 {
 struct ModelRecord;
 }
 
-/// What the total station measures to: a prism, a reflective tape, or the bare surface.
+/// A target of the total station: a prism, reflective tape, or the bare surface.
 class CTarget {
 public:
-    // Files store the numbers of these three.
+    // Files store the numbers of these three enumerations.
     enum Manufacturer : int { UserTarget = 0, Leica = 1, GeoMax = 2 };
     enum ReflectorKind : int { Prism = 0, Reflectorless = 1, Tape = 2 };
     enum PrismType : int {
@@ -27,8 +27,9 @@ public:
         Mpr122,
         MiniZero,
     };
-    /// From where a prism constant counts: from the centre of the mark, or from the maker's round prism, whose own
-    /// constant is -34.4 mm. Targets of earlier versions do not know it, and count as the instrument does.
+    /// The zero of a prism constant. Absolute constants count from the centre of the mark; RoundPrism constants from
+    /// the make's round prism, whose absolute constant is -34.4 mm. Targets of earlier versions have AsInstrument:
+    /// their constant is used as it is with every instrument.
     enum ConstantReference : int { AsInstrument = 0, Absolute = 1, RoundPrism = 2 };
     static constexpr ConstantReference constantReferenceOf(t2::ModelId id)
     {
@@ -42,13 +43,15 @@ public:
         Manufacturer manufacturer);
     bool operator==(const CTarget &) const = default;
 
-    /// With asClone, the name that the instrument knows it by.
+    /// Returns the target's name. With `asClone`, a cloned target returns the name under which the instrument stores
+    /// it.
     QString GetName(bool asClone = false) const;
-    /// Refuses a name that is empty, too long (0: no limit), holds a forbidden character or is taken in `others`.
+    /// Sets the name. Fails if it is empty, longer than `maxLength` (0: no limit), has a forbidden character or is
+    /// taken in `others`.
     [[nodiscard]] std::optional<Failure> SetName(
         const QString &text, int maxLength = 0, const CTargetCollection *others = nullptr);
     QString GetCloneName() const { return m_cloneName; }
-    /// False, and nothing changes, for a name with a forbidden character.
+    /// Returns false, and changes nothing, if the name has a forbidden character.
     bool SetCloneName(const QString &text);
 
     int GetKind() const { return m_manufacturer; }
@@ -58,7 +61,7 @@ public:
     bool IsPrism() const { return m_reflectorKind == Prism; }
     int GetPrismType() const { return m_prismType; }
     bool SetPrismType(int type);
-    /// Default targets can be neither edited nor deleted.
+    /// Returns whether this is a built-in target, which the surveyor can neither edit nor delete.
     bool IsDefault() const;
     bool suits(t2::GeoComFamily family) const;
 
@@ -67,9 +70,10 @@ public:
         return m_manufacturer == UserTarget ? m_constantReference : RoundPrism;
     }
     void setConstantReference(ConstantReference zero) { m_constantReference = zero; }
-    /// This target with its constant as instruments of that zero count it.
+    /// Returns this target with its constant converted to `zero`. A constant whose zero is AsInstrument is not
+    /// converted.
     CTarget withConstantFrom(ConstantReference zero) const;
-    /// Millimetres from the target's own zero.
+    /// Returns the prism constant in millimetres, counted from constantReference().
     double GetPrismConstant() const { return m_constantMm; }
     void SetPrismConstant(double millimetres) { m_constantMm = millimetres; }
     double GetLeicaConstant() const { return m_constantMm - roundPrismMm; }
@@ -80,8 +84,8 @@ public:
         m_heightMetres = metres;
         m_isHeightGiven = true;
     }
-    /// A new prism has a height of 0, which is right for one on the point itself only. The surveyor has not given any
-    /// since the program started.
+    /// Returns whether the prism's height is 0 although it has not been entered since the program started. Such a
+    /// height is only right for a prism on the point itself.
     bool lacksHeight() const { return IsPrism() && m_heightMetres == 0 && !m_isHeightGiven; }
     void takeHeightOf(const CTarget &other)
     {
@@ -89,20 +93,22 @@ public:
         m_isHeightGiven = other.m_isHeightGiven;
     }
 
-    /// The clone flag: the instrument refused the standard prism type, and gets the target as a user's prism.
+    /// Returns whether the target is cloned: the instrument lacks this built-in prism or has another constant for it,
+    /// so the program defines it there as a user's prism.
     bool IsLeicaStyle() const { return m_isCloned; }
     void SetLeicaStyle(bool isCloned) { m_isCloned = isCloned; }
 
     int GetEDMMode() const { return m_edmMode; }
     void SetEDMMode(int mode);
-    /// The first mode that suits; without one, the number of the first mode that the model does not offer.
+    /// Returns the first EDM mode of `model` that suits this target. If none does, returns the number after the model's
+    /// last mode.
     int FindMatchingEDMMode(const t2::ModelRecord &model) const;
     /// Replaces a mode that the model lacks or that does not suit the target.
     void CheckEDMMode(const t2::ModelRecord &model);
 
     static QString GetPrismTypeName(int type);
     static QString GetReflectorKindName(int kind);
-    // GeoCOM instruments count otherwise: 0 undefined, 1 prism, 2 tape.
+    // The codes of GeoCOM: 0 undefined, 1 prism, 2 tape.
     static QString GetManufacturerTypeName(int reflectorCode);
     int reflectorCode() const { return IsPrism() ? 1 : m_reflectorKind == Tape ? 2 : 0; }
     bool IsReflectorKind(int code) const { return code != 0 && code == reflectorCode(); }

@@ -1,4 +1,4 @@
-// The list of targets as the file Settings.xml.
+// Reads and writes the list of targets, the file Settings.xml.
 #include "totalstation/targets/targetcollection.h"
 
 #include "foundation/files/filetext.h"
@@ -41,7 +41,7 @@ double number(QStringView text)
 
 int whole(QStringView text) { return int(std::clamp(number(text), -1e9, 1e9)); }
 
-/// Without a name, the element's first attribute.
+/// Returns the value of the attribute `name`, or of the first attribute if `name` is nullptr; empty if there is none.
 QString attributeOf(const Node &node, const char *name = nullptr)
 {
     const auto *attribute = node.first_attribute(name);
@@ -56,7 +56,8 @@ TargetElement readElement(const Node &node, bool isOldLayout)
     return element;
 }
 
-/// The parser calls itself for each level, and a list of targets has four.
+/// Returns whether elements are nested 100 levels deep, which could overflow the stack of the recursive parser. A list
+/// of targets has four levels.
 bool isNestedTooDeeply(const QByteArray &text)
 {
     int depth = 0;
@@ -71,7 +72,7 @@ bool isNestedTooDeeply(const QByteArray &text)
 
 std::optional<TargetFile> parse(const QByteArray &bytes)
 {
-    // Older devices wrote their own code page under a declaration of UTF-8.
+    // Older devices declared UTF-8 but wrote the text in their own code page.
     QByteArray text = textFromFile(bytes).remove(QChar::ByteOrderMark).toUtf8();
     if (isNestedTooDeeply(text))
         return std::nullopt;
@@ -98,7 +99,8 @@ int oldReflectorKind(const QString &type)
                                     : CTarget::Prism;
 }
 
-/// What an element does not say is as in a new target, never as in the one before.
+/// Converts an element to a target. Values that it lacks keep their defaults. Returns nullopt for an invalid name or
+/// manufacturer, and for the built-in targets of older files, which are replaced by the current ones.
 std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &file, DefaultTargetHeights heights)
 {
     CTarget target;
@@ -114,7 +116,7 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
     const bool hasHeight = !file.isOldLayout && child.contains("Height");
     const double usualHeight = target.IsPrism() ? heights.prism : heights.reflectorless;
     if (const double height = hasHeight ? number(child["Height"]) : usualHeight; height != 0)
-        target.SetHeight(height); // 0 may be what nobody has given
+        target.SetHeight(height); // a height of 0 may never have been entered
     if (file.isOldLayout)
         return target;
     target.SetCloneName(child["CloneName"]);
@@ -124,7 +126,7 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
     return target;
 }
 
-/// The document holds only pointers, so it gets a copy of each text.
+/// Returns a copy of `text` that lives as long as `document`, whose nodes store only pointers.
 const char *keptIn(Document &document, const QString &text)
 {
     return document.allocate_string(text.toUtf8().constData());

@@ -51,7 +51,8 @@ TEST(ModelTable, HasEveryModelWithSoundCommands)
     }
     EXPECT_GT(checksums, 100);
     EXPECT_EQ(findModel(0x20010)->init.text, QByteArray(1, '\0'));
-    EXPECT_EQ(findModel(0x20010)->listEDMModes(), QList({0, 1})); // the others wait for an answer to switch them on
+    // The other EDM modes are off until an answer of the instrument switches them on.
+    EXPECT_EQ(findModel(0x20010)->listEDMModes(), QList({0, 1}));
     EXPECT_EQ(findModel(model::TpsRobot)->listEDMModes(false, true), QList({5, 6}));
     EXPECT_EQ(findModel(model::TpsRobot)->GetEDMModeName(15), QString());
     EXPECT_FALSE(findModel(model::Zoom20)->IsMotorised());
@@ -111,7 +112,7 @@ TEST(PrismConstant, IsAddedOnlyWhereTheInstrumentDoesNotAndAPrismIsMeasured)
     const Shot shot{0, 90, 100};
     EXPECT_DOUBLE_EQ(settings.completed(shot, *findModel(model::Srx)).slope, 99.97);
     EXPECT_DOUBLE_EQ(settings.completed(shot, *findModel(model::Zoom20)).slope, 100);
-    settings.edmMode = 3; // reflectorless
+    settings.edmMode = 3; // a reflectorless mode
     EXPECT_DOUBLE_EQ(settings.completed(shot, *findModel(model::Srx)).slope, 100);
 }
 

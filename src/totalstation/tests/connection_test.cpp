@@ -72,7 +72,7 @@ TEST(Connection, APulledLineEndsTheShotAndTheConnection)
     }
 }
 
-// Also for the sanitizers.
+// Also gives the sanitizers many different timings.
 TEST(Connection, NoMixOfCancelsAndPulledLinesGivesAWrongShot)
 {
     QRandomGenerator random(19);
@@ -87,7 +87,7 @@ TEST(Connection, NoMixOfCancelsAndPulledLinesGivesAWrongShot)
         QThread::usleep(random.bounded(8000));
         const int mishap = random.bounded(5);
         if (mishap == 0) {
-            rig = std::make_unique<StationRig>(); // the program ends in the middle of it
+            rig = std::make_unique<StationRig>(); // as when the program is closed during a request
             continue;
         }
         if (mishap == 1)

@@ -1,4 +1,4 @@
-// One test for all families but GeoCOM, a row a model, and then what is a family's own.
+// Tests that all families except GeoCOM share, run for each model, and then those of single families.
 #include "foundation/geometry/angles.h"
 #include "foundation/text.h"
 #include "support/stationrig.h"
@@ -16,7 +16,7 @@ namespace {
 constexpr double second = 1.0 / 3600;
 constexpr double prismMm = -30;
 
-/// What may be set on the instrument's keyboard.
+/// The settings on the instrument's own keyboard.
 struct Keyboard {
     bool isAwkward = false; // feet and gons
     bool hasLongWords = false;
@@ -46,7 +46,7 @@ struct Rig : StationRig {
             front.hasLongWords = keyboard.hasLongWords;
         });
     }
-    /// Lets time pass until the request has ended, for those that are to wait in vain.
+    /// Skips time until the request has ended; for requests that have to time out.
     T2Result skipTimeUntilDone(const Pending &pending)
     {
         waitUntil([&] { return clock.skip(400), pending.result->has_value(); });
@@ -174,14 +174,14 @@ TEST_P(EveryFamily, NoMishapGivesAWrongShotOrAFalseSuccess)
             rig.sim.fail(command, fault);
             EXPECT_TRUE(shotIsTrueOrFails());
         }
-        // The answer that was held back comes only when the next point is being measured.
+        // The answer that was held back arrives while the next point is measured.
         QTimer::singleShot(10, &rig.station, [&] { rig.sim.release(); });
         EXPECT_TRUE(shotIsTrueOrFails());
         rig.sim.forgetFaults();
     }
     rig.sim.change([](StationWorld &world) { world.prisms.clear(); });
     EXPECT_FALSE(rig.skipTimeUntilDone(rig.begin(&T2::Measure, MeasureKind::AnglesAndDistance)).isGood());
-    rig.clock.speedUpPauses(5); // a busy machine answers late, and the driver's pause for that must last
+    rig.clock.speedUpPauses(5); // longer pauses than before, because a simulator on a busy computer answers late
     rig.expectTrueShot(77, 90, 77);
     rig.sim.setSilent(true);
     EXPECT_FALSE(rig.skipTimeUntilDone(rig.begin(&T2::SetHorizontalAngle, 0.0)).isGood());
@@ -200,7 +200,7 @@ TEST_P(EveryRobot, SearchesLocksFollowsAndIsSteered)
     ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.world().circle() < 139.9; }));
     ASSERT_GOOD(rig.run(&T2::Joystick, Direction::None, 0));
     EXPECT_EQ(rig.sim.world().azimuthPerSecond, 0);
-    for (const double zenith : {90.0, 270.0}) { // the circle runs the other way round on face 2
+    for (const double zenith : {90.0, 270.0}) { // in face 2 the circle runs the other way
         rig.sim.change([=](StationWorld &world) { world.turnTo(140, zenith); });
         ASSERT_GOOD(rig.run(&T2::Joystick, Direction::Up, 1));
         ASSERT_TRUE(rig.waitUntil([&] { return rig.sim.world().zenith != zenith; }));
@@ -305,7 +305,7 @@ TEST(Families, ALoopModeGivesFreshShotsAndItsStreamAnswersNoCommand)
     rig.expectTrueShot(6, 92, 26);
 }
 
-// No profile can choose these two, so a connected driver is told that it has one of them.
+// No profile can choose these two models, so the tests change the model of a connected driver.
 TEST(Families, TheModelsWithoutARecordGetTheirOwnCommands)
 {
     const auto commandsOf = [](ModelId like, ModelId id, const std::function<void(Driver &)> &operation) {

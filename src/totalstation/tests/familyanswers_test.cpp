@@ -1,4 +1,4 @@
-// The parsers by themselves, with what the simulators do not send.
+// Tests of the parsers alone, with answers that the simulators do not send.
 #include "totalstation/protocols/fields.h"
 #include "totalstation/protocols/protocol.h"
 #include <gtest/gtest.h>
@@ -50,7 +50,7 @@ const struct {
     {Family::Robotic, "C31065\x03", checked("Q09000000-00000000000000d0100"), {0, 90, none}},
     {Family::NonRobotic, "C067\x03", checked("'09000000-04530000d"), {314.5, 90, none}},
     {Family::NonRobotic, "C067\x03", "?000012345f", {none, none, 3.762756}},
-    // From a real instrument that counts gons
+    // Recorded from a real instrument that was set to gons
     {Family::Nts, "C067\x03\r\n", "?+00043575m0970930+1317260g+00043530t**+00+00111", {118.5534, 87.3837, 43.575}},
     {Family::Robot5600, "Angle\x04", "A,165=100.0000,166=50.0000", {90, 45, none}},
     {Family::Trigger, "RG\r\n", "7=90.3000\r\n8=45.0000\r\n9=12.345\r\n\x04", {90.5, 45, 12.345}},

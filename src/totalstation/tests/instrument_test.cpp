@@ -93,7 +93,8 @@ TEST_F(AsInstrument, ACancelledShotIsNotGivenToTheNextTaker)
 {
     instrument.measure({.quantity = Want::AnglesAndDistance}, [](const Reading &) { return ADD_FAILURE(), true; });
     QByteArrayList sent;
-    while (!(sent += rig.sim.takeCommands()).join().contains("2108")) // its result is on the way to this thread
+    // Once the distance was requested, its result may be on the way to this thread.
+    while (!(sent += rig.sim.takeCommands()).join().contains("2108"))
         std::this_thread::yield();
     instrument.cancel();
     rig.sightPrism(5, 90, 55);

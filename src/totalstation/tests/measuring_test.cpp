@@ -55,7 +55,7 @@ TEST_P(EveryGeneration, MeasuresEveryTargetAndSetsItsCircleWithEveryModel)
         ASSERT_TRUE(rig.connect().isGood());
         const bool isLeica = GetGeoComFamily(id) == GeoComFamily::Leica;
         rig.sightPrism(90, 90, 100);
-        expectShot(rig.measure(), 90, 90, 100); // the round prism is chosen by itself
+        expectShot(rig.measure(), 90, 90, 100); // the make's round prism is the default
         rig.useTarget(isLeica ? "Leica 360 Prism" : "360 Prism");
         rig.sightPrism(90, 90, 100, StationWorld::prism360Mm);
         expectShot(rig.measure(), 90, 90, 100);
@@ -69,7 +69,7 @@ TEST_P(EveryGeneration, MeasuresEveryTargetAndSetsItsCircleWithEveryModel)
         }
         EXPECT_EQ(rig.notices, QStringList());
         addUserTarget(rig, "Pole", -30);
-        rig.station.GetCurrentTarget(T2::Foresight)->setConstantReference(CTarget::Absolute); // as other makers count
+        rig.station.GetCurrentTarget(T2::Foresight)->setConstantReference(CTarget::Absolute); // as other makes count
         rig.sightPrism(271.5, 265.25, 43.21, -30);
         expectShot(rig.measure(), 271.5, 265.25, 43.21);
         EXPECT_EQ(rig.notices.size(), knowsPrismNames());
@@ -109,14 +109,15 @@ TEST(Measuring, APrismThatTheInstrumentLacksIsDefinedOnceAndTold)
     ASSERT_EQ(rig.notices.size(), 1);
     EXPECT_TRUE(rig.notices[0].contains("TV 360"));
 
-    // Someone else's prism of the same name, with another constant
+    // The instrument already has a prism of this name, with another constant.
     rig.sim.withFront<GeoComFront>([](GeoComFront &front) { front.userPrisms["Pole"] = {0.01, 1}; });
     addUserTarget(rig, "Pole", 4.4);
     rig.sightPrism(10, 90, 50, -30);
     expectShot(rig.measure(), 10, 90, 50);
     EXPECT_TRUE(rig.notices.value(1).contains("10.0 mm"));
 
-    // With a standard type the instrument would take that type's constant from the second shot on.
+    // If the program selected the prism by its standard type, the instrument would use that type's constant from the
+    // second shot on.
     rig.station.GetCurrentTarget(T2::Foresight)->SetPrismType(CTarget::Circular);
     expectShot(rig.measure(), 10, 90, 50);
 }
@@ -243,7 +244,7 @@ TEST(Measuring, TheCircleIsSetOrItsRefusalTold)
     EXPECT_NEAR(rig.sim.world().circle(), 270, 1e-4);
 }
 
-// A direction may be set out by the read-out.
+// The surveyor may set out a direction by the read-out, which must then show the current angles.
 TEST(Measuring, TheReadoutLeavesTheLastShotWhenTheTelescopeTurns)
 {
     StationRig rig;

@@ -53,10 +53,10 @@ TEST_F(Robot, APrismIsSearchedLockedLostAndFound)
     EXPECT_EQ(rig.measure().message, CLoadStr(text::T2PrismNotFound));
 
     putPrismAside(200, 50);
-    EXPECT_NEAR(rig.measure().shot.slope, 50, 1e-6); // searches by itself
+    EXPECT_NEAR(rig.measure().shot.slope, 50, 1e-6); // the measurement itself searches for the prism
     EXPECT_TRUE(comesLive(200, 50));
 
-    // Another target: no reading until the instrument has its constant.
+    // After a change of target there is no live shot until the instrument has the new constant.
     rig.useTarget("Leica 360 Prism");
     EXPECT_FALSE(station.liveShot());
     station.SetEDMMode(trackingMode);
@@ -91,7 +91,7 @@ TEST_F(Robot, EachSearchModeLooksWhereItShould)
         EXPECT_NEAR(rig.sim.world().circle(), row.circleAfter, 1e-3);
     }
     station.GetProfile().Search.Mode = PowerSearchRight;
-    putPrismAside(100, 450); // beyond a power search, which then moves on by ten degrees
+    putPrismAside(100, 450); // out of reach of a power search, which then turns on by ten degrees
     EXPECT_FALSE(rig.run(&T2::SearchPrism, SearchKind::Search).isGood());
     EXPECT_NEAR(rig.sim.world().circle(), 350, 1e-3);
     station.GetProfile().Search.Mode = SearchByRemoteLight;
@@ -123,7 +123,7 @@ TEST_F(Robot, AShotFindsThePrismByRecognitionOrSearch)
     station.GetProfile().Search.Auto = true;
     EXPECT_NEAR(rig.measure().shot.horizontal, 77, 1e-6);
 
-    station.SetEDMMode(trackingMode); // without a set-up it does not begin to track
+    station.SetEDMMode(trackingMode); // without a set-up, this does not start tracking
     EXPECT_EQ(rig.measure().question(), Question::StartTracking);
 }
 
@@ -135,7 +135,7 @@ TEST_F(Robot, TurnsAndIsSteeredAndStopsWhenDisconnected)
     EXPECT_NEAR(rig.sim.world().zenith, 85, 1e-4);
     ASSERT_TRUE(rig.run(&T2::TurnToAngles, 10.0, 275.0, false).isGood());
     ASSERT_TRUE(rig.run(&T2::Joystick, Direction::Up, 1).isGood());
-    EXPECT_GT(rig.sim.world().zenithPerSecond, 0); // on face 2 the circle runs the other way round
+    EXPECT_GT(rig.sim.world().zenithPerSecond, 0); // in face 2 the circle runs the other way
     ASSERT_TRUE(rig.run(&T2::Joystick, Direction::None, 0).isGood());
     ASSERT_TRUE(rig.run(&T2::TurnToAngles, 10.0, 85.0, false).isGood());
     rig.sim.fail("%R1Q,9027", Sim::Refuse);
@@ -143,7 +143,8 @@ TEST_F(Robot, TurnsAndIsSteeredAndStopsWhenDisconnected)
 
     ASSERT_TRUE(rig.run(&T2::Joystick, Direction::Up, 7).isGood());
     EXPECT_NEAR(rig.sim.world().zenithPerSecond, -45.26, 0.01); // 0.79 radians
-    for (const int nth : {1, 2, 3, 4}) // a stop is tried three times, so the one at the end succeeds at its second
+    // Each stop is tried three times, so the first one fails, and that of Disconnect succeeds at its second try.
+    for (const int nth : {1, 2, 3, 4})
         rig.sim.fail("%R1Q,6002", Sim::Refuse, nth);
     EXPECT_FALSE(rig.run(&T2::Joystick, Direction::None, 0).isGood());
     EXPECT_TRUE(station.state().isSteered);
@@ -172,7 +173,7 @@ TEST_F(Robot, ACancelDoesNotWaitForASilentInstrument)
     bool hasBegun = false;
     QObject::connect(&station, &T2::progress, [&] { hasBegun = true; });
     rig.sim.setSilent(true);
-    const auto level = rig.begin(&T2::ReadLevelOnce); // its end must be said also after a cancel
+    const auto level = rig.begin(&T2::ReadLevelOnce); // its final command must be sent even after a cancel
     ASSERT_TRUE(rig.waitUntil([&] { return hasBegun; }));
     station.Cancel(level.request);
     const qint64 cancelledMs = rig.clock.nowMs();

@@ -67,7 +67,7 @@ TEST_F(Profiles, ComeBackAsSavedAndHideThePin)
     profile.TargetHeightData.SetHeight(2, 1.25);
     profile.SetLevelTolerance(3);
     profile.SetTolerance(CProfileT2::Distance, -0.02);
-    profiles.AddProfile("Second"); // keeps the changes to the first
+    profiles.AddProfile("Second"); // also stores the changes to the first profile
     save(profiles);
     const QByteArray saved = read();
     for (const char *line : {"EDMDistMax=10000.0000000000", "PrismOffsetApply=YES", "TotalStationProfile=2"})
@@ -122,7 +122,7 @@ TEST_F(Profiles, AModelBringsItsLineAndHasItsConstantZeroed)
             std::tuple(row.baud, row.dataBits, row.stopBits, row.parity));
         EXPECT_TRUE(station.GetProfile().PrismOffsetApply);
     }
-    station.GetProfile().PrismOffsetApply = false; // the surveyor's own choice
+    station.GetProfile().PrismOffsetApply = false; // switched off by the surveyor
     station.SelectModel(model::Srx, true);
     EXPECT_FALSE(station.GetProfile().PrismOffsetApply);
 }
@@ -205,7 +205,7 @@ TEST_F(Targets, AnUnreadableFileIsKeptAside)
     EXPECT_TRUE(targets.loadOrSetDefaults(path));
     EXPECT_EQ(targets.GetCount(), 18);
     EXPECT_TRUE(QFile::exists(folder.filePath("targets_damaged.xml")));
-    EXPECT_FALSE(targets.loadOrSetDefaults(path)); // no file is no fault
+    EXPECT_FALSE(targets.loadOrSetDefaults(path)); // the file is now missing, which is no failure
 }
 
 TEST_F(Targets, EveryProfileStaysOnItsTargetWhenAnotherIsDeleted)
@@ -224,7 +224,7 @@ TEST_F(Targets, EveryProfileStaysOnItsTargetWhenAnotherIsDeleted)
     EXPECT_EQ(station.GetCurrentTarget(T2::Foresight)->GetName(), "B");
 }
 
-// Some makes call the mode for a sheet "Reflector", and mark it as one without a prism.
+// Some makes call the mode for reflective tape "Reflector", and mark it as reflectorless.
 TEST(EdmModes, ABareSurfaceIsNotMeasuredAsASheet)
 {
     const CTarget bare("Wall", {}, CTarget::Reflectorless, CTarget::NoPrism, 0, CTarget::UserTarget);

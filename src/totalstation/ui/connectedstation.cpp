@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int progressIntervalMs = 300; // a quicker measurement shows none
+constexpr int progressIntervalMs = 300; // shorter measurements show no progress
 constexpr int progressSteps = 12;
 
 } // namespace
@@ -59,7 +59,7 @@ void ConnectedStation::startMeasuring(const Want &want)
     prepareFor(want);
     const int check = m_levelCheck;
     const bool hasHeight = want.quantity == Want::AnglesOnly || m_tools.ensureTargetHeight();
-    if (check != m_levelCheck) // cancelled meanwhile
+    if (check != m_levelCheck) // cancelled while the height was asked for
         return;
     if (!hasHeight)
         return finish(Failure());
@@ -76,7 +76,8 @@ void ConnectedStation::startMeasuring(const Want &want)
 void ConnectedStation::stopMeasuring()
 {
     ++m_levelCheck;
-    m_tools.station().Cancel(std::exchange(m_levelRequest, 0)); // the next measurement would wait for it
+    // Cancel the level check, because the next measurement would wait for it.
+    m_tools.station().Cancel(std::exchange(m_levelRequest, 0));
     TotalStationInstrument::stopMeasuring();
 }
 
@@ -89,7 +90,8 @@ void ConnectedStation::CheckLevel(const Want &want)
     const auto take = [this, alive = QPointer(this), check = ++m_levelCheck, want](const T2Result &result) {
         if (!alive || check != m_levelCheck)
             return;
-        if (result.error && result.error->status == t2::Status::TimedOut) // nothing is known of its level
+        // Without an answer, nothing is known about the level.
+        if (result.error && result.error->status == t2::Status::TimedOut)
             return finish(Failure{result.message});
         if (!result.isGood() || CLevelBubbleLogic().Update(m_tools.station())) {
             offerLevel();
@@ -114,7 +116,8 @@ void ConnectedStation::offerLevel()
         m_progressTimer.start();
 }
 
-/// The caller tells the failure; the level follows it.
+/// Hides the progress. If the instrument was not level, opens the level page once the message about the failure is
+/// closed.
 void ConnectedStation::ReportMeasureResult(const T2Result &result)
 {
     hideProgress();
@@ -130,7 +133,7 @@ void ConnectedStation::showProgress()
 {
     CMainFrame &frame = m_tools.bench().frame;
     if (!m_progress) {
-        if (frame.pages().top()) // a dialog that measures shows that itself
+        if (frame.pages().top()) // a dialog that measures shows its own progress
             return;
         m_progress = std::make_unique<CProgressWnd>(&frame, CLoadStr(text::StationMeasuring));
         m_progress->SetRange(0, progressSteps);
@@ -147,7 +150,7 @@ void ConnectedStation::hideProgress()
     if (!m_progress)
         return;
     m_progress->Hide();
-    m_progress.release()->deleteLater(); // perhaps its button is being pressed
+    m_progress.release()->deleteLater(); // deleted later, because its Cancel button may be calling this function
 }
 
 TypedInstrument::TypedInstrument(TotalStationTools &tools, Ask ask)
@@ -182,7 +185,7 @@ void TypedInstrument::startMeasuring(const Want &want)
     if (shot->slope < profile.EDMDistMin || shot->slope > profile.EDMDistMax)
         return finish(Failure{t2::GetErrorText({t2::Status::OutsideLimits}, profile.ModelId)});
     describeToRecords();
-    m_tools.bench().job.instrument.prismOffset = 0; // what is typed is the distance itself
+    m_tools.bench().job.instrument.prismOffset = 0; // a typed distance already includes the prism constant
     if (deliver(toReading(*shot)))
         m_tools.station().RestoreSight();
     finish();

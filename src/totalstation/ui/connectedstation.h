@@ -7,7 +7,8 @@
 class CProgressWnd;
 class TotalStationTools;
 
-/// The device with what a measurement needs of windows: the check of the level before it, its progress, its questions.
+/// The total station as a device, with the windows that a measurement needs: the level check before it, its progress
+/// and its questions.
 class ConnectedStation : public TotalStationInstrument {
 public:
     explicit ConnectedStation(TotalStationTools &tools);
@@ -26,15 +27,15 @@ private:
     void hideProgress();
 
     TotalStationTools &m_tools;
-    int m_levelCheck = 0; // counts them, so that the answer to a cancelled one is known
+    int m_levelCheck = 0; // the number of the current level check, by which answers to cancelled ones are recognised
     int m_levelRequest = 0;
-    bool m_isTiltAllowed = false; // for the rest of a scan
+    bool m_isTiltAllowed = false; // the rest of a scan is measured without level checks
     QTimer m_progressTimer;
     QString m_progressText;
     std::unique_ptr<CProgressWnd> m_progress;
 };
 
-/// The mode after connecting, as the settings have it; none without a set-up.
+/// Returns the measuring mode after connecting: that of the settings, or Idle without a set-up.
 MeasureMode defaultModeFor(const TotalStationTools &tools, bool isOriented);
 
 /// A total station whose readings the surveyor types: for an instrument without a cable, and for trying things out.
@@ -51,7 +52,7 @@ public:
     [[nodiscard]] std::optional<Failure> whyNotReady(const Want &want) const override;
     MeasureMode defaultMode() const override;
 
-    // Whatever model its profile names, the surveyor points it and sets its circle by hand.
+    // The surveyor turns this instrument and sets its circle by hand, whatever the model in its profile can do.
     void track(bool) override { }
     bool isMotorised() const override { return false; }
     bool hasRunningMeasurement() const override { return false; }

@@ -6,12 +6,12 @@
 class CSurveyUtility;
 class TypedField;
 
-/// An observation that is typed: degrees, and the project's unit.
+/// Lets the surveyor type an observation, in degrees and in the project's unit.
 class CDlgManualShot : public CXGDialog {
 public:
     CDlgManualShot(const CSurveyUtility &units, const Want &want);
 
-    /// What the fields propose.
+    /// Fills the fields with proposed values.
     void SetLastValues(const Shot &shot);
     const Shot &shot() const { return m_shot; }
 

@@ -70,7 +70,7 @@ StationCells::StationCells(TotalStationTools &tools) : m_tools(&tools)
     connect(m_target, &CBtn::clicked, &tools, &TotalStationTools::OnTarget);
     connect(&tools.station(), &T2::changed, this, &StationCells::refresh);
     connect(&tools.instruments().instruments(), &Instruments::changed, this, &StationCells::refresh);
-    connect(&tools.bench().frame, &CMainFrame::becameIdle, this, &StationCells::refresh); // the units may be others
+    connect(&tools.bench().frame, &CMainFrame::becameIdle, this, &StationCells::refresh); // the units may have changed
     connect(&Theme::current(), &Theme::changed, this, &StationCells::refresh);
     refresh();
 }
@@ -105,7 +105,7 @@ void StationCells::showTarget()
 {
     T2 &station = m_tools->station();
     const QString height = station.lacksTargetHeight()
-        ? CLoadStr(text::StationBarNoHeight) // 0.000 would be one that somebody gave
+        ? CLoadStr(text::StationBarNoHeight) // 0.000 would look like an entered height
         : withSpacedUnits(m_tools->bench().units.FormatDistance(station.GetTargetHeight(), false, unit::Metre));
     QStringList notes{station.model().GetEDMModeShortName(station.GetEDMModeIndex())};
     if (station.GetSight() == T2::OtherSight)

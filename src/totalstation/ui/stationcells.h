@@ -7,10 +7,11 @@ class BarCell;
 class CBtn;
 class TotalStationTools;
 
-/// It follows no prism until the surveyor has it search for one: the measuring bar says Search.
+/// Returns whether the instrument is in use, but neither locked to a prism nor searching, so that the measuring bar
+/// says Search.
 bool waitsForSearch(TotalStationTools &tools);
 
-/// The total station's part of the measuring bar: the state of link and lock, tracking, and the target in force.
+/// The total station's part of the measuring bar: connection and lock, tracking, and the current target.
 class StationCells : public QWidget {
 public:
     explicit StationCells(TotalStationTools &tools);
@@ -20,9 +21,9 @@ private:
     void UpdateSearchButton();
     void showTarget();
 
-    QPointer<TotalStationTools> m_tools; // the bar outlives it
+    QPointer<TotalStationTools> m_tools; // nullptr once the tools are destroyed, which happens before the bar is
     BarCell *m_search;
     CBtn *m_track;
     CBtn *m_target;
-    int m_sound = 0; // of the state that is shown
+    int m_sound = 0; // the sound of the lock state that is shown; 0 if it has none
 };

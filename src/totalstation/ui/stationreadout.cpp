@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Why no values are shown; empty when they are.
+/// Returns why no values can be shown; empty if they can.
 QString missingValuesReason(TotalStationTools &tools)
 {
     const T2 &station = tools.station();

@@ -7,6 +7,6 @@
 
 class TotalStationTools;
 
-/// The three pages of the read-out: the observation, its components, its coordinates. A typed shot, in the project's
-/// unit, stands in for the instrument's.
+/// Returns the three pages of the read-out: the observation, its components and its coordinates. A `typed` shot, in the
+/// project's unit, replaces that of the instrument.
 std::vector<CObservationToolbar::Page> stationReadout(TotalStationTools &tools, const std::optional<Shot> &typed);

@@ -1,4 +1,4 @@
-// What the surveyor can tell the total station: by its two menus, its cells on the measuring bar, and keys.
+// The total station's commands: in its two menus, on the measuring bar, and by keys.
 #include "totalstation/ui/totalstationtools.h"
 
 #include "instrument/ui/instrumenttools.h"
@@ -27,14 +27,14 @@
 
 namespace {
 
-constexpr int firstEntry = 60000; // beyond the results of a page
+constexpr int firstEntry = 60000; // menu results from here on are entries; smaller ones come from the page itself
 
 std::function<QString()> says(int text)
 {
     return [text] { return CLoadStr(text); };
 }
 
-/// The caption offers the opposite of what is.
+/// Returns a caption that offers to switch off what is on, and to switch on what is off.
 std::function<QString()> offers(const bool &isOn, int switchOff, int switchOn)
 {
     return [&isOn, switchOff, switchOn] { return CLoadStr(isOn ? switchOff : switchOn); };
@@ -201,7 +201,7 @@ void TotalStationTools::search(t2::SearchKind kind)
         showFailure(result);
 }
 
-/// With the way to the search settings, where they are the cause.
+/// Tells the surveyor about a failure. If the search settings are the cause, offers to change them.
 void TotalStationTools::showFailure(const T2Result &result)
 {
     const QString title = CLoadStr(text::T2Caption);
@@ -239,7 +239,7 @@ void TotalStationTools::ShowTargetManager(bool isForBacksight)
 
 void TotalStationTools::ShowLevel() { CT2LevelDlg(*this).DoModal(); }
 
-// The target keeps the mode, because each measurement takes it from there.
+// Stores the mode in the target, because each measurement takes it from there.
 bool TotalStationTools::SetEDMMode(int mode)
 {
     CTarget *target = m_station.GetCurrentTarget(m_station.GetSight());

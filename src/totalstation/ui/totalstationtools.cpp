@@ -59,7 +59,7 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
         });
     m_device = std::make_unique<ConnectedStation>(*this);
     m_typed = std::make_unique<TypedInstrument>(*this, [this](const Want &want) {
-        // Nothing of a shot to another point fits a backsight.
+        // For a backsight, propose no values: the last shot was to another point.
         return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped);
     });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
@@ -119,7 +119,8 @@ void TotalStationTools::writeSettings(IniStore &file)
 {
     if (!m_isTyped)
         return m_station.profiles().SaveSettings(file);
-    T2ProfileList devices = m_station.profiles(); // the working profile is none of theirs
+    // The working profile belongs to the typed readings and must not be stored.
+    T2ProfileList devices = m_station.profiles();
     devices.SelectProfile(devices.selectedIndex());
     devices.SaveSettings(file);
 }
@@ -176,7 +177,7 @@ bool TotalStationTools::ensureTargetHeight()
     return true;
 }
 
-/// A height that was corrected while storing a point must be that of the next run too.
+/// Saves the targets if a height has changed, so that a correction made while storing a point lasts.
 void TotalStationTools::keepTargets()
 {
     if (!std::ranges::equal(m_savedTargets, m_station.targets().all(), {}, &CTarget::GetHeight, &CTarget::GetHeight))
@@ -240,14 +241,14 @@ void TotalStationTools::offerTyped()
     m_instruments.addKind(std::move(offer));
 }
 
-/// The typed-in instrument works with a profile of its own, which is not stored.
+/// Switches between the profiles of the device and the profile for typed readings, which is not stored.
 void TotalStationTools::chooseProfileOf(bool isTyped)
 {
     if (isTyped == m_isTyped)
         return;
     Disconnect();
     m_isTyped = isTyped;
-    m_shownTypedShot.reset(); // it is none of the other instrument
+    m_shownTypedShot.reset(); // it belongs to the instrument before
     T2ProfileList &profiles = m_station.profiles();
     if (isTyped) {
         profiles.StoreWorkingProfile();
@@ -347,7 +348,8 @@ void TotalStationTools::followStation()
         showReadout();
 }
 
-/// An instrument that is left in another unit would measure points at a third of their distance.
+/// Tells the surveyor which unit to set on an instrument that does not report its unit. In the wrong one, distances
+/// would be off by the factor between feet and metres.
 void TotalStationTools::showRequiredUnit()
 {
     const bool mustAgree = m_station.IsConnected() && !m_station.model().reportsUnit();

@@ -19,7 +19,7 @@ struct Want;
 struct Workbench;
 enum class InstrumentKind;
 
-/// An entry of the total station's menus. Its place says in which of the two it stands, and where.
+/// An entry of the total station's menus. `place` decides in which menus it stands, and where.
 struct StationTask {
     enum Place {
         MakePage,
@@ -42,60 +42,65 @@ struct StationTask {
     Place place;
     std::function<QString()> caption;
     QString icon;
-    std::function<bool()> isOffered; // always, when it is left out
+    std::function<bool()> isOffered; // always, if left empty
     std::function<void()> run;
 };
 
-/// The total station in the running program: the device and the typed-in instrument, which share the targets.
+/// The total station in the running program: a device, and an instrument whose readings are typed. Both share the
+/// targets.
 class TotalStationTools : public QObject {
     Q_OBJECT
 public:
-    /// Both outlive this object.
+    /// Borrows both arguments, which must outlive this object.
     TotalStationTools(Workbench &bench, InstrumentTools &instruments);
     ~TotalStationTools() override;
 
     Workbench &bench() const { return m_bench; }
     InstrumentTools &instruments() const { return m_instruments; }
-    /// While readings are typed it has the targets and a profile, but no connection.
+    /// Returns the driver. While readings are typed, it has targets and a profile, but no connection.
     T2 &station() { return m_station; }
     InstrumentClock &clock() { return m_clock; }
-    /// The device, or the typed-in instrument while that is chosen.
+    /// Returns the device, or the instrument with typed readings while that is chosen.
     TotalStationInstrument &instrument() const;
-    /// What a number of the handheld's ports stands for in the working profile.
+    /// Returns the device path or network address that a port number stands for in the working profile.
     QString deviceOf(int port) { return m_station.GetProfile().Devices.lookup(m_legacyDevices)(port); }
     bool isTyped() const { return m_isTyped; }
-    /// One of the two is the instrument in use, and connected.
+    /// Returns whether the total station, with or without typed readings, is the instrument in use and connected.
     bool isInUse() const;
 
-    /// Makes one request of the station and returns its number.
+    /// Makes a request to the station and returns its number.
     using Request = std::function<int(T2::Done done)>;
-    /// Shows what the instrument does, with Cancel, until the request has ended.
+    /// Runs a request and waits until it has ended. Meanwhile shows its progress with a Cancel button.
     T2Result wait(const QString &title, const Request &request);
-    /// Waits, and tells the surveyor of a failure.
+    /// Like wait(), but also tells the surveyor about a failure. Returns whether the request succeeded.
     bool run(const QString &title, const Request &request);
 
-    /// Asks for what the profile lacks, and shows the level afterwards. False: the surveyor was told, or cancelled.
+    /// Connects, and then shows the level if the model has one. Asks for a model or a Bluetooth device that the profile
+    /// lacks. Returns false if the surveyor cancelled or was told about a failure.
     bool Connect();
     void Disconnect();
 
     void addTask(StationTask task);
     void ShowConfigurationMenu();
     void ShowInstrumentMenu();
-    /// Opened from the page of make and model; without it that has no such button.
+    /// Opens the radio page from the page of make and model. If left empty, that page has no button for it.
     std::function<void()> showRadioPage;
 
     void ChooseEDMMode();
-    /// False for a mode that the model lacks, or that does not suit the present target.
+    /// Sets the EDM mode of the current target. Returns false if the model lacks the mode or it does not suit the
+    /// target.
     bool SetEDMMode(int mode);
-    /// The target manager for the present sight.
+    /// Opens the target manager for the current sight.
     void OnTarget();
     void ShowTargetManager(bool isForBacksight);
-    /// Of the target in use for that sight, in the project's unit.
+    /// Sets the height of the current target of `sight`, in the project's unit.
     void setTargetHeight(T2::Sight sight, double height);
-    /// Asks for a prism's height that nobody has given. False: the surveyor has cancelled, and nothing is measured.
+    /// Asks for the height of the current prism if it has not been entered yet. Returns false if the surveyor cancels;
+    /// then do not measure.
     bool ensureTargetHeight();
     void ShowLevel();
-    /// Searches the prism, or lets a locked one go; pressed twice, it searches for another.
+    /// Searches for the prism, or releases a locked one. In power search modes, pressing twice on a locked prism
+    /// searches for another.
     void OnSearch();
     void OnTrack();
     bool isTrackOn() const;
@@ -103,17 +108,18 @@ public:
     void toggleLaser();
     void toggleGuideLight();
 
-    /// A shot that is typed in place of a measurement, with the present target's height.
+    /// Asks for a shot to use in place of a measurement, with the current target's height. Returns nullopt if the
+    /// surveyor cancels.
     std::optional<Reading> EnterManualShot();
 
-    /// Into the targets file; the surveyor is told when that fails.
+    /// Writes the targets file, and tells the surveyor if that fails.
     void saveTargets(const CTargetCollection &targets);
-    /// Which targets are in use, into the settings file.
+    /// Saves in the settings file which targets are current.
     void saveChoiceOfTargets();
 
 signals:
     void connectionChanged();
-    /// Also while a receiver is in use.
+    /// The target height was changed by the surveyor. Also emitted while a receiver is in use.
     void targetHeightChanged();
 
 private:
@@ -152,10 +158,10 @@ private:
     std::map<StationTask::Place, StationTask> m_tasks;
     bool m_isTyped = false;
     bool m_wasConnected = false;
-    int m_shownUnit = 0; // that the connected instrument must have been set to
+    int m_shownUnit = 0; // the unit that the surveyor was told to set on the connected instrument
     std::vector<CTarget> m_savedTargets;
-    QString m_notedEdmMode; // in the open project's raw data file
-    Shot m_lastShot; // these three in the project's unit
+    QString m_notedEdmMode; // the EDM mode last noted in the open project's raw data file
+    Shot m_lastShot; // this and the next two are in the project's unit
     Shot m_lastTyped;
     std::optional<Shot> m_shownTypedShot;
     t2::SearchKind m_nextSearch = t2::SearchKind::Search;

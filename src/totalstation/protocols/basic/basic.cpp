@@ -20,7 +20,8 @@ std::pair<QByteArray, bool> Basic::completeObservation(Driver &driver)
 {
     if (driver.record().completeObservation.isSent())
         return Protocol::completeObservation(driver);
-    // The EDM modes come in groups of four for each kind of target; the fourth streams.
+    // Each kind of target has a group of four EDM modes. In the fourth, the instrument sends its measurements
+    // continuously.
     const QByteArrayList commands{"02020\n", "02022\n", "02023\n", "a"};
     const QByteArray command = commands.value(driver.settings.edmMode % commands.size());
     if (command != commands.last())

@@ -4,7 +4,7 @@
 
 namespace t2 {
 
-/// Commands of one letter. The W-800 models have numbered commands besides.
+/// The Basic protocol, with commands of one letter. The W-800 models also have numbered commands.
 class Basic : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseBasic(answer, state); }
@@ -18,11 +18,11 @@ public:
 
     void SetInstrumentModelCode(const QString &code) { m_modelCode = code; }
     void SetInstrumentVersion(const QString &answer) { m_version = answer; }
-    /// Lines of the instrument's information; empty while they are not known.
+    /// Returns a line for the instrument's information; empty if it is not known.
     QString GetModelNameFromCode() const;
     QString GetVersionText() const;
 
-    /// The third letter of the keyword is the unit. Degrees and metres.
+    /// Returns the angle in degrees, or the distance in metres. The third letter of `keyword` is the unit of `value`.
     static double ParseBasicAngle(const QByteArray &keyword, const QByteArray &value);
     static double ParseBasicDistance(const QByteArray &keyword, const QByteArray &value);
 

@@ -18,7 +18,8 @@ struct Item {
     QByteArray value;
 };
 
-/// The keyword that fits the pattern, with its value up to the next keyword; nothing unless there is exactly one.
+/// Returns the keyword that matches `pattern`, with its value up to the next keyword; nullopt unless exactly one
+/// keyword matches.
 std::optional<Item> onlyItem(const QByteArray &text, const char *pattern)
 {
     const QRegularExpression item(QStringLiteral("(%1)([^A-Z]*)(?=[A-Z]{3}|$)").arg(QLatin1String(pattern)));
@@ -29,7 +30,7 @@ std::optional<Item> onlyItem(const QByteArray &text, const char *pattern)
     return Item{match.captured(1).toLatin1(), match.captured(2).toLatin1()};
 }
 
-/// Degrees, minutes and seconds between points; a third digit of the seconds is tenths.
+/// Reads degrees, minutes and seconds that are separated by points. A third digit of the seconds is tenths.
 double pointedDms(const QByteArray &text)
 {
     const QByteArrayList parts = text.split('.');

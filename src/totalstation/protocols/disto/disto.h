@@ -4,9 +4,9 @@
 
 namespace t2 {
 
-// Handheld distance meters send a reading when their key is pressed. Only the greeting is ever answered.
+// Handheld distance meters send a reading when a key is pressed. They answer only the greeting.
 
-/// Words like those of GSI: 31 is a distance, 50 one of the arrow keys.
+/// Reads words like those of GSI: number 31 is a distance, 50 an arrow key.
 class Disto : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseDisto(answer, state); }
@@ -15,7 +15,7 @@ private:
     static Verdict ParseDisto(const Answer &answer, DriverState &state);
 };
 
-/// "$PLTIT,HV," sentences.
+/// Reads "$PLTIT,HV," sentences.
 class Impulse : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseImpulse(answer, state); }

@@ -4,7 +4,8 @@
 
 namespace t2 {
 
-/// "FMS" and "FMW" are answered by a line of named values with their units; "!K" sets and "?K" reads a setting.
+/// The Elta protocol. "FMS" and "FMW" measure, and are answered by a line of named values with their units. "!K" sets
+/// and "?K" reads a setting.
 class Elta : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseElta(answer, state); }

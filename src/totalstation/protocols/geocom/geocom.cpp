@@ -9,8 +9,8 @@ namespace t2 {
 
 namespace {
 
-constexpr int syncIds = 99; // no procedure in use has so small a number
-constexpr int observationSeconds = 30; // the instrument is told to wait so long for a distance
+constexpr int syncIds = 99; // ids of the sync requests; other requests use the larger numbers of their procedures
+constexpr int observationSeconds = 30; // the time that the instrument is given to measure a distance
 constexpr int noLicence = 27;
 constexpr double farthestPowerSearch = 400;
 constexpr double nudgeDegrees = 10;
@@ -21,7 +21,8 @@ QByteArray lockModeOn(const ModelRecord &record)
     return GeoCom::request(isOlder ? GeoCom::OldLockMode : GeoCom::LockMode, "1");
 }
 
-/// Instruments differ in the form that they take, so one that refuses the usual form gets the other.
+/// Sends a command, and if the instrument refuses it, the command's other form. Instruments differ in which one they
+/// accept.
 Outcome sendEither(Driver &driver, const QByteArray &usual, const QByteArray &other)
 {
     const Outcome error = driver.SendCommand({usual});
@@ -46,13 +47,13 @@ QByteArray GeoCom::request(Procedure procedure, const QByteArray &parameters)
 
 PartRole GeoCom::roleOf(const QByteArray &part, const DriverState &state) const
 {
-    // The reflectorless modes switch the lock off first, also on instruments that have none.
+    // The reflectorless modes begin by switching the lock off, which instruments without a lock refuse.
     return !state.record.lockOff.exists() && part == request(LockMode, "0") ? PartRole::Optional : PartRole::Counts;
 }
 
 QByteArray GeoCom::syncRequest(const ModelRecord &)
 {
-    // Each gets another id, or the late answer to one would pass for that of the next.
+    // Each request gets another id, so that a late answer is not taken for that to the next one.
     m_syncId = m_syncId % syncIds + 1;
     return compose("%%R1Q,%d,%d:\r\n", Nothing, m_syncId);
 }
@@ -109,7 +110,7 @@ Outcome GeoCom::turn(Driver &driver, double horizontal, double zenith, bool isPr
 
 Outcome GeoCom::setCircle(Driver &driver, double angle)
 {
-    // The instrument takes a new circle only after its last distance is cleared.
+    // The instrument accepts a new circle reading only after its last distance was cleared.
     if (auto error = sendEither(driver, request(DoMeasure, "3"), request(DoMeasure, "3,1")))
         return error;
     return driver.SendCommand({request(SetCircle, compose("%f", degToRad(angle)))});
@@ -145,7 +146,7 @@ Outcome GeoCom::planSearch(Driver &driver, SearchKind kind, SearchPlan &plan)
 
 void GeoCom::afterSearchFailed(Driver &driver)
 {
-    // The next search is to begin elsewhere.
+    // Turn away, so that the next search begins elsewhere.
     if (const int mode = driver.settings.profile.Search.Mode; IsPowerSearchMode(mode))
         std::ignore = driver.TurnByAngles(mode == PowerSearchRight ? -nudgeDegrees : nudgeDegrees, 0, false);
 }

@@ -51,13 +51,13 @@ public:
         ReadUserPrism = 17033,
         LockMode = 18007,
     };
-    /// What the instrument last said of a prism.
+    /// The prism constant and reflector type that the instrument last reported.
     struct ReportedPrism {
         double constantMetres = undefined;
         int reflectorCode = 0;
     };
 
-    /// The id is the procedure's number.
+    /// Returns a request that has the procedure's number as its id.
     static QByteArray request(Procedure procedure, const QByteArray &parameters = {});
 
     Verdict ParseResponse(const Answer &answer, DriverState &state) override;

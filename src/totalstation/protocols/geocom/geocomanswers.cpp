@@ -29,7 +29,7 @@ constexpr double largestAngle = 360.001;
 struct Reply {
     QByteArray text;
     int id = 0;
-    int code = 0; // of the communication where that failed, else of the procedure
+    int code = 0; // the communication's error code if that failed, otherwise the procedure's return code
 
     int valueCount() const { return CountFields(text, ',') - firstValue; }
     std::optional<double> number(int value) const { return GetFieldDouble(text, ',', firstValue + value); }
@@ -99,10 +99,12 @@ bool takeTilts(const Reply &reply, const Answer &answer, DriverState &state)
 {
     const auto shot = readAngles(reply);
     const auto accuracy = reply.number(6);
-    const bool hasTilts = accuracy && std::abs(*accuracy) >= 1e-12; // else the compensator is off
+    // An accuracy of 0 means that the compensator is off.
+    const bool hasTilts = accuracy && std::abs(*accuracy) >= 1e-12;
     if (!shot || !accuracy || (hasTilts && !(reply.number(4) && reply.number(5))))
         return false;
-    // The instrument names the two tilts the other way round; the level's display swaps them back.
+    // The instrument uses the names cross tilt and length tilt the other way round than the level's display, so they
+    // are swapped here.
     state.level.lengthTilt = hasTilts ? cogo_radToDeg(*reply.number(4)) : undefined;
     state.level.crossTilt = hasTilts ? cogo_radToDeg(*reply.number(5)) : undefined;
     state.single = *shot;
@@ -117,13 +119,13 @@ bool takeLock(const Reply &reply, DriverState &state)
         return false;
     if (Lock(lock) == Lock::Locked) {
         state.isAtrOn = false;
-        state.isGuideLightOn &= state.lock == Lock::Locked; // the instrument switches it off when it locks
+        state.isGuideLightOn &= state.lock == Lock::Locked; // the instrument switches the guide light off when it locks
     }
     state.lock = Lock(lock);
     return true;
 }
 
-// ---- What the instrument is and has
+// ---- Model, options and information
 
 void useOlderCommands(ModelRecord &record)
 {
@@ -152,7 +154,8 @@ void takeName(const Reply &reply, DriverState &state)
     state.info[0] = CLoadStr(text::T2InfoModel) + QString::fromLatin1(name);
     const bool isOlder = std::ranges::any_of(
         std::array{"1100", "1500", "1700", "1800"}, [&](const char *series) { return name.contains(series); });
-    // The name is asked again with the information, and must not bring back what the options took away.
+    // Only while connecting: the name is read again with the instrument's information, and must not restore commands
+    // that the options have removed.
     if (isOlder && !state.isOpen)
         useOlderCommands(state.record);
 }
@@ -202,7 +205,7 @@ GeoCom::ReportedPrism readPrism(const Reply &reply, int value)
     return {reply.number(value).value_or(undefined), reflector == 1 || reflector == 2 ? reflector : 0};
 }
 
-/// False when the reply lacks what it must have.
+/// Stores the values of a reply. Returns false if a necessary value is missing or impossible.
 bool takeValues(const Reply &reply, int procedure, const Answer &answer, DriverState &state)
 {
     switch (procedure) {

@@ -1,5 +1,5 @@
-// A GeoCOM instrument applies the prism constant itself. So it is told the target before each distance, and asked
-// which constant it has for it.
+// Selects the target on the instrument. A GeoCOM instrument applies the prism constant itself, so before each distance
+// the program selects the prism there, and checks which constant the instrument has for it.
 #include "totalstation/protocols/geocom/geocom.h"
 
 #include "foundation/text.h"
@@ -29,7 +29,8 @@ QByteArray typeCode(int type) { return QByteArray::number(CTargetCollection::Get
 
 QByteArray nameOnInstrument(const CTarget &target) { return quotedName(target.GetName(true)).value_or(""); }
 
-/// Always as a user's prism: with a standard type the instrument would ignore the name, and the constant with it.
+/// Returns the request that selects a prism by its name. The type is always that of a user's prism: with a standard
+/// type the instrument would ignore the name and its constant.
 QByteArray chooseByName(const CTarget &target)
 {
     return GeoCom::request(GeoCom::ChooseNamedPrism, typeCode(CTarget::UserDefined) + ',' + nameOnInstrument(target));
@@ -112,7 +113,7 @@ Outcome GeoCom::useNamedPrism(Driver &driver)
         return {};
     if (isUnknownCommand(error) || (error && !isRefusal(error)))
         return error;
-    // The instrument lacks the standard type, or has another constant for it.
+    // The instrument lacks this prism, or has another constant or reflector type for it.
     const bool isNewClone = isStandard(target);
     driver.settings.target.SetLeicaStyle(target.IsLeicaStyle() || isNewClone);
     error = defineUserPrism(driver, wasChosen);
@@ -124,13 +125,14 @@ Outcome GeoCom::useNamedPrism(Driver &driver)
 Outcome GeoCom::definePrism(Driver &driver)
 {
     const CTarget &target = driver.settings.target;
-    // Nothing was sent for such a target, so a prism mode would measure with whatever constant was set last.
+    // Such a target is not defined on the instrument, so a prism mode would measure with the constant that was set
+    // last.
     if (target.GetPrismType() == CTarget::NoPrism || target.GetReflectorKind() == CTarget::Reflectorless)
         return errorWithText(text::T2TargetNeedsReflectorless);
     if (nameOnInstrument(target).isEmpty())
         return errorWithText(text::T2TargetNameForbidden);
     Outcome error = useNamedPrism(driver);
-    if (isUnknownCommand(error)) { // older instruments know no names of prisms, or only their own
+    if (isUnknownCommand(error)) { // older instruments have no named prisms, or only their own
         const QByteArray metres = compose("%f", target.GetPrismConstant() / 1000);
         error = driver.SendCommand({request(PrismConstant, metres), 0, text::T2ChoosingPrism});
     }

@@ -24,11 +24,12 @@ private:
     Verdict takeWord(const Answer &answer, int wantedIndex, DriverState &state) const;
 
     bool m_refusesPassword = false;
-    bool m_lacksFirstLightCommands = false; // the guide light has two sets of commands; an instrument knows one
+    // The instrument knows only the second of the two sets of guide-light commands.
+    bool m_lacksFirstLightCommands = false;
     bool m_refusesToClearDistance = false;
 };
 
-/// The older instruments: "p" and "u" are answered by a line of words.
+/// The protocol of the older GSI instruments, which answer "p" and "u" with a line of data words.
 class Gsi8 : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseGSI8(answer, state); }

@@ -22,7 +22,7 @@ struct Word {
     QByteArray value = {};
 
     double digits() const { return digitsAt(value, 0, value.size()); }
-    /// Degrees, without the sign.
+    /// Returns the angle in degrees, without its sign.
     double angle() const
     {
         if (unit == Dms)
@@ -37,8 +37,8 @@ struct Word {
     }
 };
 
-/// Words of eight characters each, or of sixteen where the line begins with "*". A line that is neither has none: its
-/// first digits alone would be a believable wrong number.
+/// Reads the data words of a line, with eight digits each, or sixteen if the line begins with "*". Returns an empty
+/// list if the line does not fit this form, because some of its digits alone would be a believable wrong number.
 QList<Word> readWords(const QByteArray &line)
 {
     constexpr int head = 7;
@@ -148,7 +148,7 @@ Verdict Gsi::takeWord(const Answer &answer, int wantedIndex, DriverState &state)
     else
         shot.zenith = value;
     state.track(shot, answer.nowMs, false);
-    // An instrument that keeps its last distance may give that one again.
+    // An instrument that refuses to clear its last distance may have reported that one again.
     return completeWith(state, m_refusesToClearDistance ? Status::Error : Status::Good);
 }
 
@@ -175,7 +175,7 @@ Verdict Gsi8::ParseGSI8(const Answer &answer, DriverState &state)
     if (answer.text.startsWith("@E158"))
         return completeWith(state, Status::NotLevel, Gsi::NotLevel);
     if (answer.text.startsWith("@E127") && answer.waiting == "u\r\n") {
-        state.record.distance.text = "B\r\n"; // this shot fails; the next one asks the other way
+        state.record.distance.text = "B\r\n"; // this shot fails, and the next one uses the other command
         return {true};
     }
     Shot shot;

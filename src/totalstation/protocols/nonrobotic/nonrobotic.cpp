@@ -17,13 +17,14 @@ constexpr int turnSeconds = 30;
 constexpr int beforeCircleMs = 1000;
 constexpr int checksumDigits = 3;
 
-/// A record that goes on beyond its values ends in a checksum.
+/// Returns whether a record is complete. One that is longer than its values must end in a valid checksum.
 bool isIntact(const QByteArray &record, int valuesEnd)
 {
     return record.size() >= valuesEnd + checksumDigits ? hasXorChecksum(record) : record.size() >= valuesEnd;
 }
 
-/// The zenith angle, a sign and the circle reading. A letter further on says when they are gons or mils.
+/// Reads the zenith angle, a sign and the circle reading from position `first`. A later letter g or m means that the
+/// angles are in gons or mils.
 Shot readAngles(const QByteArray &record, int first, int secondDigits)
 {
     const int width = 5 + secondDigits, end = first + 2 * width + 1;
@@ -46,7 +47,7 @@ Shot readAngleRecord(const QByteArray &record)
     return startsWithAny(record, {"<", "'"}) ? readAngles(record, 1, record[0] == '<' ? 2 : 3) : Shot();
 }
 
-/// Metres; 0 when the instrument had none.
+/// Returns the distance in metres; 0 if the instrument measured none, undefined if the record cannot be read.
 double readDistanceRecord(const QByteArray &record)
 {
     const int unitAt = record.startsWith('?') ? 10 : 11;
@@ -68,7 +69,8 @@ Verdict takeRecord(const Answer &answer, DriverState &state, bool needsAngles)
                                                                     : Verdict();
 }
 
-/// The commands that the instrument takes after connecting show what it has.
+/// Handles an accepted command, and returns whether that ends the waiting part. Acceptance of the commands sent after
+/// connecting shows which features the instrument has.
 bool takeAcknowledgement(const QByteArray &command, ModelRecord &record)
 {
     if (command.startsWith("TMP")) {
@@ -101,7 +103,8 @@ Verdict NonRobotic::ParseNonRobotic(const Answer &answer, DriverState &state)
     }
     if (answer.text.startsWith("TMS") && answer.waiting.startsWith("TFA"))
         return {true, acknowledgement};
-    // The instrument repeats a record until it is acknowledged, and it must not come again for the next point.
+    // The instrument repeats a record until it is acknowledged. Without that, the record could be taken for the next
+    // point.
     return {false, startsWithAny(answer.text, {"<", "'", "?", "("}) ? acknowledgement : QByteArray()};
 }
 

@@ -4,7 +4,8 @@
 
 namespace t2 {
 
-/// Codes with a checksum, acknowledged by "006". "C067" fetches a record, which is acknowledged in turn.
+/// The Non-Robotic protocol. Commands have a checksum and are acknowledged by "006". "C067" requests a record, which
+/// the program acknowledges in turn.
 class NonRobotic : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseNonRobotic(answer, state); }
@@ -15,7 +16,7 @@ private:
     static Verdict ParseNonRobotic(const Answer &answer, DriverState &state);
 };
 
-/// NonRobotic's codes and records, with line ends; records are not acknowledged.
+/// Like NonRobotic, but lines have ends, and records are not acknowledged.
 class Nts : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseNTS(answer, state); }

@@ -30,7 +30,7 @@ Outcome Robot5600::InitRadioLink(Driver &driver)
     } else {
         std::ignore = sendLeniently(driver, "PV,17=2\x04PV,17=2\x04");
     }
-    driver.port().SetTerminators("\r"); // for the greeting and the modem
+    driver.port().SetTerminators("\r"); // ends the lines of the greeting and of the modem
     return {};
 }
 
@@ -76,7 +76,7 @@ Outcome Robot5600::turn(Driver &driver, double horizontal, double zenith, bool i
     return driver.sendTurn(compose("PV,7=%f:%d#%f:%d\x04", gons(horizontal), tolerance, gons(zenith), tolerance));
 }
 
-/// Register 102 is what the instrument adds to its circle.
+/// Sets the circle through register 102, the angle that the instrument adds to its own reading.
 Outcome Robot5600::setCircle(Driver &driver, double angle)
 {
     Shot now;

@@ -4,9 +4,10 @@
 
 namespace t2 {
 
-/// Numbered registers, called labels: "RG,7" reads one, "PV", "WG", "WX" and "WA" write. Angles are gons.
-/// The instrument streams only after a handshake in register 127 whose rule is not known, so here it is asked for every
-/// value, and its level can be checked but not shown.
+/// The protocol of the 5600 Robot: numbered registers, called labels. "RG,7" reads one; "PV", "WG", "WX" and "WA"
+/// write. Angles are in gons.
+/// The instrument streams only after a handshake in register 127, whose rule is not known. So the driver requests every
+/// value, and the level can be checked but not shown.
 class Robot5600 : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return Parse5600Robot(answer, state); }

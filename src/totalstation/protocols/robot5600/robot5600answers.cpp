@@ -13,9 +13,9 @@ namespace {
 
 enum Label {
     Horizontal = 7,
-    Vertical = 8, // in a streamed list, the lock
+    Vertical = 8, // in a streamed list, the state of the lock
     Slope = 9,
-    Battery = 13, // when written, the search
+    Battery = 13, // writing this register starts a search
     LevelCheck = 20,
     LockState = 32,
     Serial = 55,
@@ -31,7 +31,7 @@ enum Label {
 
 double fromGons(double gons) { return validCircleAngle(gons * degreesPerGon); }
 
-/// The whole list is read before it counts, so that both angles are of the same moment.
+/// Reads a streamed list. One unreadable value rejects the whole list, so that both angles are of the same moment.
 Verdict takeStream(const Answer &answer, const QByteArray &command, DriverState &state)
 {
     const QByteArray list = QByteArray(answer.text).replace('=', ',').replace('A', '0').replace('D', '0');

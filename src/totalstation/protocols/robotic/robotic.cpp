@@ -63,7 +63,8 @@ Outcome selectFramedChannel(Driver &driver, int channel)
     return error ? error : driver.pause(afterChannelMs);
 }
 
-/// The unit stands at a port of its own, or shares the instrument's at another speed.
+/// Starts the search by the remote-control unit, which has a port of its own or shares the instrument's port at another
+/// speed.
 Outcome startSearchByUnit(Driver &driver)
 {
     const QByteArray text = driver.record().secondPortSearch.text;
@@ -114,7 +115,7 @@ Outcome Robotic::InitRadioLink(Driver &driver)
     return radio.GetConnection() == CRadio::RemoteControl ? startRemoteControl(driver) : Outcome();
 }
 
-/// The link is a beam of light, so it stands only once the instrument has found the unit.
+/// Connects through the remote-control unit. The link is a beam of light, so the instrument must first find the unit.
 Outcome Robotic::startRemoteControl(Driver &driver)
 {
     m_isRemote = true;
@@ -131,7 +132,8 @@ Outcome Robotic::startRemoteControl(Driver &driver)
 
 Outcome Robotic::turn(Driver &driver, double horizontal, double zenith, bool)
 {
-    // The motors turn by an amount, so the telescope must have let go of its prism before it is read.
+    // The motors turn by the difference from the current angles, so switch the lock off before reading these: a
+    // telescope that follows its prism would move on.
     Shot now;
     Outcome error = m_isRemote ? Outcome() : driver.SetLockMode(false);
     if (error || (error = driver.measureRaw(MeasureKind::AnglesOnly, now)))
@@ -201,7 +203,7 @@ Outcome Robotic::planRemoteSearch(Driver &driver, SearchPlan &plan)
     Outcome error = isFramed ? driver.send(record.secondPortSearch) : startSearchByUnit(driver);
     if (error || (error = driver.pause(secondMs)))
         return error;
-    if (isFast) // only the unit's lamp depends on it
+    if (isFast) // errors are ignored, since only the unit's lamp needs this answer
         std::ignore = driver.SendCommand(
             {.text = askIndicator, .manner = Command::Lenient, .toSecondPort = driver.port(true).IsOpen()});
     plan.search = isFast ? askRemoteLock : "ZRC000000075\x03";
@@ -216,7 +218,8 @@ Outcome Robotic::joystick(Driver &driver, Direction direction, int speed)
     const double steps = QList<double>{0, isApL1a ? 70.0 : 20.0, 85, 105}.value(speed, 0);
     const auto [left, down] = speedsFor(direction, steps);
     const double up = 0 - down;
-    if (auto error = driver.SetLockMode(false); error && steps > 0) // a stop is sent in any case
+    // A stop is sent even if the lock cannot be switched off.
+    if (auto error = driver.SetLockMode(false); error && steps > 0)
         return error;
     const QByteArray text = AppendXorChecksum(compose("T1C%+04.0f%+04.0f", isApL1a ? left : up, isApL1a ? up : left));
     return driver.SendCommand({steps > 0 ? text : text + "ZB52031\x03"});

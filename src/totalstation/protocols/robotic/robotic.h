@@ -4,8 +4,9 @@
 
 namespace t2 {
 
-/// Codes with a checksum, acknowledged by "006" or refused by "021". Records begin with "Q" and are known by their
-/// length. A remote-control unit, whose commands begin with STX, may carry the link or stand at a second port.
+/// The Robotic protocol. Commands have a checksum and are acknowledged by "006" or refused by "021". Records begin with
+/// "Q" and are told apart by their length. A remote-control unit, whose commands begin with STX, may carry the link or
+/// have a port of its own.
 class Robotic : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseRobotic(answer, state); }
@@ -24,7 +25,8 @@ public:
 private:
     Outcome startRemoteControl(Driver &driver);
     Outcome planRemoteSearch(Driver &driver, SearchPlan &plan);
-    /// Through the remote-control unit the instrument sends records by itself, which stop for a command.
+    /// Returns `command`. Through the remote-control unit, where the instrument sends records by itself, commands that
+    /// stop and restart this output are put around it.
     QByteArray withoutOutput(const QByteArray &command) const;
 
     Verdict ParseRobotic(const Answer &answer, DriverState &state);

@@ -10,7 +10,7 @@ namespace t2 {
 
 namespace {
 
-/// The lengths of the records.
+/// The kinds of records, by their length.
 enum Record {
     BatteryLevel = 5,
     SearchResult = 7,
@@ -24,7 +24,7 @@ enum Record {
 const QByteArray awaitedAngles = "Angle\x03";
 const QByteArray unitAcknowledgement = "\x02\x06"
                                        "08\x03";
-constexpr int searchStartMs = 2000; // so long the result of the search before may still be reported
+constexpr int searchStartMs = 2000; // how long after its start a search may still report the result of the previous one
 
 bool isRemote(const Answer &answer) { return answer.settings.profile.Radio.GetConnection() == CRadio::RemoteControl; }
 
@@ -34,7 +34,7 @@ double angleAt(const QByteArray &record, int first, char unit)
     return unit == 'd' ? dmsAt(record, first, 3) : validCircleAngle(digitsAt(record, first, 8) * factor);
 }
 
-/// The zenith angle, a sign and the circle reading.
+/// Reads the zenith angle from position `first`, then a sign and the circle reading.
 Shot anglesAt(const QByteArray &record, int first, char unit)
 {
     return {signedCircle(record[first + 8], angleAt(record, first + 9, unit)), angleAt(record, first, unit)};
@@ -48,7 +48,7 @@ double tiltAt(const QByteArray &record, int signAt, char unit)
     return record[signAt] == '-' ? -tilt : tilt;
 }
 
-/// Undefined also for a record without a distance, which has stars in its place.
+/// Returns the distance in metres; undefined if the record has none, but stars in its place.
 double distanceOf(const QByteArray &record)
 {
     return positiveOrUndefined(numberOf(GetSubstring(record, 1, 10)) / 10000 * (record[11] == 'f' ? metresPerFoot : 1));
@@ -75,7 +75,7 @@ Verdict takeAngles(const Answer &answer, DriverState &state)
     if (!hasAngles(shot))
         return state.status = Status::NoAngles, Verdict();
     if (kind == Tracking)
-        shot.slope = distanceOf(record); // never the one before: it does not belong to these angles
+        shot.slope = distanceOf(record); // undefined if missing: the previous distance does not belong to these angles
     completeWith(state, shot, answer, isDefined(shot.slope));
     if (kind == Tilts) {
         state.status = record[31] == '?' ? Status::NotLevel : Status::Good;
@@ -84,7 +84,8 @@ Verdict takeAngles(const Answer &answer, DriverState &state)
     return {!answer.waiting.isEmpty()};
 }
 
-/// The commands that the instrument takes after connecting show what it has.
+/// Handles an accepted command, and returns whether that ends the waiting part. Acceptance of the commands sent after
+/// connecting shows which features the instrument has.
 bool takeAcknowledgement(const Answer &answer, ModelRecord &record)
 {
     const QByteArray &command = answer.waiting;
@@ -125,7 +126,7 @@ Verdict Robotic::takeSearchResult(const Answer &answer, DriverState &state) cons
 {
     const char result = answer.text[1];
     if (result >= '2' && result <= '9')
-        return {}; // still under way
+        return {}; // the search is still running
     if (result != '1' && !state.isSearching)
         return completeWith(state, result == ';' ? Status::NotFound : Status::Good);
     if (m_searchSentMs && answer.nowMs - *m_searchSentMs <= searchStartMs)
@@ -139,7 +140,7 @@ Verdict Robotic::takeRemoteLock(const QByteArray &record, DriverState &state)
         takeLock(record[2], state);
     if (record[2] == '1')
         return completeWith(state, Status::Good);
-    // Outside a search the question only tries out whether the instrument knows it.
+    // Outside a search, this query only tests whether the instrument knows it.
     Verdict verdict{!state.isSearching};
     if (record[1] == (m_isIndicatorOn ? '2' : '1')) {
         m_isIndicatorOn = !m_isIndicatorOn;
@@ -194,7 +195,7 @@ Verdict Robotic::takeRemoteSearch(const QByteArray &text, qint64 nowMs, DriverSt
 
 Verdict Robotic::takeRemoteAnswer(const Answer &answer, DriverState &state)
 {
-    // Only the second port delivers the frame's control characters.
+    // Messages from the second port still contain the control characters of their frame.
     QByteArray text = answer.text;
     text.removeIf([](char c) { return c >= 0 && c < ' '; });
     const auto is = [&](const char *command, const char *beginning) {

@@ -44,7 +44,8 @@ void takeEquipment(const ListAnswer &list, ModelRecord &record)
         record.removeGuideLight();
 }
 
-/// "/Dm 3" reads what "/Dn 3" sets, and "/Dp 3" what "/Do 3" sets.
+/// Stores the answer to a query for an option. `setBy` is the command that sets it: "/Dm 3" reads what "/Dn 3" sets,
+/// and "/Dp 3" what "/Do 3" sets.
 void takeOption(const QByteArray &setBy, const ListAnswer &list, int field, T2EDMConfig &config)
 {
     for (const Option &option : options)
@@ -83,7 +84,7 @@ Verdict Rts::ParseRTS(const Answer &answer, DriverState &state)
     if (list.acknowledges())
         return {true};
     if (const Shot shot = list.startsWith("Ef") ? readTrackingRecord(list) : Shot(); hasAngles(shot)) {
-        // The stream goes on while other commands wait, and answers none of them.
+        // The stream continues while other commands wait, and is no answer to them.
         if (answer.waiting.startsWith("Ef") || answer.waiting.startsWith('\0'))
             return completeWith(state, shot, answer, true);
         return state.track(shot, answer.nowMs, true), Verdict();
@@ -113,7 +114,8 @@ Outcome Rts::afterEDMModeSet(Driver &driver)
         return error;
     driver.record().edmRead.use = isLoop ? Slot::Unsent : Slot::Send;
     driver.state.isTracking &= isLoop;
-    driver.state.lock = isLoop ? Lock::Locked : Lock::None; // it has no lock, but its stream counts as one
+    // The instrument has no lock, but counts as locked while it streams distances.
+    driver.state.lock = isLoop ? Lock::Locked : Lock::None;
     return {};
 }
 

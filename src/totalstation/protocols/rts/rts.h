@@ -4,7 +4,8 @@
 
 namespace t2 {
 
-/// Instruments that keep their atmosphere and options themselves; one of them streams distances in its loop modes.
+/// The protocol of the RTS family, whose instruments keep atmospheric values and options themselves. One model streams
+/// distances in its loop modes.
 class Rts : public Set {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseRTS(answer, state); }

@@ -35,7 +35,8 @@ Verdict takeAcknowledgement(const QByteArray &command, char check, ModelRecord &
         && startsWithAny(command, {"\x06", "$MSR", "$TRK", "$DNX", "$DOF", "!TGTP", "!HAN"})};
 }
 
-/// The value behind this name in the second of so many fields.
+/// Returns the value after `name` in the second field; empty if `text` does not have this number of fields, or the
+/// second has another name.
 QByteArray valueOf(const QByteArray &text, int fields, const char *name)
 {
     const QByteArray field = CountFields(text, ' ') == fields ? *GetField(text, ' ', 1) : QByteArray();

@@ -4,7 +4,8 @@
 
 namespace t2 {
 
-/// Framed commands with a check character. Answers begin with "TC"; the distance comes by itself once it is started.
+/// The Series protocol. Commands are framed and have a check character; answers begin with "TC". Once a distance
+/// measurement was started, its result comes by itself.
 class Series : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseSeries(answer, state); }
@@ -16,7 +17,9 @@ private:
     Verdict ParseSeries(const Answer &answer, DriverState &state);
     bool takeConditions(const QByteArray &text);
 
-    std::optional<double> m_metresPerDigit; // until the instrument has told its unit, thousandths of the project's
+    // The length of one unit of the last digit; nullopt until the instrument has reported its unit. Distances are then
+    // taken to be in thousandths of the project's unit.
+    std::optional<double> m_metresPerDigit;
 };
 
 } // namespace t2

@@ -49,7 +49,7 @@ Shot ListAnswer::angles(int zenithField) const
 Shot ListAnswer::plainAngles() const
 {
     const bool isAsked = m_answer.waiting.isEmpty() || m_answer.waiting[0] == '\0' || m_answer.waiting[0] == '\x11';
-    // A late list with a name has numbers in these fields too, and a cut list has fewer digits in its last.
+    // Reject a late list that begins with a name, and a list that has lost its last digits.
     if (!isAsked || !isDefined(number(0)) || text(1).size() != text(2).size())
         return {};
     const auto angle = [this](int field) { return dmsAt(text(field).toLatin1().rightJustified(9, '0'), 0, 2, 5); };

@@ -11,10 +11,12 @@ public:
 
     bool isAck() const { return m_text.startsWith('\x06'); }
     bool isNak() const { return m_text.startsWith('\x15'); }
-    /// An ACK that ends the waiting command; one that comes before a requested measurement does not.
+    /// Returns whether this is an ACK that ends the waiting command. An ACK that comes before a requested measurement
+    /// does not.
     bool acknowledges() const;
     bool startsWith(const char *name) const { return m_text.startsWith(name); }
-    /// The list of this name, with at least so many fields, for the waiting command of the same name.
+    /// Returns whether this is the list `name`, with at least `leastFields` fields, and the waiting command has the
+    /// same name.
     bool answers(const char *name, int leastFields) const;
 
     int count() const;
@@ -22,18 +24,21 @@ public:
     double number(int field) const;
     std::optional<int> whole(int field) const;
     double packed(int field) const;
-    /// The zenith angle stands in this field and the circle reading in the next; both or neither are read.
+    /// Reads the zenith angle from `zenithField` and the circle reading from the next field. If one cannot be read,
+    /// both are undefined.
     Shot angles(int zenithField) const;
-    /// The angles of the list without a name, which the bytes NUL and DC1 ask for and which may come unasked.
+    /// Reads the angles of a list without a name. The bytes NUL and DC1 request such a list, and it may also come
+    /// unrequested.
     Shot plainAngles() const;
 
     /// "Ea": distance and angles. With reportsUnit, its first field tells feet from metres.
     Verdict takeObservation(DriverState &state, bool reportsUnit) const;
-    /// "Ee": angles and tilts.
+    /// Handles the answer to "Ee": angles and tilts. `crossSense` is the sign to apply to the cross tilt, 1 or -1.
     Verdict takeTilts(DriverState &state, double crossSense) const;
-    /// "A": model, serial number and versions.
+    /// Handles the answer to "A": model, serial number and versions.
     Verdict takeInformation(DriverState &state) const;
-    /// From "B", the command that writes the settings back with the prism constant at 0; empty when one is missing.
+    /// Returns the command that writes the settings in this answer to "B" back, with a prism constant of 0; empty if
+    /// one is missing.
     QByteArray settingsWithoutConstant() const;
 
 private:

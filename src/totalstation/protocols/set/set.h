@@ -4,7 +4,8 @@
 
 namespace t2 {
 
-/// Short commands such as "Ea", answered by ACK, NAK or a list. The SRX and RTS families add to it.
+/// The SET protocol, with short commands such as "Ea", answered by ACK, NAK or a list. The SRX and RTS families extend
+/// it.
 class Set : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseSET(answer, state); }
@@ -19,7 +20,7 @@ private:
     static Verdict ParseSET(const Answer &answer, DriverState &state);
 };
 
-/// Instruments that only know the bytes NUL (angles), DC1 (distance) and DC2 (stop).
+/// The protocol of instruments that know only the bytes NUL (angles), DC1 (distance) and DC2 (stop).
 class SetBasic : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseSETBasic(answer, state); }

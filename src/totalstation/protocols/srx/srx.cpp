@@ -127,7 +127,7 @@ Outcome Srx::joystick(Driver &driver, Direction direction, int speed)
     QByteArray text = stopOutput + compose("*JH%+03.0fV%+03.0f\r\n", horizontal, zenith);
     if (steps == 0)
         text += restartOutput(driver.state);
-    driver.state.isPollingPaused = steps > 0; // the instrument is silent meanwhile
+    driver.state.isPollingPaused = steps > 0; // the instrument does not answer polls while it turns
     return driver.SendCommand({text, driver.record().timeoutSeconds + (steps > 0)});
 }
 

@@ -6,7 +6,8 @@ namespace t2 {
 
 class ListAnswer;
 
-/// Commands stand between "*ST0", which stops the status output, and "*ST1" or, while tracking, "*ST3".
+/// The SRX protocol. Commands stand between "*ST0", which stops the output of status records, and "*ST1", which
+/// restarts it; while tracking, "*ST3" does.
 class Srx : public Set {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseSRX(answer, state); }
@@ -22,7 +23,7 @@ private:
     Verdict ParseSRX(const Answer &answer, DriverState &state);
     Verdict takeStatus(const ListAnswer &list, const Answer &answer, DriverState &state);
 
-    double m_metresPerUnit = 1; // of the status records
+    double m_metresPerUnit = 1; // for the distances in status records
     QString m_battery;
 };
 

@@ -10,7 +10,7 @@ namespace {
 
 enum Label { Horizontal = 7, Vertical = 8, Slope = 9 };
 
-/// The prompt that follows the last answer must have passed, or it would acknowledge the next command.
+/// The time to let the prompt after the last answer arrive, because it would acknowledge the next command.
 constexpr int promptMs = 100;
 
 QMap<int, QByteArray> readItems(QByteArray text)

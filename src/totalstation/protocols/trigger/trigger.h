@@ -4,8 +4,8 @@
 
 namespace t2 {
 
-/// Numbered registers with packed angles and distances in the project's unit. "RG" is answered by items such as
-/// "7=90.3000", every other command by the prompt.
+/// The Trigger protocol: numbered registers with packed angles, and with distances in the project's unit. "RG" is
+/// answered by items such as "7=90.3000", every other command by a prompt.
 class Trigger : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseTrigger(answer, state); }
@@ -16,7 +16,7 @@ protected:
     static Verdict ParseTrigger(const Answer &answer, DriverState &state);
 };
 
-/// Trigger's registers, an item to a line.
+/// The protocol of the 5600 without a robot: that of Trigger, with one item in each line.
 class Plain5600 : public Trigger {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return Parse5600(answer, state); }

@@ -17,10 +17,10 @@
 #include <QPainter>
 #include <QPointer>
 
-/// The round bubble with a vial below it and one beside it. A bubble outside the tolerance is red and hollow.
+/// Draws the round level, a vial below it and one beside it. A bubble outside the tolerance is red and hollow.
 class LevelView : public QWidget {
 public:
-    /// The sizes that the logic must compute its bubbles for.
+    /// The sizes for which CLevelBubbleLogic must compute the bubbles.
     static constexpr int circleRadius = 450, vialDivision = 50;
 
     void showBubbles(const std::optional<CLevelBubbleLogic::Bubbles> &bubbles, bool isOutX, bool isOutY)
@@ -198,7 +198,7 @@ void CT2LevelFOIFDlg::send(std::size_t word, int value)
 
 namespace {
 
-// In the units of the logic, from the centre of the round level
+// In the units of CLevelBubbleLogic; positions count from the centre of the round level
 constexpr double bubbleRadius = 70;
 constexpr double rim = LevelView::circleRadius + bubbleRadius + 10;
 constexpr double vialHalfWidth = bubbleRadius + 15;
@@ -214,7 +214,7 @@ void paintBubble(QPainter &painter, QPointF centre, bool isOut)
     painter.drawEllipse(centre, bubbleRadius - lineWidth, bubbleRadius - lineWidth);
 }
 
-/// Lying along the x axis, below the round level.
+/// Draws a vial along the x axis, below the round level.
 void paintVial(QPainter &painter)
 {
     painter.drawRoundedRect(

@@ -9,7 +9,7 @@ class LimitsList;
 class SwitchBtn;
 class TotalStationTools;
 
-/// The instrument's electronic level, which is polled for as long as the dialog runs.
+/// Shows the instrument's electronic level, which is polled while the dialog is open.
 class CT2LevelBaseDlg : public CXGDialog {
 public:
     int DoModal() override;
@@ -19,7 +19,7 @@ protected:
     CComboEx *addChoice(
         int label, const QList<std::pair<QString, int>> &items, int selected, std::function<void(int)> take);
     void addSwitches();
-    /// A failure of a request that nobody waits for shows in passing.
+    /// Shows the failure of a request that nobody waits for as a passing notice.
     static void showFailureNotice(const struct T2Result &result);
 
     TotalStationTools &m_tools;
@@ -43,7 +43,7 @@ private:
     void addPlummet();
 };
 
-/// For an instrument that keeps the settings of its tilt sensor and plummet in its EDM configuration.
+/// The level dialog of an instrument that keeps the settings of its tilt sensor and plummet in its EDM configuration.
 class CT2LevelFOIFDlg : public CT2LevelBaseDlg {
 public:
     explicit CT2LevelFOIFDlg(TotalStationTools &tools);

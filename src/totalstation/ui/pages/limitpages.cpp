@@ -80,7 +80,7 @@ void CT2CfgEDMDlg::addGuideLight()
             levels->AddItem(CLoadStr(caption), level);
         ++level;
     }
-    m_station.SetEGLLevel(chosen); // refused when the model lacks it: its brightest stays
+    m_station.SetEGLLevel(chosen); // refused if the model lacks this level; then the brightest one stays
     levels->SelectData(m_station.GetProfile().EGLLevel);
     connect(levels, &QComboBox::activated, this, [this, levels] { m_station.SetEGLLevel(levels->GetSelectedData()); });
 }

@@ -9,12 +9,12 @@ class SwitchBtn;
 class T2;
 class TypedField;
 
-/// A page of the working profile's limits. Its one button keeps what was entered.
+/// A page for limits in the working profile. Its only button stores what was entered.
 class LimitsPage : public CXGDialog {
 protected:
     LimitsPage(T2 &station, const CSurveyUtility &units, int title, const QString &helpPage);
     void addDistance(int label, CProfileT2::Tolerance kind);
-    /// Nothing when the text is no number of at least 0; the surveyor is told.
+    /// Reads a number from 0 to a million. If the text is anything else, tells the surveyor and returns nullopt.
     std::optional<double> readNumber(CEditEx *field);
     void OnOK() override;
 
@@ -25,7 +25,7 @@ private:
     std::vector<std::pair<TypedField *, CProfileT2::Tolerance>> m_distances;
 };
 
-/// Guide light, time-out and the range of the distance meter.
+/// The limits and the time-out of distance measurements, and the guide light.
 class CT2CfgEDMDlg : public LimitsPage {
 public:
     CT2CfgEDMDlg(T2 &station, const CSurveyUtility &units);
@@ -38,7 +38,7 @@ private:
     CEditEx *m_timeOut;
 };
 
-/// By how much repeated measurements may differ.
+/// The tolerances for the differences between repeated measurements.
 class CT2CfgToleranceDlg : public LimitsPage {
 public:
     CT2CfgToleranceDlg(T2 &station, const CSurveyUtility &units);

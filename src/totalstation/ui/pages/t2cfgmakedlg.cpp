@@ -74,7 +74,7 @@ CT2CfgMakeDlg::CT2CfgMakeDlg(TotalStationTools &tools) : m_tools(tools), m_stati
 
 SerialPortSettings &CT2CfgMakeDlg::line(std::size_t port) const { return m_station.GetProfile().Ports[port]; }
 
-// Only the surveyor's own choice counts, never the filling of a list.
+// Adds a list. `take` is called only when the surveyor chooses another value, not when the program fills the list.
 CComboEx *CT2CfgMakeDlg::addChoice(int label, const std::function<void(int)> &take)
 {
     CComboEx *choice = form()->addCombo(CLoadStr(label));
@@ -102,7 +102,7 @@ void CT2CfgMakeDlg::addDevice(std::size_t port)
 {
     m_addresses[port] = form()->addText(CLoadStr(text::MakePageAddress));
     m_devices[port] = form()->addNote({});
-    m_devices[port]->setTextFormat(Qt::PlainText); // a device chooses its own name
+    m_devices[port]->setTextFormat(Qt::PlainText); // the device chooses its own name, which may contain markup
     m_search[port] = new CBtn(CLoadStr(text::MakePageSearch), QStringLiteral("bluetooth"));
     form()->addWidget(m_search[port]);
     connect(m_search[port], &CBtn::clicked, this, [this, port] {

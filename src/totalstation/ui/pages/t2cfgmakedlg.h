@@ -11,7 +11,7 @@ class T2;
 class TotalStationTools;
 struct SerialPortSettings;
 
-/// Make and model of the instrument, and how it is reached. Every change goes into the working profile at once.
+/// The make and model of the instrument, and how it is connected. Each change is stored in the working profile at once.
 class CT2CfgMakeDlg : public CXGDialog {
 public:
     explicit CT2CfgMakeDlg(TotalStationTools &tools);

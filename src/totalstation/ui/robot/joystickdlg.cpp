@@ -28,7 +28,8 @@ const struct Arm {
     {Direction::Right, Qt::Key_Right, text::JoystickRight, {1, 0}},
     {Direction::Down, Qt::Key_Down, text::JoystickDown, {0, 1}}};
 
-/// Red with a square for the stop; else the bluer and with the more chevrons, the faster. The same in both themes.
+/// A button of the joystick. Stop is red with a square; the others are blue, with a chevron for each step of speed. The
+/// colours are the same in both themes.
 class PadButton : public QAbstractButton {
 public:
     PadButton(const QString &name, QPoint step, int speed) : m_step(step), m_speed(speed)
@@ -97,7 +98,8 @@ int CT2JoystickDlg::DoModal()
 {
     const int result = CXGDialog::DoModal();
     ++m_lastMove;
-    if (isTurning()) // the page was closed with the program, or left
+    // The telescope may still turn if the page was closed by the program, or left in spite of the warning.
+    if (isTurning())
         m_tools.station().Joystick(Direction::None, 0);
     return result;
 }
@@ -117,7 +119,7 @@ bool CT2JoystickDlg::PreTranslateMessage(QKeyEvent *key)
     return true;
 }
 
-/// It does not wait for the instrument, so that Stop can be pressed at any moment.
+/// Sends the movement without waiting for the instrument, so that Stop can be pressed at any moment.
 void CT2JoystickDlg::Move(Direction direction, int speed)
 {
     m_direction = direction;
@@ -138,13 +140,14 @@ void CT2JoystickDlg::takeResult(const T2Result &result)
         SetSubtitle(CLoadStr(m_isStopped ? text::JoystickStopped : text::JoystickNotStopped));
     if (result.message.isEmpty())
         return;
-    if (m_speed > 0) // nobody could stop it behind the message
+    if (m_speed > 0) // stop first, because the message covers the buttons
         Move(Direction::None, 0);
     QTimer::singleShot(
         0, this, [message = result.message] { CPrompt(CLoadStr(text::T2Caption)).ShowMessage(message); });
 }
 
-/// The page stays once when the instrument has not stopped, so that nobody walks away from a telescope that turns.
+/// Stops the telescope before the page closes. If that fails, the page stays open once, so that nobody walks away from
+/// a telescope that still turns.
 void CT2JoystickDlg::OnCancel()
 {
     if (!isTurning())

@@ -26,12 +26,12 @@ private:
     std::map<std::pair<t2::Direction, int>, QWidget *> m_buttons;
     t2::Direction m_direction = t2::Direction::None;
     int m_speed = 0;
-    bool m_isStopped = true; // the instrument has said so
-    bool m_wasWarned = false; // that it has not, when the surveyor wanted to leave
+    bool m_isStopped = true; // the instrument has confirmed the stop
+    bool m_wasWarned = false; // the surveyor was told, when leaving, that the telescope did not stop
     int m_lastMove = 0;
 };
 
-/// Turns the instrument while it is held; after a double tap at full speed. No window has one yet.
+/// A button that turns the telescope while it is held, after a double tap at full speed. No window uses it yet.
 class CBtnRotator : public CBtn {
 public:
     CBtnRotator(T2 &station, t2::Direction direction, QWidget *parent = nullptr);

@@ -66,7 +66,7 @@ CComboEx *CT2CfgRadioDlg::addNumbers(int label, int first, int last, int base, i
     return list;
 }
 
-/// Only two links of the Robotic model have channels.
+/// Shows the channel of a Robotic instrument only for the two links that have channels.
 void CT2CfgRadioDlg::showChannel()
 {
     const int kind = m_radio.GetConnection();

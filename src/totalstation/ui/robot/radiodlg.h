@@ -6,7 +6,7 @@ class CComboEx;
 class CRadio;
 class TotalStationTools;
 
-/// How the instrument is reached, with channel and addresses. Every choice goes into the profile at once.
+/// The radio link to the instrument, with channel and addresses. Each change is stored in the profile at once.
 class CT2CfgRadioDlg : public CXGDialog {
 public:
     explicit CT2CfgRadioDlg(TotalStationTools &tools);

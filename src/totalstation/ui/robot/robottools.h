@@ -7,19 +7,19 @@
 class CEditEx;
 class TotalStationTools;
 
-/// The windows and keys for motorised instruments, and the distance meter as a source for fields.
+/// Installs the pages and keys for motorised instruments, and the distance meter as a source of readings for fields.
 void installRobotTools(TotalStationTools &tools);
 
-/// Brings the next reading of a connected distance meter into the field that asked for it.
+/// Passes the readings of a connected distance meter to the field that asked for them.
 class RangefinderLink : public QObject {
 public:
     explicit RangefinderLink(TotalStationTools &tools) : m_tools(tools) { }
 
     bool NoRangefinderLink() const;
     QString GetRangefinderMenuText() const;
-    /// The last distance in the project's unit.
+    /// Returns the last distance as text in the project's unit.
     QString GetRangefinderDistanceText() const;
-    /// Null: no field waits.
+    /// Sets the field that receives the readings; nullptr if no field waits.
     void SetRangefinderTarget(CEditEx *field);
 
 private:

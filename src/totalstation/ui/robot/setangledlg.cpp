@@ -175,7 +175,7 @@ void CT2CfgSearchDlg::takeCentre()
     showSettings();
 }
 
-/// The window runs clockwise from the second sighting to the first.
+/// Sets the search window by two sightings: the first is its right edge, the second its left.
 void CT2CfgSearchDlg::takeWindow()
 {
     const auto right = sight(text::SearchFirstSighting);

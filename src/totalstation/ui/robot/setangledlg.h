@@ -7,7 +7,7 @@ class AngleField;
 class CComboEx;
 class SwitchBtn;
 
-/// Turns a motorised instrument to typed angles, by them, by a quarter, or to the other face.
+/// Turns a motorised instrument to typed angles, by typed angles, by 90 degrees, or to the other face.
 class CT2SetAngleDlg : public CXGDialog {
 public:
     explicit CT2SetAngleDlg(TotalStationTools &tools);
@@ -23,10 +23,10 @@ private:
     AngleField *m_vertical;
 };
 
-/// Where the telescope points; nothing when that cannot be read. It does not tell the surveyor.
+/// Returns where the telescope points; nullopt if that cannot be read. The surveyor is not told about a failure.
 std::optional<Shot> readAngles(TotalStationTools &tools);
 
-/// How and where the prism is searched. Every change goes into the profile at once.
+/// The settings of the prism search. Each change is stored in the profile at once.
 class CT2CfgSearchDlg : public CXGDialog {
 public:
     explicit CT2CfgSearchDlg(TotalStationTools &tools);

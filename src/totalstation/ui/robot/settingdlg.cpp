@@ -46,7 +46,8 @@ CT2SettingDlg::CT2SettingDlg(TotalStationTools &tools, Units &units)
     connect(m_tree, &COptionTree::committed, this, &CT2SettingDlg::takeChange);
 }
 
-/// Values that were not read must not be shown as the instrument's, nor be sent along with a changed one.
+/// Reads the values before the dialog opens, and does not open it if that fails: values that were not read must neither
+/// be shown nor sent along with a changed one.
 int CT2SettingDlg::DoModal() { return query() ? CXGDialog::DoModal() : Cancel; }
 
 COptionTreeItem *CT2SettingDlg::addChoice(
@@ -152,7 +153,7 @@ void CT2SettingDlg::takeChange(COptionTreeItem *item)
     const QString refusal = m_wasRefused ? CLoadStr(text::TreeNotANumber).arg(edit->GetEditText()) : QString();
     m_isChanged |= !m_wasRefused && item != m_unitLists[0] && item != m_unitLists[1];
     const bool isSentAtOnce = isList ? choice->isSentAtOnce : item == m_temperature || item == m_pressure;
-    // The tree is still closing its editor.
+    // Wait until the tree has closed its editor.
     QTimer::singleShot(0, this, [this, refusal, isSentAtOnce] {
         showValues();
         if (!refusal.isEmpty())

@@ -8,17 +8,17 @@ class COptionTreeItem;
 class COptionTreeItemComboBox;
 class COptionTreeItemEdit;
 
-/// The atmosphere and the options that the instrument keeps itself. They are read when the dialog opens, and only what
-/// the surveyor changes is sent back.
+/// The atmospheric values and options that the instrument keeps itself. They are read when the dialog opens, and only
+/// what the surveyor changes is sent back.
 class CT2SettingDlg : public CXGDialog {
 public:
-    /// The codes of CSurveyUtility. They only change how the values are shown.
+    /// The units in which the values are shown, as codes of CSurveyUtility.
     struct Units {
         int temperature = 0;
         int pressure = 0;
     };
 
-    /// The units are borrowed, so that they last from one run to the next.
+    /// Borrows `units`, so that the choice lasts from one run to the next.
     CT2SettingDlg(TotalStationTools &tools, Units &units);
 
     int DoModal() override;
@@ -27,7 +27,7 @@ protected:
     void OnCancel() override;
 
 private:
-    /// A list and the number that it stands for.
+    /// A list in the tree and the number that it sets.
     struct Choice {
         COptionTreeItemComboBox *item;
         int *value;
@@ -46,7 +46,8 @@ private:
 
     TotalStationTools &m_tools;
     Units &m_units;
-    const bool m_hasModes; // the atmosphere may come from sensors, typed values or a typed correction
+    // The instrument can take its atmospheric correction from sensors, typed values or a typed ppm value.
+    const bool m_hasModes;
     T2EDMConfig m_config;
     bool m_isChanged = false;
     bool m_wasRefused = false;

@@ -6,7 +6,7 @@
 class CComboEx;
 class QSlider;
 
-/// Edits the streaming options. No menu offers it, because no instrument is sent them.
+/// Edits the video options. No menu offers this dialog, because no instrument is sent the options yet.
 class CVideoOptDlg : public CXGDialog {
 public:
     CVideoOptDlg();

@@ -15,11 +15,11 @@
 
 #include <QBoxLayout>
 
-/// Name, kind and constant of a target of the surveyor's own.
+/// Edits the name, kind and constant of one of the surveyor's own targets.
 class CNewTargetDlg : public CXGDialog {
 public:
     enum Use { New, Edit, Copy };
-    /// The collection is only asked whether a name is taken.
+    /// `others` only serves to check whether a name is taken.
     CNewTargetDlg(const CTargetCollection &others, t2::ModelId model, const CTarget &target, Use use);
 
     const CTarget &GetTarget() const { return m_target; }
@@ -32,13 +32,13 @@ private:
 
     const CTargetCollection &m_others;
     t2::GeoComFamily m_family;
-    t2::GeoComFamily m_roundPrism; // whose constants are counted from
+    t2::GeoComFamily m_roundPrism; // the make whose round prism is the zero of the constants
     CTarget m_target;
     CEditEx *m_name;
     CComboEx *m_kind = nullptr;
     CComboEx *m_type = nullptr;
     CEditEx *m_constant = nullptr;
-    CEditEx *m_absolute = nullptr; // only one make counts in two ways
+    CEditEx *m_absolute = nullptr; // the absolute constant, which only one make shows beside the relative one
 };
 
 CTargetListDlg::CTargetListDlg(CTargetCollection &targets, int selected, t2::ModelId model)
@@ -53,7 +53,7 @@ CTargetListDlg::CTargetListDlg(CTargetCollection &targets, int selected, t2::Mod
     QStringList columns{CLoadStr(text::TargetName), CLoadStr(text::TargetColumnConstant)};
     if (showsAbsolutes())
         columns += CLoadStr(text::TargetColumnAbsolute);
-    if (Theme::current().screen() != Theme::Portrait) // there the names need the room
+    if (Theme::current().screen() != Theme::Portrait) // on a portrait screen the names need the space
         columns << CLoadStr(text::TargetReflector) << CLoadStr(text::TargetPrismType);
     m_rows = new RowModel(columns, this);
     m_list = new GridView(m_rows);
@@ -158,7 +158,7 @@ CNewTargetDlg::CNewTargetDlg(const CTargetCollection &others, t2::ModelId model,
       m_roundPrism(t2::roundPrismOf(model)),
       m_target(target.withConstantFrom(CTarget::constantReferenceOf(model)))
 {
-    m_target.setConstantReference(CTarget::constantReferenceOf(model)); // as the page's labels say
+    m_target.setConstantReference(CTarget::constantReferenceOf(model)); // the labels of the page name this zero
     SetTitle(CLoadStr(use == Edit ? text::TargetEditTitle : text::TargetNewTitle));
     SetHelpPage(use == New ? byMake<QString>(m_family, "Screen-TM-NewTarget-Leica.htm",
                     "Screen-TM-NewTarget-Geomax.htm", "Screen-TM-NewTarget.htm")
@@ -204,7 +204,7 @@ void CNewTargetDlg::addConstants()
         return;
     m_absolute = form()->addNumber(
         CLoadStr(text::TargetConstantAbsolute), constantText(m_target.GetLeicaConstant()), millimetres);
-    // Each follows the other while it is typed, so that the two never disagree.
+    // Typing in one field updates the other, so that they always agree.
     connect(m_constant, &QLineEdit::textChanged, this, [this](const QString &typed) {
         if (const auto value = readPrismConstant(typed)) {
             m_target.SetPrismConstant(*value);

@@ -6,21 +6,21 @@
 
 class GridView;
 
-/// The targets that suit the instrument's make. Every change goes into the collection at once.
+/// The targets that suit the instrument's make. Each change is stored in the collection at once.
 class CTargetListDlg : public CXGDialog {
 public:
     CTargetListDlg(CTargetCollection &targets, int selected, t2::ModelId model);
 
-    /// The indices that were deleted, each as it was at that moment.
+    /// Returns the indexes of the deleted targets, each as it was when that target was deleted.
     const std::vector<int> &removed() const { return m_removed; }
-    /// The index of the one that was made last.
+    /// Returns the index of the target that was added last; nullopt if there is none.
     std::optional<int> made() const { return m_made; }
 
 private:
     void FillGrid(int selected);
     bool showsAbsolutes() const { return t2::roundPrismOf(m_model) == t2::GeoComFamily::Leica; }
     void Refresh();
-    /// Null when no row is selected.
+    /// Returns nullptr if no row is selected.
     const CTarget *selectedTarget() const;
     int selectedIndex() const;
     void add(const CTarget &proposed, bool isCopy);

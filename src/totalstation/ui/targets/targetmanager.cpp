@@ -13,7 +13,7 @@
 #include "uikit/ui/controls/typedfields.h"
 #include "units/surveyutility.h"
 
-/// The usual heights of a prism, a reflectorless target and the temporary one.
+/// Edits the default heights of a prism, a reflectorless target and the temporary height.
 class CTargetHeightDefaults : public CXGDialog {
 public:
     explicit CTargetHeightDefaults(TotalStationTools &tools);
@@ -24,7 +24,7 @@ private:
 
     TotalStationTools &m_tools;
     std::array<TypedField *, 3> m_fields{};
-    SwitchBtn *m_zeroesConstant = nullptr; // not for instruments that apply the constant themselves
+    SwitchBtn *m_zeroesConstant = nullptr; // nullptr for instruments that apply the constant themselves
 };
 
 CTargetManager::CTargetManager(TotalStationTools &tools, bool isForBacksight)
@@ -38,13 +38,14 @@ CTargetManager::CTargetManager(TotalStationTools &tools, bool isForBacksight)
     m_backsight = m_station.GetProfile().CurrentBacksightIndex;
     m_temporaryMetres = m_station.GetProfile().TargetHeightTemp;
     if (m_temporaryMetres == 0 && m_station.GetSight() != T2::OtherSight)
-        m_temporaryMetres = undefined; // nobody has given it
+        m_temporaryMetres = undefined; // 0 means that no temporary height was entered
     SetTitle(CLoadStr(text::StationTargets));
     SetHelpPage(byMake<QString>(m_station.GetGeoComFamily(), "screen_target_manager_Leica.htm",
         "screen_target_manager_Geomax.htm", "screen_target_manager.htm"));
     SetOkButton(CLoadStr(text::StationUse));
     makeForm();
-    setFirstField(offersTemporary() && m_isTemporary->isChecked() ? m_temporaryHeight : m_height); // the next shot's
+    // Begin in the field whose height the next shot uses.
+    setFirstField(offersTemporary() && m_isTemporary->isChecked() ? m_temporaryHeight : m_height);
     Refresh();
 }
 
@@ -55,7 +56,7 @@ void CTargetManager::makeForm()
     m_target = form()->addCombo(CLoadStr(text::StationTarget));
     m_height = addField<DistanceField>(*form(), CLoadStr(text::TargetHeightLabel), units);
     m_edmMode = form()->addCombo(CLoadStr(text::StationEdmMode));
-    m_edmNote = form()->addNote({}); // the measuring bar has only the short name
+    m_edmNote = form()->addNote({}); // explains the short name that stands on the measuring bar
     form()->addWidget(m_constant = new ValueCard, true);
     m_isTemporary = form()->addSwitch(CLoadStr(text::TargetTemporary), m_station.GetSight() == T2::OtherSight);
     m_temporaryHeight = addField<DistanceField>(*form(), CLoadStr(text::TargetTemporaryHeight), units);
@@ -83,7 +84,7 @@ void CTargetManager::command(const std::function<void()> &change)
         change();
         Refresh();
     } else {
-        showTargets(); // the choice is taken back, and the refused text stays
+        showTargets(); // the previous choice is shown again, and the refused text stays
     }
 }
 
@@ -96,7 +97,7 @@ bool CTargetManager::UpdateFromControls()
     const bool isRead = current().lacksHeight() ? m_height->readOptionalInto(height) : m_height->readInto(height);
     if (!isRead || !m_temporaryHeight->readOptionalInto(temporary))
         return false;
-    if (isDefined(height)) // else it is asked for when the prism is measured
+    if (isDefined(height)) // a missing height is asked for when the prism is measured
         current().SetHeight(units.ConvertDistance(height, unit::Display, unit::Metre));
     m_temporaryMetres = units.ConvertDistance(temporary, unit::Display, unit::Metre);
     return true;
@@ -109,7 +110,7 @@ void CTargetManager::Refresh()
     const double height = current().lacksHeight() ? undefined : current().GetHeight();
     m_height->setValue(units.ConvertDistance(height, unit::Metre, unit::Display));
     m_temporaryHeight->setValue(units.ConvertDistance(m_temporaryMetres, unit::Metre, unit::Display));
-    form()->setShown(m_constant, !m_tools.isTyped()); // a typed distance has it in it
+    form()->setShown(m_constant, !m_tools.isTyped()); // a typed distance already includes the constant
     form()->setShown(m_isTemporary, offersTemporary());
     form()->setShown(m_temporaryHeight, offersTemporary() && m_isTemporary->isChecked());
 }
@@ -161,7 +162,7 @@ void CTargetManager::showEDMModes()
     form()->setShown(m_edmNote, !shortName.isEmpty());
 }
 
-/// For the height that the next shot takes.
+/// Fills in the default height in the field whose height the next shot uses.
 void CTargetManager::takeDefaultHeight()
 {
     const ProgramSettings::Defaults &defaults = m_tools.bench().settings->defaults;
@@ -173,8 +174,8 @@ void CTargetManager::takeDefaultHeight()
         ->setValue(m_tools.bench().units.ConvertDistance(metres, unit::Metre, unit::Display));
 }
 
-// What was done in the list stays done, whatever becomes of this dialog. Profiles name their targets by the place in
-// the list, so they must hear of a deleted one now.
+// Opens the list of targets. Changes made there stay, even if this dialog is cancelled. Profiles refer to targets by
+// their index, so they are corrected at once when a target was deleted.
 void CTargetManager::showList()
 {
     const t2::GeoComFamily family = m_station.GetGeoComFamily();
@@ -185,7 +186,7 @@ void CTargetManager::showList()
         for (int *index : {&m_foresight, &m_backsight})
             *index = CTargetCollection::indexAfterRemoval(*index, removed);
     }
-    if (const auto made = list.made()) // it is made to be used
+    if (const auto made = list.made()) // a new target is selected at once
         currentIndex() = *made;
     for (int *index : {&m_foresight, &m_backsight})
         if (!m_targets.GetAt(*index)->suits(family))
@@ -194,7 +195,8 @@ void CTargetManager::showList()
     m_tools.saveChoiceOfTargets();
 }
 
-/// Heights and EDM modes are this dialog's, and wait for its "Use".
+/// Stores the changed list of targets, but with their old heights and EDM modes: what this dialog has changed in these
+/// waits for its button "Use".
 void CTargetManager::keepList()
 {
     CTargetCollection kept = m_targets;
@@ -214,7 +216,7 @@ void CTargetManager::OnOK()
     if (isTemporary && !isDefined(m_temporaryMetres)) {
         m_isBacksight = false;
         Refresh();
-        std::ignore = m_temporaryHeight->readInto(m_temporaryMetres); // tells that it is missing
+        std::ignore = m_temporaryHeight->readInto(m_temporaryMetres); // tells the surveyor that the height is missing
         return;
     }
     m_station.targets() = m_targets;

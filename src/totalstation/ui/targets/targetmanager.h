@@ -15,7 +15,8 @@ class TotalStationTools;
 class TypedField;
 class ValueCard;
 
-/// Chooses the targets of backsight and foresight, with their EDM modes and heights. It works on a copy.
+/// Chooses the targets of backsight and foresight, with their EDM modes and heights. Works on a copy until it is
+/// confirmed.
 class CTargetManager : public CXGDialog {
 public:
     CTargetManager(TotalStationTools &tools, bool isForBacksight);
@@ -23,7 +24,7 @@ public:
 private:
     void OnOK() override;
     void makeForm();
-    /// Runs a command of the form once the typed heights have been taken.
+    /// Reads the typed heights and then runs `change`; does not run it if a height is invalid.
     void command(const std::function<void()> &change);
     bool UpdateFromControls();
     void Refresh();
@@ -54,12 +55,12 @@ private:
     TypedField *m_temporaryHeight = nullptr;
 };
 
-/// Asks how high a prism is, before its first distance or when it was another one.
+/// Asks for the height of a prism, before its first distance or to correct it.
 class TargetHeightPage : public CXGDialog {
 public:
     TargetHeightPage(const CSurveyUtility &units, const QString &target, double height = undefined);
 
-    /// In the project's unit.
+    /// Returns the height in the project's unit.
     double height() const { return m_height; }
 
 private:

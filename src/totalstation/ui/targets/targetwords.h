@@ -7,19 +7,19 @@
 
 #include <cmath>
 
-/// The one of the three that is for this make.
+/// Returns the argument that belongs to this make.
 template <class T> T byMake(t2::GeoComFamily family, T leica, T geoMax, T other)
 {
     return family == t2::GeoComFamily::Leica ? leica : family == t2::GeoComFamily::GeoMax ? geoMax : other;
 }
 
-/// Millimetres with one decimal, and no sign before a zero.
+/// Formats a prism constant in millimetres with one decimal, without a sign before zero.
 inline QString constantText(double millimetres)
 {
     return QString::number(std::round(millimetres * 10) / 10 + 0.0, 'f', 1);
 }
 
-/// The picture of the target's prism type.
+/// Returns the icon for the target's prism type.
 inline QString iconOf(const CTarget *target)
 {
     switch (target ? target->GetPrismType() : CTarget::Circular) {
