@@ -30,7 +30,7 @@ bool Instrument::deliver(const Reading &reading)
 {
     if (!m_run || !m_run->take || m_isDelivering)
         return false;
-    const ReadingHandler take = m_run->take; // it may cancel the measurement
+    const ReadingHandler take = m_run->take; // a copy, because the handler may cancel the measurement
     const QScopedValueRollback delivering(m_isDelivering, true);
     emit measured(reading);
     return take(reading);

@@ -9,33 +9,33 @@
 
 #include <functional>
 
-/// Hears how a request ended. There is no failure when it was done. The failure has no text when the surveyor cancelled
-/// or was told already.
+/// Called when a request has ended. `failure` is nullopt if it succeeded, and has no text if the surveyor cancelled or
+/// was told already.
 using CompletionHandler = std::function<void(const std::optional<Failure> &failure)>;
 
-/// What only a total station has. Angles are degrees on its own circles.
+/// The functions that only a total station has. Angles are in degrees on its own circles.
 class Telescope {
 public:
     virtual ~Telescope() = default;
 
     virtual bool isMotorised() const = 0;
-    /// An undefined zenith angle stays as it is.
+    /// Turns the telescope. If `zenith` is undefined, the zenith angle stays as it is.
     virtual void turnTo(double horizontal, double zenith, CompletionHandler ended) = 0;
     virtual void setCircle(double horizontal, CompletionHandler ended) = 0;
-    /// Of the current target, in the project's unit.
+    /// Returns the height of the current target of `sight`, in the project's unit.
     virtual double targetHeight(Want::Sight sight) const = 0;
 
     virtual bool canSetCircle() const { return true; }
-    /// Two circle readings that differ by no more than this agree.
+    /// Returns by how many degrees two circle readings of the same direction may differ.
     virtual double angleTolerance() const { return 30.0 / 3600; }
-    /// It can follow the prism and measure all the time.
+    /// Returns whether the instrument can follow a prism and measure continuously.
     virtual bool hasRunningMeasurement() const { return false; }
-    /// Lets go of the prism, so that it can be pointed elsewhere.
+    /// Stops following the prism, so that the telescope can be turned elsewhere.
     virtual void stopFollowing() { }
 };
 
-/// What a receiver, a total station or the typed-in instrument is to a tool. It lives on the window's thread, and
-/// applies the project's unit, set-up and local transformation, so that no tool does.
+/// A receiver, a total station or an instrument with typed readings, as tools use it. Applies the project's unit,
+/// set-up and local transformation, so that tools need not. Belongs to the window's thread.
 class Instrument : public QObject {
     Q_OBJECT
 public:
@@ -43,60 +43,63 @@ public:
 
     virtual InstrumentKind kind() const = 0;
     virtual bool isConnected() const = 0;
-    /// Why it cannot measure this now: it is off, not set up, or has no angles.
+    /// Returns why `want` cannot be measured now, for example without a connection or a set-up; nullopt if it can.
     [[nodiscard]] virtual std::optional<Failure> whyNotReady(const Want &want) const = 0;
 
-    /// Returns whether the reading was used. If not, a receiver keeps its occupation for another try.
+    /// Takes a reading and returns whether it was used. If not, a receiver keeps its occupation for another try.
     using ReadingHandler = std::function<bool(const Reading &reading)>;
-    /// Begins a measurement and returns at once. `take` gets its reading; a series goes on until one is not used.
-    /// `ended` is called once, last, and may begin the next measurement.
+    /// Begins a measurement. `take` gets the reading, or in a series one after another until it does not use one.
+    /// `ended` is called once, at the end, and may begin the next measurement. Both may be called before this function
+    /// returns.
     void measure(const Want &want, ReadingHandler take, CompletionHandler ended = {});
-    /// No reading comes after this.
+    /// Cancels the measurement. No reading is delivered afterwards.
     void cancel();
     bool isMeasuring() const { return m_run.has_value(); }
     bool isMeasuringSeries() const { return m_run && m_run->isSeries; }
-    /// A taker is running, perhaps with a dialog.
+    /// Returns whether a tool is taking a reading, perhaps with a dialog.
     bool isDelivering() const { return m_isDelivering; }
 
-    /// Asks for live readings. A receiver gives them anyway.
+    /// Switches live readings on or off. A receiver always provides them.
     virtual void track(bool) { }
-    /// It is connected again. What it was asked to track, it tracks again.
+    /// Tracks again what was tracked before, after the instrument was connected again.
     virtual void resume() { }
-    /// Before it leads somewhere or measures: asks for what its coordinates lack. False: they cannot be relied on.
+    /// Checks that the project's coordinates can be relied on, and asks the surveyor if, for example, the coordinate
+    /// system is missing. Returns false if they cannot.
     virtual bool ensureCoordinates() { return true; }
-    /// The newest; nothing once lock or solution is lost.
+    /// Returns the latest live reading; nullopt once the lock or the solution was lost.
     virtual std::optional<Reading> live() const = 0;
     virtual Telescope *telescope() { return nullptr; }
 
-    /// The mode of the measuring bar after connecting.
+    /// Returns the mode of the measuring bar after connecting.
     virtual MeasureMode defaultMode() const = 0;
-    /// The mode has changed, and with it perhaps sight and EDM mode.
+    /// Prepares for measurements like `want`: a total station selects its sight and EDM mode.
     virtual void prepareFor(const Want &) { }
-    /// Metres up to the phase centre, for another antenna height as the surveyor measures it.
+    /// Converts an antenna height as the surveyor measures it to that of the phase centre. Both are in metres.
     virtual double heightToPhaseCentre(double measuredMetres) const { return measuredMetres; }
-    /// Why this cannot be the antenna's height.
+    /// Returns why `measuredMetres` cannot be the antenna's height; nullopt if it can.
     [[nodiscard]] virtual std::optional<Failure> checkAntennaHeight(double /*measuredMetres*/) const
     {
         return std::nullopt;
     }
-    /// The reading has become a point. A height that the surveyor corrected in it holds for the next ones too.
+    /// Called after a reading was stored as a point. If the surveyor corrected its height, the next readings use the
+    /// new one.
     virtual void noteStored(const Reading &, const Pnt &) { }
 
 signals:
-    /// Any of the answers above but live() may have changed.
+    /// The result of a function above, other than live(), may have changed.
     void changed();
     void liveChanged();
-    /// The surveyor has given a total station's target another height. Elevations measured before rest on the old one.
+    /// The surveyor has changed the height of a total station's target. Elevations measured before rest on the old one.
     void targetHeightChanged();
-    /// Before the taker gets it.
+    /// Emitted before the reading is passed to the tool.
     void measured(const Reading &reading);
 
 protected:
     /// Leads to deliver() and then to finish(), now or later. whyNotReady() has been asked.
     virtual void startMeasuring(const Want &want) = 0;
-    /// The measurement was cancelled and has ended; nothing of it may be delivered any more.
+    /// Stops the measurement after it was cancelled. Nothing of it may be delivered afterwards.
     virtual void stopMeasuring() = 0;
-    /// Returns whether the reading was used.
+    /// Passes a reading to the tool, and returns whether it was used.
     bool deliver(const Reading &reading);
     void finish(const std::optional<Failure> &failure = std::nullopt);
 

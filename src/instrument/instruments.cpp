@@ -177,7 +177,8 @@ void Instruments::restoreWork(const QJsonObject &held)
 
 void Instruments::SetMeasureMode(MeasureMode mode)
 {
-    // A tool that changes the mode while it takes its reading has not given that measurement up.
+    // A tool may change the mode while it takes its reading. That does not cancel the measurement, unless it is a
+    // series.
     if (mode != m_mode && (!m_current->isDelivering() || m_current->isMeasuringSeries()))
         m_current->cancel();
     MeasureTool *before = toolOf(std::exchange(m_mode, mode));
@@ -205,7 +206,7 @@ void Instruments::ResetMeasureMode()
 
 bool Instruments::isMeasuringSetup() const { return makesSetup(m_mode) && !(tool() && tool()->want().needsSetup); }
 
-// ---- The large button
+// ---- The large button of the measuring bar
 
 bool Instruments::canMeasure() const
 {

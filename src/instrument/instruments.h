@@ -8,23 +8,24 @@
 #include <memory>
 #include <vector>
 
-/// The instrument in use and the measuring mode. Tools listen here, so that they need not follow a change of
-/// instrument themselves.
+/// The instrument in use and the measuring mode. Tools connect to these signals, so that they need not follow a change
+/// of instrument themselves.
 class Instruments : public QObject {
     Q_OBJECT
 public:
     Instruments();
     ~Instruments() override;
 
-    /// Without an instrument it is one that is never connected.
+    /// Returns the instrument in use; without one, a substitute that is never connected.
     Instrument &current() const { return *m_current; }
-    /// The instrument is borrowed; null stands for none. The mode is reset when it is another one.
+    /// Sets the instrument in use, which is borrowed; nullptr for none. If it is another one, the mode is reset.
     void setCurrent(Instrument *instrument);
-    /// The instrument in use was connected; the text is the same only for the same one. A mode belongs to the work, so
-    /// it goes on, unless the surveyor ends it with another instrument.
+    /// Call this when the instrument in use was connected. `instrument` is a text that identifies it. With the same
+    /// instrument, the mode continues. With another one it ends, unless the surveyor stays because of unstored
+    /// measurements.
     void noteConnected(const QString &instrument);
 
-    /// The tool is borrowed until it is removed.
+    /// Adds the tool of a mode. It is borrowed until it is removed.
     void addTool(MeasureMode mode, MeasureTool &tool, ModeListing listing = {});
     void removeTool(const MeasureTool &tool);
     struct OfferedMode {
@@ -35,53 +36,55 @@ public:
     std::vector<OfferedMode> offeredModes() const;
 
     MeasureMode mode() const { return m_mode; }
-    /// Of the present mode; null when it has none.
+    /// Returns the tool of the current mode; nullptr if the mode has none.
     MeasureTool *tool() const { return toolOf(m_mode); }
-    /// The surveyor chose a mode, in the list or by a key; its tool is asked first.
+    /// Handles the surveyor's choice of a mode, in the list or by a key. The mode does not change if its tool refuses,
+    /// or if the surveyor stays because of unstored measurements.
     void OnModeCommand(MeasureMode mode);
 
-    /// Asks him. To be set by whoever shows windows.
+    /// Asks the surveyor whether unstored measurements may be lost. Set by the owner of the windows; without one, they
+    /// may.
     std::function<bool(const QString &mode, const QString &question)> confirmDiscard
         = [](const QString &, const QString &) { return true; };
-    /// The surveyor wants to leave the present mode. What it holds is lost only when he agrees; false: he stays.
+    /// Returns whether the current mode may end. Asks the surveyor if its tool has unstored measurements.
     bool confirmLeaveMode() const;
     /// Asks as confirmLeaveMode() does; then the mode ends.
     bool LeaveMode();
-    /// Before the project is closed: asks for all that any tool holds.
+    /// Returns whether the project may be closed. Asks the surveyor for each tool with unstored measurements.
     bool confirmCloseProject() const;
-    /// What the tools hold, by their modes; empty when nothing is.
+    /// Returns the unstored measurements of all tools, by mode; empty if there are none.
     QJsonObject unsavedWork() const;
-    /// Gives it back to them, and the surveyor goes on with it.
+    /// Gives the result of unsavedWork() back to the tools, which continue with it.
     void restoreWork(const QJsonObject &held);
 
-    /// A measurement that runs is cancelled, and the tool before is left.
+    /// Sets the mode. Cancels a running measurement and ends the mode before.
     void SetMeasureMode(MeasureMode mode);
-    /// Back to the last plain mode, when a method has ended. It does nothing within MeasureTool::leave().
+    /// Returns to the last plain mode when a method has ended. Does nothing while MeasureTool::leave() is running.
     void RestoreMeasureMode();
-    /// To the instrument's default mode: it was connected or set up, or another project was opened.
+    /// Sets the default mode of the instrument, after it was connected or set up, or after another project was opened.
     void ResetMeasureMode();
 
-    /// A new set-up is in the making. The instrument may stand elsewhere than the one in force says, so that places are
-    /// unknown.
+    /// Returns whether a new set-up is being measured. The instrument may then stand elsewhere than in the current
+    /// set-up, so that positions are unknown.
     bool isMeasuringSetup() const;
 
     bool canMeasure() const;
-    /// What the surveyor must do before the large button can measure; empty when it can.
+    /// Returns what the surveyor must do before the large button can measure; empty if there is nothing to tell.
     QString whyNotReady() const;
-    /// The large button: measures for the tool, or ends a series.
+    /// Handles the large button: measures for the current tool, or ends a series.
     void Measure();
 
 signals:
-    /// Another instrument or mode, or a change of the instrument's state. A tool emits it when its caption or its
-    /// readiness has changed.
+    /// The instrument, its state or the mode has changed. A tool also emits this when its caption or readiness has
+    /// changed.
     void changed();
-    /// current().live() is another one, or gone.
+    /// The result of current().live() has changed.
     void liveChanged();
     void targetHeightChanged();
-    /// The surveyor asked for a measurement, by whatever key or button.
+    /// Emitted before a measurement that the surveyor has started, by whatever key or button.
     void pressed();
     void measured(const Reading &reading);
-    /// A press of the large button failed; the surveyor is to be told.
+    /// Something failed, usually a measurement. Show `text` to the surveyor.
     void failed(const QString &text);
 
 private:
@@ -91,13 +94,14 @@ private:
     };
     MeasureTool *toolOf(MeasureMode mode) const;
     bool confirmDiscardWork(const Entry &entry) const;
-    /// It is in the present mode, or works beside all modes.
+    /// Returns whether the entry belongs to the current mode, or works beside all modes.
     bool isActive(MeasureMode mode, const Entry &entry) const { return mode == m_mode || entry.listing.isCommand; }
 
     std::unique_ptr<Instrument> m_none;
     Instrument *m_current;
-    InstrumentKind m_kind = InstrumentKind::None; // one receiver may be rover and base
-    QString m_connected; // the instrument, to know it again
+    // The kind of m_current when it was set: one receiver may serve as rover and as base.
+    InstrumentKind m_kind = InstrumentKind::None;
+    QString m_connected; // identifies the instrument that was connected last
     std::map<MeasureMode, Entry> m_entries;
     MeasureMode m_mode = MeasureMode::Idle;
     MeasureMode m_savedMode = MeasureMode::Idle;

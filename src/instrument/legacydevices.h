@@ -2,6 +2,6 @@
 
 #include "kit/device/deviceports.h"
 
-/// All instruments shared their devices until each profile had its own. For a profile that names none, the settings
-/// file still has those that were in force.
+/// Returns the devices in a settings file of earlier versions, which all instruments shared. They apply where a profile
+/// does not name its own.
 DevicePorts::Lookup legacyDevices(const QString &settingsFile);

@@ -8,12 +8,12 @@ using enum MeasureMode;
 namespace {
 
 enum class Kind {
-    Plain, // the bar comes back to it
-    Method, // under way until the surveyor ends it
-    Other, // with a page or a bar that keeps the keys to itself
+    Plain, // selected again when a method has ended
+    Method, // lasts until the surveyor ends it
+    Other, // with a page or a bar that handles the keys itself
 };
 
-/// The compiler asks for each new mode.
+/// Returns the kind of a mode. There is no default case, so that the compiler reports modes that are missing here.
 Kind kindOf(MeasureMode mode)
 {
     switch (mode) {

@@ -1,6 +1,7 @@
 #pragma once
 
-/// What the large button of the measuring bar does. The settings file keeps some of the numbers.
+/// The measuring modes, which decide what the large button of the measuring bar does. Settings files store some of the
+/// numbers.
 enum class MeasureMode {
     ShowOnly = 0,
     StoreChecked = 1,
@@ -40,11 +41,11 @@ enum class MeasureMode {
     Idle = 36,
 };
 
-/// The bar comes back to such a mode when a method has ended.
+/// Returns whether the measuring bar returns to this mode when a method has ended.
 bool isPlainMode(MeasureMode mode);
-/// A method is under way, which the keys do not break off.
+/// Returns whether the mode is a method, which other keys must not interrupt.
 bool IsStoreMode(MeasureMode mode);
-/// It ends with a new set-up, or without one.
+/// Returns whether the mode measures a new set-up.
 bool makesSetup(MeasureMode mode);
-/// The place of a mode in the list that the surveyor chooses from.
+/// Returns the position of a mode in the list that the surveyor chooses from.
 int rankInList(MeasureMode mode);

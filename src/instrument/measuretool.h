@@ -6,53 +6,57 @@
 
 class UnsavedWork;
 
-/// What the large button of the measuring bar serves in one mode. Each subject adds its own to Instruments.
+/// The use of the measuring bar's large button in one mode. Each part of the program adds its tools to Instruments.
 class MeasureTool {
 public:
     virtual ~MeasureTool() = default;
 
-    /// A word or two for the bar.
+    /// Returns one or two words for the measuring bar.
     virtual QString caption() const = 0;
     virtual Want want() const { return {}; }
     /// Returns whether the reading was used; see Instrument::ReadingHandler.
     virtual bool take(const Reading &reading) = 0;
 
-    /// The measurement that the large button began has ended, with or without a reading. The next one may begin.
+    /// Called when a measurement of the large button has ended, with or without a reading. May begin the next one.
     virtual void finished() { }
 
-    /// The surveyor chose the mode. With false the mode stays what it is: a command has run, or a dialog was cancelled.
+    /// Called when the surveyor chooses the mode. Returns false if the mode is not to change: a command has run, or a
+    /// dialog was cancelled.
     virtual bool enter() { return true; }
-    /// He chose it once more, while it holds something: it shows that, and goes on.
+    /// Shows the unstored measurements and continues with them. Called when the surveyor chooses the mode again, and
+    /// after the measurements were restored.
     virtual void resumeWork() { }
-    /// The mode has ended: another was set, or the instrument or the project changed.
+    /// Called when the mode has ended: another one was set, or the instrument or the project has changed.
     virtual void leave() { }
-    /// What was measured and would be lost with leave(), in a few words for the question that comes before. Empty when
-    /// nothing would.
+    /// Describes in a few words the measurements that leave() would lose, for the question that comes before. Empty if
+    /// there are none.
     virtual QString unstored() const { return {}; }
-    /// Writes that down, or takes it back after the program was cut off.
+    /// Writes the unstored measurements to `work`, or reads them back after the program was interrupted.
     virtual void exchange(UnsavedWork &) { }
-    /// The large button is off while this is false.
+    /// Returns false while the large button must be disabled.
     virtual bool isReady() const { return true; }
-    /// The large button was pressed. With false nothing is measured, as when a point must be picked first.
+    /// Called when the large button is pressed. Returns false if nothing is to be measured, for example because a point
+    /// must be picked first.
     virtual bool press() { return true; }
 
     struct Choice {
         QString caption;
         std::function<void()> run;
     };
-    /// What the mode button offers while a method is under way, such as "Angles only" or "End". Without any, it lists
-    /// the modes.
+    /// Returns what the mode button offers while a method is under way, such as "Angles only" or "End". If empty, the
+    /// button lists the modes.
     virtual std::vector<Choice> choices() { return {}; }
-    /// Of the page with these choices. Without one it has the help of the modes.
+    /// Returns the help page for the choices; empty for that of the modes.
     virtual QString helpPage() const { return {}; }
 };
 
-/// How a mode stands in the list that the surveyor chooses from.
+/// The entry of a mode in the list that the surveyor chooses from.
 struct ModeListing {
     QString title = {};
     QString icon = {};
-    /// Left out for a mode that only its tool sets, such as staking out.
+    /// Returns whether the mode is offered for `instrument`. Empty for a mode that only its tool sets, such as staking
+    /// out.
     std::function<bool(Instrument &instrument)> isOffered = {};
-    /// It opens a window of its own, and the mode stays what it is.
+    /// The entry opens a window of its own and does not change the mode.
     bool isCommand = false;
 };

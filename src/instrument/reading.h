@@ -5,30 +5,31 @@
 
 #include <optional>
 
-/// What a receiver knows of a reading. Lengths are metres.
+/// The part of a reading that only receivers have. Lengths are in metres.
 struct GnssReading {
-    // Of the reading's place. After an offset they differ from those of the record, which tell where the pole stood.
+    // The position of the reading's place. After an offset it differs from that in the record, which is where the pole
+    // stood.
     double latitude = undefined;
     double longitude = undefined;
     double height = undefined; // above the ellipsoid
-    double antennaHeight = 0; // up to the phase centre
+    double antennaHeight = 0; // from the ground mark to the phase centre
     GnssPointRecord record = {};
 };
 
-/// One shot, one occupation, or one live epoch. Lengths are in the project's unit and angles in degrees.
+/// A shot, an occupation or a live epoch. Lengths are in the project's unit and angles in degrees.
 struct Reading {
-    /// Of the ground mark, in the project's coordinates. Undefined for angles only, and without a set-up.
+    /// The ground mark in the project's coordinates. Undefined for angles only, and without a set-up.
     PntXYZ place = {};
-    std::optional<Shot> shot = {}; // of a total station; the prism constant is in it, once
+    std::optional<Shot> shot = {}; // from a total station; includes the prism constant
     std::optional<GnssReading> gnss = {};
 
-    // Where the instrument knows them
+    // If the instrument reports them
     double accuracy = undefined; // horizontal
     double speed = undefined; // metres a second
     double course = undefined;
-    bool isCoarse = false; // a receiver's solution is poorer than its tolerances ask for
+    bool isCoarse = false; // a receiver's solution does not reach its tolerances
 
-    // Where the surveyor named the point before it was measured
+    // If the surveyor named the point before it was measured
     QString name = {};
     QString code = {};
 };
@@ -36,21 +37,22 @@ struct Reading {
 /// What a tool asks an instrument to measure.
 struct Want {
     enum Quantity {
-        Place, // any instrument gives it; a total station must be set up
+        Place, // coordinates, from any instrument; a total station must be set up
         AnglesAndDistance, // a total station's shot
         AnglesOnly,
     };
     enum Sight { Foresight, Backsight };
-    /// The least that serves, where the surveyor types what he has read.
+    /// What a shot must contain at least if the surveyor types it: all values, both angles, or only the circle reading.
     enum MinimumEntry { Distance, ZenithAngle, CircleReading };
 
     Quantity quantity = Place;
-    Sight sight = Foresight; // chooses target and EDM mode
+    Sight sight = Foresight; // determines the target and the EDM mode
     MinimumEntry least = Distance;
-    bool needsSetup = false; // also for a shot; a place always does
-    bool isSeries = false; // one reading after the other, as the instrument's profile says, until it is cancelled
-    bool isForStaking = false; // a receiver must then check its real-time tolerances
-    bool isForScan = false; // one of very many: what was asked before the first is not asked again
-    QString acceptCaption = {}; // of the button that ends an occupation; "Store" when empty
-    QString title = {}; // over an occupation; the next point's name when empty
+    bool needsSetup = false; // for a shot, too; a place always needs a set-up
+    // One reading after another, at the intervals of the instrument's profile, until it is cancelled.
+    bool isSeries = false;
+    bool isForStaking = false; // a receiver then checks its real-time tolerances
+    bool isForScan = false; // one of very many shots, for which questions are not repeated
+    QString acceptCaption = {}; // caption of the button that ends an occupation; "Store" if empty
+    QString title = {}; // title of an occupation; the next point's name if empty
 };

@@ -41,7 +41,8 @@ std::optional<GnssPosition> positionOf(const Reading &reading, const CSurveyUtil
 Reading withAntennaHeight(Reading reading, double measured, double toPhaseCentre, const CSurveyUtility &units)
 {
     GnssReading &gnss = *reading.gnss;
-    const double lift = gnss.antennaHeight - toPhaseCentre; // the antenna stays where it was measured
+    // The antenna stays where it was, and the point below it moves.
+    const double lift = gnss.antennaHeight - toPhaseCentre;
     gnss.antennaHeight = toPhaseCentre;
     gnss.record.measuredAntennaHeight = measured;
     gnss.record.height += lift;

@@ -14,11 +14,11 @@ UnfinishedWork::UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments)
 {
     m_keepTimer.setSingleShot(true);
     m_retryTimer.setSingleShot(true);
-    m_retryTimer.setInterval(1000); // the card may be back
+    m_retryTimer.setInterval(1000); // the memory card may have been put back
     connect(&m_keepTimer, &QTimer::timeout, this, &UnfinishedWork::keep);
     connect(&m_retryTimer, &QTimer::timeout, this, &UnfinishedWork::keep);
     connect(&instruments, &Instruments::changed, &m_keepTimer, qOverload<>(&QTimer::start));
-    // A method may show its page with the shot while the instrument is still busy.
+    // A method may show a page with the shot while its measurement is still running, so changed() would come too late.
     connect(&instruments, &Instruments::measured, &m_keepTimer, qOverload<>(&QTimer::start));
     connect(&instruments, &Instruments::targetHeightChanged, &m_keepTimer, qOverload<>(&QTimer::start));
     connect(&project, &CQuillmarkDoc::opened, this, &UnfinishedWork::load);
@@ -40,7 +40,7 @@ void UnfinishedWork::load()
 void UnfinishedWork::restore()
 {
     if (m_project.isOpen() && !std::exchange(m_isRestored, true))
-        m_instruments.restoreWork(QJsonObject(m_kept)); // which keep() changes meanwhile
+        m_instruments.restoreWork(QJsonObject(m_kept)); // a copy, because keep() changes m_kept meanwhile
 }
 
 void UnfinishedWork::keep()

@@ -6,16 +6,18 @@
 class CQuillmarkDoc;
 class Instruments;
 
-/// What the measuring modes hold lies in a file of the project until it is stored or given up, so that a power cut does
-/// not take it. When the project is opened again, he goes on with it.
+/// Keeps the unstored measurements of the measuring modes in a file of the project, so that a power failure does not
+/// lose them. When the project is opened again, the surveyor continues with them.
 class UnfinishedWork : public QObject {
 public:
-    /// Both outlive this object.
+    /// Borrows both arguments, which must outlive this object.
     UnfinishedWork(CQuillmarkDoc &project, Instruments &instruments);
 
-    /// Once the questions about instrument and set-up are answered.
+    /// Gives the measurements found in the project back to the tools. Call this once the questions about instrument and
+    /// set-up are answered.
     void restore();
-    /// The project or the program ends: the surveyor has agreed to lose it, or has finished it.
+    /// Deletes the file, because the project or the program is closing. By then the surveyor has finished the
+    /// measurements or agreed to lose them.
     void forget();
 
 private:
@@ -25,10 +27,10 @@ private:
 
     CQuillmarkDoc &m_project;
     Instruments &m_instruments;
-    QJsonObject m_kept; // as the file has it
-    QJsonObject m_refused; // what could not be written last, and was told
+    QJsonObject m_kept; // the content of the file
+    QJsonObject m_refused; // the content that could not be written last, and that the surveyor was told about
     QTimer m_keepTimer;
     QTimer m_retryTimer;
-    bool m_isRestored = true; // what was found at the opening
+    bool m_isRestored = true; // the measurements found when the project was opened are back in their tools
     bool m_isClosing = false;
 };

@@ -18,13 +18,14 @@
 class UnsavedWork {
 public:
     UnsavedWork() = default;
-    /// To be read.
+    /// Creates an object that reads from `kept`.
     explicit UnsavedWork(const QJsonObject &kept) : m_object(kept), m_isReading(true) { }
 
     bool isReading() const { return m_isReading; }
     const QJsonObject &object() const { return m_object; }
 
-    void field(const char *name, double &value); // a missing number stays missing
+    // An undefined number is not written, and a missing one is read as undefined.
+    void field(const char *name, double &value);
     void field(const char *name, int &value);
     void field(const char *name, bool &value);
     void field(const char *name, QString &value);
@@ -37,7 +38,7 @@ public:
             field(name, *value);
     }
 
-    /// A list, or a record with an exchange() of its own.
+    /// For a list, or for a record with an exchange() of its own.
     template <class T> void field(const char *name, T &value)
     {
         if constexpr (requires { value.begin(); })
@@ -88,5 +89,5 @@ void exchange(UnsavedWork &work, Pnt &point);
 void exchange(UnsavedWork &work, Shot &shot);
 
 class COrientate;
-/// Its points must be known by then.
+/// When reading, `orientation` must already have its source of points.
 void exchange(UnsavedWork &work, COrientate &orientation);

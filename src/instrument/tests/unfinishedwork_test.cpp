@@ -20,7 +20,7 @@ struct Method : MeasureTool {
     int shots = 0;
 };
 
-/// A run of the program. When it goes without closing the project, it was cut off.
+/// A run of the program. If it is destroyed without closing the project, it was interrupted by a power failure.
 struct ProgramRun {
     explicit ProgramRun(Office &office) : project(office.settings, office.settingsFile(), office.surveyor)
     {
@@ -40,10 +40,10 @@ struct ProgramRun {
         emit instruments.changed();
         QCoreApplication::processEvents();
     }
-    /// How many shots the surveyor goes on with.
+    /// Returns the number of shots with which the surveyor continues.
     int found()
     {
-        letKeep(); // which must not cost what was found
+        letKeep(); // must not overwrite the file before it was restored
         work.restore();
         QCoreApplication::processEvents();
         return method.shots;
@@ -115,7 +115,7 @@ TEST(UnfinishedWork, EndsWithTheProject)
     {
         ProgramRun run(office);
         run.measure();
-        run.project.OnCloseDocument(); // to which the surveyor has agreed
+        run.project.OnCloseDocument(); // the surveyor has agreed to lose the shots
     }
     EXPECT_EQ(ProgramRun(office).found(), 0);
 }

@@ -26,7 +26,7 @@ void BarCell::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() != Qt::Key_Space && event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         return StatusCell::keyPressEvent(event);
-    window()->setFocus(); // the next Enter measures
+    window()->setFocus(); // so that the next Enter measures
     m_pressed();
 }
 

@@ -4,12 +4,12 @@
 
 #include <functional>
 
-/// A status cell that can be pressed.
+/// A status cell that works like a button.
 class BarCell : public StatusCell {
 public:
     BarCell(const QString &label, std::function<void()> pressed, QWidget *parent = nullptr);
 
-    /// Marks that what it switches is on.
+    /// Highlights the cell while its function is on.
     void setOn(bool isOn);
 
 protected:

@@ -3,5 +3,5 @@
 class CComboEx;
 struct ChoiceList;
 
-/// Fills the combo box anew, without telling anybody.
+/// Replaces the entries of `combo` by `list`, without emitting signals.
 void ShowChoices(CComboEx &combo, const ChoiceList &list);

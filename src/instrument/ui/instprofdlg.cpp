@@ -108,7 +108,7 @@ void CInstProfDlg::newProfile()
     for (QString name = CLoadStr(text::NewProfileName);
          box.PromptInput(CLoadStr(text::NewProfileQuestion), name, 100) == 1;) {
         name = box.input().trimmed();
-        // Two names, one of which begins the other, are hard to tell apart in the list.
+        // Refuse the beginning of an existing name, because such names are hard to tell apart in the list.
         const int similar = m_profile->findText(name, Qt::MatchStartsWith);
         if (name.isEmpty() || similar >= 0) {
             CPrompt(title()).ShowMessage(name.isEmpty()
@@ -141,7 +141,7 @@ void CInstProfDlg::deleteProfile()
 void CInstProfDlg::editProfile(const std::function<void()> &edit)
 {
     const bool wasConnected = kind().isConnected();
-    edit(); // which disconnects when it changes how the instrument is reached
+    edit(); // disconnects if it changes the connection settings
     if (!wasConnected && kind().isConnected())
         return Finish();
     Refresh();

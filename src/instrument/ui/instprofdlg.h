@@ -9,16 +9,17 @@
 class CBtn;
 class CComboEx;
 
-/// Chooses the instrument: its kind and profile; connects and disconnects it.
+/// Lets the surveyor choose the kind and the profile of the instrument, and connect or disconnect it.
 class CInstProfDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// `setType` hears of every choice of a kind. `mayChange` is asked before another instrument is chosen.
+    /// `setType` is called for each choice of a kind. `mayChange` is asked before the instrument or its profile
+    /// changes.
     CInstProfDlg(std::vector<InstrumentKindEntry> kinds, InstrumentKind type,
         std::function<void(InstrumentKind)> setType, std::function<bool()> mayChange,
         const std::function<bool()> &isAdministrator, QWidget *parent = nullptr);
 
-    /// Ok after a connection was made.
+    /// Returns Ok if the dialog ended with its button to connect.
     int Run() { return DoModal(); }
 
 protected:

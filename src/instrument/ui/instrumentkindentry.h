@@ -8,8 +8,8 @@
 
 class Instrument;
 
-/// One kind of instrument that the program can drive: what its owner shows of it, and does with its profiles. A kind
-/// leaves out what it does not have.
+/// A kind of instrument that the program can drive: its entry in the choice of instruments, the actions on its
+/// profiles, and its part of the measuring bar and the read-out. Functions that a kind does not have are left out.
 struct InstrumentKindEntry {
     InstrumentKind type = InstrumentKind::None;
     QString caption = {};
@@ -17,31 +17,31 @@ struct InstrumentKindEntry {
     Instrument *instrument = nullptr; // borrowed
 
     // In the choice of instruments
-    std::function<void()> chosen = [] {}; // it has become the kind in use
-    std::function<ChoiceList()> profiles = {}; // the selected one becomes the working profile
+    std::function<void()> chosen = [] {}; // called when this kind was chosen
+    std::function<ChoiceList()> profiles = {}; // returns the profiles, with the one in use selected
     std::function<void(int profile)> select = {};
     std::function<void(const QString &name)> add = {};
     std::function<void(int profile)> remove = {};
     std::function<void()> edit = {};
-    std::function<void()> chooseDevice = {}; // of a new profile: the maker, and where it is connected
-    std::function<bool()> connect = [] { return true; }; // the surveyor was told when it failed
+    std::function<void()> chooseDevice = {}; // asks for the manufacturer and the connection of a new profile
+    std::function<bool()> connect = [] { return true; }; // tells the surveyor itself about a failure
     std::function<void()> disconnect = [] {};
     std::function<bool()> isConnected = [] { return false; };
-    /// For the raw data file: "Instrument Selected: Type=..,Profile=..,Model=..".
+    /// Returns the line for the raw data file: "Instrument Selected: Type=..,Profile=..,Model=..".
     std::function<QString()> selectionNote = {};
-    /// It has stayed connected while another project was opened, and does there what connecting would have done. In a
-    /// new one the surveyor has just been asked for the coordinate system.
+    /// Called when another project was opened while the instrument stayed connected. Does what connecting would have
+    /// done there. In a new project the surveyor has just been asked for the coordinate system.
     std::function<void(bool isNewProject)> projectOpened = [](bool) {};
 
     // On the measuring bar
-    /// Makes the cells at the top, which keep themselves up to date; the bar owns them.
+    /// Creates the cells at the top, which update themselves and belong to the bar.
     std::function<QWidget *()> makeCells = {};
     std::function<void()> showTasks = [] {};
-    QString modesTitle = {}; ///< where it is not the usual one
+    QString modesTitle = {}; ///< title of the list of modes; the default title if empty
     QString modesHelpPage = {};
 
-    /// The pages of the read-out as they are now. It is asked after the instrument's liveChanged() and measured().
+    /// Returns the current pages of the read-out. Called after the instrument's liveChanged() and measured().
     std::function<std::vector<CObservationToolbar::Page>()> readout = {};
-    /// The page that it begins with.
+    /// Returns the page that the read-out shows first.
     std::function<int()> firstPage = [] { return 0; };
 };

@@ -26,11 +26,12 @@
 
 namespace {
 
-constexpr int refreshIntervalMs = 100; // no eye follows a faster instrument
+constexpr int refreshIntervalMs = 100; // nobody could read faster updates
 const QString settingsGroup = QStringLiteral("INSTRUMENT");
 const QString kindKey = QStringLiteral("Type");
 
-/// A distance meter is a total station to the program, as older files have it apart.
+/// Converts the kind in a settings file. Older files have a kind of its own for distance meters, which are now total
+/// stations.
 InstrumentKind storedKind(int type)
 {
     return InstrumentKind(type) == InstrumentKind::DistanceMeter ? InstrumentKind::TotalStation : InstrumentKind(type);
@@ -59,7 +60,7 @@ void InstrumentTools::buildBars()
     m_bar->CreateButtons(offer());
     connect(m_bar, &CT2DialogBar::connectionWanted, this, [this] {
         if (!offer().isConnected())
-            offer().disconnect(); // it may hold its port without answering
+            offer().disconnect(); // it may keep its port open without answering
         ChooseInstrument();
     });
     m_readout = new CObservationToolbar(m_bench.settings->display.observationFontSize);
@@ -100,7 +101,7 @@ void InstrumentTools::bindKeysAndMenu()
     m_bench.menu.bind(MenuId::Instrument, [this] {
         m_wasConnected = false;
         ChooseInstrument();
-        if (m_wasConnected && offer().isConnected()) // the menu shows nothing of it
+        if (m_wasConnected && offer().isConnected()) // the menu does not show the connection
             PassingNotice::say(CLoadStr(text::InstrumentConnected).arg(offer().caption));
     });
     m_bench.menu.bindWithFollowUp(MenuId::MeasuringModes,
@@ -114,7 +115,7 @@ void InstrumentTools::followInstrument()
     connect(&m_instruments, &Instruments::liveChanged, this, [this] { showSoon(std::nullopt); });
     connect(&m_instruments, &Instruments::pressed, this, [] { CEditEx::finishTyping(QApplication::focusWidget()); });
     connect(&m_instruments, &Instruments::measured, this, &InstrumentTools::showSoon);
-    // The last shot lies elsewhere now, or nowhere.
+    // With another set-up or none, the last shot has other coordinates or none.
     connect(&m_bench.points, &CSvPnts::orientationLost, this, [this] { showSoon(std::nullopt); });
     connect(&m_instruments, &Instruments::failed, this,
         [this](const QString &text) { m_bench.questions.tell(CLoadStr(text::InstrumentTitle), text); });
@@ -130,7 +131,7 @@ void InstrumentTools::followInstrument()
     m_bench.frame.addCloseCheck([this] { return m_instruments.confirmCloseProject(); });
 }
 
-// A measurement, a series and a method all belong to the project in which they began.
+// Measurements, series and methods end with the project in which they began.
 void InstrumentTools::followProject()
 {
     connect(&m_bench.project, &CQuillmarkDoc::closing, this, [this] {
@@ -209,7 +210,7 @@ void InstrumentTools::ChooseInstrument()
         std::move(offers), offer().type, [this](InstrumentKind kind) { setKind(kind); },
         [this] { return m_instruments.LeaveMode(); }, [this] { return isAdministrator(); })
         .Run();
-    setKind(offer().type); // its profile may be another
+    setKind(offer().type); // its profile may have changed
     m_bench.settings.save();
     WriteSelectionNote();
     emit instrumentChosen();
@@ -241,7 +242,7 @@ void InstrumentTools::noteConnected()
     showReadout(bool(offer().readout));
 }
 
-// ---- What is seen of the instrument
+// ---- Read-out, hint and position
 
 void InstrumentTools::showReadout(bool isShown)
 {
@@ -251,7 +252,7 @@ void InstrumentTools::showReadout(bool isShown)
     m_bench.frame.RecalcBars();
 }
 
-/// A dashed button alone would not say it.
+/// Shows on the map why the large button cannot measure, because its disabled look does not explain that.
 void InstrumentTools::showWhyNotReady()
 {
     const bool hasButton = barsFor(m_bench.frame.situation()).instrument;
@@ -268,7 +269,7 @@ void InstrumentTools::showSoon(const std::optional<Reading> &measured)
 void InstrumentTools::showReading()
 {
     fillReadout();
-    // Else a line would lead from the old coordinates to the new ones, and the map would show both as the project.
+    // Otherwise the track would lead from the old coordinates to the new ones, and the map might stay at the old ones.
     const ProjectPositions positions = m_bench.coordSys.positions();
     if (std::exchange(m_trackPositions, positions) != positions) {
         m_position.clearTrack();

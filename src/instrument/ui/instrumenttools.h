@@ -11,9 +11,9 @@
 class CT2DialogBar;
 struct Workbench;
 
-/// Instruments in the running program: the choice among the kinds, the measuring bar, the read-out, the position on the
-/// map, and the way of a reading into the project. A subject that measures or drives an instrument gets it as the
-/// second argument of its install function, and outlives none of it.
+/// The instruments in the running program: the choice among them, the measuring bar, the read-out, the position on the
+/// map, and the storing of readings. Each part of the program that measures or drives an instrument gets this object as
+/// the second argument of its install function, and is destroyed before it.
 class InstrumentTools : public QObject {
     Q_OBJECT
 public:
@@ -23,20 +23,21 @@ public:
     Instruments &instruments() { return m_instruments; }
     CObservationToolbar &readout() const { return *m_readout; }
     CT2DialogBar &bar() const { return *m_bar; }
-    /// See storeReading().
+    /// Stores a reading as a point; see storeReading().
     std::optional<StoredReading> store(const Reading &reading, const StoreOptions &options);
     void showReadout(bool isShown);
 
     // For the owners of instruments
-    /// It becomes the kind in use at once if the settings name it.
+    /// Adds a kind of instrument. If the settings name it, it becomes the kind in use at once.
     void addKind(InstrumentKindEntry offer);
-    /// Before its instrument is destroyed.
+    /// Removes a kind of instrument. Call this before the instrument is destroyed.
     void removeKind(InstrumentKind kind);
-    /// Its kind, profile and model; another text stands for another instrument.
+    /// Returns a text that identifies the instrument in use by its kind, profile and model.
     QString instrumentInUse() const;
-    /// The instrument in use was connected: read-out and map show it. See Instruments.
+    /// Call this when the instrument in use was connected. Shows it on the read-out and the map; see
+    /// Instruments::noteConnected().
     void noteConnected();
-    /// Profiles and tolerances are the administrator's to change.
+    /// Returns whether profiles and tolerances may be changed, which is up to the administrator.
     bool isAdministrator() const;
     void clearTrack() { m_position.clearTrack(); }
 
@@ -46,7 +47,7 @@ public:
     void ChooseInstrument();
 
 signals:
-    /// The surveyor has left the choice of instruments, perhaps with another one.
+    /// The surveyor has left the choice of instruments, perhaps with another instrument.
     void instrumentChosen();
 
 private:
@@ -64,14 +65,14 @@ private:
 
     Workbench &m_bench;
     Instruments m_instruments;
-    std::map<InstrumentKind, InstrumentKindEntry> m_kindEntries; // in the order of the choice
+    std::map<InstrumentKind, InstrumentKindEntry> m_kindEntries; // in the order in which they are offered
     InstrumentKind m_kind = InstrumentKind::None;
-    bool m_wasConnected = false; // since the choice was opened from the menu
-    CT2DialogBar *m_bar = nullptr; // both are the frame's
+    bool m_wasConnected = false; // an instrument was connected since the menu opened the choice
+    CT2DialogBar *m_bar = nullptr; // this and m_readout are owned by the main window
     CObservationToolbar *m_readout = nullptr;
     LivePosition m_position;
-    std::optional<ProjectPositions> m_trackPositions; // what the track on the map was computed with
-    std::optional<Reading> m_measured; // not shown yet, and newer than the live reading
+    std::optional<ProjectPositions> m_trackPositions; // the conversion with which the track on the map was computed
+    std::optional<Reading> m_measured; // a measured reading that is not shown yet, and has precedence over the live one
     QTimer m_showTimer;
 };
 

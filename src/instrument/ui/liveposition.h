@@ -5,15 +5,15 @@
 class CSurveyUtility;
 class NDCView;
 
-/// Where the pole is, on the map: the marker with its accuracy, and behind a receiver the track.
+/// Shows on the map where the pole is: by a marker with its accuracy and, for a receiver, by a track.
 class LivePosition {
 public:
-    /// Both borrowed.
+    /// Borrows both arguments, which must outlive this object.
     LivePosition(NDCView &map, const CSurveyUtility &units) : m_map(map), m_units(units) { }
 
-    /// Without a place the marker goes.
+    /// Shows the position of `reading`; hides the marker if there is none.
     void show(const std::optional<Reading> &reading);
-    /// The map moves to the next position if that is out of view.
+    /// Makes the map move to the next position if that is out of view.
     void bringIntoView() { m_isFirst = true; }
     void clearTrack();
 

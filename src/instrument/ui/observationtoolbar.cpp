@@ -111,10 +111,10 @@ void CObservationToolbar::keyPressEvent(QKeyEvent *key)
     if (!isPressed || !m_extra->hasFocus())
         return QWidget::keyPressEvent(key);
     ShowPage(m_firstPage);
-    m_next->setFocus(Qt::TabFocusReason); // which leads back to it
+    m_next->setFocus(Qt::TabFocusReason); // from which Tab leads back to the page for staking out
 }
 
-// ---- Looks
+// ---- Appearance
 
 void CObservationToolbar::ApplyFontSize(int delta)
 {
@@ -145,7 +145,7 @@ int CObservationToolbar::buttonsWidth() const
 
 void CObservationToolbar::arrange()
 {
-    // There is no room for all of them on a low screen.
+    // A low screen has no room for the buttons that change the text size.
     const bool hasSizes = Theme::current().screen() != Theme::Landscape;
     m_extra->setGeometry(rect());
     m_extra->setVisible(showsExtraPage());
@@ -169,7 +169,8 @@ void CObservationToolbar::arrange()
     update();
 }
 
-/// All three lines have figures of one size: as large as wanted, or as there is room.
+/// Returns where labels and values are drawn. All three values have the same text size: the chosen one, or a smaller
+/// one if there is not enough room.
 CObservationToolbar::Places CObservationToolbar::places() const
 {
     const Theme &theme = Theme::current();

@@ -11,7 +11,7 @@
 class CBtn;
 
 /// The read-out above the map: the latest observation in three lines of label and value, one page at a time. The
-/// instruments write their pages; while staking out there is one more.
+/// instruments fill their pages; staking out adds a page.
 class CObservationToolbar : public QWidget, public PaintsText {
     Q_OBJECT
 public:
@@ -29,25 +29,26 @@ public:
         Values values;
     };
 
-    /// The text size is the program's setting; others than 9 to 18 stand for 11.
+    /// `textSize` comes from the program's settings. A size outside 9 to 18 becomes 11.
     explicit CObservationToolbar(int textSize, QWidget *parent = nullptr);
 
-    /// The pages of an instrument; nothing changes when they are shown already. Staking goes on with another
-    /// instrument, or the same one after its cable was out, and keeps its page.
+    /// Sets the pages of an instrument; does nothing if this mode is shown already. The page for staking out stays,
+    /// because staking out continues with another instrument, or after the same one was connected again.
     void SetDisplayMode(int mode, const std::vector<Labels> &pages);
     int displayMode() const { return m_mode + (isStaking() ? 1 : 0); }
     int pageCount() const { return int(m_pages.size()); }
     int page() const { return m_page; }
-    /// Pages that do not exist are ignored.
+    /// Like the next two functions, ignores pages that do not exist.
     void SetPageLabels(int page, const Labels &labels);
     void SetPageValues(int page, const Values &values);
     void ShowPage(int page);
-    /// Where the read-out begins, after staking out too.
+    /// Sets the page to begin with, also after staking out.
     void SetFirstPage(int page);
 
-    /// While staking out: its own page comes last and is shown at once.
+    /// Adds or removes the page for staking out, which is the last one and is shown at once.
     void SetLive(bool isOn);
-    /// It leaves all the room to its figures; a tap on it, or Enter, goes on to the next page.
+    /// Sets the content of the page for staking out, which fills the whole read-out. A tap on it, or Enter, leads to
+    /// the first page.
     void SetExtraPage(const QVector<Readout::Cell> &cells);
 
     bool hasHeightForWidth() const override { return true; }
@@ -79,7 +80,7 @@ private:
     void ApplyFontSize(int delta);
     void arrange();
 
-    int m_mode = NoDisplay; // without regard to staking
+    int m_mode = NoDisplay; // of the instrument, also while staking out
     bool m_isLive = false;
     int m_textSize;
     int m_page = 0;

@@ -22,13 +22,14 @@ void writeRecords(RawWriter &records, const JobState &job, const StoredReading &
         writeReading(records, job, stored.point, stored.reading, stored.isTraverse);
 }
 
-/// Without the page nothing is asked. What has to be settled leads to the page.
+/// Answers the questions that come up while storing a reading without the point page. Where the surveyor would have to
+/// decide, the reading is not stored.
 class QuickQuestions : public StoreDialogs {
 public:
     explicit QuickQuestions(PointContext &context) : StoreDialogs(context, CLoadStr(text::NewPointTitle)) { }
 
-    QString why; // it was not stored
-    bool isForPage = false; // which leads to what has to be changed
+    QString why; // the reason why the reading was not stored
+    bool isForPage = false; // the surveyor can solve the problem on the point page
 
     void refuse(Field field, const QString &text) override
     {
@@ -48,7 +49,8 @@ public:
     bool confirmUnknownCode(const QString &) override { return true; }
 };
 
-/// False: it is left to the page. A series has none.
+/// Stores a reading without the point page. If that fails, returns false; the caller then opens the page, except in a
+/// series.
 bool storeQuickly(PointContext &context, StoredReading &stored, const StoreOptions &options)
 {
     QuickQuestions questions(context);
@@ -67,7 +69,7 @@ bool storeQuickly(PointContext &context, StoredReading &stored, const StoreOptio
     return false;
 }
 
-/// The dialog shows and stores the point's own place on the earth, not that of the pole beside it.
+/// Returns the position that the dialog shows and stores: that of the point itself, not of the pole beside it.
 std::optional<GnssPointRecord> shownPosition(const Reading &reading)
 {
     if (!reading.gnss)
@@ -83,7 +85,7 @@ bool storeByDialog(
     PointContext &points, const Instrument &instrument, StoredReading &stored, const StoreOptions &options)
 {
     const auto moveAntenna = [&](double measured) {
-        if (instrument.checkAntennaHeight(measured)) // it is still being typed, or will be refused
+        if (instrument.checkAntennaHeight(measured)) // not completely typed, or about to be refused
             return 0.0;
         const double before = stored.reading.gnss->height;
         stored.reading
@@ -136,7 +138,8 @@ std::optional<StoredReading> storeReading(
         return std::nullopt;
     if (isQuick)
         PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(stored.point.name));
-    // A method's own height is not the pole's, and the pole may have another one since its shot was taken.
+    // Do not pass on a height that a method has computed, nor one that was not corrected here: the pole may have been
+    // given another height since its shot.
     const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)
         || (reading.shot && stored.reading.shot->targetHeight == reading.shot->targetHeight);
     if (!keepsHeight)

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int gap = 8;
 constexpr int measureIconSize = 44;
-constexpr int firstEntry = 60000; // beyond the results of a page
+constexpr int firstEntry = 60000; // menu results from here on are entries; smaller ones come from the page itself
 
 /// Shows a menu page of captions and icons, and returns the index of the entry that was chosen.
 std::optional<std::size_t> chooseEntry(const QString &title, const QString &helpPage,
@@ -55,7 +55,8 @@ CT2DialogBar::CT2DialogBar(Instruments &instruments, QWidget *parent) : QWidget(
     refresh();
 }
 
-/// Where a shot is stored without a question, the second strike or tap of a thick glove would store another one.
+/// Measures, and ignores taps that follow at once: where shots are stored without a question, the second tap of a thick
+/// glove would store another one.
 void CT2DialogBar::measure()
 {
     if (m_instruments.canMeasure())
@@ -74,7 +75,8 @@ CBtn *CT2DialogBar::addButton()
 void CT2DialogBar::CreateButtons(const InstrumentKindEntry &offer)
 {
     m_kindEntry = offer;
-    // One of the old cells may have opened the choice of instruments, and still be running.
+    // Delete the old cells later: one of them may have opened the choice of instruments, and its function is still
+    // running.
     if (QWidget *old = m_cells.release()) {
         old->hide();
         old->deleteLater();
@@ -88,7 +90,7 @@ void CT2DialogBar::CreateButtons(const InstrumentKindEntry &offer)
     refresh();
 }
 
-// On a tablet the button need not fill the height to be found.
+// On a tablet, the large button is easily found without filling the height.
 void CT2DialogBar::arrangeForScreen()
 {
     const bool isTablet = Theme::current().screen() == Theme::Tablet;
@@ -101,15 +103,15 @@ void CT2DialogBar::refresh()
 {
     const Instrument &instrument = m_instruments.current();
     MeasureTool *tool = m_instruments.tool();
-    // Without a set-up the map leads to this button, by the name that it has when no mode is chosen.
+    // Without a set-up, the hint on the map refers to this button by the caption that it has when no mode is chosen.
     const bool isChosen = tool
         && !(isPlainMode(m_instruments.mode()) && instrument.isConnected() && instrument.whyNotReady(tool->want()));
     const QString mode = CLoadStr(text::BarNoMode), name = isChosen ? tool->caption() : mode;
-    // Where it leads to the other modes, it says so, and so it does where it leads to what this mode offers.
+    // The caption says what the button opens: the list of modes, or, with "…", what this mode offers.
     const bool hasChoices = isChosen && !tool->choices().empty();
     m_modeButton->setText(hasChoices ? name + u'…' : name == mode ? name : name + u'\n' + mode);
     m_modeButton->setAccessibleName(name);
-    // What a method holds can be seen and stored while the line is down.
+    // What a method has measured can be seen and stored without a connection.
     m_modeButton->setEnabled(instrument.isConnected() || (tool && !tool->choices().empty()));
     m_tasks->setText(CLoadStr(instrument.isConnected() ? text::BarTasks : text::ConnectInstrument));
     const bool stops = instrument.isMeasuringSeries();
@@ -121,7 +123,8 @@ void CT2DialogBar::refresh()
     m_measure->setEnabled(m_instruments.canMeasure());
 }
 
-/// Enter measures where nothing has the ring: a tap leaves that alone, and what Enter has pressed passes the ring back.
+/// Enter measures only while no control has the focus. So a tap on the button does not give it the focus, and after it
+/// was pressed by Enter, the focus returns to the window.
 void CT2DialogBar::adoptButton(CBtn *button)
 {
     button->setFocusPolicy(Qt::TabFocus);
@@ -136,7 +139,7 @@ void CT2DialogBar::showTasks()
     if (!m_instruments.current().isConnected())
         emit connectionWanted();
     else
-        std::function(m_kindEntry.showTasks)(); // a copy, as a task may choose another kind
+        std::function(m_kindEntry.showTasks)(); // a copy, because a task may choose another kind
 }
 
 bool CT2DialogBar::ChooseMeasureMode()
@@ -145,7 +148,7 @@ bool CT2DialogBar::ChooseMeasureMode()
     std::vector<std::pair<QString, QString>> entries;
     for (const Instruments::OfferedMode &mode : modes)
         entries.emplace_back(mode.title, mode.icon);
-    // Whoever looks for the modes of his other instrument finds the way to it.
+    // Surveyors who look for the modes of their other instrument find the choice of instruments here.
     entries.emplace_back(CLoadStr(m_kindEntry.instrument ? text::AnotherInstrument : text::ChooseInstrumentFirst),
         isGnssKind(m_kindEntry.type) || !m_kindEntry.instrument ? QStringLiteral("total-station")
                                                                 : QStringLiteral("rover"));

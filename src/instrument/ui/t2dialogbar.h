@@ -7,26 +7,26 @@
 class CBtn;
 class Instruments;
 
-/// The measuring bar beside the map, for every kind of instrument: its own cells on top, the mode, its tasks, and one
-/// large button that measures for the tool of the mode.
+/// The measuring bar beside the map, for every kind of instrument: its own cells at the top, then the mode, its tasks,
+/// and the large button that measures for the tool of the mode.
 class CT2DialogBar : public QWidget {
     Q_OBJECT
 public:
-    /// The instruments are borrowed.
+    /// Borrows `instruments`, which must outlive this object.
     explicit CT2DialogBar(Instruments &instruments, QWidget *parent = nullptr);
 
-    /// Lays the bar out for another kind.
+    /// Arranges the bar for another kind of instrument.
     void CreateButtons(const InstrumentKindEntry &offer);
-    /// The list of modes. False when the surveyor left it without a choice.
+    /// Shows the list of modes. Returns false if the surveyor left it without a choice.
     bool ChooseMeasureMode();
-    /// The large button.
+    /// Handles the large button.
     void measure();
     CBtn &measureButton() const { return *m_measure; }
-    /// The mode button: what the running method offers, or else the list of modes.
+    /// Handles the mode button: shows what the current method offers, or else the list of modes.
     void OnModeMenu();
 
 signals:
-    /// The task button was pressed while nothing is connected.
+    /// The surveyor wants to choose or connect an instrument.
     void connectionWanted();
 
 protected:

@@ -59,7 +59,7 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
         });
     m_device = std::make_unique<ConnectedStation>(*this);
     m_typed = std::make_unique<TypedInstrument>(*this, [this](const Want &want) {
-        // For a backsight, propose no values: the last shot was to another point.
+        // For a backsight or a resection, propose no values: the last shot was to another point.
         return typeShot(want, want.least == Want::CircleReading ? Shot() : m_lastTyped);
     });
     for (Instrument *instrument : std::initializer_list<Instrument *>{m_device.get(), m_typed.get()}) {
