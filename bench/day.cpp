@@ -515,7 +515,7 @@ private:
         time({}).tap(button).at("Menu").tap("Map");
         rest();
     }
-    void undo(const QString &what, const QString &button = "Take back")
+    void undo(const QString &what, const QString &button = "Undo")
     {
         const QString title = "Undo";
         time("ask to take back " + what).then([this] {

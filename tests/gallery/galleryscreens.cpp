@@ -135,7 +135,7 @@ void openProjects()
     dialog.addButton("New", "plus-lg", 200);
     dialog.addButton("Delete", "trash", 201);
     dialog.SetCancelButton("Exit", "box-arrow-right");
-    RowModel projects({"Project", "Last change"});
+    RowModel projects({"Project", "Modified"});
     for (const auto &[name, change] : {std::pair{"Harbour Road", "Today 14:32"}, {"Harbour Road drainage", "Yesterday"},
              {"Mill Lane 14", "12 May 2025"}, {"North quarry volumes", "9 May 2025"}, {"Parcel 1187-4", "28 Apr 2025"},
              {"River wall monitoring", "17 Apr 2025"}, {"School extension", "3 Apr 2025"},

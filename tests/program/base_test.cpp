@@ -160,7 +160,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.program.addPoint("3", {700, 800, 90});
     base.connect();
     base.awaitPosition().tap("Known base").at("Base position").tap("Averaged position");
-    base.hand.at({}).tap("Measure").at(page).see("will not fit").tap("Go on");
+    base.hand.at({}).tap("Measure").at(page).see("will not fit").tap("Continue");
     base.hand.see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
     base.hand.at("Base point").enter("Name", "7").tap("Store");
     base.startBase();
@@ -168,7 +168,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.expectPoint("7", baseOnSite);
 
     base.hand.at({}).tap("Average").at("Base position").tap("Averaged, on a known point");
-    base.hand.at({}).tap("Measure").at(page).see("is shifted").tap("Go on");
+    base.hand.at({}).tap("Measure").at(page).see("is shifted").tap("Continue");
     base.hand.see("Epochs: ").enter("Known point", "3").picture("base-average").tap("Use");
     base.hand.at("Base point").see("tied to").enter("Name", "8").tap("Store");
     base.startBase();

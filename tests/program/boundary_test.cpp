@@ -115,15 +115,15 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
                              : "5914.159m²")
         .picture("area-bar");
     hand.tap("Result").at("Area").picture("area").tap("Partition");
-    hand.enter("Area of the piece", "1000000000").tap("Compute").see("No closing edge from this").tap("Continue");
+    hand.enter("Area to keep", "1000000000").tap("Compute").see("No closing edge from this").tap("Continue");
     const double whole = 5600 + 100 * std::numbers::pi;
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
-    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area of the piece", wanted(whole - 500));
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", wanted(whole - 500));
     hand.tap("Compute").see("The new point leaves").picture("area-hinge").press(Qt::Key_Return);
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.enter("Area of the piece", wanted(whole - 2500)).tap("Compute").see("two new points leave");
+    hand.enter("Area to keep", wanted(whole - 2500)).tap("Compute").see("two new points leave");
     hand.picture("area-direction").then([&] { bench.map.CentreOn(at(5000, 5000)); }).tap("Map").at({});
     hand.until("the outline in view", [&] {
         const scene::View view = bench.map.view();
@@ -154,8 +154,7 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
     for (const PntXYZ &corner : {at(0, 0), at(0, 60), at(80, 60), at(100, 0)})
         hand.tapMap(corner);
     hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares")
-        .enter("Area of the piece", isInFeet() ? "0.05" : "0.2");
+    hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", isInFeet() ? "0.05" : "0.2");
     hand.tap("Compute").see("two new points leave").tap("Store 1");
     hand.at("New point").enter("Name", "A").tap("Store").see("exists").tap("Replace").at("Area");
     hand.until("the second point to be gone", [this] {
@@ -169,7 +168,7 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
 TEST_P(Boundary, AnAreaIsOutlinedByLines)
 {
     addLot();
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Select", "Lines");
     hand.tapMap(at(100, 20)).tap("Reverse").tapMap(at(94.14, 54.14)).tapMap(at(40, 60)).tapMap(at(0, 30));
     hand.see(isAwkward() ? "5918.893" : "5914.159").tap("Remove").see(isAwkward() ? "2916.49" : "2914.159");
     hand.press(Qt::Key_Escape).at("Area").tap("Outline").tap("New").at({}).see("Area 0").tap("Result");
@@ -215,22 +214,17 @@ TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
 {
     addLot();
     program.addPoint("Z", at(-3, -4));
-    hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Take").see("offset " + shown(20));
+    hand.tapMap(at(80, 40)).tap("Offset").tapMap(at(0, 30)).tap("Use").see("offset " + shown(20));
     hand.enter("Point", "Z").see("The nearest corner is " + shown(5)).enter("Point", "M").see("offset " + shown(20));
-    hand.tap("Other line").select("Take", "Segment").tapMap(at(50, 0)).tap("Take").see("offset " + shown(40));
+    hand.tap("Other line").select("Select", "Segment").tapMap(at(50, 0)).tap("Use").see("offset " + shown(40));
     hand.select("Find", "New point").see("N 5400040").tap("Done").tap("Done");
     hand.then([this] { bench.pointContext.run(text::DatabaseOffset, {"B"}); })
         .tapMap(at(50, 0))
-        .tap("Take")
+        .tap("Use")
         .see("offset " + shown(60));
     hand.then([this] { bench.points.DeletePoint("E", false); }).see("no longer there").tap("Done");
     hand.then([this] { bench.keys.RunAction(KeyId::StationOffset, 0, bench.frame.GetBarMode()); }).tap("Cancel");
-    hand.menu("Calculations", "Parallel, point to line")
-        .tapMap(at(0, 30))
-        .tap("Take")
-        .tap("Done")
-        .at("Menu")
-        .tap("Map");
+    hand.menu("Calculations", "Parallel, point to line").tapMap(at(0, 30)).tap("Use").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
 
@@ -281,7 +275,7 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     plan.close();
     hand.menu("Import and export", "Import DXF").at("Import DXF");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done").at({});
-    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Take", "Lines");
+    hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Select", "Lines");
     hand.tapMap(at(35, 10))
         .tapMap(at(60.6, 35.6))
         .tapMap(at(35, 40)); // 900 for the square, 353.429 for the half circle
@@ -329,7 +323,7 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
     doubled();
     hand.at("Pattern").until(
         "the cell", [&] { return grid()->model()->index(0, 0).data().toString().startsWith(shown(3)); });
-    hand.tap("Done").tap("Drop").at({});
+    hand.tap("Done").tap("Discard").at({});
     hand.then([&] { qobject_cast<CEditEx *>(finger.find("Base point"))->RunMode(CEditEx::FromKeyPad); }).at("Key pad");
     finger.keys("8");
     doubled();
@@ -349,11 +343,11 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
         .menu("Calculations", "Area")
         .at("Area")
         .tap("Partition");
-    finger.touch("Area of the piece").keys("35");
+    finger.touch("Area to keep").keys("35");
     hand.picture("pad-beside").then([this] { bench.frame.resize(1280, 800); });
     doubled();
     hand.at("Area");
-    shows("Area of the piece", "70");
+    shows("Area to keep", "70");
     hand.tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
@@ -384,7 +378,7 @@ TEST_P(Boundary, APatternIsMadeAndLaidOut)
         .tap("Save");
     hand.at("Pattern").tap("Done").at({}).tap("Open");
     hand.at("Open pattern").then([&] { program.chooseFile(path); }).tap("Open").at({}).tapMap(at(80, 40));
-    hand.see(isAwkward() ? "Lengths on the grid" : "posts.pattern").tap("Edit").at("Pattern");
+    hand.see(isAwkward() ? "Grid distances" : "posts.pattern").tap("Edit").at("Pattern");
     typeCell(0, 1, "5");
     hand.tap("Save").at("Save pattern").enter("File name", "posts").tap("Save").tap("Replace");
     hand.at("Pattern")
@@ -471,7 +465,7 @@ TEST_P(Boundary, TheCalculatorServesAField)
     hand.row("0.1");
     tapKeys({"Drop", "Use"});
     calculate();
-    tapKeys({"Drop", "7", "Shift", "Leave without result"});
+    tapKeys({"Drop", "7", "Shift", "Close without result"});
     hand.at({}).then([this] {
         EXPECT_NEAR(fieldOf(OffsetMode, "Offset")->value().value_or(0), isInFeet() ? 100 : 30.48006096, 1e-7);
     });

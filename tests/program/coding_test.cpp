@@ -89,7 +89,7 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     hand.at("Code").see("up to 9.99").press(Qt::Key_Return).enter("Symbol size", "3");
     pick("Symbol", filledCircle);
     hand.at("Code").picture("code-style").tap("Save").at("Codes").tap("New").at("New code").type("kerb");
-    hand.press(Qt::Key_Return).at("Code").tap("Join points to lines").tap("Save");
+    hand.press(Qt::Key_Return).at("Code").tap("Join points into lines").tap("Save");
     hand.at("Codes").picture("codes").tap("Use").at({}).then([this] {
         for (int i = 0; i < 3; ++i)
             EXPECT_FALSE(bench.coding.store(
@@ -174,8 +174,8 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     ASSERT_EQ(joined(), "LB 1-2-3-4-5 RB 6-7");
 
     hand.at({}).tap("Current line").at("Lines").row("LB").tap("Edit points").at("Points of LB:1");
-    hand.row("3").tap("Take out").row("5").tap("Take out");
-    hand.row("2").tap("Insert behind").at("Points").row("5").tap("Use").at("Points of LB:1");
+    hand.row("3").tap("Remove").row("5").tap("Remove");
+    hand.row("2").tap("Insert after").at("Points").row("5").tap("Use").at("Points of LB:1");
     hand.picture("line-points").tap("Done");
     hand.at("Lines").picture("lines").tap("Done").at({});
     ASSERT_TRUE(program.run());
@@ -263,7 +263,7 @@ TEST_P(Codes, FiguresAreBegunAndClosedInTheirList)
             EXPECT_FALSE(bench.coding.store({.record = topo.nextPoint({east, north}), .origin = measured}));
         });
     };
-    hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Code of the line");
+    hand.at({}).tap("Current line").at("Lines").tap("New").at("New line").tap("Line code");
     hand.at("Codes").row("WALL").tap("Use").at("New line").see("WALL:1").enter("Name", "Barn").picture("new-figure");
     hand.tap("Create").at("Lines").row("WALL Barn").tap("Use");
     measure(0, 0);

@@ -114,7 +114,7 @@ TEST_P(Cogo, EachLegOfAnInverseEntersTheHistoryOnce)
     Finger(program).fill("To", "A");
     hand.see("C to A");
     hand.tap("Report").at("Inverse").picture("inverse-report").tap("Back").at({});
-    hand.select("Kind", "Arc right").tapMap(c).picture("inverse-arc").tapMap(b).see("A to B:  arc");
+    hand.select("Type", "Arc right").tapMap(c).picture("inverse-arc").tapMap(b).see("A to B:  arc");
     leaveTool();
     ASSERT_TRUE(program.run());
     const QString history = readCogoHistory(bench.project.place());
@@ -403,7 +403,7 @@ TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
     hand.enter("Distance", ground(100)).tap("Store as").at("End point").enter("Name", "B").tap("Use").see("exists");
     hand.tap("Replace").at({});
     seeLines("AB");
-    hand.tap("Undo").at("Undo").see("point B").tap("Take back").at({});
+    hand.tap("Undo").at("Undo").see("point B").tap("Undo").at({});
     seeLines("");
     leaveTool();
     ASSERT_TRUE(program.run());
@@ -460,7 +460,7 @@ TEST_P(Cogo, ThePointBarActsOnlyOnThePointThatItNames)
 TEST_P(Cogo, RoleAndZoneGoBackToNone)
 {
     for (const auto &[role, zone] : {std::pair{"Control point", 7}, {"None", 0}}) {
-        hand.tapMap(a).tap("Edit").at("Edit point").tap("Advanced").at("More about the point").select("Role", role);
+        hand.tapMap(a).tap("Edit").at("Edit point").tap("Advanced").at("Point details").select("Role", role);
         hand.enter("Zone", QString::number(zone)).picture("advanced").tap("Use");
         hand.at("Edit point").tap("Store").at({}).tap("Done");
         ASSERT_TRUE(program.run());

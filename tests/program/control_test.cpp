@@ -142,8 +142,8 @@ TEST_F(ControlFixture, ARoomIsOccupiedFromNorthAndFromSouth)
 {
     for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
         begin(trial == ProjectKind::Plain ? "Plain" : "Awkward", trial);
-        chooseMode("Start from a corner")
-            .at("Start from a corner")
+        chooseMode("Set up from a corner")
+            .at("Set up from a corner")
             .enter("Instrument height", "1.5 m")
             .enter("Origin easting", "100");
         hand.enter("Origin northing", "500")
@@ -152,7 +152,7 @@ TEST_F(ControlFixture, ARoomIsOccupiedFromNorthAndFromSouth)
             .tap("Observe");
         measureAndRest({990, 2005, 101}, 2);
         measure({1020, 2005, 100});
-        hand.at("Start from a corner").picture("room").tap("Accept").at("Station in the room").enter("Name", "50");
+        hand.at("Set up from a corner").picture("room").tap("Accept").at("Station in the room").enter("Name", "50");
         hand.tap("Store");
         storeStandardShot("51");
         ASSERT_TRUE(run());
@@ -208,7 +208,7 @@ TEST_F(ControlFixture, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
     hand.see("First station: 1\nLast station: 13\nLast foresight: 14");
     hand.select("Closes on", "Foresight point").enter("Closing point", "").tap("Report");
     hand.see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
-    hand.at({}).enter("Point", "1").tap("Take").at("Traverse");
+    hand.at({}).enter("Point", "1").tap("Use").at("Traverse");
     hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
     hand.at("Adjust the traverse").see("side shots move").tap("Adjust").at("Traverse closure").tap("Done");
     hand.at("Traverse").tap("Done").at("Menu").tap("Map").at({});
@@ -379,7 +379,7 @@ TEST_F(ControlFixture, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
         measure(standardShot);
         accept("61", "60");
         hand.at("*").tap("Replace").at("Multiple sets").row("2").tap("Observe");
-        hand.menu("Survey", "Undo").at("Undo").tap("Take back").at({});
+        hand.menu("Survey", "Undo").at("Undo").tap("Undo").at({});
         expectAsRecorded(1.5, !isOwn); // for its own it has left the station from before
         measure(backsightMark, 2);
         accept("60", isOwn ? "63" : "62");
@@ -558,7 +558,7 @@ TEST_F(ControlFixture, AnAdjustmentIsTakenBack)
     hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").then([&] {
         EXPECT_GT(dist(measured, bench.points.pointRecord("12").value()), 0.01);
     });
-    hand.tap("Take the adjustment back").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
+    hand.tap("Undo adjustment").tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_LT(dist(measured, bench.points.pointRecord("12").value()), 0.0005);
 }

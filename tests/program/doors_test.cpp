@@ -198,7 +198,7 @@ TEST_F(Doors, ATypedPointThatOnlyTheDesignKnowsIsOfferedForStoring)
     hand.at("Station point").see("no point K1").tap("Continue").at("Set up").enter("Station point", "K1");
     hand.enter("Instrument height", "1.5").tap("Accept");
     hand.at("Station point").tap("Store").at("New point").picture("design-point-stored").tap("Store");
-    hand.see("NAIL has no colour").tap("Only store");
+    hand.see("NAIL has no colour").tap("Just store");
     hand.at({}).until("the wait for the backsight", [this] { return IsStoreMode(instruments().mode()); });
     ASSERT_TRUE(run());
     const Pnt stored = bench.points.pointRecord("K1").value_or(Pnt());
@@ -210,7 +210,7 @@ TEST_F(Doors, ATappedPointOfTheDesignIsStakedAsTheOfficeCallsIt)
 {
     importDesign();
     hand.at({}).tapMap({1010, 2050}).tap("Stake").at("Stake out").see("design file").tap("Store");
-    hand.at("New point").tap("Store").see("NAIL has no colour").tap("Only store");
+    hand.at("New point").tap("Store").see("NAIL has no colour").tap("Just store");
     hand.at("Stake points").tap("Cancel").at({}).tap("Done");
     ASSERT_TRUE(run());
     const Pnt stored = bench.points.pointRecord("K1").value_or(Pnt());

@@ -82,7 +82,7 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     hand.tap("Store").at("New point").tap("Store");
     hand.at({}).until("the vertex is stored", [this] { return bench.points.GetCount() == 1; }).tap("Done");
     hand.tapMap({1005, 2010}).picture("drawing-bar").tap("Store corners");
-    hand.at("Store line of the drawing").picture("drawing-line").tap("With line").at({}).tap("Done");
+    hand.at("Store drawing line").picture("drawing-line").tap("With line").at({}).tap("Done");
     openLayers();
     hand.row("+  plan.dxf");
     tapEye(3);
@@ -139,10 +139,10 @@ TEST_P(Exchange, ADesignAndAPictureComeAndGo)
             "<Start>2400 1210</Start><End>2400 2400</End></Line></CoordGeom></Alignment><Alignment name='Path'>"
             "<CoordGeom><Chain>D1 D2</Chain></CoordGeom></Alignment></Alignments></LandXML>"));
     if (isInFeet)
-        hand.at("Map layers").see("Units do not match").picture("units-differ").tap("Go on");
+        hand.at("Map layers").see("Units do not match").picture("units-differ").tap("Continue");
     hand.at("Map layers").tap("Add");
     choose("Add layer", given("air.jpg", sampleJpeg()));
-    hand.at("Map layers").tap("Options").at("Picture").enter("Strength", "40").picture("picture-options").tap("Use");
+    hand.at("Map layers").tap("Options").at("Picture").enter("Opacity", "40").picture("picture-options").tap("Use");
     hand.at("Map layers").tap("Done").at({}).picture("design-on-picture");
     ASSERT_TRUE(program.run());
 

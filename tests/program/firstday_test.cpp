@@ -210,7 +210,7 @@ TEST(Program, AProjectFromARawDataFileHasItsUnitsAndCoordinateSystem)
     hand.at("Projects").tap("New").at("New project").type("Again").tap("Create").at("Project files").tap("Again.raw");
     hand.at("Raw data file").tap("Existing file").at("Choose a raw data file");
     hand.then([&] { program.chooseFile(records); }).tap("Open");
-    hand.at("Raw data file").tap("Compute all its points").at("Project files").tap("Start work");
+    hand.at("Raw data file").tap("Compute all points again").at("Project files").tap("Start work");
     hand.at("Again").tap("Continue").at("Instrument").tap("No instrument");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.units.GetDistanceUnits(), unit::UsFoot);
@@ -267,7 +267,7 @@ TEST_F(Gloves, MeasureWithTheDemoReceiver)
 TEST_F(Gloves, MeasureWithTheTypedTotalStation)
 {
     begin("Yard");
-    glove.at("Yard").press("Later").at("Instrument").press("Typed shots").press("Connect");
+    glove.at("Yard").press("Later").at("Instrument").press("Manual shots").press("Connect");
     glove.at("First station").press("Later").at({}).strike(Qt::Key_W, "w").at("Key in points");
     for (const char *northing : {"1000", "1100"})
         glove.write(northing).enter(1).write("2000").enter(1).write("100").enter(1).enter();
@@ -275,13 +275,13 @@ TEST_F(Gloves, MeasureWithTheTypedTotalStation)
     glove.at("Set up").fill("Station point", "1").fill("Instrument height", "1.5").fill("Backsight point", "2");
     glove.press("Targets").at("Targets").fill("Target height", "1.5").press("Use").at("Set up").press("Accept");
     const auto typeShot = [this](const QString &circle, const QString &zenith, const QString &distance) {
-        glove.at({}).enter().at("Type a shot").write(circle).enter(1).write(zenith).enter(1).write(distance);
+        glove.at({}).enter().at("Manual shot").write(circle).enter(1).write(zenith).enter(1).write(distance);
         glove.enter(1).enter(); // to the filled button, and on it
     };
     typeShot("0", "90", "100");
     glove.at("Backsight summary").press("Accept");
-    glove.at({}).enter().at("Type a shot").write("50.3000").press("Cancel"); // a slip
-    glove.at({}).enter().at("Type a shot").write("45.3000").fill("Zenith angle", "88").fill("Slope distance", "50");
+    glove.at({}).enter().at("Manual shot").write("50.3000").press("Cancel"); // a slip
+    glove.at({}).enter().at("Manual shot").write("45.3000").fill("Zenith angle", "88").fill("Slope distance", "50");
     glove.press("Use");
     glove.at("New point").press("Store").at({}).reach("Menu");
     ASSERT_TRUE(program.run());

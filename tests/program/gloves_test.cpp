@@ -53,7 +53,7 @@ struct ByGlove : Hands {
 
 void typeShot(Hands &hands, const char *circle, const char *zenith, const char *distance)
 {
-    hands.at({}).measure().at("Type a shot").fill("Circle reading", circle).fill("Zenith angle", zenith);
+    hands.at({}).measure().at("Manual shot").fill("Circle reading", circle).fill("Zenith angle", zenith);
     hands.fill("Slope distance", distance).press("Use");
 }
 
@@ -90,7 +90,7 @@ void stake(Hands &hands)
         .fill("Point", "3")
         .press("Stake")
         .at("Turn to 3")
-        .press("Go on");
+        .press("Continue");
     typeShot(hands, "45", "90", "141");
     hands.at({}).press("Store").at("Staked point").press("Store");
 }
@@ -130,7 +130,7 @@ struct Gloves : testing::Test {
         std::unique_ptr<Hands> hands;
         isByKeys ? hands.reset(new ByGlove(program)) : hands.reset(new ByTaps(program));
         program.hand.at({}).then([&] { emit program.bench().frame.projectOpened(true); });
-        hands->at("Instrument").press("Typed shots").press("Connect").at("First station").press("Later");
+        hands->at("Instrument").press("Manual shots").press("Connect").at("First station").press("Later");
         for (const auto part : parts)
             part(*hands);
         program.hand.at({}).then([] {});

@@ -206,7 +206,7 @@ TEST(Gnss, TheLastEpochTakesNoFocusAway)
     field.hand.tap("Measure").at("Measure").tap("Cancel").until("the last epoch", isComplete).then([&] {
         EXPECT_TRUE(field.program.app.frame().pages().top()->isAncestorOf(QApplication::focusWidget()));
     });
-    field.hand.tap("Go on").then([&] { EXPECT_TRUE(page()->cancelButton()->hasFocus()); }).tap("Cancel").tap("End");
+    field.hand.tap("Continue").then([&] { EXPECT_TRUE(page()->cancelButton()->hasFocus()); }).tap("Cancel").tap("End");
     // Whoever waits for the end finds the ring on Store.
     field.hand.at({}).tap("Measure").at("Measure").until("the last epoch", isComplete).then([&] {
         EXPECT_TRUE(page()->okButton()->hasFocus());

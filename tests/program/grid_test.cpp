@@ -134,7 +134,7 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     hand.at("Point pair").enter("Northing", "2000").enter("Easting", "900").tap("Store").see("control point");
     hand.tap("Continue").enter("Control point", "1").picture("pair").tap("Store");
     hand.at("Point pairs").tap("New").at("Point pair").tap("From a measured point");
-    hand.at({}).tapMap({900, 2100, 0}).tap("Take").at("Point pair").enter("Control point", "1").tap("Store");
+    hand.at({}).tapMap({900, 2100, 0}).tap("Use").at("Point pair").enter("Control point", "1").tap("Store");
     hand.see("has a pair already").tap("Continue").enter("Control point", "2").tap("Store");
     hand.at("Point pairs").picture("pairs-invalid").tap("Keep the scale at 1").row("1").tap("Edit");
     hand.at("Point pair").enter("Elevation", "60").tap("Store");
@@ -235,7 +235,7 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     hand.then([&] { bench.view.ZoomExtents(); }); // where the track of the former coordinates must be gone
     hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").tap("New");
     hand.at("Point pair").tap("From a measured point").at({});
-    hand.then([&] { program.tapMap(*bench.points.pointRecord("7")); }).tap("Take");
+    hand.then([&] { program.tapMap(*bench.points.pointRecord("7")); }).tap("Use");
     hand.at("Point pair").enter("Control point", "B").tap("Store").at("Point pairs").tap("Done");
     hand.tap("Continue").at(fitTitle).tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());

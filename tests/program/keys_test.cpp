@@ -182,7 +182,7 @@ TEST_F(Keys, MeasureAfterATapOnAButtonAndNeverEndATool)
     };
     press(Qt::Key_K);
     awaitMode(MeasureMode::ShowOnly);
-    hand.tap("Join by a line");
+    hand.tap("Join with a line");
     measure(1);
     hand.tap("Menu").at("Menu").tap("Map").at({});
     measure(2);
@@ -241,13 +241,13 @@ TEST_F(Keys, MeasureAgainAfterAButtonThatHadTheRing)
     awaitMode(MeasureMode::ShowOnly);
     reach("Measure");
     measure(1, 3);
-    reach("Join by a line").press(Qt::Key_Return);
+    reach("Join with a line").press(Qt::Key_Return);
     measure(4, 4);
     reach("Target").press(Qt::Key_Return).at("Targets").tap("Cancel").at({});
     measure(5, 5);
-    reach("Show only").press(Qt::Key_Return).at("Set up and measure").tap("Point").at({});
+    reach("View only").press(Qt::Key_Return).at("Set up and measure").tap("Point").at({});
     awaitMode(MeasureMode::StorePoint);
-    hand.press(Qt::Key_Return).at("New point").tap("Cancel").at("*").tap("Drop").at({});
+    hand.press(Qt::Key_Return).at("New point").tap("Cancel").at("*").tap("Discard").at({});
     ASSERT_TRUE(run());
     QObject::disconnect(counting);
 }

@@ -66,7 +66,7 @@ struct Map : testing::Test {
             count += marksBelow(child);
         return count;
     }
-    void open3D() { finger.touch("More buttons").touch("Turn the map"); }
+    void open3D() { finger.touch("More buttons").touch("Rotate in 3D"); }
 
     Program program;
     Workbench &bench = program.bench();
@@ -201,7 +201,7 @@ TEST_F(Map, FollowsThePositionUntilItIsDragged)
     finger.drag({0, 50});
     walkTo(1900);
     hand.then([&] { EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9); });
-    finger.touch("Follow the position").touch("The view before");
+    finger.touch("Follow the position").touch("Previous view");
     walkTo(1950);
     ASSERT_TRUE(program.run());
     EXPECT_NEAR(bench.map.GetCamera().target.x, 1500, 1e-9) << "the view before the drag";
@@ -253,9 +253,9 @@ TEST_F(Map, IsTurnedAndGetsAGridByTaps)
 
     finger.touch("Centre");
     hand.tapMap({960, 1960, 0}).until("the centre moves", [&] { return bench.map.GetCamera().target.x == 960; });
-    finger.touch("More buttons").touch("The whole project").touch("Orbit").drag({0, -130}).drag({40, 0});
+    finger.touch("More buttons").touch("Zoom to project").touch("Orbit").drag({0, -130}).drag({40, 0});
     hand.picture("orbit").then([&] { EXPECT_FALSE(bench.map.view().isPlan()); });
-    finger.touch("The whole project");
+    finger.touch("Zoom to project");
     hand.then([&] { EXPECT_TRUE(bench.map.view().isPlan()); });
     finger.touch("Orbit").touch("Done");
     ASSERT_TRUE(program.run());
@@ -288,13 +288,13 @@ TEST_F(Map, PicksExactlyWhileItIsTurnedAndLeavesNothingBehind)
     finger.touch("Done");
     pick("9");
     hand.then([&] { EXPECT_TRUE(bench.map.GetTitle().startsWith("Point 9")); });
-    finger.touch("Turn the map").touch("Orbit");
+    finger.touch("Rotate in 3D").touch("Orbit");
     ASSERT_TRUE(program.run());
 
     program.openProject("Site");
     EXPECT_TRUE(bench.map.view().isPlan());
     EXPECT_EQ(bench.view.operatorMode(), CQuillmarkView::Pick);
-    finger.touch("Turn the map").touch("Orbit").touch("Done");
+    finger.touch("Rotate in 3D").touch("Orbit").touch("Done");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(bench.map.view().isPlan()) << "nobody turned it";
     EXPECT_FALSE(bench.map.GetScaleText().isEmpty());
@@ -316,7 +316,7 @@ TEST_F(Map, ShowsTheVerticalPlaneFromTheStation)
         setup.SetBacksightPoint("A");
         setup.azimuthSet = setup.observationSet = setup.heightSet = true;
     });
-    finger.touch("Turn the map").touch("Wall").touch("Station");
+    finger.touch("Rotate in 3D").touch("Wall").touch("Station");
     hand.picture("wall");
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(bench.map.view().isPerspective());

@@ -95,7 +95,7 @@ TEST_F(Methods, AWallTakesSightsInFrontOnly)
     program.addPoint("A", station.inProject({1020, 1990, 100}));
     program.addPoint("B", station.inProject({1020, 2005, undefined}));
     chooseMode("Points on a wall").at("Points on a wall").enter("First point", "A").tap("Second on the map");
-    hand.at({}).tapMap(station.inProject({1020, 2005, 0})).tap("Take");
+    hand.at({}).tapMap(station.inProject({1020, 2005, 0})).tap("Use");
     hand.at("Points on a wall").picture("wall").tap("Use");
     sight(180, 80, 10, 1);
     hand.at("Points on a wall").see("does not meet").tap("Continue");
@@ -125,12 +125,12 @@ TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
         hand.enter("From the line", "2 m").tap("Behind").enter("Vertical", "1 m");
         storeAndLeave("Line and distances");
 
-        chooseMode("Foot on a line");
-        measureRows("Foot on a line", {first, second, {1040, 1995, 97}});
+        chooseMode("Perpendicular point");
+        measureRows("Perpendicular point", {first, second, {1040, 1995, 97}});
         hand.tap("Accept").at("New point").tap("Store");
-        measureRows("Foot on a line", {second, first});
+        measureRows("Perpendicular point", {second, first});
         hand.enter("Or a stored point", "3");
-        storeAndLeave("Foot on a line");
+        storeAndLeave("Perpendicular point");
         ASSERT_TRUE(run());
         expectAfterReplay({{"3", corner}, {"4", corner}, {"5", corner}, {"6", corner}, {"7", corner}}, 0.001);
         EXPECT_THAT(

@@ -79,7 +79,7 @@ const Holder holders[] = {
     {"Remote height", {}, "Prism", 1, "1 shot"},
     {"Corner of two lines", {}, "Measure", 2, "2 shots"},
     {"Line and sight", {}, "Measure", 2, "2 shots"},
-    {"Start from a corner", {"Start from a corner: Set up"}, "Observe", 1, "1 shot", "Cancel"},
+    {"Set up from a corner", {"Set up from a corner: Set up"}, "Observe", 1, "1 shot", "Cancel"},
     {"Reference line", {}, "First point", 1, "1 shot", "Cancel"},
 };
 
@@ -96,7 +96,7 @@ struct EachHolder : HeldShots, testing::WithParamInterface<Holder> {
             hand.at(name);
         if (name == "Multiple sets")
             hand.enter("New target", "60").tap("Add");
-        if (name == "Start from a corner" || name == "Resection")
+        if (name == "Set up from a corner" || name == "Resection")
             hand.enter("Instrument height", "1.5 m");
         if (name == "Resection")
             hand.enter("Known point", "2");
@@ -106,7 +106,7 @@ struct EachHolder : HeldShots, testing::WithParamInterface<Holder> {
                 hand.at(name).tap(row.ask);
             shot(places[number]);
         }
-        if (row.ask && name != "Start from a corner") // that goes on by itself
+        if (row.ask && name != "Set up from a corner") // that goes on by itself
             hand.at(name).tap(row.ask);
         hand.at({}).until("the shot", [this] { return !held().isEmpty() && !instruments().current().isMeasuring(); });
     }
@@ -149,7 +149,7 @@ TEST_P(EachHolder, KeepsItsShotsUntilTheSurveyorGivesThemUp)
             .at({});
     expectHeld("a look at the settings");
     if (hasMenu())
-        hand.tap("Menu").at("Menu").tap("Set up and measure").at("Set up and measure").tap("Show only");
+        hand.tap("Menu").at("Menu").tap("Set up and measure").at("Set up and measure").tap("View only");
     else
         hand.then([this] { instruments().OnModeCommand(MeasureMode::ShowOnly); });
     stay().at({});
@@ -295,7 +295,7 @@ TEST_F(HeldShots, AnotherInstrumentIsSetUpAnewWhereItDoesNotStandThere)
     station.setUp();
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
     hand.at("Instrument").tap("Total station").tap("Connect").at("Level").tap("Done").at("Set-up");
-    hand.tap("Set up anew").at({});
+    hand.tap("Set up again").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
     EXPECT_EQ(bench.map.GetTitle(), "Set up the instrument: tap Mode");
@@ -328,7 +328,7 @@ TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
     hand.at("Trilateration").tap("Done").at({});
     hand.tap("Menu").at("Menu").tap("Set up and measure").at("Set up and measure").tap("Choose an instrument");
     hand.at("Instrument")
-        .tap("Typed shots")
+        .tap("Manual shots")
         .tap("Connect")
         .at("Set up and measure")
         .tap("Set up")
@@ -378,7 +378,7 @@ TEST_F(PowerCut, LeavesWhatTwoModesHold)
     cut();
     ASSERT_TRUE(program.run());
     const QJsonObject before = held();
-    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew");
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up again");
     hand.at(page).tap("Done").at(page).tap("Leave").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(held(), before);
@@ -433,7 +433,7 @@ TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
     cut();
     hand.tap("Done").at(page).tap("End").at({});
     ASSERT_TRUE(program.run());
-    startAgain().at("Set-up").tap("Set up anew").at(page);
+    startAgain().at("Set-up").tap("Set up again").at(page);
     store("B");
     hand.tap("Done").at({});
     ASSERT_TRUE(program.run());
@@ -452,7 +452,7 @@ TEST_F(PowerCut, LeavesAnOldSetupInDoubt)
     cut();
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
-    startAgain().at("Set-up").see("last set up on point 1, oriented to 45°00").tap("Set up anew").at({});
+    startAgain().at("Set-up").see("last set up on point 1, oriented to 45°00").tap("Set up again").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -469,7 +469,7 @@ TEST_F(PowerCut, LeavesAnInstrumentThatWasToBeCarriedInDoubt)
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
     EXPECT_TRUE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up again").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -487,7 +487,7 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseEndIsNotInTheRecords)
     hand.tap("Cancel").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up again").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }
@@ -506,7 +506,7 @@ TEST_F(PowerCut, LeavesASetupInDoubtWhoseTurnedCircleIsNotInTheRecords)
     cut();
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
-    startAgain().at("Set-up").see("last set up on point 1").tap("Set up anew").at({});
+    startAgain().at("Set-up").see("last set up on point 1").tap("Set up again").at({});
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(instruments().canMeasure());
 }

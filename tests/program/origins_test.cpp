@@ -110,13 +110,13 @@ struct Origins : SetupFixture, Kerb, testing::WithParamInterface<ProjectKind> {
     }
     void occupyRoom()
     {
-        chooseMode("Start from a corner").at("Start from a corner").tap("Set up");
-        hand.at("Start from a corner").enter("Instrument height", "1.5 m").enter("Origin easting", "2100 m");
+        chooseMode("Set up from a corner").at("Set up from a corner").tap("Set up");
+        hand.at("Set up from a corner").enter("Instrument height", "1.5 m").enter("Origin easting", "2100 m");
         hand.enter("Origin northing", "2500 m").enter("Origin elevation", "10 m").tap("Observe");
         shot({990, 2005, 101});
         hand.until("the shot", [this] { return !instruments().current().isMeasuring(); });
         shot({1020, 2005, 100});
-        hand.at("Start from a corner").tap("Accept").at("Station in the room").tap("Store");
+        hand.at("Set up from a corner").tap("Accept").at("Station in the room").tap("Store");
     }
     QString file(const char *name, const QByteArray &contents) const
     {

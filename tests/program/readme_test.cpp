@@ -24,7 +24,7 @@ void exportAs(SurveyorHand &hand, const QString &entry)
 
 void typeShot(SurveyorHand &hand, const QString &circle, const QString &zenith, const QString &distance)
 {
-    hand.at({}).tap("Measure").at("Type a shot");
+    hand.at({}).tap("Measure").at("Manual shot");
     hand.type(circle).press(Qt::Key_Tab).type(zenith).press(Qt::Key_Tab).type(distance).tap("Use");
 }
 
@@ -33,7 +33,7 @@ void setUpInYard(SurveyorHand &hand)
 {
     beginProject(hand, "Yard");
     hand.at("Yard").tap("Later");
-    hand.at("Instrument").tap("Typed shots").tap("Connect");
+    hand.at("Instrument").tap("Manual shots").tap("Connect");
     hand.at("First station").tap("Later");
     hand.menu("Survey", "Key in points").at("Key in points");
     for (const char *northing : {"1000", "1100"})
@@ -113,8 +113,8 @@ TEST(Readme, TheYardGoesOnOnAnotherHandheld)
     Program program(other.path());
     SurveyorHand &hand = program.hand;
     hand.at("Tip").tap("Begin").at("Projects").row("Yard").tap("Open").at("Project files").tap("Start work");
-    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Still there");
-    hand.at({}).tap("Measure").at("Target height").type("1.5").tap("Use").at("Type a shot");
+    hand.at("Instrument").tap("Manual shots").tap("Connect").at("Set-up").tap("Still there");
+    hand.at({}).tap("Measure").at("Target height").type("1.5").tap("Use").at("Manual shot");
     hand.type("45.3000").press(Qt::Key_Tab).type("88").press(Qt::Key_Tab).type("50").tap("Use");
     hand.at("New point").tap("Store").at({}).then([] {});
     ASSERT_TRUE(program.run());

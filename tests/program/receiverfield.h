@@ -33,7 +33,7 @@ struct ReceiverField {
         });
         hand.at({}).then([this] { bench.subjects.get<InstrumentTools>().ChooseInstrument(); });
         hand.at("Instrument").tap(kind).tap("Edit").at("GNSS profile").tap("Receiver and port");
-        hand.at("Receiver and port").select("Maker", model.maker).select("Model", model.name);
+        hand.at("Receiver and port").select("Manufacturer", model.maker).select("Model", model.name);
         hand.enter("Device", receiver.portName()).tap("Done").at("GNSS profile").tap("Antenna");
         hand.at("Antenna").enter("Antenna height", "2 m");
         if (!model.tellsAntenna && !isInCatalogue)

@@ -247,7 +247,7 @@ TEST(SatelliteService, StarFireIsSetUpAndReadAgain)
     rover.typeInRow("Satellite ID", "700")
         .tap("Send")
         .see("between 320 and 680")
-        .tap("Change it")
+        .tap("Correct it")
         .type("400")
         .press(Qt::Key_Return);
     rover.chooseInRow("Datum", "GDA94");
@@ -389,7 +389,7 @@ TEST(SatelliteService, IsSeededWithATappedPoint)
         rover.bench.commands.run(
             MapCommand::OpenPoint, {.kind = MapPick::Point, .point = *rover.bench.points.pointRecord("1")});
     });
-    rover.hand.tap("Seed").at("The receiver stands on").picture("seed-list").press(Qt::Key_Return).at({});
+    rover.hand.tap("Seed").at("Occupied point").picture("seed-list").press(Qt::Key_Return).at({});
     ASSERT_TRUE(rover.program.run());
     const QByteArrayList seed = rover.receiver.commands().join(' ').split(' ');
     const qsizetype latitude = seed.lastIndexOf("hpseed") + 2;

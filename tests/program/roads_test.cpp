@@ -337,12 +337,12 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
         .tap("Add line")
         .at({})
         .tapMap({1020, 2015})
-        .tap("Take");
+        .tap("Use");
     hand.at("Polyline")
         .tap("Add point")
         .at({})
         .enter("Point", "3")
-        .tap("Take")
+        .tap("Use")
         .at("Polyline")
         .row("3")
         .picture("road-chain")
@@ -401,7 +401,7 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
         const int wall = program.addFigure({{"5", Straight}, {"2", Straight}, {"6", Straight}});
         openList().tap("New").at("New road").press(Qt::Key_Return).at("Road: " + road).enter("Start point", "1");
         hand.tap("Centre line").at("Centre line: " + road).tap("Add").choose("Polyline").at("Polyline").tap("Add line");
-        hand.at({}).tapMap(kind == Straight ? PntXYZ{1075, 2025} : PntXYZ{1080, 2040}).tap("Take").at("Polyline");
+        hand.at({}).tapMap(kind == Straight ? PntXYZ{1075, 2025} : PntXYZ{1080, 2040}).tap("Use").at("Polyline");
         if (kind != Straight)
             hand.see("arcs or smooth curves").tap("Continue");
         hand.tap("Use").at("New profile").tap("No profile").at("Centre line: " + road).tap("Save");
@@ -429,7 +429,7 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("End point", "2").tap("Use");
     hand.at(centreLine).tap("Add").choose("Polyline").at("Polyline");
     for (const char *name : {"2", "S 3"})
-        hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Polyline");
+        hand.tap("Add point").at({}).enter("Point", name).tap("Use").at("Polyline");
     hand.tap("Use").at("New profile").tap("No profile").at(centreLine).tap("Save").at(settings).tap("Save");
     hand.at("Roads").tap("Done");
     ASSERT_TRUE(program.run());
@@ -441,7 +441,7 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
     for (const char *name : {"1", "2", "S 3"})
         program.addPoint(name, {5000, 5000});
     openList().picture("roads-none").tap("Import").at("Import LandXML").then([&] { program.chooseFile(design); });
-    hand.tap("Open").at("Map layers").see("Units").tap("Go on");
+    hand.tap("Open").at("Map layers").see("Units").tap("Continue");
     hand.at("Roads").row("Road 1").tap("Done").at({});
     const QString move = "Rotate, shift, scale";
     hand.menu("Calculations", move).at(move).tap("Shift").enter("Northing", "10").tap("Move").see("Which points");
@@ -472,7 +472,7 @@ TEST_F(RoadTools, ARoadTurnsWithAllItsPointsOrTheSurveyorIsTold)
         if (!isTyped) {
             hand.tap("Add").choose("Polyline").at("Polyline");
             for (const char *name : {"2", "3"})
-                hand.tap("Add point").at({}).enter("Point", name).tap("Take").at("Polyline");
+                hand.tap("Add point").at({}).enter("Point", name).tap("Use").at("Polyline");
             hand.tap("Use").at("New profile").tap("No profile").at(centreLine).tap("Add").choose("Line").at("Line");
             hand.enter("End point", "4").tap("Use").at(centreLine);
         }

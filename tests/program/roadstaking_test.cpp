@@ -451,7 +451,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Stake").at("Turn to point").tap("Go on");
+    choose("1230", "5").tap("Stake").at("Turn to point").tap("Continue");
     measureAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
     reads("0.000 | Cut 0.050").tap("Section").picture("roadstake-section").tap("Store");
     hand.at("Staked station").tap("Store");
@@ -463,7 +463,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
         .tap("Store")
         .at("Slope stake")
         .tap("Results only");
-    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Continue");
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     measureAt({hub.x, hub.y, catchPoint.z});
     reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).then([this] {
@@ -471,7 +471,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     });
     hand.tap("Done");
     hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
-    hand.at("Turn to 25").tap("Go on");
+    hand.at("Turn to 25").tap("Continue");
     measureAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
     expectSheets("5.000");
@@ -539,24 +539,24 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
             return QString::asprintf(
                 "%lld.%02lld%04lld", hundredths / 360'000, hundredths / 6000 % 60, hundredths % 6000);
         };
-        hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", angle(shot.horizontal));
+        hand.at({}).tap("Measure").at("Manual shot").enter("Circle reading", angle(shot.horizontal));
         hand.enter("Zenith angle", angle(shot.zenith)).enter("Slope distance", QString::number(shot.slope, 'f', 5));
         hand.tap("Use");
     };
 
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
-    choose("1230", "5").tap("Stake").at("Turn to point").tap("Go on");
+    choose("1230", "5").tap("Stake").at("Turn to point").tap("Continue");
     typeShotAt({rightEdge.x, rightEdge.y, rightEdge.z + 0.05});
     reads("0.000 | Cut 0.050").tap("Store").at("Staked station").tap("Results only");
     hand.at(page).enter("Extra or hub offset", "2").tap("Slope");
     typeShotAt(catchPoint);
     reads("On grade 0.000").tap("Store").at("Slope stake").tap("Results only");
-    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Continue");
     const PntXYZ hub = *roadsOf(bench)->find("Main")->PointAtStation(1230, 11);
     typeShotAt({hub.x, hub.y, catchPoint.z});
     reads("0.000 | On grade 0.000").tap("Store").at("Slope stake").tap("Results only").at(page).tap("Done");
     hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); }).at("Stake points").tap("Stake");
-    hand.at("Turn to 25").tap("Go on");
+    hand.at("Turn to 25").tap("Continue");
     typeShotAt({1010, 5210, 48});
     reads("0.000 | On grade 0.000").tap("Store").at("Staked point").tap("Results only").at({});
     expectSheets("5.000");

@@ -240,7 +240,7 @@ TEST(RobotInTheProgram, ACancelledScanNeedNotWaitForTheInstrumentAndLosesNoPoint
     f.hand.until("the turn", [&] { return f.station.sim.isHolding(); }).then([&] {
         QTest::mouseClick(f.bench.frame.findChild<CProgressWnd *>()->findChild<CBtn *>(), Qt::LeftButton);
     });
-    f.hand.see("Stop the scan").then([&] { f.station.sim.release(); }).tap("Go on");
+    f.hand.see("Stop the scan").then([&] { f.station.sim.release(); }).tap("Continue");
     f.hand.see("Points visited: 6. Not stored: 0.").tap("Continue").tap("Done").at({});
     ASSERT_TRUE(f.program.run());
     EXPECT_EQ(f.pointCount(), 7);
@@ -251,7 +251,7 @@ TEST(RobotInTheProgram, AScanEndsWithItsInstrumentAndCountsWhatIsMissing)
     Field f(model::TpsRobot);
     f.station.setUp();
     f.station.sim.change([](StationWorld &world) { world.sightWall(15, 80, 20); });
-    f.scanMode().enter("Step", "10").tap("Pass over failed points").tap("Scan").at("EDM mode").tap("RL Standard");
+    f.scanMode().enter("Step", "10").tap("Skip failed points").tap("Scan").at("EDM mode").tap("RL Standard");
     f.hand.at("Point scanning").see("without a prism").tap("Scan").at("*");
     f.awaitPoints(6);
     f.hand.then([&] { f.station.sim.pullLine(); }).at("Point scanning").see("Not stored: ").picture("scan-cut-off");
@@ -270,8 +270,8 @@ TEST(RobotInTheProgram, ScansBetweenSightedCornersAndTellsOfFailedPoints)
     f.world([](StationWorld &world) { world.turnTo(9.1, 85.4); }).tap("Continue");
     f.hand.see("window: 6").picture("scan-corners").tap("Scan").at("EDM mode").tap("RL Standard");
     f.hand.at("Point scanning").see("without a prism").tap("Scan");
-    f.hand.see("was not stored").picture("scan-failure").tap("Keep telling").see("was not stored");
-    f.world([](StationWorld &world) { world.sightWall(0, 90, 20); }).tap("Go on");
+    f.hand.see("was not stored").picture("scan-failure").tap("Keep reporting").see("was not stored");
+    f.world([](StationWorld &world) { world.sightWall(0, 90, 20); }).tap("Continue");
     f.hand.see("Points visited: 6. Not stored: 2.").tap("Continue").tap("Done").at({});
     ASSERT_TRUE(f.program.run());
     ASSERT_EQ(f.pointCount(), 5);

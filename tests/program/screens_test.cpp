@@ -156,7 +156,7 @@ TEST_F(Screens, ThePagesOfTheTargetsFitEveryScreen)
 {
     StandardStation station(program);
     station.connect();
-    hand.at({}).tap("Target").at("Targets").tap("Defaults").at("Usual heights").tap("Cancel");
+    hand.at({}).tap("Target").at("Targets").tap("Defaults").at("Default heights").tap("Cancel");
     hand.at("Targets").tap("List").at("Target list").tap("Done").at("Targets").tap("Cancel");
     ASSERT_TRUE(program.run());
     EXPECT_EQ(review.findings().join('\n').toStdString(), "");

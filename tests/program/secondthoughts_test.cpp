@@ -92,7 +92,7 @@ TEST_P(SecondThoughts, APointThatReplacedAnotherLeavesTheLineAgain)
     shootAs("50", corner(5));
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-50");
-    undo().tap("Take back");
+    undo().tap("Undo");
     shootCorners(5, 5);
     ASSERT_TRUE(run());
     EXPECT_EQ(lines(), "3-4-5");
@@ -164,7 +164,7 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
-    undo().see("3 points").tap("Take back");
+    undo().see("3 points").tap("Undo");
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "KERB KERB KERB ");
     // They are measured points as before, and follow their station.
@@ -247,7 +247,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
         EXPECT_FALSE(changeCodes(bench.points, {"60", "61"}, "WALL"));
         bench.points.UndoLastPoint();
     });
-    hand.at("Undo").tap("Take back").at("Multiple sets").tap("Done").at({});
+    hand.at("Undo").tap("Undo").at("Multiple sets").tap("Done").at({});
     ASSERT_TRUE(run());
     expectAfterReplay({{"60", corner(5)}, {"61", corner(6)}}, 0.003);
 }

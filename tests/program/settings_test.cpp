@@ -120,8 +120,8 @@ TEST_F(Settings, ActAtOnce)
     hand.picture("settings");
     choose("Colours", "Dark");
     choose("Top of the map", "South");
-    choose("Order of coordinates", "Easting, northing");
-    choose("Stations written as", "12+34.5");
+    choose("Coordinate order", "Easting, northing");
+    choose("Station format", "12+34.5");
     type("Steps in a smooth line", "24");
     type("Tolerance", "0.1");
     for (const char *label : {"Scale bar", "Lines can be tapped", "Time stamps", "Letters in names"})
@@ -187,7 +187,7 @@ TEST_F(Settings, LettersAreAllowedWhereANameHasThem)
     bench.settings->program.alphaNumericIds = false;
     bench.settings.save();
     hand.at({}).press(Qt::Key_W).at("Key in points").enter("Name", "BM1").enter("Northing", "1").enter("Easting", "2");
-    hand.tap("Store").see("names are numbers").tap("Change it").at("Key in points").then([this] {
+    hand.tap("Store").see("names are numbers").tap("Correct it").at("Key in points").then([this] {
         EXPECT_FALSE(bench.points.PointExists("BM1"));
     });
     hand.tap("Store").see("names are numbers").tap("Allow letters").at("Key in points").tap("Done").at({});
@@ -222,14 +222,14 @@ TEST_F(Settings, RowsFollowEachOther)
     };
     open();
     hand.then([&] { EXPECT_TRUE(item("Lowest number")->IsReadOnly()); });
-    expect("Angles written as", "hidden");
+    expect("Angle format", "hidden");
     choose("Angles", "Degrees");
-    expect("Angles written as", "DDD°MM'SS.s\"");
+    expect("Angle format", "DDD°MM'SS.s\"");
     choose("Lengths", "Metres");
-    expect("Lengths written as", "hidden");
+    expect("Length format", "hidden");
     choose("Lengths", "International feet");
-    choose("Lengths written as", "Feet and inches");
-    expect("Decimals of lengths", "1/16");
+    choose("Length format", "Feet and inches");
+    expect("Length decimals", "1/16");
     expect("Reference point", "hidden");
     choose("Facing, GNSS", "A point");
     expect("Reference point", "");

@@ -196,7 +196,7 @@ TEST_F(SetupFixture, AReplacedPointGetsWhatItsPageSays)
         });
     };
     const auto choose = [this](const char *role, const char *surfaces) {
-        hand.tap("Advanced").at("More about the point").select("Role", role).select("In surfaces", surfaces);
+        hand.tap("Advanced").at("Point details").select("Role", role).select("In surfaces", surfaces);
         hand.tap("Use").at("New point");
     };
     hand.menu("Data", "Points").at("Points").tap("New").at("New point").enter("Northing", "2010");
@@ -322,14 +322,14 @@ TEST_F(SetupFixture, ABenchmarkLiftsAMeasuredStationFromThenOn)
     program.addPoint("A", {1000, 1900, 100.02});
     hand.then([this] { station.tools().instruments().ChooseInstrument(); })
         .at("Instrument")
-        .tap("Typed shots")
+        .tap("Manual shots")
         .tap("Connect");
     hand.at({}).then([this] { station.setTargetHeight(0); });
     chooseMode("Set up").at("Set up").enter("Station point", "A").enter("Instrument height", "0");
     hand.tap("Azimuth").tap("Accept");
     hand.at({}).tap("Backsight").at("Backsight").tap("Angles only").at({}).tap("Measure");
-    hand.at("Type a shot").enter("Circle reading", "10").tap("Use").at("Backsight summary").tap("Accept");
-    hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", "10").enter("Zenith angle", "90");
+    hand.at("Manual shot").enter("Circle reading", "10").tap("Use").at("Backsight summary").tap("Accept");
+    hand.at({}).tap("Measure").at("Manual shot").enter("Circle reading", "10").enter("Zenith angle", "90");
     hand.enter("Slope distance", "100");
     hand.picture("setup-typed").tap("Use");
     hand.at("New point").tap("Traverse");
@@ -342,7 +342,7 @@ TEST_F(SetupFixture, ABenchmarkLiftsAMeasuredStationFromThenOn)
     chooseMode("Set up").at("Set up").enter("Instrument height", "1.5").tap("Accept");
     hand.at({}).tap("BS angles").at("BS angles").tap("Angles and distance");
     hand.at({}).then([this] { station.aimAt({1000, 1900, 100.02}); }).tap("Measure");
-    hand.at("Backsight summary").tap("Mean the station's elevation").tap("Accept");
+    hand.at("Backsight summary").tap("Average station elevation").tap("Accept");
     shoot({1050, 2000, 101});
     hand.tap("Store");
     ASSERT_TRUE(run());
@@ -370,10 +370,10 @@ TEST_F(SetupFixture, ATypedShotIsWhatItsFieldsShow)
     station.setTargetHeight(1.5);
     chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5");
     hand.enter("Backsight point", "2").tap("Accept").at({}).tap("Measure");
-    hand.at("Type a shot").enter("Circle reading", "10").tap("Use");
-    hand.at("Backsight summary").tap("Accept").at({}).tap("Measure").at("Type a shot").enter("Circle reading", "100");
+    hand.at("Manual shot").enter("Circle reading", "10").tap("Use");
+    hand.at("Backsight summary").tap("Accept").at({}).tap("Measure").at("Manual shot").enter("Circle reading", "100");
     hand.enter("Zenith angle", "60").enter("Slope distance", "50").tap("Use").at("New point").tap("Store").at({});
-    hand.tap("Measure").at("Type a shot").enter("Circle reading", "10").enter("Zenith angle", "90");
+    hand.tap("Measure").at("Manual shot").enter("Circle reading", "10").enter("Zenith angle", "90");
     hand.enter("Slope distance", "40").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
@@ -430,7 +430,7 @@ TEST_F(SetupFixture, AStakeBesideItsPointIsCheckedItself)
     peg.name = "P2";
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = peg, .origin = PointOrigin::staked("2")}));
     hand.menu("Survey", "Calculations and checks").at("Calculations and checks").tap("Check a point");
-    hand.at({}).tap("The whole project").tapMap(backsightMark).choose("P2 : stake").tap("Take");
+    hand.at({}).tap("Zoom to project").tapMap(backsightMark).choose("P2 : stake").tap("Use");
     hand.then([=, this] { station.aimAt(peg); }).tap("Measure");
     hand.at("Check a point").tap("Done").at({}).press(Qt::Key_Escape);
     ASSERT_TRUE(run());
@@ -460,7 +460,7 @@ TEST_F(SetupFixture, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
     for (const auto [isNew, isKept] : {std::pair(false, true), {true, true}, {false, false}}) {
         hand.then([this, isNew] { emit bench.frame.projectOpened(isNew); })
             .at("Set-up")
-            .tap(isKept ? "Still there" : "Set up anew");
+            .tap(isKept ? "Still there" : "Set up again");
         ASSERT_TRUE(run());
         EXPECT_EQ(instruments().canMeasure(), isKept);
         program.reopenProject();
@@ -475,9 +475,9 @@ TEST_F(SetupFixture, AnotherProfileLeavesTheSetupToTheSurveyor)
     const auto usual = qScopeGuard([] { tapguard::setDelay(20); });
     begin("Yard");
     station.setUp();
-    chooseMode("Another instrument").at("Instrument").tap("Typed shots").tap("Connect");
+    chooseMode("Another instrument").at("Instrument").tap("Manual shots").tap("Connect");
     hand.at("Set-up").see("last set up on point 1").tap("Still there").at("Set up and measure").tap("Back");
-    hand.at({}).tap("Measure").at("Target height").enter("Target height", "2").tap("Use").at("Type a shot");
+    hand.at({}).tap("Measure").at("Target height").enter("Target height", "2").tap("Use").at("Manual shot");
     hand.enter("Circle reading", "90").enter("Zenith angle", "90").enter("Slope distance", "100").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
@@ -499,7 +499,7 @@ TEST_F(SetupFixture, AFirstStationIsProposedAgainOnlyInItsOwnUnit)
         program.newProject(row.name, row.trial);
         hand.then([this] { emit bench.frame.projectOpened(true); });
         if (isFirst)
-            hand.at("Instrument").tap("Typed shots").tap("Connect");
+            hand.at("Instrument").tap("Manual shots").tap("Connect");
         hand.at("First station").tap("Enter").at("New point");
         if (isFirst)
             hand.enter("Northing", "2000");
@@ -553,7 +553,7 @@ TEST_F(SetupFixture, ASecondStationInASecondProjectOwesNothingToTheFirst)
     });
     chooseMode("Set up").at("Set up").enter("Instrument height", "1.62 m").tap("Accept");
     hand.at({}).then([&] { station.aimAt(station.inProject({1000, 2000, 100})); }).tap("Measure");
-    hand.at("Backsight summary").tap("Mean the station's elevation").picture("setup-leg").tap("Accept");
+    hand.at("Backsight summary").tap("Average station elevation").picture("setup-leg").tap("Accept");
     shoot(corner, 2);
     hand.tap("Store");
     ASSERT_TRUE(run());

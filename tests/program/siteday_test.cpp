@@ -40,7 +40,7 @@ struct SiteDay : SetupFixture, testing::WithParamInterface<ProjectKind> {
     /// The pole stands half a metre above the target. Up to the button that stores the stake.
     SurveyorHand &stakeTarget()
     {
-        hand.tap("Stake").at("*").tap("Go on").at({});
+        hand.tap("Stake").at("*").tap("Continue").at({});
         // A turn that is still under way would take the telescope off the prism again.
         const auto isIdle = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
         hand.until("the bar", isIdle).then([this] {

@@ -79,7 +79,7 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
 {
     station.station().GetCurrentTarget(T2::Foresight)->SetFromLeicaConstant(-30);
     station.station().ApplyTargetEDMMode();
-    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 60.0685) < 0.0003; });
     measureAt(rod, 1, -30).at("Prism changed on the instrument").tap("Continue");
     for (const int face : {1, 2}) {
@@ -96,7 +96,7 @@ TEST_P(StakeDoors, ATappedPointIsStakedAndThePrismCountsOnce)
 
 TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
 {
-    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     measureAt(rod);
     reads({{"Cut", 0.3}}).tap("Target").at("Targets").enter("Target height", "1.5 m").tap("Use");
     reads({{"No position", 0}}); // what was measured rests on the old height
@@ -124,7 +124,7 @@ TEST_P(StakeDoors, APointThatIsReplacedWhileItIsOfferedIsStakedWhereItLiesNow)
             GetParam() == ProjectKind::Plain         ? "90"
                 : GetParam() == ProjectKind::Awkward ? "300"
                                                      : "N90E");
-    hand.enter("Offset distance", "1 m").tap("Stake").at("Turn to 25").tap("Go on");
+    hand.enter("Offset distance", "1 m").tap("Stake").at("Turn to 25").tap("Continue");
     measureAt({1060, 1976, 98});
     reads({{"East", 1}, {"North", 0}, {"On grade", 0}}).tap("Stop");
     finish();
@@ -141,7 +141,7 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
     EXPECT_TRUE(bench.mapHost.SouthOriented()) << "without a system the surveyor says so by turning the map";
     work("UTM84-11N", 180); // the map is still turned for another project
     EXPECT_FALSE(bench.mapHost.SouthOriented());
-    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     measureAt(rod);
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).then([&] { work("HART94.LO29", 0); });
     measureAt(rod);
@@ -152,14 +152,14 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
 TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
 {
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
-    hand.at("Instrument").tap("Typed shots").tap("Connect").at("Set-up").tap("Still there");
+    hand.at("Instrument").tap("Manual shots").tap("Connect").at("Set-up").tap("Still there");
     hand.at({}).then([this] { station.setTargetHeight(2); });
-    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     const auto angle = [this](double degrees) {
         return GetParam() == ProjectKind::Awkward ? QString::number(degrees / 0.9, 'f', 5)
                                                   : bench.units.FormatAngle(degrees);
     };
-    hand.at({}).tap("Measure").at("Type a shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
+    hand.at({}).tap("Measure").at("Manual shot").picture("stake-typed").enter("Circle reading", angle(56.309932));
     hand.enter("Zenith angle", angle(89.662905)).enter("Slope distance", "50.99108 m").tap("Use");
     reads({{"Away", 2.746}, {"Left", 3.530}, {"Cut", 0.3}}).tap("Store").at("Staked point").tap("Store");
     hand.at("Stake points").tap("Cancel").at({});
@@ -191,7 +191,7 @@ TEST_P(StakeDoors, TheBarSaysWhichButtonComesNext)
                 [&](const QWidget *shown) { return shown->isVisible() && shown->accessibleDescription() == words; });
         });
     };
-    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     says("Tap Measure").then([this] { station.aimAt(station.inProject(design)); }).tap("Measure");
     says("On the point. Tap Store").then([this] { settings.roboticMode = true; }).tap("Stop");
     tapMap(design).tap("Stake").at("Stake points").tap("Stake");
@@ -237,7 +237,7 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
 
     // Points have their own elevation until the settings choose a surface for them. The stake G is part of it.
-    tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Go on");
+    tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Continue");
     measureAt({1050, 1980, 101.5});
     hand.select("Show", "North, east");
     reads({{"East", 50}, {"North", 20}, {"Fill", 0.5}}).tap("Settings").at("Settings").then([this] {
@@ -286,7 +286,7 @@ TEST_P(StakeDoors, AVertexOfADrawingIsStakedAsItLies)
     settings.referenceModeTotalStation = 0;
     hand.menu("Import and export", "Import DXF").at("Import DXF");
     hand.then([&] { program.chooseFile(plan.fileName()); }).tap("Open").at("Map layers").tap("Done");
-    tapMap({1060, 2020, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to point").tap("Go on");
+    tapMap({1060, 2020, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to point").tap("Continue");
     hand.at({}).until("the turn", [this] { return std::abs(station.sim.world().circle() - 26.5651) < 0.0003; });
     measureAt({1058, 2024, 99.8});
     reads({{"South", 4}, {"East", 2}, {"Cut", 0.3}}).tap("Stop");

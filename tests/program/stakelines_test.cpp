@@ -29,7 +29,7 @@ struct StakeLines : StakeoutByFake {
         program.addFigure(line);
         hand.at({}).then([this] { bench.map.FitWorld(); });
     }
-    SurveyorHand &chooseLine(const char *button = "Take")
+    SurveyorHand &chooseLine(const char *button = "Use")
     {
         return hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap(button);
     }
@@ -132,7 +132,7 @@ TEST_F(StakeLines, ALineOfADrawingIsStakedLikeAnyOther)
 {
     begin(InstrumentKind::GnssRover);
     addDrawing("/first", "1000", "2010", "100");
-    hand.tap("Done").menu("Stake out", "Line or arc").tapMap({1030, 2010}).tap("Take").at("Stake line");
+    hand.tap("Done").menu("Stake out", "Line or arc").tapMap({1030, 2010}).tap("Use").at("Stake line");
     hand.enter("Station", "50").tap("Stake");
     walk({1049, 2009, 102});
     reads("North 1.000! | East 1.000! | Cut 2.000!").then([this] {
@@ -194,7 +194,7 @@ TEST_F(StakeoutByFake, ASlopeStakeLeadsOnToItsHub)
         .tap("Section")
         .picture("stake-section");
     walk({1050, 1991, 102}).tap("Store").at("Slope stake").picture("stake-slope").tap("Results only");
-    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Go on");
+    hand.at("Hub").tap("Stake hub").at("Turn to HUB").tap("Continue");
     reads("South 2.000! | East 0.000= | On grade 0.000=");
     walk({1050, 1989, 102.2}).tap("Store").at("Slope stake").tap("Results only");
     hand.at({}).until("the end", [&] { return end == StakeEnd::Stored; });

@@ -31,7 +31,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     settings.addToId = "1000";
     begin(InstrumentKind::TotalStation);
     hand.menu("Stake out", "Points").at("Stake points").picture("stake-point").tap("Stake");
-    hand.at("Turn to 25").picture("stake-turn").tap("Go on");
+    hand.at("Turn to 25").picture("stake-turn").tap("Continue");
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Zoom").picture("stake-station");
     hand.select("Show", "Direction");
     reads("Direction 153°26'06\" | Distance 4.472! | Cut 0.300!").select("Show", "Towards, right").tap("Info");
@@ -56,7 +56,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
     begin(InstrumentKind::TotalStation, ProjectKind::Awkward);
     scene::Point middle;
     hand.at({}).then([&] { bench.frame.resize(800, 480); }).then([&] { middle = bench.map.GetCamera().target; });
-    hand.press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Go on");
+    hand.press(Qt::Key_S).at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     reads("Away 2.747! | Left 3.532! | Cut 0.300!").select("Show", "Direction");
     reads("Direction 370.4833\u202fgon | Distance 4.474! | Cut 0.300!").select("Show", "Towards, right");
     walk({1052, 1886, 99.5}).select("Show", "Direction");
@@ -128,12 +128,15 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
     settings.roboticMode = false;
     for (const ProjectKind trial : {ProjectKind::Plain, ProjectKind::Awkward}) {
         begin(InstrumentKind::TotalStation, trial);
-        hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); }).at("Turn to 25").tap("Go on");
+        hand.at({})
+            .then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); })
+            .at("Turn to 25")
+            .tap("Continue");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Results only");
         hand.at("Turn to 26").tap("Cancel").at({}).then([this] {
             bench.pointContext.run(text::DatabaseStake, {"25"});
         });
-        hand.at("Turn to 25").tap("Go on");
+        hand.at("Turn to 25").tap("Continue");
         walk({1052.3, 1986, 99.5}).tap("Store").at("Staked point").tap("Store");
         hand.at("Turn to 26").tap("Cancel");
         ASSERT_TRUE(run());
@@ -280,7 +283,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Stake");
     walk({1053, 1986, 99.5});
     reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Measure");
-    hand.menu("Stake out", "Points").at("Which point next?").picture("stake-list-end").tap("Go on");
+    hand.menu("Stake out", "Points").at("Which point next?").picture("stake-list-end").tap("Continue");
     hand.at("Staking list").tap("Map");
     hand.at({}).tap("List").at("Points").row("1").tap("Use").at({}).tap("Add 1");
     hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
@@ -315,11 +318,11 @@ TEST_F(StakeoutByFake, AnImportKeepsTheOrderOfItsFileAndTheSwitchOfTheList)
     ASSERT_TRUE(run());
     // A corrected list says nothing of staking, unless the surveyor chooses a role.
     for (const auto &[chosen, role, line, told] :
-        {std::tuple("Typed or imported", EnumSurveyRoleType::stakedOut, "P1,1970,1051,98,PEG\n", "staked already"),
+        {std::tuple("Typed or imported", EnumSurveyRoleType::stakedOut, "P1,1970,1051,98,PEG\n", "already staked"),
             std::tuple("To stake out", EnumSurveyRoleType::toStakeOut, "P1,1970,1051,99,PEG\n", "to be staked again"),
             std::tuple(
                 "Typed or imported", EnumSurveyRoleType::toStakeOut, "P1,1970,1052,99,PEG\n", "to be staked again"),
-            std::tuple("Control point", EnumSurveyRoleType::controlPoint, "P1,1970,1053,99,PEG\n", "staked already")}) {
+            std::tuple("Control point", EnumSurveyRoleType::controlPoint, "P1,1970,1053,99,PEG\n", "already staked")}) {
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(line);
         file.close();
@@ -339,7 +342,7 @@ TEST_F(StakeoutByFake, StakingEndsWithTheListUntilThatIsTurnedOff)
     settings.useStakeList = true;
     hand.menu("Stake out", "Points").at("Stake points").tap("Go straight to the next point").tap("Stake");
     walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Store");
-    hand.menu("Stake out", "Points").at("Which point next?").tap("Turn Off 'Use Staking List' option.").tap("Go on");
+    hand.menu("Stake out", "Points").at("Which point next?").tap("Turn Off 'Use Staking List' option.").tap("Continue");
     reads("North 0.000= | East 10.000! | No design height").tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_FALSE(settings.useStakeList);
@@ -406,7 +409,7 @@ TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
     hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
     reads(to25).tap("Staking…").at("Staking").tap("Skip");
     reads(to26).tap("Staking…").at("Staking").tap("Another point").at("Stake points").enter("Point", "25").tap("Stake");
-    reads(to25).tap("The whole project").tapMap({1062, 1986});
+    reads(to25).tap("Zoom to project").tapMap({1062, 1986});
     reads(to26).then([this] { settings.showPointLayout = true; }).tapMap({1052, 1986});
     hand.at("Stake points").tap("Stake");
     reads(to25).tap("Skip").at("Stake points").tap("Cancel");
@@ -526,7 +529,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     hand.at("Set up").enter("Station point", "1").enter("Instrument height", "1.5").tap("Point");
     hand.enter("Backsight point", "2").tap("Accept");
     aimAt({1035.355339, 2035.355339, 100}).tap("Measure").at("Backsight summary").tap("Accept");
-    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Go on");
+    hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Continue");
     hand.at({}).until("the turn", [&] { return (lastRead = readCircle()) == "60°04'07\""; });
     for (int again = 0; again < 2; ++again) {
         aimAt({1052, 1986, 99.5}).tap("Measure");
@@ -539,7 +542,7 @@ TEST_F(Stakeout, ASimulatedStationIsSetUpTurnedAndStakes)
     shows("Staked point", "Off by 0.500m").tap("Store");
 
     hand.at("Stake points").enter("Point", "25").tap("Stake").at("Turn to 25").tap("Circle to 0");
-    hand.see("Set the circle").tap("Circle to 0").tap("Go on");
+    hand.see("Set the circle").tap("Circle to 0").tap("Continue");
     hand.at({}).until("the turn", [&] { return (lastRead = readCircle()) == "0°00'00\""; });
     aimAt({1050, 1990, 99.8}).tap("Measure");
     reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Stop");

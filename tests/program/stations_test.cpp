@@ -90,7 +90,7 @@ struct Stations : StakeoutByFake {
         if (bench.units.GetDistanceUnits() != unit::Metre)
             kind == "Import DXF"
                 ? hand.see("many programs").tap("Continue").at("Map layers").select("Unit in the file", "Metres")
-                : hand.see("converted").tap("Go on").at("Map layers");
+                : hand.see("converted").tap("Continue").at("Map layers");
         hand.tap("Done").at({});
     }
     /// Of what is being staked.
@@ -116,7 +116,7 @@ TEST_F(Stations, OfOneAxisAreTheSamePlacesForEverybody)
         begin(name, trial, factor);
         const double unit = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
         import("Import DXF", dxf());
-        hand.menu("Stake out", "Line or arc").tapMap({501082.5317547305 * unit, 5600625 * unit}).tap("Take");
+        hand.menu("Stake out", "Line or arc").tapMap({501082.5317547305 * unit, 5600625 * unit}).tap("Use");
         hand.at("Stake line")
             .picture("stations-" + QString::number(factor))
             .enter("Start station", QString::number(1000 * unit, 'f', 9));

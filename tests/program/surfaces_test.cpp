@@ -116,7 +116,7 @@ TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
     // The heap's triangles have shorter sides, but those below it have not.
     hand.menu("Data", "Surfaces").at("Surfaces").tap("Settings").at("Surface settings").tap("Limit triangle sides");
     hand.enter("Longest side", "21").tap("Use").at("Surfaces").tap("Continue").tap("Done").at({});
-    hand.menu("Calculations", "Volume").at("Volume").select("Compute to", "The foot of a heap");
+    hand.menu("Calculations", "Volume").at("Volume").select("Compute to", "The toe of a stockpile");
     hand.tap("Define Volume Area").at({});
     for (const PntXYZ &corner : {onSite(0, 0), onSite(20, 0), onSite(20, 20), onSite(0, 20)})
         hand.tapMap(corner);

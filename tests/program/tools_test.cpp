@@ -103,7 +103,7 @@ TEST_F(Tools, TheNestedPointChooserLeadsBackToTheTool)
     hand.menu("Survey", "Point pattern").then([&] {
         bench.frame.toolbar(PatternMode)->findChild<PointField *>()->RunMode(CEditEx::FromPointList);
     });
-    hand.tapMap(c).see("2500300").picture("select-point").tap("Take");
+    hand.tapMap(c).see("2500300").picture("select-point").tap("Use");
     hand.enter("To", "B").enter("Direction", "A..B").enter("Distance", "0").see("5400200");
     // A point that goes while the tool is open switches Store off.
     hand.then([&] { bench.points.DeletePoint("C", false); }).see("Something is missing");
@@ -121,7 +121,7 @@ TEST_F(Tools, ADialogStepsAsideForAPointAndForALook)
     auto *field = addField<PointField>(*dialog.form(), "Where", bench.units);
     hand.then([&] { dialog.DoModal(); }).at("Form").then([&] { field->RunMode(CEditEx::FromPointList); });
     // A further dialog opens and closes while the first one is aside.
-    hand.at({}).tap("List").at("Points").tap("Cancel").at({}).tapMap(b).tap("Take");
+    hand.at({}).tap("List").at("Points").tap("Cancel").at({}).tapMap(b).tap("Use");
     hand.at("Form").then([&] { ToolBar::of<CMapViewBar>(bench).Activate(); });
     hand.at({}).tap("Back").at("Form").then([&] { dialog.EndDialog(CXGDialog::Ok); });
     ASSERT_TRUE(program.run());
@@ -162,11 +162,11 @@ TEST_F(Tools, AChosenLineIsACopy)
         });
     };
     const PntXYZ onSecond{2500300, 5400200};
-    hand.then(choose).tapMap(onSecond).see("from A to C, 900.000m").tap("Reverse").picture("select-line").tap("Take");
-    hand.then(choose).select("Take", "Segment").tapMap(onSecond).tap("Reverse").see("400.000m").tap("Take");
+    hand.then(choose).tapMap(onSecond).see("from A to C, 900.000m").tap("Reverse").picture("select-line").tap("Use");
+    hand.then(choose).select("Select", "Segment").tapMap(onSecond).tap("Reverse").see("400.000m").tap("Use");
     hand.then(choose).tapMap(onSecond).tap("Reverse").tap("Cancel");
-    hand.then(choose).select("Take", "From points").select("Kind", "Arc to the left");
-    hand.tapMap(a).tapMap(b).tapMap(c).picture("select-arc").tap("Take");
+    hand.then(choose).select("Select", "From points").select("Type", "Arc to the left");
+    hand.tapMap(a).tapMap(b).tapMap(c).picture("select-arc").tap("Use");
     hand.until("four answers", [&] { return taken.size() == 4; });
     ASSERT_TRUE(program.run());
     // Seen from C, A lies west and B north: to the left that is the long way round.

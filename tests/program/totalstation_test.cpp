@@ -37,7 +37,7 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
     hand.at("Model and port").tap("Done").at("Instrument").tap("Edit"); // leads to the same page
     hand.at("Total station profile").picture("station-profile").tap("Model and port");
     hand.at("Model and port")
-        .select("Maker", t2::GetMakeName(t2::model::TpsRobot))
+        .select("Manufacturer", t2::GetMakeName(t2::model::TpsRobot))
         .select("Port", "Cable or network 3");
     hand.picture("station-make").enter("Device", station.sim.name()).tap("Connect").at("Level").tap("Done");
     hand.at({}).tap("Tasks").at("Total station tasks").picture("station-tasks").tap("Laser pointer on");
@@ -52,10 +52,10 @@ TEST_F(TotalStationInTheProgram, ANewProfileIsGivenItsModelAndPortAndConnects)
         .tap("Done");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("EDM settings");
     hand.at("EDM settings").enter("Longest distance", "80").picture("station-edm").tap("Done");
-    chooseMode("Show only").then([this] { station.sight(90, 90, 100); }).tap("Measure");
+    chooseMode("View only").then([this] { station.sight(90, 90, 100); }).tap("Measure");
     hand.at("Instrument").see("limits").tap("Continue");
     hand.at({}).tap("Tasks").at("Total station tasks").tap("Disconnect").at({}).tap("Connect");
-    hand.at("Instrument").tap("Typed shots").tap("Connect");
+    hand.at("Instrument").tap("Manual shots").tap("Connect");
     ASSERT_TRUE(run());
     EXPECT_TRUE(station.sim.withFront<GeoComFront>([](GeoComFront &front) { return front.settings.isLaserOn; }));
 
@@ -77,7 +77,7 @@ TEST_F(TotalStationInTheProgram, ItsRemoteControlHasAPortAndADeviceOfItsOwn)
     program.newProject("Yard");
     hand.then([this] { station.tools().instruments().ChooseInstrument(); }).at("Instrument").tap("Total station");
     hand.tap("New").at("New profile").type("Robot").tap("Add").at("Model and port");
-    hand.select("Maker", t2::GetMakeName(t2::model::Robotic)).select("Port", "Bluetooth");
+    hand.select("Manufacturer", t2::GetMakeName(t2::model::Robotic)).select("Port", "Bluetooth");
     hand.select("Port of the remote control", "Cable or network 4").enter("Device", remoteControl.name());
     hand.select("Port", "Cable or network 3").enter("Device", instrument.name()).tap("Connect").at("Level").tap("Done");
     ASSERT_TRUE(run());
@@ -204,12 +204,12 @@ TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
     station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
     station.setTargetHeight(2);
     const auto type = [this] {
-        hand.tap("Measure").at("Type a shot").enter("Circle reading", "90").enter("Zenith angle", "90");
+        hand.tap("Measure").at("Manual shot").enter("Circle reading", "90").enter("Zenith angle", "90");
         hand.enter("Slope distance", "100").tap("Use").at("New point").tap("Store").at({});
     };
     hand.at({});
     type();
-    chooseMode("Typed shot");
+    chooseMode("Manual shot");
     type();
     ASSERT_TRUE(run());
     expectAfterReplay({{"3", standardShot}, {"4", standardShot}});
@@ -225,12 +225,12 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
     station.tools().instruments().setKind(InstrumentKind::SimulatedTotalStation);
     ASSERT_TRUE(station.tools().Connect());
     const auto typeShot = [this]() -> SurveyorHand & {
-        hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", "90").enter("Zenith angle", "90");
+        hand.at({}).tap("Measure").at("Manual shot").enter("Circle reading", "90").enter("Zenith angle", "90");
         return hand.enter("Slope distance", "100").tap("Use").at("New point");
     };
     hand.at({}).tap("Target").at("Targets").enter("Target height", "2").tap("Another height for one shot");
     hand.enter("Height for one shot", "3.6").tap("Use");
-    typeShot().tap("Cancel").tap("Drop");
+    typeShot().tap("Cancel").tap("Discard");
     typeShot().tap("Store");
     typeShot().tap("Store");
     ASSERT_TRUE(run());
@@ -262,11 +262,15 @@ TEST_F(TotalStationInTheProgram, UsualHeightsAreTypedInTheProjectsUnit)
     begin("Yard", ProjectKind::Awkward);
     station.setUp();
     station.sight(90, 90, 100);
-    hand.tap("Target").at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "9").tap("Cancel");
-    hand.at("Targets").tap("Defaults").at("Usual heights").enter("Prism", "5").enter("Height for one shot", "x");
-    hand.tap("Save").at("Height for one shot").tap("Continue").at("Usual heights").enter("Height for one shot", "3 m");
-    hand.picture("station-defaults").tap("Save").at("Targets").tap("Usual height");
-    hand.tap("Another height for one shot").tap("Usual height").tap("Use");
+    hand.tap("Target").at("Targets").tap("Defaults").at("Default heights").enter("Prism", "9").tap("Cancel");
+    hand.at("Targets").tap("Defaults").at("Default heights").enter("Prism", "5").enter("Height for one shot", "x");
+    hand.tap("Save")
+        .at("Height for one shot")
+        .tap("Continue")
+        .at("Default heights")
+        .enter("Height for one shot", "3 m");
+    hand.picture("station-defaults").tap("Save").at("Targets").tap("Default height");
+    hand.tap("Another height for one shot").tap("Default height").tap("Use");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     ASSERT_TRUE(run());
@@ -405,7 +409,7 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismKeepsItsConstantWithAnotherMakersInst
     ASSERT_TRUE(targets.Add(own));
     station.station().SetCurrentTarget(T2::Foresight, targets.GetCount() - 1);
     hand.then([this] { station.tools().ShowConfigurationMenu(); }).at("Total station profile").tap("Model and port");
-    hand.at("Model and port").select("Maker", t2::GetMakeName(t2::model::Srx)).tap("Done");
+    hand.at("Model and port").select("Manufacturer", t2::GetMakeName(t2::model::Srx)).tap("Done");
     hand.at("Total station profile").tap("Back").at({});
     EXPECT_TRUE(program.run());
     EXPECT_NEAR(station.station().targetInUse().GetPrismConstant(), -30, 1e-9);

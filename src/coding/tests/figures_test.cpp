@@ -602,7 +602,7 @@ TEST_F(Figures, DescribeTheirSegments)
     EXPECT_TRUE(nameless.contains("100.499") && !nameless.contains(" from ")) << qPrintable(nameless);
     put("8", 0, 200, undefined);
     const QString unlevelled = figures.GetSegmentInfoText(draw("1-3-8")->first());
-    EXPECT_TRUE(unlevelled.endsWith("Along the slope: heights are lacking")) << qPrintable(unlevelled);
+    EXPECT_TRUE(unlevelled.endsWith("Along the slope: elevations missing")) << qPrintable(unlevelled);
 }
 
 TEST_F(Figures, AreWrittenAsChains)

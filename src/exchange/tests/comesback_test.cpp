@@ -251,19 +251,19 @@ struct Format {
 };
 
 const Format formats[] = {
-    {"LandXML", sendLandXml, readLandXml, {"arcs of lines (1), attributes of points (1), roads (1), surfaces (1)."}},
+    {"LandXML", sendLandXml, readLandXml, {"arcs in lines (1), point attributes (1), roads (1), surfaces (1)."}},
     {"DXF", sendDxf, readDxf,
-        {"attributes of points (1), roads (1), surfaces (1).", "Without elevation, at height 0: point 2",
+        {"point attributes (1), roads (1), surfaces (1).", "Without elevation, at height 0: point 2",
             "Lines with corners without elevation, at height 0 there: 1"},
         false, true, true},
     {"Shapefile", sendShapes, readShapes,
         {"Not in it: roads (1), surfaces (1).", "Without elevation, at height 0: point 2",
             "Lines with corners without elevation, at height 0 there: 1"},
         false, true, true},
-    {"List", sendList, readList, {"Not in it: lines (4), attributes of points (1), roads (1), surfaces (1)."}, true},
-    {"FieldBook", sendFieldBook, readFieldBook, {"attributes of points (1), roads (1), surfaces (1)."}},
-    {"SDR33", sendSdr, readSdr, {"notes of points (2), lines (4), attributes of points (1), roads (1), surfaces (1)."},
-        true, false, true},
+    {"List", sendList, readList, {"Not in it: lines (4), point attributes (1), roads (1), surfaces (1)."}, true},
+    {"FieldBook", sendFieldBook, readFieldBook, {"point attributes (1), roads (1), surfaces (1)."}},
+    {"SDR33", sendSdr, readSdr, {"point notes (2), lines (4), point attributes (1), roads (1), surfaces (1)."}, true,
+        false, true},
 };
 
 struct UnitPair {

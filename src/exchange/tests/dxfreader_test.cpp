@@ -80,8 +80,7 @@ TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissing)
     const std::pair<const char *, const char *> rows[] = {
         {"0 INSERT|0 ATTRIB|0 SEQEND|0 INSERT|0 DIMENSION|0 LINE|11 1",
             "Missing on the map: symbols such as trees (2), dimensions (1)."},
-        {"0 LWPOLYLINE|0 MTEXT|0 LINE|11 1",
-            "Missing on the map: outlines and other lines (1), texts of several lines (1)."},
+        {"0 LWPOLYLINE|0 MTEXT|0 LINE|11 1", "Missing on the map: outlines and other lines (1), multi-line texts (1)."},
         {"0 SPLINE|0 INSERT|0 LINE|11 1", "Missing on the map: symbols such as trees (1), smooth curves (1)."},
         {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 TABLE|0 LINE|11 1",
             "Missing on the map: filled areas (1), faces and solids (2), others (1)."},

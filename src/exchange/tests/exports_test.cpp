@@ -89,7 +89,7 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     settings.display.viewResolution = 4;
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"), {.points = false});
     ASSERT_TRUE(outcome.isDone());
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("In it: lines (2), contour lines (1). Coordinates: Metres."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("In it: lines (2), contours (1). Coordinates: Metres."));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("The contour lines are those of Pit."));
     const DxfDrawing drawing = readDxf("job.dxf");
     ASSERT_EQ(drawing.shapes.size(), 3u);

@@ -87,7 +87,7 @@ struct ControlFixture : SetupFixture {
         const double circle = cogo_radToDeg(std::atan2(east, north)) - 45 + (face == 2 ? 180 : 0);
         const double zenith = cogo_radToDeg(std::atan2(std::hypot(east, north), up));
         const auto gons = [](double degrees) { return QString::number(normang(degrees) / 0.9, 'f', 6); };
-        hand.at({}).tap("Measure").at("Type a shot").enter("Circle reading", gons(circle));
+        hand.at({}).tap("Measure").at("Manual shot").enter("Circle reading", gons(circle));
         hand.enter("Zenith angle", gons(face == 2 ? 360 - zenith : zenith));
         if (withDistance)
             hand.enter("Slope distance", QString::number(std::hypot(east, north, up) * 3937 / 1200, 'f', 5));

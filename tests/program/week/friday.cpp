@@ -72,7 +72,7 @@ void exportEverything(Crew &crew)
 void fridayMorning(Crew &crew)
 {
     crew.openProject();
-    crew.connectStation().see("last set up on point T3").tap("Set up anew");
+    crew.connectStation().see("last set up on point T3").tap("Set up again");
     crew.setUp(marks::stations[1], 1.57, marks::control[2]);
     crew.hand.menu("Stake out", "Points");
     for (const stakes::CornerStake &stake : stakes::corners)

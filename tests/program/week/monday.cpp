@@ -16,7 +16,7 @@ void makeProject(Crew &crew)
     hand.at("Units and scale");
     if (crew.site.trial == ProjectKind::Bearings)
         hand.select("Lengths", "US survey feet")
-            .select("Written as", "Feet and inches")
+            .select("Length format", "Feet and inches")
             .select("Directions", "Quadrant bearing");
     if (crew.site.trial == ProjectKind::Awkward) {
         hand.select("Lengths", "US survey feet").select("Angles", "Gon").select("Directions", "Azimuth from south");
@@ -52,7 +52,7 @@ void storePlot(Crew &crew, const QString &layer)
     crew.openFile("Import DXF", "plot.dxf").at("Map layers").row(layer).tap("Done");
     hand.at({}).enter("Point", marks::plot[0].name).press(Qt::Key_Tab).picture("week-monday");
     hand.tapMap(crew.site.inProject((marks::plot[1].spot + marks::plot[2].spot) * 0.5)).tap("Store corners");
-    hand.at("Store line of the drawing").tap("With line").at({}).tap("Done");
+    hand.at("Store drawing line").tap("With line").at({}).tap("Done");
     for (const Mark &corner : marks::plot)
         crew.note(corner, "PLOT");
 }

@@ -124,7 +124,7 @@ void resectionDay(Crew &crew)
     SurveyorHand &hand = crew.hand;
     const Mark freeStation{"FREE", ground(5, 5)}, stake{"1502", marks::plot[1].spot + Spot{0.02, -0.01, 0.05}};
     crew.openProject();
-    crew.connectStation().see("last set up on point C1").tap("Set up anew");
+    crew.connectStation().see("last set up on point C1").tap("Set up again");
     correctAntennaHeight(crew, 2.05, roverPoleMetres);
     for (const Mark &mark : kerb)
         crew.note(mark, "KERB");
@@ -154,7 +154,7 @@ void resectionDay(Crew &crew)
 void renamingDay(Crew &crew)
 {
     crew.openProject();
-    crew.connectStation().see("last set up on point FREE").tap("Set up anew").at({}).then([&crew] {
+    crew.connectStation().see("last set up on point FREE").tap("Set up again").at({}).then([&crew] {
         EXPECT_FALSE(crew.bench.points.RenamePoint("K1", "K9"));
         EXPECT_FALSE(crew.bench.points.RenamePoint("H1", "H9"));
     });
@@ -176,7 +176,7 @@ void otherHandheldDay(Crew &crew)
     const Mark last{"LAST", ground(12, 12)};
     crew.openProject();
     makeStationProfile(crew);
-    crew.hand.at("Set-up").see("last set up on point C3").tap("Set up anew");
+    crew.hand.at("Set-up").see("last set up on point C3").tap("Set up again");
     useOwnPole(crew);
     crew.setUp(marks::control[0], 1.5, marks::control[3]);
     crew.chooseCode("NAIL");

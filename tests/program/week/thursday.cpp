@@ -62,7 +62,7 @@ void cutOffArea(Crew &crew)
             crew.site.trial == ProjectKind::Awkward ? "300"
                 : crew.site.isPlain()               ? "90"
                                                     : "N90E");
-    hand.enter("Area of the piece", QString::number(1425 / squareUnit, 'f', 3)).tap("Compute");
+    hand.enter("Area to keep", QString::number(1425 / squareUnit, 'f', 3)).tap("Compute");
     hand.see("two new points leave").picture("week-area").tap("Store 1");
     crew.store({"601", ground(115, 20)}, "PLOT").at("Area").tap("Store 2");
     crew.store({"602", ground(70, 20)}, "PLOT").at("Area").tap("Done");

@@ -10,7 +10,10 @@ void makeRoverProfile(Crew &crew)
     SurveyorHand &hand = crew.hand;
     const QString menu = "GNSS profile", receiver = "Receiver and port";
     hand.tap("GNSS rover").tap("Edit").at(menu).tap("Receiver and port");
-    hand.at(receiver).select("Maker", "Altus").select("Model", "APS-3 Rev 2").select("Port", "Cable or network 2");
+    hand.at(receiver)
+        .select("Manufacturer", "Altus")
+        .select("Model", "APS-3 Rev 2")
+        .select("Port", "Cable or network 2");
     hand.enter("Device", crew.orders.correctionPort).tap("Done").at(menu).tap("Receiver and port");
     hand.at(receiver).select("Port", "Cable or network 1").enter("Device", crew.orders.receiver).tap("Connect");
     hand.at("GNSS receiver").see("Start logging").tap("Later");
@@ -55,7 +58,7 @@ void fitToControl(Crew &crew)
 void makeLineCode(Crew &crew, const QString &code)
 {
     crew.hand.at({}).tap("Code").at("Codes").type(code).tap("New").at("New code").press(Qt::Key_Return);
-    crew.hand.at("Code").tap("Join points to lines").tap("Save").at("Codes").tap("Use");
+    crew.hand.at("Code").tap("Join points into lines").tap("Save").at("Codes").tap("Use");
 }
 
 namespace {
@@ -103,7 +106,7 @@ void tuesdayAfternoon(Crew &crew)
         measureKerb(crew, mark);
         crew.store(mark, "KERB");
     }
-    hand.tap("Join by a line");
+    hand.tap("Join with a line");
     makeLineCode(crew, "TOE");
     measure(crew, marks::toe, "TOE");
     hand.tap("Current line").at("Lines").row("TOE").tap("Close loop").tap("Done");

@@ -55,7 +55,8 @@ void makeStationProfile(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     hand.tap("Total station").tap("New").at("New profile").type("Robot").tap("Add").at("Model and port");
-    hand.select("Maker", t2::GetMakeName(t2::model::TpsRobot)).select("Model", t2::GetModelName(t2::model::TpsRobot));
+    hand.select("Manufacturer", t2::GetMakeName(t2::model::TpsRobot))
+        .select("Model", t2::GetModelName(t2::model::TpsRobot));
     hand.select("Port", "Cable or network 3")
         .enter("Device", crew.orders.station)
         .tap("Connect")

@@ -142,7 +142,7 @@ TEST_F(CoordSysWindows, MakeANewSystem)
     enter("Name", "SITE"); // its colon comes by itself
     enter("Semi-major axis", "6378137");
     enter("Semi-minor axis or 1/f", "298.257223563");
-    enter("Way to WGS 84", 1);
+    enter("Shift to WGS 84", 1);
     enter("Projection", 3);
     enter("Origin longitude", "9d");
     enter("Origin latitude", "0");

@@ -176,7 +176,7 @@ TEST_F(Fetching, AFullFieldSaysThatItTakesNoMore)
         for (const QChar letter : u"Тор 2"_qs)
             note->insert(letter);
         EXPECT_EQ(note->text(), "Тор ") << "each of its letters takes two bytes";
-        EXPECT_EQ(notice(), "More does not fit here");
+        EXPECT_EQ(notice(), "Nothing more fits here");
         dialog.EndDialog(1);
     }});
     dialog.DoModal();
