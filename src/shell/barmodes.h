@@ -4,7 +4,8 @@
 
 #include <vector>
 
-/// What the frame shows beside the map. Each tool has a mode; 3 is the resting mode.
+/// The mode of the program's window, which decides which tool bar is shown. Each tool has its own mode; while none is
+/// open, the mode is TopoMode or CompactTopoMode.
 enum BarMode {
     TopoMode = 3,
     CompactTopoMode = 4,
@@ -36,14 +37,14 @@ enum BarMode {
     barModeCount = 30
 };
 
-/// Everything that decides which bars are shown.
+/// All conditions that decide which bars are shown.
 struct BarSituation {
     int mode = TopoMode;
     bool isProjectOpen = false;
     InstrumentKind instrumentKind = InstrumentKind::None;
-    bool measuresDistancesOnly = false; // the connected total station
+    bool measuresDistancesOnly = false; // the connected total station measures no angles
     bool wantsObservationBar = false;
-    bool hidesTopoBar = false; // the next shot is no point, and needs neither name nor code
+    bool hidesTopoBar = false; // the next shot is not stored as a point, so it needs no name or code
     bool compactShowsViewBar = true; // chosen on the compact topo bar
     bool compactShowsInstrumentBar = true;
 };
@@ -59,18 +60,19 @@ struct ShownBars {
 
 ShownBars barsFor(const BarSituation &situation);
 
-/// The open tools, each over the one that it was opened from; below them all lies one of the two resting modes.
+/// The open tools, each over the one from which it was opened. Below them all is TopoMode or CompactTopoMode, the modes
+/// without a tool.
 class BarModes {
 public:
     int mode() const { return m_open.back(); }
     bool isIdle() const { return m_open.size() == 1; }
-    /// Also while another tool lies over it.
+    /// Returns whether a tool is open, even if another one lies over it.
     bool isOpen(int tool) const;
-    /// In place of the present one.
+    /// Opens a tool in place of the current one.
     void set(int mode);
-    /// A tool that is open already comes to the top, and those over it end.
+    /// Opens a tool over the current one. If it is open already, ends the tools that lie over it instead.
     void show(int tool);
-    /// Those over it end with it.
+    /// Ends a tool, and those that were opened from it.
     void hide(int tool);
     void hideAll() { m_open.resize(1); }
 
@@ -80,5 +82,5 @@ private:
 
 inline bool isIdleMode(int mode) { return mode == TopoMode || mode == CompactTopoMode; }
 
-/// The help page of the bar of a mode; null for none.
+/// Returns the help page for the bar of a mode; nullptr if there is none.
 const char *barHelpPage(int mode);

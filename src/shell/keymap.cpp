@@ -9,12 +9,12 @@
 
 namespace {
 
-// The free buttons on the case of a tablet. Some devices have a second code for the first four.
+// The programmable buttons on the case of a tablet. Some devices report the first four with other codes.
 constexpr int deviceButtons = 5;
 constexpr int firstDeviceButton = 193;
 constexpr int firstOtherCode = 203;
 
-/// From 1; 0 for any other key.
+/// Returns the number of a button on the case, from 1; 0 for any other key.
 int deviceButtonOf(int key)
 {
     if (key >= firstDeviceButton && key < firstDeviceButton + deviceButtons)

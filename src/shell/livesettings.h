@@ -5,7 +5,7 @@
 
 #include <QObject>
 
-/// The program's settings in force. Read a value where it is used; to change one, change it here and save.
+/// The program's current settings. Read a value where it is used. To change one, change it here and call save().
 ///     settings->staking.tolerance = 0.02;
 ///     settings.save();
 class LiveSettings : public QObject {
@@ -20,15 +20,17 @@ public:
     ProgramSettings *operator->() { return &m_values; }
     const ProgramSettings *operator->() const { return &m_values; }
 
-    /// A subject's own groups in the file: read now, and written with each save for as long as the owner lives.
+    /// Adds groups of a subject to the settings file. `read` is called at once if the file can be read, and `write`
+    /// with each save as long as `owner` exists.
     void addGroups(QObject *owner, const std::function<void(IniStore &)> &read, WriteGroups write);
 
-    /// Writes the file and puts the values in force. False: they will not outlast the run. The surveyor is told why,
-    /// once until it works again.
+    /// Writes the file and emits changed(), so that the new values take effect. Returns false if the file could not be
+    /// written: the changes then last only until the program ends. Of several failures in a row, only the first is
+    /// reported to the surveyor.
     bool save();
-    /// For a surveyor who asked to save: he is told of a failure even if he was told before.
+    /// Like save(), but always reports a failure. For a surveyor who has asked to save.
     bool saveOnRequest();
-    /// Only writes the file, for a change that nobody has to follow.
+    /// Writes the file without emitting changed().
     bool write();
 
     /// Calls `apply` now, and after each save that changed what `watched` returns, such as a tuple of some values.
@@ -44,7 +46,7 @@ public:
 signals:
     void changed();
     void notSaved(const QString &reason);
-    /// The file is being written.
+    /// Emitted while the file is being written, so that subjects can add their groups.
     void writing(IniStore &file);
 
 private:

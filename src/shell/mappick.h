@@ -8,24 +8,25 @@
 #include <functional>
 #include <map>
 
-/// What the surveyor picked on the map, by value: what it names may be gone when it is used.
+/// What the surveyor has picked on the map. It is a copy, because the picked object may be deleted before the pick is
+/// used.
 struct MapPick {
     enum Kind { Point, Line, Alignment, Parcel, Place, BatchEnds };
-    enum Origin { Project, Design, Drawing }; // a LandXML file; a DXF background
+    enum Origin { Project, Design, Drawing }; // the project itself, a LandXML file, or a DXF background
 
     Kind kind = Point;
     Origin origin = Project;
     Pnt point = {}; // only a point of the project has an id
     Path path = {}; // the whole line
     std::size_t segment = 0; // the vertex of the path at which the tapped segment starts
-    int figure = 0; // the id, for a line of the project
-    quint32 vertex = 0; // the VertexId of that vertex, for a line of the project
+    int figure = 0; // id of the figure, for a line of the project
+    quint32 vertex = 0; // VertexId of that vertex, for a line of the project
     QString name = {}; // of an alignment or parcel
-    PntXYZ tapped = {}; // where the finger was; without elevation
-    scene::Key key = 0; // of what was drawn there, for tools that pick in their own sketch
+    PntXYZ tapped = {}; // where the surveyor tapped; without elevation
+    scene::Key key = 0; // key of what was drawn there, for tools that pick in their own sketch
 };
 
-/// Which taps a tool wants to hear of.
+/// What the surveyor can pick on the map for the active tool.
 enum class PickMode {
     Nothing = 0,
     Everything = 1,
@@ -38,42 +39,42 @@ enum class PickMode {
     AllInWindow = 8
 };
 
-/// True asks for more, false ends the pick.
+/// Receives a pick. Returns true to receive more, or false to end the picking.
 using PickReceiver = std::function<bool(const MapPick &)>;
 
-/// What can be done with a point, a line or a place, by whichever subject knows how.
+/// Commands for a point, a line or a place on the map. Each is bound by the subject that can carry it out.
 enum class MapCommand {
-    // A tap on the map while no tool asks for one
+    // For a tap on the map while no tool asks for one
     OpenPoint,
     OpenLine,
     OpenAlignment,
     OpenParcel,
     OpenPlace,
 
-    // With a point or a place
+    // For a point or a place
     EditPoint,
     StakePoint,
     OffsetFromPoint,
     DrawFromPoint,
 
-    // With a line
-    JoinPoints, // of the project, one after the other: from the line's end, or as a new line without one
-    AddCorner, // to the line, by direction and distance or along an arc
+    // For a line
+    JoinPoints, // joins points of the project, one after the other, to the end of a line or to a new one
+    AddCorner, // adds a corner to a line, by direction and distance or along an arc
     StakeLine,
     OffsetLine,
     PartitionLine,
-    StoreLine, // of a drawing, as points of the project
+    StoreLine, // stores a line of a drawing as points of the project
 
-    // With nothing
-    ImportDesign, // roads and surfaces, from a file that the surveyor chooses
+    // Without a pick
+    ImportDesign, // imports roads and surfaces from a file that the surveyor chooses
 };
 
-/// Lets one subject offer another's tools without knowing it. A button is shown when its command is bound.
+/// Lets a subject offer the tools of another one without depending on it. Buttons are shown only for bound commands.
 class MapCommands {
 public:
     using Run = std::function<void(const MapPick &)>;
 
-    /// In place of what was bound before.
+    /// Binds a command, instead of what was bound to it before.
     void bind(MapCommand command, Run run) { m_runs[command] = std::move(run); }
     bool isBound(MapCommand command) const { return m_runs.contains(command); }
     void run(MapCommand command, const MapPick &pick) const

@@ -64,7 +64,7 @@ std::span<const MenuEntry> menuTable()
         {Surfaces, DataPage, text::MenuSurfaces, "triangle", MenuFollowUp::Closes},
         {Parcels, DataPage, text::MenuParcels, "bounding-box", MenuFollowUp::Closes},
 
-        // In two columns, the points to read begin the first and those to write the second.
+        // Ordered for two columns: ImportPoints begins the first, ExportPoints the second.
         {ImportPoints, ExchangePage, text::MenuImportPoints, "box-arrow-in-down", MenuFollowUp::StaysOnPage},
         {ImportDxf, ExchangePage, text::MenuImportDxf, "box-arrow-in-down", MenuFollowUp::ClosesForTool},
         {ImportLandXml, ExchangePage, text::MenuImportLandXml, "box-arrow-in-down", MenuFollowUp::ClosesForTool},

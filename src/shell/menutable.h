@@ -79,23 +79,23 @@ enum class MenuId {
     ExportHistory,
 };
 
-/// What follows an entry's action.
+/// What happens to the menu after the action of an entry.
 enum class MenuFollowUp {
     Stays, // the main page is shown again
-    StaysOnPage, // for the next of the same kind
+    StaysOnPage, // the page of the entry is shown again
     Closes,
-    ClosesForTool, // and comes back when the tool has ended
-    ClosesForToolOfPage // and comes back with the page that the tool was chosen on
+    ClosesForTool, // comes back with the main page when the tool has ended
+    ClosesForToolOfPage // comes back with the page of the entry when the tool has ended
 };
 
 struct MenuEntry {
     MenuId id;
-    MenuId page; // on which it stands
+    MenuId page; // the page that contains the entry
     int caption;
     const char *icon;
     MenuFollowUp then;
-    const char *helpPage = nullptr; // of an entry that leads to a page
+    const char *helpPage = nullptr; // help page, for an entry that opens another page
 };
 
-/// In the menu's order.
+/// Returns all entries in the order of the menu.
 std::span<const MenuEntry> menuTable();

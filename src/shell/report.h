@@ -6,11 +6,11 @@
 
 class CSurveyUtility;
 
-/// What a calculation found, in the project's units, for the history. A missing number leaves its line out.
+/// A report of results in the project's units, for the history. A line whose number is missing is left out.
 ///     Report(units, title).point(from, a).point(to, b).direction(azimuth, azm(a, b)).text()
 class Report {
 public:
-    /// The units are borrowed.
+    /// Borrows `units`.
     Report(const CSurveyUtility &units, const QString &heading) : m_units(units), m_lines{heading} { }
 
     Report &line(const QString &text = {});
@@ -18,13 +18,13 @@ public:
     Report &distance(const QString &label, double length);
     Report &station(const QString &label, double station);
     Report &area(const QString &label, double squareUnits);
-    /// Degrees from north; shown as the project counts directions.
+    /// `azimuth` is in degrees from north. It is shown in the project's direction type.
     Report &direction(const QString &label, double azimuth);
     Report &angle(const QString &label, double degrees);
-    /// Its name, then its coordinates in the project's order.
+    /// Adds the name of a point, and on the next line its coordinates in the project's order.
     Report &point(const QString &label, const Pnt &point);
 
-    /// The heading is its first line.
+    /// Returns the report, with the heading as its first line.
     QString text() const { return m_lines.join(u'\n'); }
 
 private:
@@ -32,7 +32,8 @@ private:
     QStringList m_lines;
 };
 
-/// "N 5000.000m  E 1000.000m  Z 12.000m", in the project's order; without what is missing.
+/// Returns coordinates in the project's order, such as "N 5000.000m  E 1000.000m  Z 12.000m". Missing ones are left
+/// out.
 QString coordinatesText(const CSurveyUtility &units, const PntXYZ &place);
-/// Degrees from north, as the project shows directions.
+/// Returns a direction as the project shows it. `azimuth` is in degrees from north.
 QString directionText(const CSurveyUtility &units, double azimuth);

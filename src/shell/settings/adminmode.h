@@ -2,10 +2,10 @@
 
 #include <QString>
 
-/// Whether profiles and tolerances may be changed. The mode is not saved; the program starts with it on.
+/// Decides whether profiles and tolerances may be changed. The mode is not saved; it is on whenever the program starts.
 class AdminMode {
 public:
-    /// The password is a setting, and is borrowed.
+    /// Borrows `password`, which is one of the settings.
     explicit AdminMode(const QString &password, bool isOn = true) : m_password(password), m_isOn(isOn) { }
 
     bool IsAdminMode() const { return m_isOn; }

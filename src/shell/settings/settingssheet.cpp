@@ -16,10 +16,10 @@ namespace {
 using Entries = QList<SettingRow::Entry>;
 using Taken = std::optional<Failure>;
 
-constexpr int sixteenths = 16; // the decimals of feet and inches
+constexpr int sixteenths = 16; // the value of lengthDecimals for feet and inches, which are rounded to 1/16 inch
 constexpr int maxLengthDecimals = 6;
 constexpr int maxAngleDecimals = 8;
-constexpr int towardsPoint = 4; // the references of stake-out
+constexpr int towardsPoint = 4; // values of referenceModeTotalStation and referenceModeGnss
 constexpr int alongLine = 6;
 constexpr int alongReferenceLine = 7;
 constexpr int tipsOff = -1;
@@ -32,7 +32,7 @@ Entries numbersUpTo(int highest)
     return entries;
 }
 
-/// For a value that is always taken.
+/// Returns a SettingRow::take function for a value that is never refused.
 template <class Take> auto always(Take take)
 {
     return [take](const QVariant &entered) -> Taken {
@@ -316,7 +316,7 @@ void SettingsSheet::addStaking(const CSurveyUtility &units)
             *slope = *run;
             return std::nullopt;
         };
-    // The surfaces and the choice among them belong to the stake-out, which binds this row.
+    // The stake-out knows the surfaces, and replaces the functions of this row.
     add({text::SettingStakeSurface, text::SettingStakeSurfaceInfo, SettingRow::Choice, [] { return 0; },
         always([](const QVariant &) {}),
         [] {
@@ -361,7 +361,7 @@ void SettingsSheet::addAlignmentStaking(const CSurveyUtility &units)
 {
     auto &program = settings.program;
     addBranch(text::SettingsAlignments, SettingsPage::AlignmentStaking);
-    // Until he chooses another one, the unit of each project decides.
+    // Until the surveyor chooses a format, it depends on the unit of the project.
     const auto present = [&program, usual = UnitChoice::of(units, 0).defaultStationFormat()] {
         return program.stationFormat.value_or(usual);
     };
@@ -388,7 +388,7 @@ void SettingsSheet::addSystem(const QStringList &libraries)
         [&program, languages] { return std::max(0, int(languages.indexOf(program.language))); },
         always([&program, languages](const QVariant &entered) { program.language = languages.value(entered.toInt()); }),
         [names] { return names; }});
-    // While tips are on, the value is the number of the next one.
+    // While tips are on, startTips is the number of the next one.
     add({text::TipsAtStart, 0, SettingRow::Switch, [&program] { return program.startTips > 0; },
         always([&program, next = std::max(1, program.startTips)](
                    const QVariant &entered) { program.startTips = entered.toBool() ? next : tipsOff; })});

@@ -8,10 +8,10 @@
 
 class CSurveyUtility;
 
-/// The branches that the settings dialog shows.
+/// What the settings dialog shows: all branches, or only one of them.
 enum class SettingsPage { AllBranches = 0, Staking = 1, AlignmentStaking = 2, Labels = 3 };
 
-/// One value of the settings dialog. It is known by the number of its label.
+/// A row of the settings dialog. It is identified by the number of its label.
 struct SettingRow {
     enum Kind { Switch, Choice, WholeNumber, Number, Text, PointName };
     struct Entry {
@@ -21,11 +21,11 @@ struct SettingRow {
     };
 
     int label = 0;
-    int info = 0; ///< the text that explains it
+    int info = 0; ///< number of the text that explains the row; 0 for none
     Kind kind = Switch;
-    /// A bool for a switch, the entry's value for a choice, else the text.
+    /// Returns a bool for a switch, the value of the entry for a choice, and otherwise a text.
     std::function<QVariant()> value;
-    /// Takes what the surveyor entered; a value that is refused changes nothing.
+    /// Stores what the surveyor has entered. If the value is refused, returns the reason and changes nothing.
     std::function<std::optional<Failure>(const QVariant &)> take;
     std::function<QList<Entry>()> entries = {};
     std::function<bool()> isShown = [] { return true; };
@@ -34,39 +34,40 @@ struct SettingRow {
 
 struct SettingBranch {
     int label = 0;
-    SettingsPage page = SettingsPage::AllBranches; ///< on which it is shown alone
+    SettingsPage page = SettingsPage::AllBranches; ///< the page that shows only this branch
     std::list<SettingRow> rows = {};
 };
 
-/// What can be changed for this run of the program only.
+/// Settings that last only until the program ends.
 struct MapSwitches {
     bool showsScaleBar = true;
     bool picksPoints = true;
     bool picksLines = true;
 };
 
-/// All rows of the program's settings, working on a copy: nothing changes until the copy is taken over.
+/// All rows of the program's settings. They change only a copy, which the caller takes over when the surveyor accepts.
 class SettingsSheet {
 public:
-    /// The units are the open project's and are borrowed. `languages` are the paths of the language libraries.
+    /// Borrows `units`, those of the open project. `languages` are the paths of the language libraries.
     SettingsSheet(const ProgramSettings &settings, const MapSwitches &map, const CSurveyUtility &units,
         const QStringList &languages);
     SettingsSheet(const SettingsSheet &) = delete;
 
     ProgramSettings settings;
     MapSwitches map;
-    /// What a subject does with values of its own once the sheet is accepted.
+    /// Functions that the caller runs once the surveyor has accepted, for values that a subject stores itself.
     std::vector<std::function<void()>> whenAccepted;
 
     const std::list<SettingBranch> &branches() const { return m_branches; }
-    /// The row of that label, which must be one of the sheet's.
+    /// Returns the row with this label, which must exist.
     SettingRow &row(int label);
 
     struct Refusal {
         int label;
         QString text;
     };
-    /// Looks at values that must fit each other, and brings the copy into the form in which it is saved.
+    /// Checks values that depend on each other, and brings the copy into the form in which it is saved. Returns the row
+    /// that is wrong, or nullopt.
     [[nodiscard]] std::optional<Refusal> finish();
 
 private:

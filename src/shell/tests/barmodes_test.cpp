@@ -45,7 +45,7 @@ TEST(Bars, AToolGoesBackToWhereItWasCalled)
     modes.show(AreaMode);
     modes.hide(AreaMode);
     EXPECT_EQ(modes.mode(), CompactTopoMode);
-    // Two tools that open each other do not keep the surveyor for ever.
+    // Two tools that open each other must still come to an end.
     modes.show(PointToolMode);
     modes.show(LineCommandMode);
     modes.show(PointToolMode);

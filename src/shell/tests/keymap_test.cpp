@@ -25,9 +25,9 @@ TEST(KeyMap, RunsTheFirstActionOfAKey)
     });
     EXPECT_TRUE(map.HandleKey(KeyMap::codeOf(Qt::Key_Return), 3));
     EXPECT_TRUE(map.HandleKey(KeyMap::codeOf(Qt::Key_W), 3));
-    EXPECT_FALSE(map.HandleKey(KeyMap::codeOf(Qt::Key_W), 18)); // not in this bar
-    EXPECT_FALSE(map.HandleKey(KeyMap::codeOf(Qt::Key_S), 3)); // no such tool
-    settings.keys[20].keyCode = 13; // both on Enter
+    EXPECT_FALSE(map.HandleKey(KeyMap::codeOf(Qt::Key_W), 18)); // not available with this bar
+    EXPECT_FALSE(map.HandleKey(KeyMap::codeOf(Qt::Key_S), 3)); // no tool has bound the action of this key
+    settings.keys[20].keyCode = 13; // now two actions have the Enter key
     EXPECT_TRUE(map.HandleKey(13, 3));
     EXPECT_EQ(ran, (QStringList{"measure", "store", "store", "measure"}));
     settings.disabled = true;

@@ -24,7 +24,7 @@
 CMainFrame::CMainFrame(QWidget *parent) : QWidget(parent), m_pages(new PageStack(this))
 {
     setObjectName("ground");
-    m_pages->ground = [this] { // the scale bar stays free
+    m_pages->ground = [this] { // notices leave the scale bar free
         return m_map ? m_map->geometry().adjusted(0, 0, 0, -int(m_map->map().overlayMargins().second)) : rect();
     };
     setFocusPolicy(Qt::TabFocus); // a tap on a key pad or a bar leaves the focus in its field
@@ -109,14 +109,15 @@ void CMainFrame::changeTool()
     tapguard::start();
     RecalcBars();
     if (m_modes.isIdle() && !m_pages->top())
-        setFocus(); // a field of the resting bar would take the keys for itself
+        setFocus(); // otherwise a field of the topo bar would receive the shortcut keys
     emit toolChanged();
     watchForIdle();
 }
 
 bool CMainFrame::isIdle() const { return m_modes.isIdle() && !m_pages->top() && !m_pages->hasHiddenPages(); }
 
-/// One window often ends only to make room for the next, so the frame looks a moment later.
+/// Emits becameIdle() a moment later, unless something else has opened: one window often ends only to make room for the
+/// next.
 void CMainFrame::watchForIdle()
 {
     QTimer::singleShot(0, this, [this] {
@@ -158,7 +159,7 @@ void CMainFrame::arrange()
     const bool isPortrait = height() > width();
     QRect room = rect();
 
-    // On a wide screen the measuring bar stands beside everything, on a high one beside the map alone.
+    // On a wide screen the measuring bar has the full height; on a high one it stands only beside the map.
     const auto placeMeasuringBar = [&] {
         if (!isUp(m_measuringBar))
             return;
@@ -222,7 +223,7 @@ void CMainFrame::closeEvent(QCloseEvent *event)
         return event->ignore();
     emit closing();
     event->accept();
-    // At once: a timer could open a page before Qt sees that the last window is gone.
+    // Ends the program at once: otherwise a timer could open a page before Qt notices that the last window has closed.
     if (QApplication::quitOnLastWindowClosed())
         QApplication::exit();
 }
@@ -252,7 +253,7 @@ void CMainFrame::escape()
         endMethod();
 }
 
-/// Unless a field or a button has the focus.
+/// Moves the map with a key, unless a field or a button has the focus. Returns true if the key was used.
 bool CMainFrame::moveMap(int key)
 {
     const QWidget *focus = focusWidget();
@@ -264,7 +265,8 @@ bool CMainFrame::moveMap(int key)
     return true;
 }
 
-/// Tab goes through the tool and on to the measuring bar; the map's buttons and the map come last.
+/// Tab goes through the tool bar to the measuring bar and the readout; the buttons of the map and the map itself come
+/// last.
 bool CMainFrame::focusNextPrevChild(bool next)
 {
     QList<QWidget *> stops;
@@ -354,7 +356,7 @@ void CMainFrame::hand(const MapPick &pick)
         emit tapped(pick);
         return;
     }
-    // The receiver may begin another pick, which then goes on.
+    // The receiver may start another pick, which must not be ended here.
     const int number = m_pickNumber;
     if (number == m_pickNumber && !PickReceiver(m_receiver)(pick) && number == m_pickNumber)
         endPick();

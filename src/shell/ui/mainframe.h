@@ -15,12 +15,12 @@ class CQuillmarkView;
 class MapWidget;
 class PageStack;
 
-/// The program's window: the map, and around it the read-out, the view buttons, the measuring bar and one tool bar at a
-/// time. Which of them are shown follows from the bar mode (barmodes.h). It hands what is picked on the map to the tool
-/// that asked for it.
-/// Tools derive their bars from ToolBar, which does the talking to the frame.
+/// The program's window: the map, and around it the readout, the view buttons, the measuring bar and one tool bar at a
+/// time. The bar mode (barmodes.h) decides which of them are shown. Tools derive their bars from ToolBar, which handles
+/// the communication with the frame.
 ///
-/// A pick arrives by value and after the tap has been dealt with, so whoever gets it may open dialogs and tools.
+/// The frame passes what is picked on the map to the tool that asked for it. A pick arrives by value and after the tap
+/// has been handled, so its receiver may open dialogs and tools.
 class CMainFrame : public QWidget, public CQMBaseMainFrame, public MapPicks {
     Q_OBJECT
 
@@ -28,14 +28,14 @@ public:
     explicit CMainFrame(QWidget *parent = nullptr);
     ~CMainFrame() override;
 
-    /// The map's widget; the frame takes it over.
+    /// Takes ownership of `map`, but not of `view`.
     void setMap(MapWidget *map, CQuillmarkView *view);
-    // The other pieces; the frame takes them over. Each may be missing.
+    // The other widgets around the map. The frame takes ownership of them. Each may be missing.
     void setReadout(QWidget *readout);
     void setViewBar(QWidget *bar);
     void setMeasuringBar(QWidget *bar);
     void addToolbar(int mode, QWidget *bar);
-    /// For a bar that dies with the open project.
+    /// Adds a tool bar that is deleted when the project closes.
     void addProjectToolbar(int mode, QWidget *bar);
     void setSectionView(QWidget *view);
     QWidget *toolbar(int mode) const { return m_toolbars[std::size_t(mode)]; }
@@ -43,63 +43,67 @@ public:
     QWidget *sectionView() const { return m_sectionView; }
     PageStack &pages() { return *m_pages; }
 
-    /// What the frame cannot know: project, instrument, what is wanted. Set it, then RecalcBars.
+    /// Conditions that the frame cannot find out itself, such as the project and the instrument. Call RecalcBars()
+    /// after a change.
     BarSituation &situation() { return m_situation; }
-    /// The measuring bar stands at the right edge, else at the left.
+    /// Puts the measuring bar at the right edge, or else at the left.
     void setMeasuringBarRight(bool isRight);
 
-    /// The ways in which any field can fetch its value. A way is offered once its subject has set it.
+    /// The sources from which any field can fetch its value. A source is offered once its subject has set it.
     struct FieldSources {
-        /// The result with its unit; empty when there is none.
+        /// Returns the result with its unit; empty if there is none.
         std::function<QString(const QString &text, bool wantsResult)> calculator;
-        // These answer to CEditEx::ModeReturn; false without an open project.
-        /// A distance or direction; the mode is one of CEditEx::Mode.
+        /// Fetches a distance or direction from the map; `mode` is one of CEditEx::Mode. The value arrives with
+        /// CEditEx::ModeReturn(). Returns false without an open project.
         std::function<bool(CEditEx &field, int mode)> map;
+        /// Like `map`, but fetches the name of a point from the point list; `name` is the present one.
         std::function<bool(CEditEx &field, const QString &title, const QString &name)> pointList;
-        /// The name of a point.
+        /// Returns the name of a point that the surveyor chooses, or nullopt.
         std::function<std::optional<QString>()> pointDatabase;
     };
     FieldSources fieldSources;
 
-    /// Asked before the project is closed or the program ends, for what is under way and not stored. It may ask the
-    /// surveyor; with false he stays.
+    /// Adds a check for work that is not stored yet. It is called before the project closes or the program ends, and
+    /// may ask the surveyor. If it returns false, the project stays open.
     void addCloseCheck(std::function<bool()> mayEnd) { m_closeChecks.push_back(std::move(mayEnd)); }
     bool confirmEndWork() const;
 
-    /// Sees the keys that no control used; true when one ran something. The code is that of KeyMap.
+    /// Called for a key that no control has used, with the key code of KeyMap. Returns true if the key has run
+    /// something.
     std::function<bool(int key)> shortcut = [](int) { return false; };
-    /// Escape while no tool is open: ends the method that is under way.
+    /// Called for Escape while no tool is open. Ends the current measuring method.
     std::function<void()> endMethod = [] {};
 
-    /// Over the present tool, which comes back when this one is hidden.
+    /// Opens a tool over the current one, which comes back when this one is hidden.
     void showTool(int mode);
-    /// In place of the present tool.
+    /// Opens a tool in place of the current one.
     void switchTool(int mode);
-    /// Tools that were opened from it end with it.
+    /// Ends a tool, and those that were opened from it.
     void hideTool(int mode);
     /// Ends every tool and deletes the project's bars.
     void endTools();
     bool isOpen(int mode) const { return m_modes.isOpen(mode); }
-    /// No tool and no dialog is open.
+    /// Returns whether no tool and no dialog is open.
     bool isIdle() const;
     bool isShown(int mode) const { return m_shown.tool == mode; }
 
-    // Picking on the map
-    /// Says what a drawn thing is, or nothing when it is not its own. The object is null for a piece of a figure.
+    /// Identifies what was tapped on the map. Returns nullopt if it belongs to another reader. The object is nullptr
+    /// for a segment of a figure.
     using PickReader = std::function<std::optional<MapPick>(Object *, scene::Key)>;
     void addPickReader(PickReader reader) { m_readers.push_back(std::move(reader)); }
-    /// For the readers: where the finger was.
+    /// Returns where the surveyor has tapped. For the pick readers.
     const PntXYZ &tappedPlace() const { return m_tapped; }
-    /// Whether a tap on open ground means something.
+    /// Returns whether a tap on open ground opens the map toolbar.
     std::function<bool()> offersPlaces = [] { return false; };
-    /// Until the receiver has enough, or the tool changes.
+    /// Lets the surveyor pick on the map, with `title` as a hint. Ends when the receiver returns false or the tool
+    /// changes.
     void pick(PickMode mode, const QString &title, PickReceiver receiver);
     void endPick();
     bool isPicking() const { return bool(m_receiver); }
     QString pickedPointName() const { return m_pickedPointName; }
     void ClearPickedPointName() { m_pickedPointName.clear(); }
 
-    /// The help page of a bar mode; empty when there is none.
+    /// Returns the path of the help page for a bar mode; empty if there is none.
     QString GetToolbarHelpTopic(int mode) const;
     void ShowHelp(int mode);
 
@@ -110,7 +114,7 @@ public:
     bool PickFromMap(QObject *edit, int kind) override;
     bool ShowPointList(const QString &title, const QString &text, QObject *edit) override;
     std::optional<QString> ChoosePointFromDatabase() override;
-    /// While there is one, the program cannot be closed: its work goes on in the middle of a step.
+    /// Prevents the program from closing until the window is released, because its work is in the middle of a step.
     void SetBlockingWindow(QObject *window) override;
     void ReleaseBlockingWindow(QObject *window) override;
     void RecalcBars();
@@ -131,13 +135,13 @@ public:
     void NothingPicked() override;
 
 signals:
-    /// A tap while no tool asked for one.
+    /// Emitted for a tap while no tool has asked for one.
     void tapped(const MapPick &pick);
-    /// A tool was opened or has ended.
+    /// Emitted when a tool was opened or has ended.
     void toolChanged();
-    /// The last tool or dialog has ended, and no other has followed.
+    /// Emitted when the last tool or dialog has ended and no other has followed.
     void becameIdle();
-    /// The surveyor has opened or created a project; subjects make their first offers.
+    /// Emitted when the surveyor has opened or created a project, so that subjects can offer the first steps.
     void projectOpened(bool isNewProject);
     void closing();
 
@@ -173,14 +177,14 @@ private:
     QPointer<QWidget> m_viewBar;
     QPointer<QWidget> m_measuringBar;
     std::array<QPointer<QWidget>, barModeCount> m_toolbars;
-    std::vector<int> m_projectToolbars; // by their modes
+    std::vector<int> m_projectToolbars; // modes of the bars that are deleted with the project
     PageStack *m_pages;
     QPointer<QObject> m_blockingWindow;
 
     std::vector<std::function<bool()>> m_closeChecks;
     std::vector<PickReader> m_readers;
     PickReceiver m_receiver;
-    int m_pickNumber = 0; // changes with the receiver
+    int m_pickNumber = 0; // changes with m_receiver, so that a late pick does not reach the next receiver
     PntXYZ m_tapped;
     QString m_pickedPointName;
 };

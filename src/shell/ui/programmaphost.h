@@ -7,18 +7,18 @@
 
 struct JobState;
 
-/// The map of the program: it knows the settings, the instrument in use and where it stands, and how the project's
-/// system is oriented.
+/// Provides the map with what only the program knows: the settings, the instrument and its station, and the orientation
+/// of the project's coordinate system.
 class ProgramMapHost : public DocumentMapHost {
 public:
-    /// Borrowed.
+    /// Borrows `settings`.
     explicit ProgramMapHost(const ProgramSettings &settings) : m_settings(settings) { }
     void setJob(const JobState *job) { m_job = job; }
 
     InstrumentKind instrumentKind = InstrumentKind::None;
-    QStringList setupPoints, markedPoints; // they keep their texts
+    QStringList setupPoints, markedPoints; // names of points that keep their labels while others are left out
     std::function<bool()> isSouthOriented = [] { return false; };
-    /// Shows a menu at a place of the map.
+    /// Shows a menu at a place of the map, and returns the chosen entry.
     std::function<int(const QStringList &titleAndEntries, const QPointF &at)> choose
         = [](const QStringList &, const QPointF &) { return 0; };
 

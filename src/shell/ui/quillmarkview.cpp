@@ -72,7 +72,7 @@ void CQuillmarkView::ZoomExtents()
     if (m_wasZoomed)
         m_map.PushCameraHistory(1);
     m_wasZoomed = true;
-    m_map.LookFromAbove(m_map.GetCamera()); // also after an orbit
+    m_map.LookFromAbove(m_map.GetCamera()); // the camera may be tilted after an orbit
     m_map.FitBesideOverlay();
     RestoreDefaultOperator();
 }

@@ -7,8 +7,8 @@
 class MapWidget;
 class NDCView;
 
-/// Decides what the surveyor's finger does on the map: picking in the way the active tool asked for, or moving the
-/// camera. The way of picking outlives pan, zoom and orbit.
+/// Decides what a finger does on the map: it picks what the active tool has asked for, or moves the camera. The pick
+/// mode is restored after panning, zooming and orbiting.
 class CQuillmarkView : public QObject {
     Q_OBJECT
 
@@ -22,7 +22,7 @@ public:
     PickMode pickMode() const { return m_pickMode; }
 
     void SetPickMode(PickMode mode);
-    /// What the surveyor is to tap. It is there again after a look around; an empty text ends it.
+    /// Shows what the surveyor is to tap. The hint appears again after the map was moved; an empty text removes it.
     void showHint(const QString &hint);
     QString hint() const { return m_hint; }
     void RestoreDefaultOperator();
@@ -30,9 +30,9 @@ public:
     void SetZoomOperator(bool on) { on ? install(Zoom) : RestoreDefaultOperator(); }
     void SetZoomBoxOperator(bool on) { on ? install(ZoomBox) : RestoreDefaultOperator(); }
     void SetOrbitMode(bool on) { on ? install(Orbit) : RestoreDefaultOperator(); }
-    /// The whole project in view.
+    /// Shows the whole project, seen from above.
     void ZoomExtents();
-    /// 1 keeps the camera, 0 goes back to the one kept last.
+    /// With 1, remembers the current view; with 0, goes back to the one that was remembered last.
     void PushCameraHistory(int push);
 
 signals:

@@ -96,7 +96,7 @@ Shell::Shell(LiveSettings &settings, const DeviceFolders &folders)
 Shell::~Shell()
 {
     m_frame.endTools();
-    m_bench.subjects.clear(); // an instrument goes before the project that it measures into
+    m_bench.subjects.clear(); // an instrument must be deleted before the project into which it measures
     m_project.OnCloseDocument();
 }
 
@@ -142,7 +142,7 @@ void Shell::followRenamed(const std::vector<PointEvent> &events)
     });
 }
 
-/// "Point 101 stored" over an empty map would be no news.
+/// Brings a newly stored point into view, since the notice "Point 101 stored" would make no sense over an empty map.
 void Shell::showStored(const std::vector<PointEvent> &events)
 {
     const bool isOneStored = events.size() == 1 && events.front().kind == PointEvent::Added && !events.front().isUndo;
@@ -168,7 +168,7 @@ void Shell::openTapped(const MapPick &pick)
     static const std::map<MapPick::Kind, MapCommand> commands{{MapPick::Point, MapCommand::OpenPoint},
         {MapPick::Line, MapCommand::OpenLine}, {MapPick::Alignment, MapCommand::OpenAlignment},
         {MapPick::Parcel, MapCommand::OpenParcel}, {MapPick::Place, MapCommand::OpenPlace}};
-    // The bars that a tap opens give way to the next tap; all other tools keep the map to themselves.
+    // The bars that open after a tap make room for the next tap. All other tools keep the map to themselves.
     const int mode = m_frame.GetBarMode();
     const bool isFree = isIdleMode(mode) || mode == PointToolMode || mode == LineCommandMode || mode == MapToolbarMode
         || mode == ParcelMode;
@@ -186,5 +186,5 @@ void Shell::showProject()
     m_map.ResetTrack();
     m_map.SetTitle(name);
     m_view.ZoomExtents();
-    m_map.ClearCameraHistory(); // the view before was another project's
+    m_map.ClearCameraHistory(); // the earlier views belong to another project
 }

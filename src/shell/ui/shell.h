@@ -18,10 +18,10 @@
 #include "shell/ui/quillmarkview.h"
 #include "shell/ui/workbench.h"
 
-/// Owns what the Workbench refers to: the project, the frame with its map, the menu and the keys. It has no tool.
+/// Owns what the Workbench refers to: the project, the frame with its map, the menu and the keys. It contains no tools.
 class Shell : public QObject {
 public:
-    /// The settings are borrowed, and loaded already.
+    /// Borrows the settings, which must be loaded already.
     Shell(LiveSettings &settings, const DeviceFolders &folders);
     ~Shell() override;
 
@@ -52,7 +52,7 @@ private:
     PointContext m_pointContext{m_project, m_coding, m_coordSys};
     CMainFrame m_frame;
     NDCView m_map{m_model, m_project.job().units, m_mapHost, m_frame};
-    MapWidget *m_mapWidget; // the frame's, like the view bar
+    MapWidget *m_mapWidget; // owned by the frame, like m_viewBar
     CQuillmarkView m_view{m_map, *m_mapWidget};
     CViewControlDlg *m_viewBar;
     Workbench m_bench;

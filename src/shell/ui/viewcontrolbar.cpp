@@ -28,7 +28,7 @@ CViewControlDlg::CViewControlDlg(CQuillmarkView &view, QWidget *parent) : QWidge
     addButton(MapSettings, "gear", text::ShowMapSettings, 1, false, false);
     addButton(Help, "question-circle", text::HelpForBars, 1, false);
     connect(&view.map(), &NDCView::draggedByHand, this, [this] { setFollowing(false); });
-    // A tool that asks for a tap ends the way of moving the map.
+    // When a tool asks for a tap, the way of moving the map is switched off.
     connect(&view, &CQuillmarkView::operatorChanged, this, [this] {
         m_navigation = m_view.operatorMode() == CQuillmarkView::Pick ? 0 : m_view.operatorMode();
         showMarks();
@@ -152,7 +152,7 @@ bool CViewControlDlg::handleKey(int key)
         return false;
     if (key == Qt::Key_Escape) {
         if (m_navigation == CQuillmarkView::Orbit)
-            m_isOrbitOn = false; // else it would only come back
+            m_isOrbitOn = false; // otherwise the orbit would be switched on again
         toggle(m_navigation);
         return true;
     }
@@ -226,7 +226,7 @@ void CViewControlDlg::arrange()
     shown += buttonsOfPage(length);
     for (const Place &place : m_places)
         place.button->setVisible(shown.contains(place.button));
-    // Side by side they share the whole width; below each other they stay together at the top.
+    // In a row the buttons share the whole width; in a column they stay together at the top.
     const int step = isColumn() ? std::min(thick + 8, length / int(shown.size())) : length / int(shown.size());
     const int size = isColumn() ? std::min(step, thick) : std::min(step, 68);
     for (int i = 0; i < shown.size(); ++i) {

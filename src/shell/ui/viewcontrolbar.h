@@ -6,8 +6,8 @@
 class CBtn;
 class CQuillmarkView;
 
-/// The map's own buttons: fit, zoom, window, move, previous view; on a second page colours and whatever else the
-/// program offers for the map. It lies above the map on a high screen and stands beside it on a wide one.
+/// The buttons of the map: fit, zoom, window, move and previous view, and on further pages colours and whatever else
+/// the program offers for the map. The bar lies above the map on a high screen and stands beside it on a wide one.
 class CViewControlDlg : public QWidget {
     Q_OBJECT
 
@@ -31,27 +31,29 @@ public:
 
     CViewControlDlg(CQuillmarkView &view, QWidget *parent = nullptr);
 
-    /// 1: objects in their own colours, 0: muted, so that a tool's own graphics stand out.
+    /// With 1, objects have their own colours. With 0 these are muted, so that the graphics of a tool stand out.
     void SetViewMode(int colourMode);
     int colourMode() const { return m_colourMode; }
     void setNavigationMode(int mode);
     void setOrbitOn(bool isOn) { m_isOrbitOn = isOn; }
     bool isOrbitOn() const { return m_isOrbitOn; }
-    /// The map moves with the position, until the surveyor drags it away.
+    /// Lets the map follow the current position until the surveyor moves the map.
     void setFollowing(bool follows);
-    /// The commands that the program answers besides the map's own; their buttons are shown.
+    /// Shows or hides the button of a command that the program carries out.
     void offer(Command command, bool isOffered = true);
     CBtn *button(Command command) const;
 
-    /// Arrows, and Escape to end, while a way of moving the map is on. True: the key is used.
+    /// Handles a key while a way of moving the map is switched on: arrows move the map, and Escape ends the mode.
+    /// Returns true if the key was used.
     bool handleKey(int key);
-    /// The keys of a map that has the focus: arrows, plus and minus, Home for all of it.
+    /// Handles a key of a map that has the focus: arrows, plus and minus, or Home for the whole project. Returns true
+    /// if the key was used.
     bool moveMap(int key);
 
     QSize sizeHint() const override;
 
 signals:
-    /// A command that the bar does not carry out itself.
+    /// Emitted for a command that the bar does not carry out itself.
     void commandGiven(int command);
 
 protected:
@@ -62,7 +64,7 @@ private:
     struct Place {
         CBtn *button;
         Command command;
-        int page; // 2: both
+        int page; // 0: on the first page, 1: on a further one, 2: on all
         bool isOffered;
     };
     void addButton(Command command, const QString &icon, int tip, int page, bool isToggle, bool isOffered = true);

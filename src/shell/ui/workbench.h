@@ -33,8 +33,8 @@ namespace geodesy {
 class Dictionary;
 }
 
-/// The objects that subjects keep for as long as the program runs. They die in reverse order, before the project
-/// closes.
+/// The objects that subjects keep for as long as the program runs. They are deleted in reverse order, before the
+/// project object.
 class Subjects {
 public:
     ~Subjects() { clear(); }
@@ -45,7 +45,7 @@ public:
         m_objects.emplace_back(typeid(T), made);
         return *made;
     }
-    /// Null when that subject is not installed.
+    /// Returns the object of this type; nullptr if its subject is not installed.
     template <class T> T *find() const
     {
         for (const auto &[type, object] : m_objects) {
@@ -54,7 +54,7 @@ public:
         }
         return nullptr;
     }
-    /// For a subject that is always installed.
+    /// Like find(), for a subject that is always installed.
     template <class T> T &get() const
     {
         if (T *found = find<T>())
@@ -89,7 +89,7 @@ struct Workbench {
     ProjectCoordSys &coordSys;
     CGPSPosition &positions;
     geodesy::Dictionary &dictionary;
-    PointContext &pointContext; // for the point dialog and the point list; subjects add their commands to its tools
+    PointContext &pointContext; // for the point dialog and the point list, to which subjects add their commands
 
     // The map
     NDCModel &model;
@@ -98,7 +98,7 @@ struct Workbench {
     CQuillmarkView &view;
     CViewControlDlg &viewBar;
 
-    // The ways to the tools
+    // What leads to the tools
     CMainFrame &frame;
     CMenuApp &menu;
     KeyMap &keys;
@@ -108,6 +108,6 @@ struct Workbench {
     DialogQuestions &questions;
     const DeviceFolders &folders;
 
-    QStringList startNotices = {}; // told as soon as there is a window
+    QStringList startNotices = {}; // messages to be shown as soon as there is a window
     Subjects subjects = {};
 };

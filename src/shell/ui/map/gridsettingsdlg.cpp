@@ -117,7 +117,7 @@ void C3DSettingsDlg::showValues()
         length.field->setValue(*length.value);
 }
 
-/// Draws the grids with those values that can be read.
+/// Draws the grids with the values of the fields. A field that cannot be read keeps its last value.
 void C3DSettingsDlg::preview()
 {
     for (const Length &length : m_lengths)

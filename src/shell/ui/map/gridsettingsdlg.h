@@ -6,21 +6,22 @@
 class DistanceField;
 struct Workbench;
 
-/// The map's two reference grids and their settings. The level grid's values are kept with the project.
+/// The two reference grids of the map, and their settings. The values of the level grid are saved with the project.
 class C3DSettingsDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// The result when the origin is to be picked on the map; run the dialog again afterwards.
+    /// Result of DoModal() if the surveyor wants to pick the origin on the map. Run the dialog again afterwards.
     static constexpr int PickOrigin = 3;
 
     explicit C3DSettingsDlg(Workbench &bench);
     ~C3DSettingsDlg() override;
 
     void ShowXYGrid(bool isShown);
-    /// It stands between the two points of the set-up's vertical plane.
+    /// Shows or hides the vertical grid, which stands between the two points that define the vertical plane of the
+    /// set-up.
     void ShowVerticalGrid(bool isShown);
-    /// Five by five cells over the drawing.
+    /// Places a level grid of five by five cells over the drawing.
     void SetDefaultGrid();
     void setOrigin(const PntXYZ &origin) { m_grid.origin = origin; }
     double verticalHeight() const { return m_verticalHeight; }

@@ -26,7 +26,7 @@ void Show3DCtrlBar(Workbench &bench)
     bar.isInFront() ? bar.end() : bar.open();
 }
 
-/// Returns the box around them.
+/// Marks these points on the map, or removes all marks if there are none. Returns the box around the points.
 scene::Box markPoints(Workbench &bench, const QStringList &names)
 {
     scene::Box box;
@@ -38,12 +38,12 @@ scene::Box markPoints(Workbench &bench, const QStringList &names)
         }
     }
     bench.mapHost.markedPoints = names.mid(0, maxLabelled);
-    bench.viewBar.SetViewMode(names.isEmpty()); // all else is muted
+    bench.viewBar.SetViewMode(names.isEmpty()); // all other objects are muted while points are marked
     bench.map.UpdateSafe();
     return box;
 }
 
-/// Asks what of the map to write and where, and writes it as a drawing (PDF or SVG).
+/// Asks which part of the map to export and where, and writes it as a drawing (PDF or SVG).
 void ExportMetafile(NDCView &map, const QString &proposedPath)
 {
     constexpr int first = 100;

@@ -4,8 +4,8 @@
 
 struct Workbench;
 
-/// The 3D bar, and the map as a drawing for paper.
+/// Installs the 3D bar, and the export of the map as a drawing.
 void installMapTools(Workbench &bench);
 
-/// Brings these points of the project into view and marks them, until the surveyor goes back.
+/// Marks points of the project and brings them into view, until the surveyor goes back.
 void showPointsOnMap(Workbench &bench, const QStringList &names);

@@ -54,7 +54,7 @@ void C3DCtrlBar::run(int command)
     case GridSettings:
         return editGrids();
     case PickTarget:
-        if (m_picking == Picking::GridOrigin) // the button was down for that pick, which is given up
+        if (m_picking == Picking::GridOrigin) // the button was on for picking the origin, which is now cancelled
             return editGrids();
         return setPicking(m_target->isChecked() ? Picking::Target : Picking::Nothing);
     case Perspective:

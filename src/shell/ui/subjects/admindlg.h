@@ -6,12 +6,12 @@ class AdminMode;
 class CEditEx;
 class CStaticEx;
 
-/// Shows whether administrator mode is on, and switches it on as soon as the password has been typed.
+/// Shows whether administrator mode is on. Switches it on as soon as the password has been typed.
 class CAdminDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// The mode is borrowed.
+    /// Borrows `mode`.
     CAdminDlg(AdminMode &mode, std::function<void()> showSettings, QWidget *parent = nullptr);
 
 private:

@@ -21,8 +21,8 @@
 
 #include <QDir>
 
-/// While `work` runs, the surveyor may change systems of his own. The project's is in force at once, and so is one that
-/// the project missed so far.
+/// Runs `work`, in which the surveyor may change his own coordinate systems. If the project's system was changed, or
+/// had been missing until now, it is applied at once.
 void reapplySystemAfter(Workbench &bench, const std::function<void()> &work)
 {
     const ProjectSystem before = bench.coordSys.GetProjectSystem();
@@ -53,7 +53,7 @@ bool ChooseCoordinateSystem(Workbench &bench, const QString &reason)
     return isChosen;
 }
 
-/// Coordinate systems of the surveyor's own may have stayed on another device.
+/// User-defined coordinate systems may be missing because they are stored on another device.
 void checkOwnSystems(Workbench &bench)
 {
     const QStringList missing = CGeocsCollection(bench.dictionary).AddByNames(bench.settings->coordinateSystems);

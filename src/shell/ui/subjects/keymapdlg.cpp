@@ -26,7 +26,7 @@ CKeyMapDlg::CKeyMapDlg(const KeyMap &map, ProgramSettings::Shortcuts &settings, 
     SetHelpPage("Keyboard_Shortcuts.htm");
     SetOkButton(CLoadStr(text::SaveKeys), "check-lg");
 
-    // The keys of every dialog are not bound to a tool, so they are always there.
+    // Every dialog handles these actions itself, so they are offered although no tool has bound them.
     constexpr KeyId dialogActions[] = {KeyId::KeyPad, KeyId::Accept, KeyId::Cancel};
     for (int i = 0; i < int(KeyMap::actions().size()); ++i) {
         const KeyId id = KeyMap::actions()[std::size_t(i)].id;

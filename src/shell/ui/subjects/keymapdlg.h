@@ -7,12 +7,12 @@ class GridView;
 class RowModel;
 class SwitchBtn;
 
-/// The keys for the program's actions.
+/// Assigns keys to the program's actions.
 class CKeyMapDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// Changes the settings when it ends with Ok.
+    /// Borrows both objects. Changes `settings` if the dialog ends with Ok.
     CKeyMapDlg(const KeyMap &map, ProgramSettings::Shortcuts &settings, QWidget *parent = nullptr);
 
     bool PreTranslateMessage(QKeyEvent *key) override;
@@ -32,7 +32,7 @@ private:
     const KeyMap &m_map;
     ProgramSettings::Shortcuts &m_settings;
     ProgramSettings::Shortcuts m_working;
-    std::vector<int> m_entries; // places in the table of the actions that the program has
+    std::vector<int> m_entries; // indexes of the offered actions in KeyMap::actions()
     RowModel *m_rows;
     GridView *m_list;
     SwitchBtn *m_off;

@@ -29,7 +29,7 @@ void KeyInPoints(Workbench &bench)
 {
     const bool wasEmpty = bench.points.GetCount() == 0;
     CDlgEditPnts(bench.pointContext, &bench.frame).StoreManualPoint(CLoadStr(text::MenuStorePoints));
-    // The first points of a project may lie anywhere.
+    // The first points of a project may lie outside the visible part of the map.
     if (wasEmpty && bench.points.GetCount() > 0)
         bench.view.ZoomExtents();
 }
@@ -46,15 +46,15 @@ void EditPoint(Workbench &bench, const QString &name)
     dialog.DoModal(record, PointOrigin::correction());
 }
 
-/// The point list of one project, made when it is first asked for.
+/// The point list of one project, created on first use.
 class ProjectPointList {
 public:
     explicit ProjectPointList(Workbench &bench) : m_bench(bench) { }
 
-    /// With a caption, for the command that has it.
+    /// Shows the list. With the caption of a command, the surveyor selects points for this command.
     void ShowDatabase(int caption = 0)
     {
-        // Its columns are those of the day it was made.
+        // The columns are fixed when the list is created, so a change of coordinate order or unit needs a new one.
         const std::pair columns(m_bench.units.coordinateOrder, m_bench.units.GetDistanceUnits());
         if (std::exchange(m_columns, columns) != columns)
             m_dialog = std::make_unique<CCgPointDBFDlg>(m_bench.pointContext, &m_bench.frame);
@@ -87,7 +87,8 @@ void followSettings(Workbench &bench)
     };
 }
 
-/// The two bars that write most of the history can show it too, but not by a key that is part of a bearing.
+/// Returns whether a key may open the history in this bar mode. The two bars that write most of it allow that too, but
+/// not for keys with which a bearing is typed.
 bool opensHistory(int barMode, int key)
 {
     if (barMode == TraverseMode || barMode == InverseMode)
@@ -107,7 +108,8 @@ bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const
     return true;
 }
 
-/// Whoever wants to check a point looks among the checks.
+/// Shows the history, with a button to check a known point if that is possible now: the surveyor looks there for
+/// earlier checks.
 MenuFollowUp showHistoryAndCheck(Workbench &bench)
 {
     const QString check = offersPointCheck(bench) ? CLoadStr(text::KeyForChkPnt) : QString();

@@ -6,14 +6,14 @@
 
 struct Workbench;
 
-/// Keying in, editing, listing and taking back points, and the history of results.
+/// Installs the commands to enter, edit and list points and to undo the last one, and the history of results.
 void installPointTools(Workbench &bench);
 
-/// Whether the check of a known point can be offered now.
+/// Returns whether the check of a known point can be offered now.
 bool offersPointCheck(const Workbench &bench);
-/// Begins it. False: the surveyor was told what it needs.
+/// Starts the check of a known point. If that is not possible, tells the surveyor what is missing and returns false.
 bool beginPointCheck(Workbench &bench);
 
-// The ways in which a field fetches a point's name.
+// Sources from which a field fetches the name of a point. Both return nullopt if the surveyor cancels.
 std::optional<QString> ChoosePointName(Workbench &bench);
 std::optional<QString> EnterNewPoint(Workbench &bench, const QString &name);

@@ -33,8 +33,9 @@
 
 namespace {
 
-/// The projects folder may be gone with its memory card. The program's own takes its place until a project is opened
-/// there: the card may be back at the next start.
+/// Returns the projects folder. If it is missing, for instance with its memory card, tells the surveyor and returns the
+/// program's own folder. The setting changes only when a project is opened there, since the card may be back at the
+/// next start.
 QString findProjectsFolder(Workbench &bench)
 {
     const QString &folder = bench.settings->program.projectsFolder;
@@ -46,7 +47,7 @@ QString findProjectsFolder(Workbench &bench)
     return bench.folders.projects;
 }
 
-/// Each session begins with a job record.
+/// Writes the job record with which each session begins. Returns false, and tells the surveyor why, if that fails.
 bool recordJob(Workbench &bench)
 {
     CTDSRaw &raw = bench.project.rawFile();
@@ -58,7 +59,7 @@ bool recordJob(Workbench &bench)
     return !failure;
 }
 
-/// False when they were not recorded; then those of before hold.
+/// Changes the project's units. Returns false if they could not be recorded; the previous units then remain.
 bool takeUnits(Workbench &bench, const UnitChoice &choice)
 {
     const auto failure = bench.project.changeBasis({.units = choice});
@@ -70,7 +71,7 @@ bool takeUnits(Workbench &bench, const UnitChoice &choice)
 
 void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject)
 {
-    // A new project has no coordinate system yet, and so axes towards north.
+    // A new project has no coordinate system yet, so its axes point north.
     UnitChoice forNew = choice;
     if (bench.units.AxesPointSouth())
         forNew.directionType = forReversedAxes(forNew.directionType);
@@ -104,7 +105,8 @@ UnitChoice defaultUnits(Workbench &bench)
     return choice;
 }
 
-/// Nothing when the surveyor keeps what is in force, or gives the new project up.
+/// Lets the surveyor choose units. Returns nullopt if he cancels: the project then keeps its units, or a new project is
+/// given up.
 std::optional<UnitChoice> askForUnits(Workbench &bench, const UnitChoice &present, bool isNewProject)
 {
     CPageSettingsMisc page(present, isNewProject, &bench.frame, bench.units.AxesPointSouth());
@@ -122,11 +124,12 @@ void ShowUnitSettings(Workbench &bench)
         takeUnits(bench, *choice);
 }
 
-/// Records what the new project works with. Without that it would open with other units or another scale one day.
-/// False also when the window was closed over the choice: the unit of lengths could not be chosen later.
+/// Records the units of a new project, because without them it could later open with other units or another scale.
+/// Returns false if that fails, or if the surveyor leaves the choice of units: the length unit could not be chosen
+/// later.
 bool beginNewProject(Workbench &bench)
 {
-    // One that begins with the raw data file of another project has its units: the points are in them.
+    // A project that was created from the raw data file of another one keeps its units, because the points are in them.
     const bool isOfOther = lengthUnitIn(bench.project.rawFile()).has_value();
     const bool asks = bench.settings->program.showUnitSettings && !isOfOther;
     if (!recordJob(bench))
@@ -153,8 +156,8 @@ bool ConfirmExit(Workbench &bench)
     return true;
 }
 
-// Opening a project closes the one before. When that is given up, the list of projects offers "Exit" as at the start:
-// the program does not run without a project.
+// Opens another project. This closes the current one first, and if the surveyor then opens none, the program ends: it
+// does not run without a project.
 MenuFollowUp ChangeProject(Workbench &bench)
 {
     const int result = ShowProjectStart(bench);
@@ -164,7 +167,8 @@ MenuFollowUp ChangeProject(Workbench &bench)
     return MenuFollowUp::Closes;
 }
 
-/// Files that were changed or replaced elsewhere take nothing more until the project is opened again.
+/// Returns whether the project's files are still in place. Files that were changed or replaced by others cannot be
+/// written until the project is opened again.
 bool isInPlace(Workbench &bench)
 {
     return bench.project.isInPlace() && bench.coding.figures().isInPlace()
@@ -199,7 +203,8 @@ int ShowProjectStart(Workbench &bench)
     }
 }
 
-/// The map stays as it is set, unless the system's coordinates would stand on their heads.
+/// Sets the rotation of the map to 180° for a south-oriented coordinate system, whose coordinates would otherwise be
+/// upside down. For other systems the map keeps its rotation.
 static void turnMap(ProjectCoordSys &coordSys)
 {
     const bool isSouthern = coordSys.hasSystem() && coordSys.isSouthOriented();
@@ -214,7 +219,7 @@ bool NewProject(Workbench &bench, const QString &folder)
         bench.project.DiscardNewProject();
         return false;
     }
-    // The raw data file of another project names the system that its points are in.
+    // A raw data file from another project also contains the coordinate system of its points.
     const bool isRecorded = bench.coordSys.hasSystem();
     if (isRecorded)
         bench.coordSys.apply(CGPSPosition::WithNotice);
@@ -232,7 +237,7 @@ bool OpenProject(Workbench &bench, const QString &folder)
         return false;
     if (recordJob(bench))
         takeUnits(bench, bench.project.units());
-    // A project without GNSS needs no coordinate system; one with a system must have it in force.
+    // Only a project with GNSS needs a coordinate system. If there is one, it must be applied.
     if (bench.coordSys.hasSystem())
         bench.coordSys.apply(CGPSPosition::WithNotice);
     if (!bench.coordSys.hasMapRotation())

@@ -4,12 +4,13 @@
 
 struct Workbench;
 
-/// The project manager, the project's units and job information, and the way out of the program.
+/// Installs the project manager, the project's units and job information, and the exit from the program.
 void installProjectTools(Workbench &bench);
 
-/// What became of it: CDlgStart::CreateNew, CDlgStart::OpenExisting, or 0 when nothing was chosen.
+/// Lets the surveyor open or create a project. Returns CDlgStart::OpenExisting, CDlgStart::CreateNew, or 0 if he opened
+/// none.
 int ShowProjectStart(Workbench &bench);
 bool NewProject(Workbench &bench, const QString &folder);
 bool OpenProject(Workbench &bench, const QString &folder);
-/// The orderly end.
+/// Saves the settings and closes the project and the program's window.
 void QuitFromStart(Workbench &bench);

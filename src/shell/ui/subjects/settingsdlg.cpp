@@ -31,7 +31,7 @@ void showValue(const SettingRow &row, COptionTreeItem &item)
     }
 }
 
-/// As the entry or button that opens it.
+/// Returns the caption of the menu entry or button that opens the page.
 QString titleOf(SettingsPage page)
 {
     if (page == SettingsPage::AllBranches)
@@ -86,13 +86,13 @@ COptionTreeItem *CSettingsDlg::addItem(COptionTreeItem *branch, const SettingRow
 void CSettingsDlg::take(const COptionTreeItem *item)
 {
     Shown &shown = *std::ranges::find(m_shown, item, &Shown::item);
-    // A value that was only looked at keeps the decimals that its text does not show.
+    // A value that was not changed is not stored again, because its text may show fewer decimals.
     const QVariant entered = valueOf(*item);
     shown.refusal = entered == shown.row->value() ? std::nullopt : shown.row->take(entered);
     showValues();
 }
 
-// One value may show, hide, lock or refill other rows.
+// Updates all rows, because one value may show, hide, lock or refill others.
 void CSettingsDlg::showValues()
 {
     for (Shown &shown : m_shown) {

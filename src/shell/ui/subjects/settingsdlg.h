@@ -6,12 +6,12 @@
 class COptionTree;
 class COptionTreeItem;
 
-/// Shows the rows of a sheet as a tree. It ends with Ok only when every value can be used.
+/// Shows the rows of a settings sheet as a tree. It ends with Ok only if all values are valid.
 class CSettingsDlg : public CXGDialog {
     Q_OBJECT
 
 public:
-    /// The sheet is borrowed.
+    /// Borrows `sheet`.
     CSettingsDlg(SettingsSheet &sheet, SettingsPage page, QWidget *parent = nullptr);
 
     COptionTree *tree() const { return m_tree; }
@@ -23,7 +23,7 @@ private:
     struct Shown {
         const SettingRow *row;
         COptionTreeItem *item;
-        std::optional<Failure> refusal = {}; // of the text that stands in it
+        std::optional<Failure> refusal = {}; // why the entered text was refused; nullopt if it was accepted
     };
     COptionTreeItem *addItem(COptionTreeItem *branch, const SettingRow &row);
     void take(const COptionTreeItem *item);

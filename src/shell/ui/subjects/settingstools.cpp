@@ -27,7 +27,7 @@
 
 namespace {
 
-/// Which of the bars that are in view the surveyor wants to read about.
+/// Lets the surveyor choose one of the visible bars, and shows its help page.
 void showBarHelp(Workbench &bench)
 {
     const ShownBars bars = barsFor(bench.frame.situation());
@@ -81,7 +81,7 @@ void followSettings(Workbench &bench)
         });
     QObject::connect(
         &bench.settings, &LiveSettings::changed, &bench.frame, [&bench] { bench.project.takeProgramSettings(); });
-    // Drawing every point anew takes its time.
+    // Redrawing all points takes time, so this follows only the settings that change their look.
     const auto lookOfPoints = [](const ProgramSettings &now) {
         return std::tuple(now.staking.fadeStakedOut, now.staking.showStakedStoredPoints, now.program.prefixCode,
             now.display.mapColour, now.display.viewResolution);
@@ -103,7 +103,7 @@ void applySwitches(Workbench &bench, const MapSwitches &switches)
     bench.map.SetScaleBarShown(switches.showsScaleBar);
     bench.map.SetMarkersSelectable(switches.picksPoints);
     bench.map.SetLinesSelectable(switches.picksLines);
-    if (bench.view.operatorMode() == CQuillmarkView::Pick) // a tool that asks for points still gets them
+    if (bench.view.operatorMode() == CQuillmarkView::Pick) // a tool that asks for points must still receive them
         bench.view.SetPickMode(bench.view.pickMode());
     bench.map.UpdateSafe();
 }

@@ -4,14 +4,15 @@
 
 struct Workbench;
 
-/// The windows of settings and keys, what the display settings do, and the help for the bars. It is installed first.
+/// Installs the dialogs for settings and keys, what the display settings change, and the help for the bars. Must be
+/// installed before all other subjects.
 void installSettingsTools(Workbench &bench);
 
-/// True when the settings were changed; they are saved and in force then.
+/// Returns true if the surveyor accepted the settings, which are then in force.
 bool ShowSettingsDlg(Workbench &bench, SettingsPage page);
 
-/// Lets a subject have its say on rows, each time before the dialog opens. A value that is simply saved needs none of
-/// this: read it from the settings where it is used.
+/// Lets a subject adapt rows of the settings dialog, each time before it opens. A value that is only saved does not
+/// need this: read it from the settings where it is used.
 ///     bindSettings(bench, [this](SettingsSheet &sheet) {
 ///         sheet.row(text::SettingRobotic).isShown = [this] { return !isDistanceMeter(); };
 ///     });

@@ -46,7 +46,7 @@ const figure_rec *chooseFigure(Workbench &bench, FigureChoice choice)
     FigureContext context = figureContextOf(bench);
     if (choice == FigureChoice::ToDrawOn && bench.commands.isBound(MapCommand::JoinPoints)) {
         const auto leadTo = [&bench](MapCommand command) {
-            return [&bench, command](const figure_rec *figure) { // once the list is gone
+            return [&bench, command](const figure_rec *figure) { // deferred until the list has closed
                 QTimer::singleShot(0, &bench.frame, [&bench, command, id = figure ? figure->id : 0] {
                     bench.commands.run(command, {.kind = MapPick::Line, .figure = id});
                 });
@@ -66,7 +66,8 @@ void chooseNextFigure(Workbench &bench)
         bench.coding.topo().SelectFigure(figure);
 }
 
-/// The window goes with each stage, since a message may follow.
+/// Returns a function that shows progress in a window. The window closes at the end of each stage, because a message
+/// may follow.
 FigureProgress progressWindow(QWidget &frame)
 {
     return [&frame, window = std::shared_ptr<CProgressWnd>()](const QString &title, int percent) mutable {
@@ -121,7 +122,7 @@ void buildCompactBar(Workbench &bench)
     bar->showState(true, true);
 }
 
-/// A drawing needs a point to begin at.
+/// Starts the drawing tool. If the project has no points, lets the surveyor enter the first one.
 void beginDrawing(Workbench &bench)
 {
     if (bench.points.GetCount() > 0)

@@ -4,14 +4,14 @@ class CTopoToolbar3;
 struct Workbench;
 struct figure_rec;
 
-/// The bars at rest, the lists of codes and figures, and the attributes of the point dialog.
+/// Installs the two bars that are shown while no tool is open, and the lists of codes and figures.
 void installTopoTools(Workbench &bench);
 
-/// Runs the figure list. Null when the surveyor chose none.
+/// Shows the list of figures for editing. Returns nullptr if the surveyor chose none.
 const figure_rec *ChooseFigure(Workbench &bench);
 
-/// Shows the points of a line, to insert others or to take some out.
+/// Shows the points of a line, so that the surveyor can insert or remove some.
 void EditFigurePoints(Workbench &bench, const figure_rec &figure);
 
-/// With its buttons bound; the caller owns it.
+/// Creates the command bar and connects its buttons. The caller takes ownership.
 CTopoToolbar3 *makeCommandBar(Workbench &bench);

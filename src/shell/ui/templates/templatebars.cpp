@@ -112,7 +112,7 @@ ToolBar::Outcome CTemplateSaveToolbar::recompute(scene::Key sketch)
     for (const int id : std::as_const(m_figures)) {
         if (const figure_rec *figure = figures.FindFigureById(id)) {
             for (const PathVertex &vertex : figure->vertices)
-                addPoint(vertex.point.name); // the figure may have grown since
+                addPoint(vertex.point.name); // the figure may have new points since it was selected
             m_template.AddFigure(Path::of(*figure));
         }
     }
@@ -227,7 +227,7 @@ void CTemplateOpenToolbar::store()
     if (const auto failure = m_template.StoreToJob(
             *m_target->point(), m_rotation->points(), m_bench.points, coding.figures(), coding.topo()))
         return m_bench.questions.tell(CLoadStr(text::TemplateOpenTitle), failure->text);
-    m_bench.menu.SetSuppressReturn(true); // to see it on the map
+    m_bench.menu.SetSuppressReturn(true); // so that the stored points can be seen on the map
     end();
     PassingNotice::say(CLoadStr(text::TemplateStored));
 }

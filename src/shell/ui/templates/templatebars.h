@@ -23,20 +23,21 @@ private:
     void take(const MapPick &pick);
     void clearSelection();
 
-    QStringList m_points; // in the order of their selection; some may come twice
+    QStringList m_points; // in the order of their selection; may contain a name twice
     QList<int> m_figures;
-    CTemplateFile m_template; // what those are now
+    CTemplateFile m_template; // the template made from the selected points and figures
     CComboEx *m_pickMode;
     CBtn *m_clear;
 };
 
-/// Places a template on a point of the project, turned; then the surveyor may choose which of its points lies there.
+/// Places a template on a point of the project, with a rotation. The surveyor can then choose which of its points lies
+/// there.
 class CTemplateOpenToolbar : public ToolBar {
 public:
     static constexpr BarMode barMode = TemplateOpenMode;
     explicit CTemplateOpenToolbar(Workbench &bench);
 
-    /// Asks for the file first; false when the surveyor chooses none.
+    /// Lets the surveyor choose the template file and opens the bar. Returns false if no file was read.
     bool Activate();
 
 protected:

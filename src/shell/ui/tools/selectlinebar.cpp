@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int figureTypeWithoutPoints = 6; // of older figure files: a line whose vertices are no points
+constexpr int figureTypeWithoutPoints = 6; // in older figure files: a line whose vertices are not points of the project
 
 } // namespace
 
@@ -102,7 +102,7 @@ void CSelectLineToolbar::take(const MapPick &pick)
     refresh();
 }
 
-/// These two set the choice, if there is one, and return what the bar says.
+/// Sets m_choice to the line between the entered points, if there is one. Returns the text that the bar shows.
 QString CSelectLineToolbar::chooseFromPoints()
 {
     const auto kind = PointLineKind(m_kind->currentIndex());
@@ -117,6 +117,7 @@ QString CSelectLineToolbar::chooseFromPoints()
     return describe(*m_choice);
 }
 
+/// Like chooseFromPoints(), but with the line that was tapped on the map.
 QString CSelectLineToolbar::chooseFromMap()
 {
     const bool isSegment = m_mode->GetSelectedData() == Segment;

@@ -2,15 +2,16 @@
 
 #include "shell/ui/tools/toolbar.h"
 
-/// Chooses a line for another tool: a whole figure, one of its segments, or a straight or arc between points. The tool
-/// gets a copy, so reversing it here changes nothing in the project.
+/// Lets the surveyor choose a line for another tool: a whole figure, one of its segments, or a straight or an arc
+/// between points. The tool gets a copy, so reversing the line here changes nothing in the project.
 ///     ToolBar::of<CSelectLineToolbar>(bench).start([this](const auto &line) { if (line) use(line->path); });
 class CSelectLineToolbar : public ToolBar {
     Q_OBJECT
 
 public:
     static constexpr BarMode barMode = SelectLineMode;
-    /// The path is just what was chosen; nothing when the surveyor leaves. Called when the bar has gone.
+    /// Receives the line, whose path is only the chosen part, or nullopt if the surveyor leaves the bar. Called after
+    /// the bar has closed.
     using Done = std::function<void(const std::optional<MapPick> &line)>;
 
     explicit CSelectLineToolbar(Workbench &bench);
@@ -38,8 +39,8 @@ private:
 
     Done m_done;
     bool m_isSegmentOnly = false;
-    std::optional<MapPick> m_picked; // as it was tapped
-    QString m_road; // that was tapped instead of a line
+    std::optional<MapPick> m_picked; // the whole line that was tapped
+    QString m_road; // name of the road that was tapped instead of a line
     bool m_isReversed = false;
     std::optional<MapPick> m_choice;
 

@@ -42,7 +42,7 @@ void CSelectPointToolbar::begin(const QString &title)
     m_taken.clear();
     for (QWidget *ofOne : std::initializer_list<QWidget *>{m_name, m_atOnce})
         setShown(ofOne, !m_severalDone);
-    // Muted colours would hide what there is to choose.
+    // Muted colours would make it hard to see the points that can be chosen.
     m_colourMode = m_bench.viewBar.colourMode();
     m_bench.viewBar.SetViewMode(ownColours);
     open();
@@ -69,7 +69,7 @@ void CSelectPointToolbar::askMap()
 {
     m_bench.frame.pick(PickMode::Points, m_title, [this](const MapPick &pick) {
         if (m_severalDone) {
-            // A drawing gives its corners a place alone.
+            // Only the coordinates of a drawing's corner are used.
             toggleChoice(pick.origin == MapPick::Drawing ? Pnt(PntXYZ(pick.point)) : pick.point);
             return true;
         }
@@ -127,7 +127,7 @@ void CSelectPointToolbar::toggleChoice(const Pnt &point)
     refresh();
 }
 
-/// A point of a design keeps its name where that is free.
+/// Stores the chosen points that are not in the project yet. A point of a design keeps its name if that is free.
 std::optional<Failure> CSelectPointToolbar::storeTaken()
 {
     for (Pnt &point : m_taken) {
@@ -171,7 +171,7 @@ void CSelectPointToolbar::store()
 void CSelectPointToolbar::ended()
 {
     m_bench.viewBar.SetViewMode(m_colourMode);
-    // Later: the tool below must be in front again before it hears of it.
+    // Deferred, because the tool below must be in front again before it receives the result.
     if (const Done done = std::exchange(m_done, nullptr))
         QTimer::singleShot(0, this, [done] { done(std::nullopt); });
     if (const SeveralDone done = std::exchange(m_severalDone, nullptr))

@@ -5,23 +5,24 @@
 class CBtn;
 class SwitchBtn;
 
-/// Chooses one point of the project for another tool: by its name, on the map, from the list, or by storing a new one.
-/// Or several, by one tap each.
+/// Lets the surveyor choose a point of the project for another tool: by its name, on the map, from the list, or by
+/// storing a new one. Several points can be chosen with one tap each.
 ///     ToolBar::of<CSelectPointToolbar>(bench).start(title, {}, [this](const auto &name) { if (name) use(*name); });
 class CSelectPointToolbar : public ToolBar {
     Q_OBJECT
 
 public:
     static constexpr BarMode barMode = SelectPointMode;
-    /// The point's name, or nothing when the surveyor leaves. Called when the bar has gone.
+    /// Receives the name of the point, or nullopt if the surveyor leaves the bar. Called after the bar has closed.
     using Done = std::function<void(const std::optional<QString> &name)>;
 
     explicit CSelectPointToolbar(Workbench &bench);
 
     void start(const QString &title, const QString &name, Done done);
 
-    /// The names in the order of the taps; none when the surveyor leaves. A second tap leaves a point out again. Points
-    /// of a design and corners of a drawing become points of the project when he is through, not before.
+    /// Receives the names in the order of the taps, or none if the surveyor leaves the bar. A second tap removes a
+    /// point from the choice. Points of a design and corners of a drawing are stored in the project only when the
+    /// surveyor accepts the choice.
     using SeveralDone = std::function<void(const QStringList &names)>;
     void startSeveral(const QString &title, SeveralDone done);
 
@@ -42,7 +43,7 @@ private:
     QString m_title;
     Done m_done;
     SeveralDone m_severalDone;
-    std::vector<Pnt> m_taken; // of several; those without an id are not stored yet
+    std::vector<Pnt> m_taken; // the chosen points, if several can be chosen; those without an id are not stored yet
     int m_colourMode = 1;
     PointField *m_name;
     SwitchBtn *m_atOnce;

@@ -56,7 +56,7 @@ void ToolBar::focusFirstField()
     const auto isUsable = [this](const CEditEx *field) { return field->isVisibleTo(this) && field->isEnabled(); };
     const auto first = std::ranges::find_if(m_fields, isUsable);
     if (!m_picking && first != m_fields.end())
-        (*first)->selectAll(); // what is typed replaces it
+        (*first)->selectAll(); // so that typing replaces the value
     if (QWidget *field = m_picking ? m_picking : first != m_fields.end() ? *first : nullptr)
         field->setFocus();
     else
@@ -194,7 +194,8 @@ void ToolBar::takeDirection(const MapPick &pick)
     focusNextTapField();
 }
 
-/// Taps fill the points first. Whoever went to a direction fills what is still empty after it.
+/// Moves on to the field that the next tap fills. After a point this is the next point field, after a direction the
+/// next empty field.
 void ToolBar::focusNextTapField()
 {
     const auto fields = tappableFields();
@@ -222,7 +223,7 @@ bool ToolBar::eventFilter(QObject *watched, QEvent *event)
     return CXGToolbar::eventFilter(watched, event);
 }
 
-/// The key of the large button measures here as it does at rest, unless it ends an entry.
+/// Enter runs its shortcut, such as measuring, also while a tool is open, unless it ends an entry.
 void ToolBar::keyPressEvent(QKeyEvent *event)
 {
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;

@@ -12,8 +12,8 @@
 
 class CStaticEx;
 
-/// The bar of a tool on the map: its fields, one recompute() that calls a plain solver and draws the sketch, and the
-/// buttons Store, Report and Done. It is made on first use and dies with the project.
+/// The base class for the bar of a map tool. A derived class adds its fields and buttons, and overrides recompute() to
+/// call a solver and draw a sketch. The bar is created on first use and deleted with the project.
 ///     class MidpointBar : public ToolBar {
 ///     public:
 ///         static constexpr BarMode barMode = ...;
@@ -35,61 +35,63 @@ public:
         return *static_cast<Bar *>(bench.frame.toolbar(Bar::barMode));
     }
 
-    /// Over the present tool, which comes back when this one ends.
+    /// Opens the tool over the current one, which comes back when this one ends.
     void open();
-    /// In place of the present tool.
+    /// Opens the tool in place of the current one.
     void openInstead();
     void end();
-    /// Open, and no other tool lies over it.
+    /// Returns whether the tool is open and no other one lies over it.
     bool isInFront() const { return m_bench.frame.isShown(m_mode); }
 
 protected:
     ToolBar(Workbench &bench, BarMode mode);
 
-    /// What the inputs give.
+    /// The result of the current entries.
     struct Outcome {
         QString text = {}; // the result in a few lines, or what is missing
         bool canStore = false;
     };
-    /// Called while the bar is in front, whenever a field, a point, a figure or a setting has changed. The sketch is
-    /// empty, and goes with the bar.
+    /// Called while the bar is in front, whenever a field, a point, a figure, the design or a setting has changed.
+    /// `sketch` is empty, and is deleted when the bar is no longer in front.
     virtual Outcome recompute(scene::Key sketch) = 0;
-    /// Only called when the last outcome allowed it, and right after that was computed.
+    /// Called when Store is pressed, right after recompute() and only if its outcome can be stored.
     virtual void store() { }
-    /// Before each command. An entry whose result comes a moment after the field was left counts for the button that a
-    /// quick finger taps next.
+    /// Called before each command. Completes entries whose result would arrive only a moment after the field was left,
+    /// so that they count even if the surveyor taps a button quickly.
     virtual void finishEntries() { }
-    /// The commands of the bar's own buttons, which are numbered from FirstOwnCommand.
+    /// Carries out the commands of the bar's own buttons, which are numbered from FirstOwnCommand.
     virtual void run(int /*command*/) { }
-    /// Asks the map for what the tool wants, each time that it comes to the front. Without an override a tap fills the
-    /// point field that had the focus last, and goes on to the next one.
+    /// Asks the map for the picks that the tool needs, each time the tool comes to the front. By default, a tap fills
+    /// the point field that had the focus last, and moves on to the next one.
     virtual void askMap();
-    /// Before Done or Escape ends the tool. It may ask the surveyor; with false he stays.
+    /// Called before Done or Escape ends the tool. It may ask the surveyor; if it returns false, the tool stays open.
     virtual bool mayEnd() { return true; }
-    /// The tool has ended, in whichever way.
+    /// Called when the tool has ended, for whatever reason.
     virtual void ended() { }
 
-    /// One of the typed fields.
+    /// Adds one of the fields from typedfields.h.
     template <class Field, class... Modes> Field *addField(const QString &label, Modes... modes)
     {
         auto *field = new Field(m_bench.units, modes...);
         adoptField(label, field);
         return field;
     }
-    /// The items have the numbers 0, 1, 2.
+    /// Adds a list to choose from. Its items have the numbers 0, 1, 2 and so on.
     CComboEx *addChoice(const QString &label, const QStringList &items);
-    /// The row that shows the outcome's text.
+    /// Adds the row that shows the text of the outcome.
     void addOutcome();
     CBtn *addStoreButton(const QString &caption = {}, const QString &icon = {});
-    /// Writes the outcome's report into the history, once, and shows that.
+    /// Adds the button that ends the tool. Without a caption it says Done, with an arrow; with one, such as Cancel, it
+    /// has a cross.
     CBtn *addDoneButton(const QString &caption = {});
-    /// Shows or hides a piece with its label.
+    /// Shows or hides a widget together with its label.
     void setShown(QWidget *piece, bool isShown);
 
     void refresh();
-    /// The field that the next tap fills.
+    /// Lets the next tap on the map fill this field.
     void pickInto(CEditEx *field);
-    /// A tap fills this one, too: with the direction that leads to the tapped point. Another station has another one.
+    /// Lets a tap fill the field `direction` as well, with the direction from the point in `station` to the tapped
+    /// point.
     void pairDirectionField(PointField *station, CEditEx *direction) { m_stations.insert(direction, station); }
 
     enum BarCommand { Store = 100, FirstOwnCommand };
@@ -113,9 +115,9 @@ private:
     bool m_isOpen = false;
     Outcome m_outcome;
     QList<CEditEx *> m_fields;
-    QHash<const QObject *, PointField *> m_stations; // by the field of the direction from there
+    QHash<const QObject *, PointField *> m_stations; // the station of each direction field
     CEditEx *m_picking = nullptr;
-    bool m_isEntering = false; // something was typed since the focus came
+    bool m_isEntering = false; // something was typed since the field got the focus
     CStaticEx *m_text = nullptr;
     CBtn *m_store = nullptr;
 };

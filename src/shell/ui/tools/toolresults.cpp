@@ -28,7 +28,8 @@ QString endOf(const QString &whole)
     return whole.size() <= longest ? whole : CLoadStr(text::ResultsBeginningLeftOut) + u'\n' + whole.right(longest);
 }
 
-/// A line too long for the screen goes on below, but no coordinate there without its letter.
+/// Replaces the blank between the letter and the number of a coordinate, so that a long line is not wrapped between
+/// them.
 QString withNonBreakingLabels(QString results)
 {
     static const QRegularExpression letterAndNumber(QStringLiteral("\\b(\\p{Lu}) (?=-?\\d)"));
@@ -48,7 +49,7 @@ std::optional<QString> storeNew(
 
 } // namespace
 
-/// A text that grows at its end, where the page opens. Of a very long one only the end is shown.
+/// Shows a text that grows at its end, so the page opens there. Of a very long text, only the end is shown.
 class CDlgResults : public TextPage {
 public:
     CDlgResults(const QString &title, const QString &text, QWidget *parent)

@@ -6,24 +6,25 @@
 
 struct Workbench;
 
-// What tools do with their results. Many points with their figures are stored by CFigures::StoreWithPoints.
+// What tools do with their results. Many points with their figures are stored with CFigures::StoreWithPoints().
 
-/// A point that was computed in the plan goes through the store dialog; without a code it gets the usual one. It
-/// carries nothing of the points that it was computed from but the elevation, and stays out of surfaces; the records
-/// name them. Returns its name, or nothing when the surveyor cancels.
+/// Opens the store dialog for a point that was computed in plan. The point gets the current code. Of the points from
+/// which it was computed, it takes over nothing but the elevation in `place`; the records name these points. It is left
+/// out of surfaces. Returns its name, or nullopt if the surveyor cancels.
 std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place, const QStringList &computedFrom = {});
 
-/// By which names these were stored, of which no page has told.
+/// Shows a notice with the names of stored points, for tools that have no page on which to show them.
 void showStoredNotice(const QStringList &points);
 
-/// The name of a picked point. One of a design or drawing is stored first, if the surveyor wants that.
+/// Returns the name of a picked point. A point of a design or a drawing is first stored in the project, if the surveyor
+/// agrees; otherwise returns nullopt.
 std::optional<QString> projectPointOf(Workbench &bench, const MapPick &pick, const QString &title);
 
-/// A typed name that the project lacks and its design has: that point is stored with its name and code, if the surveyor
-/// wants that.
+/// Offers to store a point that exists in the design but not in the project, with its name and code. Returns its name,
+/// or nullopt if it was not stored.
 std::optional<QString> storeDesignPoint(Workbench &bench, const QString &name, const QString &title);
 
-/// The report's first line becomes its heading.
+/// Adds a report to the history. The first line of the report becomes its heading.
 void AppendCogoHistory(Workbench &bench, const QString &report);
-/// Whether the surveyor left it by the button with the caption `next`.
+/// Shows the history. Returns true if the surveyor left it with the button whose caption is `next`.
 bool ShowCogoHistory(Workbench &bench, const QString &title = {}, const QString &next = {});

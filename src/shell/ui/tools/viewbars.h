@@ -4,7 +4,7 @@
 
 class CNDCControl;
 
-/// Lets the open dialogs step aside, so that the surveyor can look at the map; its one button brings them back.
+/// Hides the open dialogs, so that the surveyor can look at the map. The only button of the bar shows them again.
 ///     ToolBar::of<CMapViewBar>(bench).Activate();
 class CMapViewBar : public ToolBar {
     Q_OBJECT
@@ -13,9 +13,9 @@ public:
     static constexpr BarMode barMode = MapViewMode;
     explicit CMapViewBar(Workbench &bench);
 
-    /// `back` is called when the dialogs are there again.
+    /// Opens the bar, unless it is open already. `back` is called when the dialogs are shown again.
     void Activate(std::function<void()> back = {});
-    /// With all of a sketch in view.
+    /// Opens the bar, and brings the whole sketch into view.
     void showSketch(scene::Key sketch, std::function<void()> back = {});
 
 protected:
@@ -26,14 +26,15 @@ private:
     std::function<void()> m_back;
 };
 
-/// The cross section above the map while staking out. It dies with the project.
+/// The cross section above the map during stake-out. It is deleted with the project.
 class CNDCSectionViewbar : public QWidget {
     Q_OBJECT
 
 public:
     static CNDCSectionViewbar &of(Workbench &bench);
 
-    /// Shows it together with the stake-out bar. Returns where its drawing goes, the same each time.
+    /// Shows the cross section together with the stake-out bar. Returns the key of the segment for its drawing, which
+    /// is always the same.
     scene::Key Activate();
     void Deactivate() { m_frame.hideTool(SectionViewMode); }
     CNDCControl &control() { return *m_control; }
