@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr size_t linesOfAnEpoch = 17; // the ZDA sentence and 16 more; the rest is left out
+constexpr size_t linesOfAnEpoch = 17; // the ZDA sentence and 16 more; further lines are left out
 
 int secondsOfDay(QByteArrayView zda)
 {

@@ -5,19 +5,19 @@
 #include <optional>
 #include <vector>
 
-/// Sorts the lines of a recording into epochs. An epoch begins with its ZDA sentence and is due as long after the
-/// first one as the recording says.
+/// Groups the lines of an NMEA recording into epochs. An epoch begins with its ZDA sentence. It is due as long after
+/// the first epoch as it was in the recording.
 class EpochReader {
 public:
     struct Epoch {
-        int dueSeconds = 0; // since the first epoch
+        int dueSeconds = 0; // seconds after the first epoch
         std::vector<QByteArray> lines;
     };
 
-    /// The epoch that this line completes, being the ZDA sentence of the next one.
+    /// Returns the epoch before `line` if that is the ZDA sentence of the next one; otherwise nullopt.
     std::optional<Epoch> addLine(QByteArrayView line);
 
 private:
-    std::optional<int> m_firstSeconds; // of the day; none until the first ZDA sentence
+    std::optional<int> m_firstSeconds; // seconds of the day at the first epoch; nullopt before the first ZDA sentence
     Epoch m_epoch;
 };

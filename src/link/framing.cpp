@@ -6,9 +6,9 @@
 namespace {
 
 constexpr char stx = 0x02, etx = 0x03, ack = 0x06, nak = 0x15;
-constexpr int longestSbfBlock = 4096; // a greater length is a damaged one
+constexpr int longestSbfBlock = 4096; // a larger length comes from a damaged block
 
-bool isPrintable(char c) { return c >= 0x20 && c <= 0x7E; } // char is signed: 0x80 and above are below 0x20
+bool isPrintable(char c) { return c >= 0x20 && c <= 0x7E; } // char is signed, so 0x80 and above are negative
 bool isControl(char c) { return quint8(c) < 0x20; }
 int byteAt(const QByteArray &frame, qsizetype i) { return i >= 0 && i < frame.size() ? quint8(frame[i]) : 0; }
 int wordAt(const QByteArray &frame, qsizetype i) { return byteAt(frame, i) | byteAt(frame, i + 1) << 8; }
@@ -19,7 +19,7 @@ bool discard(QByteArray &frame)
     return false;
 }
 
-/// Lets the frame begin anew with its last bytes.
+/// Keeps only the last `keep` bytes, with which a new frame begins.
 void restart(QByteArray &frame, int keep) { frame.remove(0, frame.size() - keep); }
 
 bool frameStx(char byte, QByteArray &frame)
@@ -50,7 +50,7 @@ bool frameTextAtBlock(char byte, QByteArray &frame)
     if (byte >= 0x20)
         frame += byte;
     if (byte == '@' && frame.endsWith("$@"))
-        restart(frame, 2); // what stood before is the rest of a damaged block
+        restart(frame, 2); // what came before is the rest of a damaged block
     return frame != "$@" && (byte == '\r' || byte == '>');
 }
 
@@ -62,7 +62,8 @@ bool frameCaret(char byte, QByteArray &frame)
     return frame.size() >= 5 && frame.size() == byteAt(frame, 3) + 5;
 }
 
-/// A log with its header length at byte 3, its data length at bytes 8 and 9, and four bytes of check value.
+/// Returns whether `frame` is a complete log. Its header length is in byte 3, its data length in bytes 8 and 9, and
+/// four bytes of check value follow the data.
 bool isCompleteOemLog(const QByteArray &frame)
 {
     const int header = byteAt(frame, 3);
@@ -86,7 +87,7 @@ bool frameOemBinaryText(QByteArrayView terminators, char byte, QByteArray &frame
 bool frameBracketBlock(QByteArrayView terminators, char byte, QByteArray &frame)
 {
     frame += byte;
-    // Only the text before the first zero counts as the name.
+    // Only the text before the first zero byte can be the name of a block.
     const qsizetype bracket = frame.indexOf(']');
     const qsizetype zero = frame.indexOf('\0');
     if (frame.size() >= 4 && frame[0] == '[' && bracket > 0 && (zero < 0 || zero > bracket)
@@ -99,7 +100,8 @@ bool frameBracketBlock(QByteArrayView terminators, char byte, QByteArray &frame)
     return terminators.contains(byte);
 }
 
-/// "$$" packets whose data length stands at a given byte; they end with the next line feed.
+/// Handles "$$" packets, which have their data length in byte `lengthAt` and end with the next line feed. With
+/// `withText`, other lines are messages, too.
 bool frameDollar(char byte, QByteArray &frame, int lengthAt, bool withText)
 {
     frame += byte;
@@ -234,7 +236,7 @@ void Framer::dropAll()
 void Framer::add(QByteArrayView bytes)
 {
     if (m_frame.size() >= longestFrame - 1)
-        dropUnfinished(); // a line that never ends
+        dropUnfinished(); // a line that has grown too long without ending
     m_unread.remove(0, std::exchange(m_readUpTo, 0));
     m_unread += bytes;
 }

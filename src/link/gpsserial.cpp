@@ -11,7 +11,7 @@ namespace {
 
 constexpr int dataSocketAttempts = 3;
 
-/// Host and port of tcp:HOST:PORT.
+/// Returns host and port of a name such as tcp:HOST:PORT; nullopt for other names.
 std::optional<std::pair<QString, quint16>> networkName(const QString &name)
 {
     const QStringList parts = name.split(u':');
@@ -131,7 +131,7 @@ std::optional<PortMessage> CGPSSerial::TakeMessage(int timeoutMs)
         if (auto report = silence())
             return handOver(std::move(*report));
         const int left = timeoutMs < 0 ? -1 : int(std::max<qint64>(0, timeoutMs - waited.elapsed()));
-        if (!m_link || m_isLost) // there is nothing to come, only time to pass
+        if (!m_link || m_isLost) // nothing can arrive any more, so only the time passes
             return m_waker.waitFor(-1, left), std::nullopt;
         if (m_pauseMs > 0 && (m_isSocket || m_framer.mode() == FRAMING_CHUNK))
             QThread::msleep(ulong(m_pauseMs));

@@ -8,49 +8,51 @@
 #include <functional>
 #include <optional>
 
-/// What comes from an instrument: its messages, and what the connection itself has to report.
+/// A message from an instrument, or a report about its connection.
 struct PortMessage {
     enum Kind {
-        Data, // a whole message
-        Silent, // nothing for so many seconds; repeated at every interval
-        Lost, // the port or the other end is gone; reported once, the surveyor connects again
-        TooLong, // a message longer than any that exists
+        Data, // a complete message
+        Silent, // no data for `silentSeconds`; repeated at each interval
+        Lost, // the port or the other end has disappeared; reported once, and the surveyor must connect again
+        TooLong, // a message that exceeds longestFrame; its content is lost
     };
     Kind kind = Data;
     QByteArray bytes;
     int silentSeconds = 0;
 };
 
-/// One instrument's connection: a serial port, Bluetooth, a TCP socket or a recording. Opened, used and closed by one
-/// thread, the instrument's own; only Interrupt may be called from others.
+/// The connection to one instrument: a serial port, Bluetooth, a TCP socket or a recording. It is opened, used and
+/// closed on the instrument's thread. Only Interrupt() may be called from other threads.
 class CGPSSerial {
 public:
-    /// Opens the port of the settings, which may be Bluetooth.
-    /// keepLineSettings leaves handshake lines and waiting bytes alone.
+    /// Opens the port in `settings`, which may be Bluetooth or stand for a network address. With `keepLineSettings`,
+    /// the lines DTR and RTS are not set, and waiting bytes are not discarded.
     [[nodiscard]] std::optional<Failure> OpenSerial(const SerialPortSettings &settings, bool keepLineSettings = false);
     [[nodiscard]] std::optional<Failure> OpenBluetooth(const SerialPortSettings &settings);
     [[nodiscard]] std::optional<Failure> OpenTcp(quint16 port, const QString &host);
     [[nodiscard]] std::optional<Failure> OpenPlayback(const QString &path);
-    /// Opens the same port again with another speed or format.
+    /// Closes the port and opens it again with another speed or format. Does nothing on a Bluetooth connection.
     [[nodiscard]] std::optional<Failure> OpenPort(int baud, int dataBits, int stopBits, int parity);
     void Close();
     bool IsOpen() const { return m_link != nullptr; }
-    /// Asked whenever the opening of a connection is interrupted. Without it every interruption gives up.
+    /// Sets a function that is asked whether to give up, whenever the opening of a connection is interrupted. Without
+    /// it, each interruption cancels the opening.
     void SetCancelQuestion(std::function<bool()> isCancelled) { m_isCancelled = std::move(isCancelled); }
-    /// Switches the handheld's Bluetooth radio off when the next Bluetooth connection closes.
+    /// Sets whether the handheld's Bluetooth radio is switched off when the next Bluetooth connection closes.
     void SetBluetoothOff(bool whenClosed) { m_switchesBluetoothOff = whenClosed; }
 
-    /// True when every byte left. Not possible to a recording.
+    /// Returns true if all bytes were sent. A recording cannot send.
     bool Write(QByteArrayView bytes, const SecretSpans &secrets = {});
     void SetBreak(bool on);
 
-    /// The next message, waiting for it at most so many milliseconds (-1: without end) or until interrupted.
+    /// Returns the next message. Waits for it for at most `timeoutMs` milliseconds (-1: without a limit); returns
+    /// nullopt if none arrives or the wait is interrupted.
     std::optional<PortMessage> TakeMessage(int timeoutMs);
-    /// Ends the wait of TakeMessage, or the next one when none is running. From any thread.
+    /// Ends the current wait of TakeMessage(), or the next one if none is running. Thread-safe.
     void Interrupt() { m_waker.wake(); }
     void ClearInterrupt() { m_waker.clear(); }
 
-    /// The pause in milliseconds comes before each read and only counts for FRAMING_CHUNK and sockets.
+    /// `pauseMs` is a pause before each read. It applies only to FRAMING_CHUNK and to TCP sockets.
     void SetFramingMode(int mode, int pauseMs = 0);
     int GetFramingMode() const { return m_framer.mode(); }
     int GetFramingPause() const { return m_pauseMs; }
@@ -62,20 +64,21 @@ public:
     void SetInactivityInterval(int seconds) { m_silenceSeconds = seconds; }
     int InactivityInterval() const { return m_silenceSeconds; }
 
-    // A second socket, over which some receivers take their corrections.
+    // A second socket, through which some receivers get their corrections.
     static constexpr quint16 dataSocketPort = 48888;
-    /// Tries three times whether the receiver can be reached at that address, and leaves the socket closed.
+    /// Tries up to three times to reach the receiver at `address`. Returns whether that succeeded, and leaves the
+    /// socket closed.
     bool OpenDataSocket(const QString &address, quint16 port = dataSocketPort);
     bool ConnectDataSocket(const QString &address, quint16 port = dataSocketPort);
-    /// A failure closes the socket.
+    /// Returns false if the socket is not open. An error closes it.
     bool SendDataSocket(QByteArrayView bytes);
     void CloseDataSocket() { m_dataSocket.reset(); }
 
     PortTrace &Trace() { return m_trace; }
 
-    /// The ports that a profile can name.
+    /// Returns the port numbers that a profile can contain.
     static QList<int> ListPortNumbers();
-    /// What port number n is on this machine: a device path, or tcp:HOST:PORT.
+    /// Returns what a port number stands for on this machine: a device path, or tcp:HOST:PORT. Empty for unknown ports.
     using PortNames = std::function<QString(int port)>;
     void SetPortNames(PortNames names) { m_portNames = std::move(names); }
 
@@ -102,5 +105,5 @@ private:
     bool m_reportsSilence = true;
     int m_silenceSeconds = 4;
     QElapsedTimer m_sinceData;
-    qint64 m_lastReportMs = 0; // of silence, counted from the last data
+    qint64 m_lastReportMs = 0; // time of the last report of silence, counted from the last data
 };

@@ -51,7 +51,8 @@ std::optional<QString> ResolveHost(const QString &host, CancellableWait &wait, c
 {
     if (IsIPv4Address(host))
         return host;
-    // The system's look-up cannot be interrupted. Its thread owns all that it uses, so it can be left behind.
+    // The system's lookup cannot be interrupted. Its thread owns everything that it uses, so it can continue after this
+    // function has returned.
     std::packaged_task<std::optional<quint32>()> lookUp(
         [ask = service ? service : askSystem, name = host.toUtf8()] { return ask(name); });
     auto answer = lookUp.get_future();

@@ -6,12 +6,13 @@
 
 class CancellableWait;
 
-/// Returns the first IPv4 address of a name, in host byte order. It may block for as long as name servers take.
+/// Returns the first IPv4 address of a host name, in host byte order. May block for as long as the name servers take.
 using NameService = std::function<std::optional<quint32>(const QByteArray &name)>;
 
-/// Four numbers from 0 to 255 with dots between them; further fields play no part.
+/// Returns whether `text` is an address of four numbers from 0 to 255, separated by dots. Further numbers are ignored.
 bool IsIPv4Address(const QString &text);
-/// Position 0 is the first number of a dotted address. Other positions than 0 to 3 give 0.
+/// Returns one of the four numbers of a dotted address, counted from 0; 0 for other positions than 0 to 3.
 int GetIpAddressByte(const QString &address, int position);
-/// The dotted address of a host; nothing when it is unknown or the wait was cancelled.
+/// Returns the dotted IPv4 address of a host. Returns nullopt if the host is unknown, if the lookup takes longer than
+/// 20 seconds, or if the wait was cancelled.
 std::optional<QString> ResolveHost(const QString &host, CancellableWait &wait, const NameService &service = {});

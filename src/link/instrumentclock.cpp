@@ -15,7 +15,7 @@ struct InstrumentClock::State {
     double nowMs() const { return startMs + double(sinceStart.nsecsElapsed()) / 1e6 * speed; }
 
     std::mutex mutex;
-    QElapsedTimer sinceStart; // of the present speed
+    QElapsedTimer sinceStart; // since the current speed was set
     double startMs = 0;
     double speed = 1;
     double pauseSpeed = 1;

@@ -3,19 +3,20 @@
 #include <QtGlobal>
 #include <memory>
 
-/// The time that a driver waits by. Copies share one clock, so a test that keeps a copy can hurry its driver, from any
-/// thread and at any moment.
+/// The clock that drivers use for their waits. All copies share one clock, so a test that keeps a copy can speed up a
+/// driver at any moment. Thread-safe.
 class InstrumentClock {
 public:
     InstrumentClock();
 
     qint64 nowMs() const;
 
-    /// All time passes so many times faster from now on. Time-outs shrink too, which a busy machine may not survive.
+    /// Makes all time pass faster by `factor` from now on. This also shortens time-outs, which may then expire too
+    /// early on a busy machine.
     void speedUp(double factor);
-    /// Pauses pass so many times faster, while time-outs keep their length.
+    /// Makes pauses shorter by `factor`, while time-outs keep their length.
     void speedUpPauses(double factor);
-    /// Jumps ahead, as if the time had passed.
+    /// Moves the clock forward, as if the time had passed.
     void skip(qint64 milliseconds);
 
 private:
@@ -24,16 +25,18 @@ private:
     std::shared_ptr<State> m_state;
 };
 
-/// The end of a wait: `while (!deadline.hasExpired()) port.TakeMessage(deadline.nextWaitMs());`
+/// The time at which a wait ends, for loops such as
+///     while (!deadline.hasExpired()) port.TakeMessage(deadline.nextWaitMs());
 class Deadline {
 public:
-    /// For a wait that should end early, such as that for an answer.
+    /// A deadline for a wait that normally ends earlier, such as one for an answer.
     static Deadline timeout(const InstrumentClock &clock, qint64 milliseconds);
-    /// For time that is only let pass.
+    /// A deadline for a plain delay, which no answer ends early.
     static Deadline pause(const InstrumentClock &clock, qint64 milliseconds);
 
     bool hasExpired() const;
-    /// Real milliseconds to block before asking again: never past the end, and short enough to notice a hurried clock.
+    /// Returns for how many real milliseconds to block before checking again: not beyond the deadline, and short enough
+    /// to notice when the clock is sped up.
     int nextWaitMs() const;
 
 private:

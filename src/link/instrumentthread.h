@@ -3,24 +3,26 @@
 #include "link/workerthread.h"
 #include <type_traits>
 
-/// A driver on its own thread, which alone touches it and its port. Requests run one after the other; between them
-/// the driver idles. Nothing here blocks, except that the destructor cancels what runs and waits for the thread.
-/// Declare it as the last member, so that it ends before all that the driver calls.
+/// Runs a driver on its own thread. Only this thread uses the driver and its port. Requests run one after the other,
+/// and between them the driver is idle. No function blocks, except for the destructor: it cancels the running request
+/// and waits for the thread. Declare the object as the last member, so that it is destroyed before everything that the
+/// driver calls.
 template <class Driver> class InstrumentThread : public WorkerThread {
 public:
     struct Steps {
-        /// Takes what arrives and polls. It blocks for a while, and returns when interrupted.
+        /// Handles incoming data and polls the instrument. Blocks for a while, but returns when it is interrupted.
         std::function<void(Driver &)> idle;
-        /// Ends the driver's present or next wait. It is called on the owner's thread.
+        /// Ends the driver's current or next wait. Called on the owner's thread.
         std::function<void(Driver &)> interrupt;
-        /// The last words to the instrument, if any; they count as cancelled after three seconds.
+        /// Sends the last commands to the instrument, if any. After three seconds, isCancelled() tells the driver to
+        /// stop.
         std::function<void(Driver &)> shutDown = {};
     };
 
     InstrumentThread() = default;
     ~InstrumentThread() { join(); }
 
-    /// Once. The driver may have been handed this object before, to ask isCancelled() and to tell() its news.
+    /// Call it only once. The driver may have received this object before, to call isCancelled() and tell().
     void start(std::unique_ptr<Driver> driver, Steps steps)
     {
         m_driver = std::move(driver);
@@ -35,9 +37,9 @@ public:
             .destroyDriver = [this] { m_driver.reset(); }});
     }
 
-    /// Runs `Result operation(Driver &)` on the driver's thread, then `done(int request, std::optional<Result>)` on the
-    /// owner's, after all news that the operation told. There is no result when the request was cancelled before it
-    /// began. Returns the number of the request, from 1.
+    /// Runs `Result operation(Driver &)` on the driver's thread, and then `done(int request, std::optional<Result>)` on
+    /// the owner's thread, after all callbacks that the operation passed to tell(). The result is nullopt if the
+    /// request was cancelled before it began. Returns the number of the request, from 1.
     template <class Operation, class Done> int request(Operation operation, Done done)
     {
         return enqueue([this, operation, done](int number, bool isCancelled) mutable -> Callback {

@@ -4,7 +4,7 @@
 #include <QByteArrayView>
 #include <vector>
 
-/// Where a PIN, a password or something made of one stands in a message.
+/// The part of a message that contains a PIN, a password or something derived from one.
 struct SecretSpan {
     qsizetype start = 0;
     qsizetype length = 0;

@@ -21,7 +21,7 @@ public:
     Arrival read(QByteArray &bytes, int timeoutMs, Waker &waker) override
     {
         if (m_ready.lines.empty() && !findNextEpoch())
-            return wait(timeoutMs, waker); // no epoch in the whole file
+            return wait(timeoutMs, waker); // the whole file contains no epoch
         const qint64 early = m_ready.dueSeconds * 1000LL - m_sinceFirst.elapsed();
         if (early > timeoutMs && timeoutMs >= 0)
             return wait(timeoutMs, waker);
@@ -54,7 +54,7 @@ private:
                     return true;
                 }
             }
-            // The recording begins anew, and so does its clock. Its unfinished last epoch is left out.
+            // The recording starts again, and so does its clock. The incomplete last epoch is left out.
             m_file.seek(0);
             m_reader = {};
         }

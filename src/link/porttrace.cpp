@@ -66,7 +66,8 @@ bool PortTrace::start()
 void PortTrace::expectEchoes(QByteArrayView bytes, const SecretSpans &secrets)
 {
     for (const SecretSpan &span : secrets) {
-        // An echo may have lost its control characters, and begins a line of its own after each line end.
+        // An echo may lack the control characters of the message, and starts on a new line after each line end. So only
+        // the printable bytes directly before the secret are used to recognise it.
         qsizetype from = span.start;
         while (from > 0 && span.start - from < longestLead && quint8(bytes[from - 1]) >= ' ')
             --from;
@@ -84,7 +85,7 @@ SecretSpans PortTrace::echoesIn(QByteArrayView bytes) const
     SecretSpans spans;
     for (const Echo &echo : m_echoes) {
         const QByteArray whole = echo.lead + echo.secret;
-        // Without a lead only the beginning of a message can be the echo.
+        // If no bytes stood before the secret, only the beginning of a message can be the echo.
         for (qsizetype at = bytes.indexOf(whole); at == 0 || (at > 0 && !echo.lead.isEmpty());
              at = bytes.indexOf(whole, at + 1))
             spans.push_back({at + echo.lead.size(), echo.secret.size()});

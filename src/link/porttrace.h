@@ -7,28 +7,28 @@
 #include <QFile>
 #include <functional>
 
-/// Writes everything that passes a connection into a text file, with times, while the surveyor wants it.
+/// Writes everything that passes a connection to a text file, with times, while the surveyor has switched the trace on.
 class PortTrace {
 public:
     enum Kind { Sent, Received, Note };
 
-    /// The file is appended to. Whether a trace is wanted is asked at every line.
+    /// Sets the file, to which the trace is appended. `isWanted` is called before each line.
     void setUp(const QString &path, std::function<bool()> isWanted);
 
-    void connected(const QString &description); // what the start line names
+    void connected(const QString &description); // `description` is written in the start line of the trace
     void disconnected();
-    /// The secrets are written as "***", here and where the device echoes the message. Nothing else is masked: the
-    /// same digits in a position would give the PIN away.
+    /// Writes the secrets as "***", both here and where the device echoes the message. The same digits elsewhere are
+    /// not masked: in a position, the mask would reveal the PIN.
     void write(Kind kind, QByteArrayView bytes, const SecretSpans &secrets = {});
 
-    /// While it is on, all that is received counts as secret: a device is asked for what it has stored.
+    /// Masks everything that is received while this is on, because the device was asked for stored secrets.
     void hideReceived(bool on) { m_hidesReceived = on; }
 
-    /// Bytes as they stand in the file: what cannot be printed as "[0x0D]".
+    /// Returns the bytes as they are written to the file, with unprintable ones as "[0x0D]".
     static QByteArray readable(QByteArrayView bytes);
 
 private:
-    /// A secret that was sent, with the bytes that stood before it.
+    /// A secret that was sent, with the bytes before it, by which its echo is recognised.
     struct Echo {
         QByteArray lead;
         QByteArray secret;

@@ -34,7 +34,7 @@ QByteArray SecretKey::readKey() const
 QByteArray SecretKey::makeKey() const
 {
     if (QFileInfo(m_path).size() == keyBytes)
-        return {}; // a key that cannot be read just now must not be replaced
+        return {}; // a key that cannot be read at the moment must not be replaced
     QByteArray key(keyBytes, 0);
     crypto_secretbox_keygen(raw(key));
     QDir().mkpath(QFileInfo(m_path).path());

@@ -3,17 +3,18 @@
 #include <QByteArray>
 #include <QString>
 
-/// Protects the passwords and PINs of settings files with an authenticated cipher. Its random key lies in a file that
-/// only its owner can read, outside the data folder, so that a copy of that folder gives no secret away.
+/// Encrypts the passwords and PINs of settings files with an authenticated cipher. The random key is in a file that
+/// only its owner can read. This file is outside the data folder, so that a copy of that folder reveals no secret.
 class SecretKey {
 public:
-    /// The file is made when the first secret is protected.
+    /// The key file is created when the first secret is encrypted.
     explicit SecretKey(QString path = defaultPath()) : m_path(std::move(path)) { }
     static QString defaultPath();
 
-    /// The text for the settings file. It is empty for an empty secret, and when no key can be kept.
+    /// Returns the encrypted text for the settings file. It is empty if `secret` is empty or if no key can be stored.
     QString protect(const QString &secret) const;
-    /// A plain value is returned as it is. A protected one is empty when it was changed or its key is lost.
+    /// Decrypts a text from protect(). Returns an empty text if it was changed or its key is lost. A value that is not
+    /// encrypted is returned as it is.
     QString reveal(const QString &stored) const;
 
 private:

@@ -26,11 +26,11 @@ public:
         m_port.setDataBits(m_settings.DataBits == 7 ? QSerialPort::Data7 : QSerialPort::Data8);
         m_port.setStopBits(m_settings.StopBits == 2 ? QSerialPort::TwoStop : QSerialPort::OneStop);
         m_port.setParity(parityOf(m_settings.Parity));
-        m_port.setFlowControl(QSerialPort::NoFlowControl); // cables to instruments often lack those wires
+        m_port.setFlowControl(QSerialPort::NoFlowControl); // cables to instruments often lack the wires for a handshake
         if (!m_port.open(QIODevice::ReadWrite))
             return false;
         if (!keepLineSettings) {
-            // A virtual port has no such lines, which is no reason to refuse it.
+            // Virtual ports do not have these lines, so errors are ignored.
             m_port.setDataTerminalReady(true);
             m_port.setRequestToSend(true);
             m_port.clear();
@@ -58,7 +58,8 @@ public:
     {
         if (bytes.isEmpty() || m_port.write(bytes.data(), bytes.size()) != bytes.size())
             return false;
-        // Ten bits a byte, twice the time and two seconds on top: a device that holds the line up is not waited for.
+        // Twice the time for ten bits per byte, and two seconds more. A device that blocks the line for longer is not
+        // waited for.
         const QDeadlineTimer deadline(2000 + bytes.size() * 20000 / qMax(m_settings.Baud, 300));
         while (m_port.bytesToWrite() > 0) {
             if (!m_port.waitForBytesWritten(int(deadline.remainingTime()))) {

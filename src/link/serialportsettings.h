@@ -2,16 +2,16 @@
 
 #include <QString>
 
-/// How to reach an instrument, as profiles keep it.
+/// How to reach an instrument, as stored in its profile.
 struct SerialPortSettings {
     static constexpr int bluetoothPort = -1;
 
-    int Port = 1; // 1 is the first serial port, or bluetoothPort
+    int Port = 1; // 1 for the first serial port, or bluetoothPort
     int Baud = 9600;
     int DataBits = 8;
     int StopBits = 1;
     int Parity = 0; // 0 none, 1 odd, 2 even
-    int Flow = 0; // of a receiver's port to other devices; the handheld's own ports have no handshake
+    int Flow = 0; // handshake of a receiver's port to other devices; the handheld's own ports use none
     QString BluetoothName;
     QString BluetoothAddress;
     QString BluetoothPIN;

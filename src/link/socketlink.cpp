@@ -43,7 +43,7 @@ bool SocketLink::write(QByteArrayView bytes, Waker &)
         }
         if (errno != EAGAIN && errno != EINTR)
             return false;
-        Waker untilSent; // a request to hurry must not cut a message in two
+        Waker untilSent; // nobody wakes this one: an interruption must not cut a message in two
         if (untilSent.waitFor(m_socket, int(deadline.remainingTime()), true) != Waker::Ready)
             return false;
     }

@@ -2,10 +2,10 @@
 
 #include "link/bytelink.h"
 
-/// A connected stream socket, of the network or of Bluetooth.
+/// A connected stream socket, for TCP or Bluetooth.
 class SocketLink : public ByteLink {
 public:
-    /// Takes the descriptor over.
+    /// Takes ownership of the descriptor `socket`.
     SocketLink(int socket, QString description);
     ~SocketLink() override;
     SocketLink(const SocketLink &) = delete;

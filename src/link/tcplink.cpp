@@ -14,7 +14,7 @@ namespace {
 
 constexpr int connectMs = 10000;
 
-/// Returns 0, or the number of the system's error.
+/// Connects the socket to an IPv4 address. Returns 0, or the error number of the system.
 int connectSocket(int socket, const QString &address, quint16 port, CancellableWait &wait)
 {
     quint32 number = 0;

@@ -14,7 +14,8 @@ Waker::~Waker() { close(m_event); }
 void Waker::wake()
 {
     const std::uint64_t one = 1;
-    [[maybe_unused]] const auto written = write(m_event, &one, sizeof one); // a full counter is awake already
+    // Fails only if the counter is full, and then the waker is awake already.
+    [[maybe_unused]] const auto written = write(m_event, &one, sizeof one);
 }
 
 void Waker::clear()

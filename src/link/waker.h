@@ -2,7 +2,7 @@
 
 #include <functional>
 
-/// Ends a wait in another thread at once. Several wake calls before one wait count as one.
+/// Ends a wait in another thread at once. Several calls of wake() before a wait end only this one wait.
 class Waker {
 public:
     Waker();
@@ -14,29 +14,29 @@ public:
     void clear();
 
     enum Ended { Ready, Woken, TimeUp };
-    /// Waits until the descriptor can be read (or, when asked, written), has failed, or the wait is ended otherwise.
-    /// A descriptor of -1 only waits. The time is in milliseconds, -1 has no end.
+    /// Waits until the descriptor can be read (with `toWrite`: written) or has failed, until wake() is called, or until
+    /// the time is up. A `timeoutMs` of -1 sets no limit. With a descriptor of -1 there is nothing to read or write.
     Ended waitFor(int descriptor, int timeoutMs, bool toWrite = false);
 
 private:
     int m_event;
 };
 
-/// Waits of a thread that is woken for many reasons, of which only one is that it should give up.
+/// For waits on a thread that is woken for many reasons, only one of which is that it should give up.
 class CancellableWait {
 public:
     using Question = std::function<bool()>;
 
-    /// Without a question, every wake gives up.
+    /// `isCancelled` is asked after each wake. Without it, every wake cancels the wait.
     explicit CancellableWait(Waker &waker, Question isCancelled = {})
         : m_waker(waker),
           m_isCancelled(std::move(isCancelled))
     {
     }
 
-    /// As Waker::waitFor, but Woken means cancelled.
+    /// Like Waker::waitFor(), but Woken means that the wait was cancelled.
     Waker::Ended waitFor(int descriptor, int timeoutMs, bool toWrite = false);
-    /// Returns false when cancelled.
+    /// Waits for a time in milliseconds. Returns false if the wait was cancelled.
     bool pause(int milliseconds) { return waitFor(-1, milliseconds) != Waker::Woken; }
     bool isCancelled() const { return m_hasGivenUp || (m_isCancelled && m_isCancelled()); }
     Waker &waker() { return m_waker; }

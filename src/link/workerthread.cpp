@@ -32,7 +32,7 @@ void WorkerThread::join()
         m_loop.interrupt();
     }
     m_thread->wait();
-    // The thread sanitizer cannot see through wait(), but it can follow the mutex.
+    // The thread sanitizer does not understand wait(), but it can follow the mutex.
     const std::lock_guard lock(m_mutex);
 }
 
@@ -65,7 +65,7 @@ void WorkerThread::cancelAll()
     }
 }
 
-/// With the mutex held. The running request may take a time-out to end, and nobody should wait for that.
+/// Ends waiting requests at once, because the running one may take until its time-out. Call it with the mutex held.
 void WorkerThread::dropWaiting(const std::function<bool(const Request &)> &isDropped)
 {
     std::erase_if(m_waiting, [&](const Request &request) {
@@ -96,7 +96,7 @@ void WorkerThread::work()
     m_shutdownDeadline.emplace(maxShutdownMs);
     lock.unlock();
     m_loop.shutDown();
-    m_loop.destroyDriver(); // its port belongs to this thread
+    m_loop.destroyDriver(); // the port must be closed on this thread
     lock.lock();
 }
 
@@ -148,7 +148,7 @@ void WorkerThread::tell(Callback callback)
     announce();
 }
 
-void WorkerThread::announce() // with the mutex held
+void WorkerThread::announce() // call it with the mutex held
 {
     if (!m_isStopping && !std::exchange(m_isAnnounced, true))
         QCoreApplication::postEvent(&m_mailbox, new QEvent(QEvent::User));
@@ -162,7 +162,8 @@ void WorkerThread::deliver()
     m_isAnnounced = false;
     size_t unread = m_callbacks.size();
     lock.unlock();
-    const QPointer<QObject> alive(&m_mailbox); // a listener may disconnect the instrument and so end this object
+    // A callback may disconnect the instrument and thereby delete this object.
+    const QPointer<QObject> alive(&m_mailbox);
     for (; unread > 0 && alive; --unread)
         if (const Callback callback = takeCallback())
             callback();
@@ -175,7 +176,8 @@ WorkerThread::Callback WorkerThread::takeCallback()
         return nullptr;
     Callback callback = std::move(m_callbacks.front());
     m_callbacks.pop_front();
-    // A listener may open a dialog, whose event loop must then get the rest, still in order.
+    // Announces the remaining callbacks before this one runs. It may open a dialog, whose event loop must then run the
+    // others in order.
     if (!m_callbacks.empty())
         announce();
     return callback;

@@ -10,23 +10,26 @@
 
 class QThread;
 
-/// The part of InstrumentThread that does not depend on the driver's type: the queue of requests, and the mailbox
-/// that carries news back to the thread that made this object, here called the owner's.
+/// The part of InstrumentThread that does not depend on the driver's type: the queue of requests, and the callbacks
+/// that run on the owner's thread. The owner's thread is the one that created this object.
 class WorkerThread {
 public:
-    using Callback = std::function<void()>; // runs on the owner's thread, in the order told; never after the destructor
+    // Runs on the owner's thread, in the order of the tell() calls; never after the destructor.
+    using Callback = std::function<void()>;
 
-    // On the owner's thread
-    /// A running request sees isCancelled(); one that waits ends at once, before those in front of it.
+    /// Cancels a request. If it is running, isCancelled() tells it to stop. If it is waiting, it ends at once, before
+    /// those in front of it. Call it on the owner's thread.
     void cancel(int request);
     void cancelAll();
-    /// Hears the texts of progress(), with the number of their request.
+    /// Sets a function that receives the texts of progress(), with the number of their request.
     void setProgressListener(std::function<void(int request, const QString &text)> listener);
 
-    // On the driver's thread
-    /// The running request was cancelled, or the thread is to end. Every wait of a driver asks this.
+    /// Returns whether the running request was cancelled or the thread is to end. Every wait of a driver must check
+    /// this.
     bool isCancelled() const;
+    /// Passes a text about the running request to the progress listener. Call it on the driver's thread.
     void progress(const QString &text);
+    /// Runs `callback` on the owner's thread.
     void tell(Callback callback);
 
 protected:
@@ -50,7 +53,8 @@ private:
         Job job;
     };
 
-    /// Gets an empty event, since the thread sanitizer cannot follow a function through Qt's queue.
+    /// Receives the events that announce callbacks. The events are empty, because the thread sanitizer cannot follow a
+    /// function through Qt's queue.
     struct Mailbox : QObject {
         explicit Mailbox(WorkerThread &thread) : owner(thread) { }
         void customEvent(QEvent *) override { owner.deliver(); }
@@ -71,7 +75,7 @@ private:
     std::function<void(int, const QString &)> m_progressListener;
     Mailbox m_mailbox{*this};
 
-    mutable std::mutex m_mutex; // for all below
+    mutable std::mutex m_mutex; // protects everything below
     std::deque<Request> m_waiting;
     int m_lastNumber = 0;
     int m_running = 0;

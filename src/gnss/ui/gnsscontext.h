@@ -5,34 +5,35 @@
 #include "gnss/services/terminal.h"
 #include "job/raw/rawfilestate.h"
 
-/// All that the GNSS windows work with. The manager and its host are borrowed; the program sets the rest.
+/// What the GNSS windows work with. Borrows the receiver, the host and the base. The program sets the functions.
 struct GnssContext {
     G2 &gnss;
     GnssHost &host;
     BaseController &base;
 
-    /// Tolerances and profiles are the administrator's. Tells the surveyor when he is not.
+    /// Returns whether the surveyor may change tolerances and profiles. If not, tells him that only the administrator
+    /// can.
     std::function<bool()> isAdministrator = [] { return true; };
-    /// Name and description alone, for the receiver's log. False: cancelled.
+    /// Lets the surveyor enter only name and code of a point, for the receiver's log. Returns false if he cancels.
     std::function<bool(Pnt &point)> namePoint = [](Pnt &) { return false; };
-    /// Another coordinate system for the project.
+    /// Lets the surveyor choose another coordinate system for the project.
     std::function<void()> chooseSystem = [] {};
-    /// Measured heights are no elevations, as nothing leads from them to those of the site.
+    /// Returns whether measured heights are ellipsoidal, because nothing relates them to the elevations of the site.
     std::function<bool()> hasEllipsoidalHeights = [] { return false; };
-    /// The check of a known point, for whoever looks for it among the receiver's tasks.
+    /// Returns whether the check of a known point can be offered among the receiver's tasks.
     std::function<bool()> offersPointCheck = [] { return false; };
     std::function<void()> beginPointCheck = [] {};
-    /// The surveyor no longer wants to be told that a base needs its position.
+    /// Called when the surveyor no longer wants to be told that a base needs its position.
     std::function<void()> stopBaseNotice = [] {};
-    /// Makes a known point and the position of a base over it the project's local transformation.
+    /// Computes the project's local transformation from a known point and the position of the base over it.
     std::function<std::optional<Failure>(const QString &point, const GeodeticPosition &position)> tieBase
         = [](const QString &, const GeodeticPosition &) { return std::nullopt; };
-    QString baseTitle = {}; // of the window that a base's questions are asked from
+    QString baseTitle = {}; // title of the window that sets up the base, for the questions that follow
     struct ChosenPoint {
         PntXYZ place;
         std::optional<GnssPosition> measured;
     };
-    /// From the project's point list; nothing when the surveyor leaves it.
+    /// Lets the surveyor choose from the project's point list. Returns nullopt if he chooses no point.
     std::function<std::optional<ChosenPoint>()> choosePoint = [] { return std::nullopt; };
     bool isLinkPageOpen = false;
     TerminalMemory terminal = {};

@@ -29,7 +29,7 @@ GnssInstrument::GnssInstrument(GnssContext &context) : m_context(context), m_gns
 
 void GnssInstrument::followReceiver()
 {
-    // An old position must not look like the present one.
+    // An old position must not look like the current one.
     if (m_gnss.GetSolutionStatus() <= SOLUTION_NONE && m_epoch.Position.SolutionType > SOLUTION_NONE) {
         m_epoch = {};
         emit liveChanged();
@@ -106,7 +106,7 @@ void GnssInstrument::noteStored(const Reading &reading, const Pnt &point)
 void GnssInstrument::startMeasuring(const Want &want)
 {
     m_want = want;
-    m_start.start(); // the windows that follow would not let the caller return
+    m_start.start(); // deferred, because the windows that open would keep the caller waiting
 }
 
 void GnssInstrument::stopMeasuring()
@@ -139,7 +139,8 @@ void GnssInstrument::ShowMeasureDialog()
         finish(isUsed ? std::nullopt : std::optional(Failure()));
 }
 
-/// No point is measured without the antenna's dimensions and height, or in a system that does not suit the place.
+/// Returns whether a point can be measured: the dimensions and the height of the antenna must be known, and the
+/// coordinate system must suit the place. Asks the surveyor if necessary.
 bool GnssInstrument::isReadyToMeasure()
 {
     const bool needsAntenna = kind() != InstrumentKind::GnssReference && m_gnss.Config.NeedsAntennaCheck();
@@ -161,7 +162,7 @@ bool GnssInstrument::handOver(Reading reading)
 
 void GnssInstrument::record(const G2Data &data)
 {
-    if (!m_isRecording || m_isTakingEpoch) // epochs go on arriving while a question is open
+    if (!m_isRecording || m_isTakingEpoch) // epochs continue to arrive while a question is open
         return;
     const QScopedValueRollback taking(m_isTakingEpoch, true);
     const G2DataPosGeod &here = data.Position.Geodetic;

@@ -8,15 +8,15 @@
 
 class CGPSMeasureDlg;
 
-/// The receiver as tools see it. A measurement is an occupation in the measure dialog, and a series is automatic
-/// recording.
+/// The interface through which tools use a GNSS receiver. A measurement is an occupation in the measure dialog; a
+/// series is automatic recording.
 class GnssInstrument : public Instrument {
     Q_OBJECT
 public:
-    /// The desk is borrowed.
+    /// Borrows `context`.
     explicit GnssInstrument(GnssContext &context);
 
-    /// The newest epoch; an empty one once the solution is lost.
+    /// Returns the latest epoch; an empty one if the solution was lost.
     const G2Data &epoch() const { return m_epoch; }
 
     InstrumentKind kind() const override { return m_gnss.Config.Profile.GNSSMode; }
@@ -43,7 +43,8 @@ private:
     G2 &m_gnss;
     G2Data m_epoch;
     Want m_want;
-    int m_cancels = 0; // tells a window that has closed whether its measurement is still the present one
+    // Number of cancellations, by which a closed window shows whether its measurement was cancelled meanwhile.
+    int m_cancels = 0;
     QTimer m_start;
     QPointer<CGPSMeasureDlg> m_dialog;
     bool m_isRecording = false;

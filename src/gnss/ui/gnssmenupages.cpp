@@ -27,10 +27,10 @@
 
 namespace {
 
-constexpr int firstCommand = 60000; // beyond the results of a page
+constexpr int firstCommand = 60000; // above the results of a page's own buttons
 constexpr unsigned quickStartStatus = 4;
 
-/// The chosen command, or -1.
+/// Shows a menu page. Returns the chosen command, or -1.
 int run(const QString &title, const QString &helpPage, const GnssMenu &entries, const QString &subtitle = {})
 {
     CMenuPage menu(title, subtitle);
@@ -75,7 +75,8 @@ void setUpPort(G2 &gnss)
         PassingNotice::say(CLoadStr(text::ReceiverPortConfigured));
 }
 
-/// The port stays open meanwhile. Cancel ends a utility that cannot be closed.
+/// Runs the manufacturer's program and waits until it ends. The port stays open meanwhile. Cancel ends a program that
+/// cannot be closed otherwise.
 void runUtility(const QString &path)
 {
     CWaitDlg wait(CLoadStr(text::ReceiverUtility), CLoadStr(text::ReceiverUtilityRuns));

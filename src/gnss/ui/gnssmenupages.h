@@ -4,8 +4,8 @@
 
 /// The menu pages of a GNSS receiver.
 
-/// What the connected receiver offers besides measuring.
+/// Shows the tasks of the connected receiver besides measuring, and carries out the chosen one.
 void ShowTaskMenu(GnssContext &context);
-/// The pages of the working profile.
+/// Shows the pages of the current profile, until the surveyor leaves them or has connected a receiver there.
 void EditProfiles(GnssContext &context);
 void SelectToleranceMode(GnssContext &context);

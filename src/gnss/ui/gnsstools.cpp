@@ -104,7 +104,7 @@ void GnssTools::watchReceiver()
     });
     connect(&m_gnss, &G2::panned, &m_bench.map, &NDCView::CentreOn);
     connect(&m_gnss, &G2::recordingHeld, this, [&frame = m_bench.frame](const QString &reason) {
-        if (!frame.pages().top()) // it comes each second, and would cover the page's title
+        if (!frame.pages().top()) // the notice comes each second, and would cover the title of a page
             PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
     });
     connect(&m_gnss, &G2::trackCleared, &m_tools, &InstrumentTools::clearTrack);
@@ -158,7 +158,7 @@ void GnssTools::offerKind(InstrumentKind kind, int caption, const QString &icon)
     offer.modesHelpPage = QLatin1String(
         kind == InstrumentKind::GnssReference ? "Reference_Receiver_Position.htm" : "gps_measure_modes.htm");
     offer.readout = [this] { return readoutPages(); };
-    // The project's own coordinates say more than latitude and longitude.
+    // Project coordinates are more useful than latitude and longitude.
     offer.firstPage = [this] { return m_bench.coordSys.converter() ? CoordinatesPage : GeodeticPage; };
     m_kinds.push_back(kind);
     m_tools.addKind(std::move(offer));
@@ -169,7 +169,7 @@ void GnssTools::offerProfiles(InstrumentKindEntry &offer)
     CGPSConfig &config = m_gnss.Config;
     const InstrumentKind kind = offer.type;
     offer.profiles = [&config, kind] {
-        config.StoreCurrentProfile(); // the list reads the stored ones
+        config.StoreCurrentProfile(); // the list shows the stored profiles
         return config.FillProfileCombo(kind);
     };
     offer.chosen = [&config, kind, selectWorkingProfile = offer.profiles] {
@@ -186,7 +186,7 @@ void GnssTools::offerProfiles(InstrumentKindEntry &offer)
         return;
     offer.add = [&config, kind](const QString &name) {
         config.StoreCurrentProfile();
-        config.AddProfile(name, kind); // as a copy of the chosen one
+        config.AddProfile(name, kind); // as a copy of the current profile
     };
     offer.remove = [&config](int profile) { config.DeleteProfile(profile); };
 }
@@ -197,12 +197,12 @@ void GnssTools::projectOpened(bool isNew)
     if (isPutOff || ApplyProjectSystem())
         m_gnss.BeginProject();
     else
-        m_gnss.Disconnect(); // as it would not have been connected
+        m_gnss.Disconnect(); // without a coordinate system it would not have been connected either
 }
 
-// ---- What is seen of the receiver
+// ---- Readout and messages
 
-/// Also before there is one.
+/// Returns whether measured heights are ellipsoidal. While there is no position, only the coordinate system decides.
 bool GnssTools::hasEllipsoidalHeights() const
 {
     if (!m_bench.coordSys.hasEllipsoidalHeights())
@@ -216,18 +216,19 @@ std::vector<CObservationToolbar::Page> GnssTools::readoutPages() const
 {
     ObservationPages labels = observationLabels(Units());
     if (hasEllipsoidalHeights())
-        labels[1][2] = CLoadStr(text::EllipsoidalHeightLabel); // the third of the project's coordinates
+        labels[1][2] = CLoadStr(text::EllipsoidalHeightLabel); // the third of the project coordinates
     const ObservationPages values = observationValues(m_base.shown(m_instrument.epoch()), *this);
     std::vector<CObservationToolbar::Page> pages;
     for (std::size_t page = 0; page < labels.size(); ++page) {
         if (values[page][0] == CLoadStr(text::WaitingFor))
-            labels[page] = {}; // one sentence over three lines
+            labels[page] = {}; // the text is one sentence that fills all three lines
         pages.push_back({labels[page], {{{values[page][0]}, {values[page][1]}, {values[page][2]}}}});
     }
     return pages;
 }
 
-/// Not at once: the receiver's news come while it is being handled, and a window would hold that up.
+/// Queues a message of the receiver. It is shown later, because a window would interrupt the handling of the receiver's
+/// data.
 void GnssTools::tell(const QString &title, const QString &notice, bool isAboutLink)
 {
     const std::tuple all(title, notice, isAboutLink);

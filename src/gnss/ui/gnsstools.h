@@ -9,12 +9,12 @@ class IniStore;
 class InstrumentTools;
 struct Workbench;
 
-/// GNSS in the running program: the receiver with its settings, its kinds in the choice of instruments, and its
+/// Connects GNSS with the program: the receiver and its settings, its entries in the choice of instruments, and its
 /// measuring modes.
 class GnssTools : public QObject, public GnssHost {
     Q_OBJECT
 public:
-    /// Both outlive it.
+    /// Borrows both objects, which must outlive this one.
     GnssTools(Workbench &bench, InstrumentTools &instruments);
     ~GnssTools() override;
 
@@ -60,7 +60,8 @@ private:
     GnssModes m_modes;
     std::vector<InstrumentKind> m_kinds;
 
-    QList<std::tuple<QString, QString, bool>> m_notices; // as G2 gives them, to be told one after the other
+    // Title, text and isAboutLink of the messages that wait to be shown.
+    QList<std::tuple<QString, QString, bool>> m_notices;
 };
 
 void installGnssTools(Workbench &bench, InstrumentTools &instruments);

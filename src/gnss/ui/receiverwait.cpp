@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int unseenMs = 300; // what takes no longer needs no window
+constexpr int unseenMs = 300; // a task that takes less time needs no window
 
 class ReceiverWait : public CWaitDlg {
 public:
@@ -51,7 +51,7 @@ bool RunReceiverTask(G2 &gnss, const std::function<void()> &start)
         return false;
 
     QApplication::setOverrideCursor(Qt::WaitCursor);
-    // A notice of the receiver may hold the loop up until it is answered, and the cursor must not wait for that.
+    // A message from the receiver may block the loop until it is answered; the wait cursor must not stay so long.
     bool hasWaitCursor = true;
     const auto stopWaiting = [&] {
         if (std::exchange(hasWaitCursor, false))
@@ -76,7 +76,7 @@ bool RunReceiverTask(G2 &gnss, const std::function<void()> &start)
         wait.queue()->finish();
     });
     wait.DoModal();
-    if (!task.isFinished) // its window went, with the program's for instance
+    if (!task.isFinished) // the window was closed otherwise, for instance with the program
         gnss.CancelTask();
     return task.isFinished && task.isDone;
 }

@@ -3,15 +3,15 @@
 #include <QDBusUnixFileDescriptor>
 #include <QDBusVirtualObject>
 
-/// Answers what BlueZ asks while one device is being connected: the PIN, leave to pair, and who takes the connection.
-/// Questions about another device, or from another sender than BlueZ, are refused.
+/// Answers what BlueZ asks while one device is being connected: provides the PIN, allows the pairing, and receives the
+/// socket of the connection. Rejects questions about other devices, and calls from any other sender than BlueZ.
 class BluetoothAgent : public QDBusVirtualObject {
 public:
     BluetoothAgent(QString serviceOwner, QString devicePath, QString pin);
 
-    /// The reply to one call.
+    /// Returns the reply to a call of BlueZ.
     QDBusMessage OnBluetoothSecurity(const QDBusMessage &call);
-    /// It is valid once the device is connected.
+    /// Returns the socket of the connection, which is valid once the device is connected.
     const QDBusUnixFileDescriptor &socket() const { return m_socket; }
 
     QString introspect(const QString &) const override { return {}; }

@@ -23,7 +23,7 @@ constexpr int searchStepMs = 250;
 constexpr int longestConnectMs = 40000;
 constexpr size_t maxDevices = 50;
 
-/// The socket works only while BlueZ knows who asked for it.
+/// Keeps its BlueZ object, because BlueZ closes the socket when the D-Bus connection that asked for it ends.
 class BluetoothLink : public SocketLink {
 public:
     BluetoothLink(int socket, std::unique_ptr<BlueZ> blueZ, bool switchesRadioOff)
@@ -46,7 +46,8 @@ private:
     bool m_switchesRadioOff;
 };
 
-/// A device chooses its own name, and that goes into the settings file.
+/// Returns the name of a device without control characters. The device chooses the name itself, and it is written to
+/// the settings file.
 QString nameOf(const BlueZ::Device &device)
 {
     QString name = device.properties.value(QStringLiteral("Alias")).toString();
@@ -63,7 +64,8 @@ std::optional<BlueZ::Device> knownDevice(BlueZ &blueZ, quint64 address, Cancella
     return std::nullopt;
 }
 
-/// BlueZ soon forgets a device that was never paired.
+/// Returns the device with this address. Searches for it if necessary, because BlueZ soon forgets a device that was
+/// never paired.
 std::optional<BlueZ::Device> findDevice(BlueZ &blueZ, quint64 address, CancellableWait &wait)
 {
     std::optional<BlueZ::Device> device = knownDevice(blueZ, address, wait);
@@ -75,7 +77,8 @@ std::optional<BlueZ::Device> findDevice(BlueZ &blueZ, quint64 address, Cancellab
     return device;
 }
 
-/// Returns false when the PIN was refused. Some devices connect without pairing, so other errors do not count.
+/// Pairs the device if necessary. Returns false if the PIN was refused. Other errors do not count, because some devices
+/// connect without pairing.
 bool pair(BlueZ &blueZ, const BlueZ::Device &device, CancellableWait &wait)
 {
     if (device.properties.value(QStringLiteral("Paired")).toBool())
@@ -86,7 +89,7 @@ bool pair(BlueZ &blueZ, const BlueZ::Device &device, CancellableWait &wait)
     return !error.endsWith(u"AuthenticationFailed") && !error.endsWith(u"AuthenticationRejected");
 }
 
-/// The serial port, else the first service. A device that has not told its services yet is asked for the serial port.
+/// Returns the UUID of the serial port service. If the device has other services only, returns the first of them.
 QString serviceOf(const BlueZ::Device &device)
 {
     const QStringList services = device.properties.value(QStringLiteral("UUIDs")).toStringList();
@@ -144,7 +147,7 @@ Opened<ByteLink> openBluetoothLink(const SerialPortSettings &settings, bool swit
     const auto stopListening = qScopeGuard([service = blueZ.get()] { service->stopListening(agentPath); });
     if (!pair(*blueZ, *device, wait))
         return Failure{CLoadStr(text::BluetoothPinRefused).arg(settings.BluetoothName)};
-    // Pairing has made the device's services known.
+    // The device is read again, because pairing has made its services known.
     const QDBusMessage reply = connectService(*blueZ, knownDevice(*blueZ, address, wait).value_or(*device), wait);
     if (!agent.socket().isValid())
         return Failure{CLoadStr(text::BluetoothRefused).arg(settings.BluetoothName, reply.errorMessage())};

@@ -40,7 +40,8 @@ QDBusMessage BlueZ::call(const QString &path, const char *interface, const char 
     for (;;) {
         const bool isAnswered = pending.isFinished();
         if (m_listener)
-            QCoreApplication::sendPostedEvents(m_listener); // an instrument's thread has no event loop
+            // Delivers calls from BlueZ, since an instrument's thread has no event loop.
+            QCoreApplication::sendPostedEvents(m_listener);
         if (isAnswered)
             return pending.reply();
         if (!wait.pause(lookAgainMs))
@@ -110,7 +111,7 @@ bool BlueZ::IsBluetoothRadioOn(CancellableWait &wait)
 
 bool BlueZ::setSearching(bool on, CancellableWait &wait)
 {
-    // Serial ports exist in classic Bluetooth only.
+    // Only classic Bluetooth has serial ports.
     const QVariantMap filter{{QStringLiteral("Transport"), QStringLiteral("bredr")}};
     if (on)
         call(m_adapter, adapterInterface, "SetDiscoveryFilter", {filter}, wait);

@@ -24,19 +24,19 @@ public:
         quint64 address() const;
     };
 
-    /// Finds the first adapter, switches it on and hides it from the searches of others.
+    /// Finds the first adapter, switches it on and hides it from the searches of other devices.
     [[nodiscard]] std::optional<Failure> start(CancellableWait &wait);
     void SetBluetoothRadio(bool on, CancellableWait &wait);
     bool setSearching(bool on, CancellableWait &wait);
     std::vector<Device> devices(CancellableWait &wait);
 
-    /// Calls BlueZ and returns its reply, or an error when it was late or cancelled. The listener gets the calls that
-    /// BlueZ makes meanwhile.
+    /// Calls BlueZ and returns its reply, or an error if the reply was late or the wait was cancelled. Meanwhile, the
+    /// listener receives the calls that BlueZ makes.
     QDBusMessage call(const QString &path, const char *interface, const char *method, const QVariantList &arguments,
         CancellableWait &wait, int timeoutMs = defaultAnswerMs);
     bool listen(const QString &path, class QDBusVirtualObject &listener);
     void stopListening(const QString &path);
-    /// The bus name that the service's own messages come from.
+    /// Returns the D-Bus name from which the service sends its own messages.
     QString serviceOwner() const;
 
 private:

@@ -55,7 +55,7 @@ TEST(Bluetooth, FindsPairsAndConnects)
     EXPECT_TRUE(firstLine("", "").startsWith("No Bluetooth device is chosen"));
     EXPECT_TRUE(firstLine("0x0012F30A0B0C", "0000").startsWith("Rover refused the PIN"));
     EXPECT_EQ(firstLine("0x0012F30A0B0C", "4711").toStdString(), "hello");
-    EXPECT_EQ(firstLine("0x0012F30A0B0C", "").toStdString(), "hello"); // it is paired now
+    EXPECT_EQ(firstLine("0x0012F30A0B0C", "").toStdString(), "hello"); // no PIN is needed now that it is paired
     EXPECT_TRUE(isRadioOn());
     EXPECT_EQ(firstLine("0x0012F30A0B0D", "4711", true).toStdString(), "hello"); // through its only service
     EXPECT_FALSE(isRadioOn());

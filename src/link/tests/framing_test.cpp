@@ -12,7 +12,7 @@ Frames frames(int mode, const QByteArray &bytes, const char *terminators = "\r")
     framer.setMode(mode);
     framer.setTerminators(terminators);
     Frames result;
-    for (const char byte : bytes) // however the bytes arrive, the messages are the same
+    for (const char byte : bytes) // byte by byte, since the messages must not depend on how the bytes arrive
         for (const auto &message : framer.feed(QByteArrayView(&byte, 1)))
             result += message.bytes;
     return result;
@@ -76,7 +76,7 @@ TEST(Framing, LosesWhatIsTooLong)
 {
     Framer framer;
     EXPECT_TRUE(framer.feed(QByteArray(1999, 'x')).empty());
-    const auto next = framer.feed("$A\r"); // the endless line is dropped before the next read
+    const auto next = framer.feed("$A\r"); // the unfinished long line is dropped before the next read
     ASSERT_EQ(next.size(), 1u);
     EXPECT_EQ(next[0].bytes, "$A");
 

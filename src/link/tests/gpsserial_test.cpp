@@ -99,10 +99,10 @@ TEST(Port, ReportsSilenceAndLoss)
         while ((message = next()).kind == PortMessage::Data)
             ASSERT_EQ(message.bytes, "hello");
         EXPECT_EQ(message.kind, PortMessage::Lost);
-        EXPECT_FALSE(port.TakeMessage(50)); // reported once
+        EXPECT_FALSE(port.TakeMessage(50)); // the loss is reported only once
         EXPECT_FALSE(port.Write("too late"));
         port.Interrupt();
-        EXPECT_FALSE(port.TakeMessage(-1)); // would wait for ever
+        EXPECT_FALSE(port.TakeMessage(-1)); // without the interruption it would wait forever
     }
     CGPSSerial port;
     port.SetPortNames([](int) { return QString(); });
@@ -110,7 +110,7 @@ TEST(Port, ReportsSilenceAndLoss)
     EXPECT_TRUE(port.OpenPlayback("/no/such/recording"));
 }
 
-// Older settings ask for a handshake that no page can switch off.
+// Older settings contain a handshake that no page can switch off.
 TEST(Port, NeedsNoHandshake)
 {
     SimulatedPort device(
@@ -151,7 +151,7 @@ TEST(Port, SendsOverItsDataSocket)
     const quint16 number = receiver.serverPort();
     CGPSSerial port;
     port.SetCancelQuestion([] { return false; });
-    port.Interrupt(); // another request is no reason to give up
+    port.Interrupt(); // an interruption by another request must not cancel the connection
     ASSERT_TRUE(port.ConnectDataSocket("127.0.0.1", number));
     EXPECT_TRUE(port.SendDataSocket("corrections"));
     ASSERT_TRUE(receiver.waitForNewConnection(10000));

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int firstDevice = 60000; // beyond the results of a page
+constexpr int firstDevice = 60000; // above the results of a page's own buttons
 constexpr int longestPin = 16;
 
 class SearchWait : public CWaitDlg {
@@ -32,7 +32,8 @@ protected:
     }
 };
 
-/// Returns nothing when the surveyor cancelled. He is told when the search failed or found no device.
+/// Searches for devices. Returns nullopt if the surveyor cancels. If the search fails or finds none, tells him so and
+/// returns an empty list.
 std::optional<std::vector<BluetoothDevice>> search(int duration)
 {
     std::variant<std::vector<BluetoothDevice>, Failure> result;
@@ -55,7 +56,7 @@ std::optional<std::vector<BluetoothDevice>> search(int duration)
     return std::vector<BluetoothDevice>();
 }
 
-/// Returns Ok to search again, Cancel, or firstDevice and the index.
+/// Lets the surveyor choose a device. Returns firstDevice plus its index, Ok to search again, or Cancel.
 int offer(const std::vector<BluetoothDevice> &devices)
 {
     CMenuPage menu(CLoadStr(text::BluetoothDevices));
@@ -78,7 +79,7 @@ bool take(const BluetoothDevice &device, SerialPortSettings &settings)
     settings.BluetoothName = device.Name;
     settings.BluetoothAddress = device.addressText();
     settings.BluetoothPIN = prompt.input();
-    settings.BluetoothParameter = QStringLiteral("0 0 0 0 0 0 0 0"); // BlueZ keeps the paging values to itself
+    settings.BluetoothParameter = QStringLiteral("0 0 0 0 0 0 0 0"); // BlueZ does not report the paging values
     return true;
 }
 

@@ -48,7 +48,7 @@ bool BaseSetup::isReady(const GeodeticPosition &position)
 {
     if (context.gnss.Config.NeedsAntennaCheck()) {
         AskForAntenna(context);
-        return false; // the receiver's own position changes with the antenna
+        return false; // the receiver's position changes with the antenna, so the surveyor must check it again
     }
     return context.host.ConfirmPlace(position.latitude, position.longitude);
 }

@@ -4,10 +4,11 @@
 
 struct Workbench;
 
-/// Words what a base needs the surveyor for.
+/// Shows the questions and messages of BaseController.
 class BaseDialogs : public BaseQuestions {
 public:
-    /// Both outlive it; the desk is only used when there is something to ask.
+    /// Borrows both objects. `context` is not used before there is something to ask, so it may still be under
+    /// construction.
     BaseDialogs(Workbench &bench, GnssContext &context) : m_bench(bench), m_context(context) { }
 
     std::optional<Pnt> storePoint(
@@ -19,16 +20,20 @@ private:
     GnssContext &m_context;
 };
 
-/// What both ways of setting up a base share.
+/// What the two dialogs for setting up a base have in common.
 struct BaseSetup {
     Workbench &bench;
     GnssContext &context;
 
-    /// Asks for it if need be, before anything is entered or averaged for a position that goes with it.
+    /// Returns whether the antenna is known, after asking for it if necessary. Call this before a position is entered
+    /// or averaged, because the position depends on the antenna.
     bool knowsAntenna();
-    /// The antenna's dimensions are known and the coordinate system suits the place; both may ask the surveyor.
+    /// Returns whether the base can be set up at this position: the antenna's dimensions must be known, and the
+    /// coordinate system must suit the place. Asks the surveyor if necessary. Returns false if he had to enter the
+    /// antenna, because that changes the position.
     bool isReady(const GeodeticPosition &position);
-    /// False: the surveyor steps back, or was told why. The title is that of the window which asks.
+    /// Sets up the base. Returns false if the surveyor cancels, or was told why it failed. `title` is that of the
+    /// calling window.
     bool setUp(const BasePlace &place, const QString &title);
     QString antennaHeightText() const;
 };

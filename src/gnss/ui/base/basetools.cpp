@@ -12,7 +12,7 @@
 
 namespace {
 
-/// The large button opens a window in place of measuring.
+/// A measuring mode whose large button opens a window instead of measuring.
 class BaseTool : public MeasureTool {
 public:
     BaseTool(Instruments &instruments, MeasureMode mode, int title, int caption, const QString &icon,
@@ -40,7 +40,8 @@ private:
     std::function<void()> m_open;
 };
 
-/// It steps aside while a point is picked. It is made for each set-up, as its fields have the units of that moment.
+/// The dialog for a known position. It is kept while the surveyor picks a point on the map, and created again for each
+/// set-up, because its fields have the units of that moment.
 using KnownDialog = std::unique_ptr<CGPSDlgRefKnown>;
 
 } // namespace

@@ -9,8 +9,8 @@
 class InstrumentTools;
 struct Workbench;
 
-/// Makes a known point and a position on the earth the project's local transformation.
+/// Computes the project's local transformation from a known point and the position of the base over it.
 using TieToPoint = std::function<std::optional<Failure>(const QString &point, const GeodeticPosition &position)>;
 
-/// The three ways in which a base gets its position, as modes of the measuring bar. After installGnssTools.
+/// Adds the three ways of setting up a base as modes of the measuring bar. Must be called after installGnssTools().
 void installBaseTools(Workbench &bench, InstrumentTools &instruments, TieToPoint tie);

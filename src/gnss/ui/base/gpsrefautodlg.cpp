@@ -56,7 +56,7 @@ bool CGPSDlgRefAuto::EnableInputs(bool withKnownPoint)
         && !CPrompt(title()).confirmAction(CLoadStr(question), text::AnswerGoOn, text::AnswerCancel))
         return false;
     if (m_gnss.IsConnected() && !RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink()))
-        return false; // it would go on telling the position that it was given
+        return false; // as a base, the receiver would keep reporting the position that it was given
     RestartAveraging();
     m_isAveraging = true;
     return true;

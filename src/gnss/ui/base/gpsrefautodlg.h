@@ -8,13 +8,14 @@ class PointField;
 class QLabel;
 class ValueCard;
 
-/// Sets a base up on the mean of its own positions, which can be tied to a known point of the project.
+/// Sets up a base at the mean of the positions that it measures. The mean can be tied to a known point of the project.
 class CGPSDlgRefAuto : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSDlgRefAuto(BaseSetup &setup, QWidget *parent = nullptr);
 
-    /// Makes the receiver a rover without corrections and begins to average. False when the surveyor steps back.
+    /// Closes the correction link, so that the receiver measures its own position, and starts averaging. Returns false
+    /// if the surveyor cancels or the link cannot be closed.
     bool EnableInputs(bool withKnownPoint);
 
 protected:

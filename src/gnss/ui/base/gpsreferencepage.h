@@ -6,7 +6,7 @@ class CEditEx;
 class CGPSConfig;
 struct structToleranceG2;
 
-/// The limits of a base, which its profile keeps in the first set of tolerances.
+/// The limits for a base. Its profile stores them in the first tolerance set.
 class CPageGPSCfgRef : public CXGDialog {
     Q_OBJECT
 public:

@@ -44,7 +44,8 @@ CGPSDlgRefKnown::CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent)
 
 void CGPSDlgRefKnown::LoadConfiguredPosition()
 {
-    // As a base it would go on telling what it was told. One that sends is left alone until there is a new position.
+    // As a base, the receiver would report the position that it was given instead of measuring one, so its link is
+    // closed. A base that is sending is left alone until it gets a new position.
     if (!m_setup.context.base.isRunning() && m_gnss.IsConnected() && !m_gnss.GetDataCopy()->Position.IsMeasured)
         RunReceiverTask(m_gnss, g2tasks::closeCorrectionLink());
     const structReferenceG2 &last = m_gnss.Config.Profile.Reference;

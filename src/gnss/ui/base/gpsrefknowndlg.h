@@ -6,13 +6,14 @@
 
 class ValueCard;
 
-/// Sets a base up on a position that is typed, or on a stored point.
+/// Sets up a base at a typed position or on a stored point.
 class CGPSDlgRefKnown : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSDlgRefKnown(BaseSetup &setup, QWidget *parent = nullptr);
 
-    /// The profile's position, from the last set-up; where that mark has been corrected since, as it is known by now.
+    /// Shows the position of the last set-up, which the profile contains. If the mark has been corrected since, shows
+    /// the corrected position.
     void LoadConfiguredPosition();
 
 protected:

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// A latitude or a longitude.
+/// A field for a latitude or a longitude.
 class EarthAngleField : public TypedField {
 public:
     EarthAngleField(const CSurveyUtility &units, int form) : TypedField(units, NoMode), m_form(form)

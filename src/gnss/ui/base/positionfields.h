@@ -7,19 +7,19 @@ class CComboEx;
 class CForm;
 class TypedField;
 
-/// The fields of a form for one position, typed either as latitude, longitude and height or as project coordinates.
-/// The other three follow.
+/// The fields of a form for one position. The surveyor enters either latitude, longitude and height, or project
+/// coordinates; the other three values are computed.
 class PositionFields : public QObject {
     Q_OBJECT
 public:
-    /// Form and host are borrowed. The name is that of entering project coordinates.
+    /// Borrows `form` and `host`. `gridName` is the caption of the choice to enter project coordinates.
     PositionFields(CForm &form, const GnssHost &host, const QString &gridName);
 
     void setPosition(const KnownPosition &position);
     const KnownPosition &position() const { return m_position; }
     bool isGrid() const;
     void setGrid(bool isGrid);
-    /// Only the three that are typed are shown.
+    /// Shows only the three fields that are typed.
     void hideComputed();
 
 signals:
@@ -37,5 +37,5 @@ private:
     bool m_hidesComputed = false;
     CComboEx *m_entry;
     std::array<TypedField *, 3> m_geodetic; // latitude, longitude, height
-    std::array<TypedField *, 3> m_grid; // in the project's order
+    std::array<TypedField *, 3> m_grid; // in the project's coordinate order
 };

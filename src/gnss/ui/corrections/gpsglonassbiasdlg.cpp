@@ -34,7 +34,8 @@ CGPSDlgGlonassBias::CGPSDlgGlonassBias(G2 &gnss, QWidget *parent) : CXGDialog(pa
 
 int CGPSDlgGlonassBias::DoModal()
 {
-    const auto told = std::make_shared<std::pair<int, double>>(); // the task may outlive a cancelled wait
+    // Shared, because the task may continue after a cancelled wait.
+    const auto told = std::make_shared<std::pair<int, double>>();
     if (!RunReceiverTask(m_gnss,
             G2Task{title(), CLoadStr(text::AskingReceiver), CLoadStr(text::GlonassBiasNotRead),
                 [told](G2Base &driver) { return driver.GetGlonassCompatibility(told->first, told->second); }}))
@@ -65,7 +66,8 @@ void CGPSDlgGlonassBias::OnKillfocusBias()
         ShowBias();
 }
 
-/// An empty field is 0; what is no number leaves the value as it was.
+/// Stores the typed bias; an empty field means 0. Returns false, and keeps the previous value, if the text is not a
+/// number.
 bool CGPSDlgGlonassBias::takeBias()
 {
     const QString typed = m_bias->text().trimmed();

@@ -6,13 +6,13 @@ class CComboEx;
 class CEditEx;
 class G2;
 
-/// Which make of reference receiver sends the GLONASS corrections, or their bias as a number.
+/// Sets the make of the reference receiver that sends the GLONASS corrections, or their bias as a number.
 class CGPSDlgGlonassBias : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSDlgGlonassBias(G2 &gnss, QWidget *parent = nullptr);
 
-    /// Reads the receiver's setting first, and does not open without it.
+    /// Reads the setting from the receiver first. If that fails, returns Cancel without opening the dialog.
     int DoModal() override;
 
 protected:

@@ -45,7 +45,7 @@ int CGPSDlgLinkInfo::ShowForLinkKind(int linkKind)
 void CGPSDlgLinkInfo::RefreshLinkInfo()
 {
     G2 &gnss = m_context.gnss;
-    // Questions to a slow receiver must not pile up.
+    // Asks again only after the last answer, so that questions to a slow receiver do not pile up.
     if (!m_isAsking->exchange(true))
         gnss.Request([kind = m_linkKind, isAsking = m_isAsking](G2Base &driver) {
             const G2Verdict verdict = queryLinkInfo(kind, driver);

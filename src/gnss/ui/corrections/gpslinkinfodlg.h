@@ -8,13 +8,13 @@
 class QLabel;
 class ValueCard;
 
-/// The state of the correction link, the receiver's radio or a correction service, once a second.
+/// Shows the state of the correction link, the receiver's radio or a correction service, updated once a second.
 class CGPSDlgLinkInfo : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSDlgLinkInfo(GnssContext &context, QWidget *parent = nullptr);
 
-    /// The kind is a CorrectionLinkType.
+    /// `linkKind` is a CorrectionLinkType.
     int ShowForLinkKind(int linkKind);
 
 private:

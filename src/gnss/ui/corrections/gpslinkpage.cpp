@@ -93,10 +93,10 @@ bool CPageGPSCfgLnk::StartLinkTask()
         m_context.gnss, g2tasks::setUpCorrectionLink(g2tasks::linkOf(m_context.gnss.Config.Profile)));
 }
 
-/// Returns true when the page has done its work.
+/// Lets the surveyor choose a mountpoint and connects to it. Returns true if it is connected.
 bool CPageGPSCfgLnk::chooseMountpoint()
 {
-    enum { FromList = 60000, LastMountpoint }; // beyond the results of a page
+    enum { FromList = 60000, LastMountpoint }; // above the results of a page's own buttons
     const QString last = m_context.gnss.Config.Profile.Ntrip.NTRIPCasterMountpoint;
     CMenuPage menu(CLoadStr(text::MountChoiceTitle));
     menu.SetHelpPage(QStringLiteral("gps_ntrip_mountpoint.htm"));
@@ -120,7 +120,7 @@ void CPageGPSCfgLnk::OnOK()
     } else if (StartLinkTask()) {
         FillControls();
         isDone = m_context.gnss.Config.Profile.correctionSource() != SourceNtripClient || chooseMountpoint();
-        if (!isDone) // a link that leads to no mountpoint is none
+        if (!isDone) // a link without a mountpoint is useless
             CloseLinkIfOpen();
     }
     if (isDone)

@@ -6,7 +6,7 @@
 
 class CComboEx;
 
-/// How corrections reach the receiver; it sets that link up and closes it.
+/// The page for choosing how corrections reach the receiver. It sets up this link and closes it.
 class CPageGPSCfgLnk : public CXGDialog {
     Q_OBJECT
 public:
@@ -31,5 +31,5 @@ private:
     CBtn *m_settings = nullptr;
 };
 
-/// Opens the page, unless it is open already.
+/// Opens the page for the correction link, unless it is open already.
 void ShowLinkPage(GnssContext &context);

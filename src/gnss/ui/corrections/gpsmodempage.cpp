@@ -76,13 +76,13 @@ void CPageGPSCfgMod::store(COptionTreeItem *item)
         if (QString *const *text = std::get_if<QString *>(&value))
             m_page.SetText(**text, edit->options() & COptionTreeItemEdit::Password ? typed : typed.trimmed());
         else
-            take(value, typed); // Validate tells when it is none
+            take(value, typed); // Validate() reports an invalid text
     }
-    if (m_page.ChangesTree(value)) // later, as the row's editor is still at work
+    if (m_page.ChangesTree(value)) // queued, because the editor of the row is still in use
         QMetaObject::invokeMethod(this, &CPageGPSCfgMod::BuildTree, Qt::QueuedConnection);
 }
 
-/// Returns what is wrong with a TCP port or a device, and then changes nothing.
+/// Stores a TCP port or a device. If the text is invalid, returns the reason and changes nothing.
 QString CPageGPSCfgMod::take(const ModemPage::Value &value, const QString &typed)
 {
     if (quint16 *const *port = std::get_if<quint16 *>(&value); port && !m_page.SetPort(**port, typed))
@@ -117,7 +117,7 @@ bool CPageGPSCfgMod::Validate()
 
 void CPageGPSCfgMod::OnCancel()
 {
-    m_tree->list()->setFocus(); // ends an entry that is still being typed
+    m_tree->list()->setFocus(); // ends the editing of a row
     if (Validate())
         CXGDialog::OnOK();
 }

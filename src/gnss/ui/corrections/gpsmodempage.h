@@ -7,7 +7,7 @@ class COptionTree;
 class COptionTreeItem;
 class G2;
 
-/// The modem's settings, and the source of the corrections with its address and login.
+/// The settings of the modem, and the source of the corrections with its address and login.
 class CPageGPSCfgMod : public CXGDialog {
     Q_OBJECT
 public:

@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Connects while the surveyor waits. A format of 0 stands for the profile's.
+/// Connects to a mountpoint while the surveyor waits. If the mountpoint has no known format, uses that of the profile.
 bool ConnectToMountpoint(GnssContext &context, const structNtripG2 &chosen)
 {
     const int format
@@ -87,9 +87,9 @@ void CGPSDlgNTRIP::showConfirmation(const G2DataNTRIPMountpoint &entry)
     confirmation->addNote(CLoadStr(text::MountConfirm).arg(m_chosen))->setTextFormat(Qt::PlainText);
     m_format = confirmation->addCombo(CLoadStr(text::LinkFormatLabel));
     ShowChoices(*m_format, m_gnss.Config.FillCorrectionFormats());
-    // A format that is not known by its name is most likely the one that was chosen for the link.
+    // If the caster does not name a known format, it is most likely the one that was chosen for the link.
     m_format->SelectByData(entry.FormatCode ? entry.FormatCode : m_gnss.Config.Profile.CorrectionMsg);
-    confirmation->setShown(m_format, m_format->count() > 1); // a receiver without a choice takes what comes
+    confirmation->setShown(m_format, m_format->count() > 1); // a receiver without a choice accepts any format
     m_sendsPosition = confirmation->addCombo(CLoadStr(text::MountSendPosition));
     m_sendsPosition->AddItem(CLoadStr(text::MountYes), 1);
     m_sendsPosition->AddItem(CLoadStr(text::MountNo), 0);

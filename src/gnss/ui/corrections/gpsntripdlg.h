@@ -7,15 +7,17 @@
 class CComboEx;
 class GridView;
 
-/// The caster's mountpoints. The chosen one is confirmed with its format, and connected.
+/// Lists the mountpoints of an NTRIP caster. The surveyor chooses one and confirms its format; then the dialog connects
+/// to it.
 class CGPSDlgNTRIP : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSDlgNTRIP(GnssContext &context, QWidget *parent = nullptr);
 
-    /// Downloads the source table first; Cancel when that fails. Ok: the mountpoint is connected.
+    /// Downloads the source table first, and returns Cancel if that fails. Returns Ok if a mountpoint is connected.
     int DoModal() override;
-    /// Connects the mountpoint of the profile; only a refusal brings up the page.
+    /// Connects to the mountpoint in the profile. If that fails, opens the page, so that the surveyor can change the
+    /// format. Returns true if the mountpoint is connected.
     bool ConnectToLastMountpoint();
 
 protected:
@@ -29,7 +31,7 @@ private:
     G2 &m_gnss;
     MountpointList m_list;
     GridView *m_grid;
-    QString m_chosen; // empty while choosing
+    QString m_chosen; // empty until a mountpoint was chosen
     CComboEx *m_format = nullptr;
     CComboEx *m_sendsPosition = nullptr;
 };

@@ -18,7 +18,7 @@
 
 namespace {
 
-/// A word that fits the bar; the read-out and the windows say it in full.
+/// Returns a short word for the solution that fits into the bar. The readout and the windows show it in full.
 QString shortSolution(int solution, const ReceiverModelRecord &model)
 {
     const QHash<int, int> words{{SOLUTION_UNAVAILABLE, text::BarNoData}, {SOLUTION_NONE, text::BarNoFix},
@@ -80,17 +80,18 @@ bool GnssCells::eventFilter(QObject *bar, QEvent *event)
 {
     if (event->type() == QEvent::Resize) {
         showAntenna();
-        layout()->activate(); // both have been arranged for this size already
+        layout()->activate(); // both layouts have already been arranged for the new size
         parentWidget()->layout()->activate();
     }
     return QWidget::eventFilter(bar, event);
 }
 
-/// Where a tool or large figures leave the bar too low, the button that measures needs room: first that of the
-/// precision, then that of the satellites.
+/// Shows the antenna height for the next point. If a tool or large figures make the bar too low, hides the cell for the
+/// precision and then that for the satellites, so that the measuring button has room.
 void GnssCells::showAntenna()
 {
-    const int cellsInBar = m_system->isHidden() ? 9 : 10; // with the two buttons below, and three for the large one
+    // Rows that the full bar needs, with the two buttons below the cells and three rows for the measuring button.
+    const int cellsInBar = m_system->isHidden() ? 9 : 10;
     const bool isBase = m_gnss.Config.Profile.GNSSMode == InstrumentKind::GnssReference;
     const int room = parentWidget() ? parentWidget()->height() / m_solution->sizeHint().height() : 0;
     m_dop->setVisible(isBase || room >= cellsInBar);

@@ -7,12 +7,12 @@ class CBtn;
 class G2;
 struct GnssContext;
 
-/// The receiver's state at the top of the measuring bar: solution, dilution of precision, satellites, and the antenna
-/// height that the next point will have.
+/// The state of the receiver at the top of the measuring bar: solution, dilution of precision, satellites, and the
+/// antenna height for the next point.
 class GnssCells : public QWidget {
     Q_OBJECT
 public:
-    /// The desk is borrowed.
+    /// Borrows `context`.
     explicit GnssCells(GnssContext &context, QWidget *parent = nullptr);
 
 protected:
@@ -28,7 +28,7 @@ private:
     GnssContext &m_context;
     G2 &m_gnss;
     BarCell *m_solution;
-    BarCell *m_system; // while there are no good coordinates for want of another
+    BarCell *m_system; // shown only while the coordinate system is missing or does not cover the position
     BarCell *m_dop;
     BarCell *m_satellites;
     CBtn *m_antenna;

@@ -12,7 +12,7 @@ CGPSOffsetDlg::CGPSOffsetDlg(const CSurveyUtility &units, QWidget *parent) : CXG
 {
     SetTitle(CLoadStr(text::OffsetTitle));
     SetHelpPage(QStringLiteral("gps_measurement.htm"));
-    SetOkButton(CLoadStr(text::Accept)); // the next page stores
+    SetOkButton(CLoadStr(text::Accept)); // the point is stored on the next page
     m_azimuth = addField<DirectionField>(*form(), CLoadStr(text::OffsetAzimuth), units);
     m_distance = addField<DistanceField>(*form(), CLoadStr(text::OffsetDistance), units);
     m_rise = addField<DistanceField>(*form(), CLoadStr(text::OffsetRise), units);
@@ -22,7 +22,7 @@ CGPSOffsetDlg::CGPSOffsetDlg(const CSurveyUtility &units, QWidget *parent) : CXG
     setFirstField(m_azimuth);
 }
 
-// An offset that was not understood must not become none: the point would lie where the antenna stood.
+// An offset that cannot be read must not count as zero, or the point would lie where the antenna stood.
 void CGPSOffsetDlg::OnOK()
 {
     if (m_azimuth->readInto(m_offset.azimuth) && m_distance->readInto(m_offset.horizontalDistance)

@@ -9,11 +9,12 @@
 class Instruments;
 class TypedField;
 
-/// The ways in which a rover stores points: one at a time, beside the pole, and by itself while walking.
+/// The ways in which a rover stores points: one at a time, at an offset from the antenna, or automatically while the
+/// surveyor walks.
 class GnssModes {
 public:
     using Store = std::function<bool(const Reading &reading, const StoreOptions &options)>;
-    /// Adds the modes to the instruments for as long as it lives. Instruments and desk are borrowed.
+    /// Adds the modes to `instruments`, until this object is destroyed. Borrows `instruments` and `context`.
     GnssModes(Instruments &instruments, GnssContext &context, const Store &store);
     ~GnssModes();
 
@@ -24,13 +25,13 @@ private:
     std::vector<std::unique_ptr<MeasureTool>> m_tools;
 };
 
-/// Asks where a point lies that the antenna cannot stand on, from where it stands.
+/// Asks for the offset from the antenna to a point on which it cannot stand.
 class CGPSOffsetDlg : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSOffsetDlg(const CSurveyUtility &units, QWidget *parent = nullptr);
 
-    /// After Ok.
+    /// Returns the entered offset. Valid after DoModal() has returned Ok.
     const GnssOffset &offset() const { return m_offset; }
 
 protected:

@@ -33,7 +33,7 @@ CGPSMeasureDlg::CGPSMeasureDlg(GnssContext &context, QWidget *parent)
     panes->addRight(m_limits);
     panes->addLeft(m_place);
     setContent(panes);
-    setFirstField(panes); // Enter presses nothing until there is something to store
+    setFirstField(panes); // Enter does nothing until there is something to store
     for (const int name :
         {text::Solution, text::HorizontalShort, text::VerticalShort, text::Pdop, text::SatellitesShort})
         m_limits->addRow({CLoadStr(name)});
@@ -50,14 +50,15 @@ int CGPSMeasureDlg::RunForKind(const Want &want, Instrument::ReadingHandler take
     }
     checkLogging();
     connect(m_measure.get(), &GnssMeasure::changed, this, &CGPSMeasureDlg::show);
-    // What follows opens windows, which the receiver must not wait for.
+    // Queued, because windows may open now, and must not interrupt the handling of the receiver's data.
     connect(
         m_measure.get(), &GnssMeasure::completed, this,
         [this] {
             okButton()->setEnabled(true);
-            if (content()->hasFocus()) // the surveyor has not gone elsewhere, nor is he being asked something
+            if (content()->hasFocus()) // not if the surveyor is using another control or answering a question
                 okButton()->setFocus();
-            // A page over the question whether to end the measurement would hide it, and store what he gives up.
+            // Does not store while the surveyor is asked whether to end the measurement: a page would open over the
+            // question, for a point that he may be giving up.
             if (m_context.gnss.Settings.GPSAutoStats && PageStack::of(this).top() == this)
                 OnOK();
         },
@@ -83,7 +84,7 @@ void CGPSMeasureDlg::checkLogging()
 
 void CGPSMeasureDlg::OnInitDialog()
 {
-    // It stores only where no page asks for the point's name any more.
+    // The button says "Store" only if no page follows that asks for the name of the point.
     const bool storesAtOnce = m_context.gnss.Settings.GPSAutoStore && !m_want.isForStaking;
     const QString usual = CLoadStr(storesAtOnce ? text::StoreButton : text::Accept);
     SetOkButton(m_want.acceptCaption.isEmpty() ? usual : m_want.acceptCaption);
@@ -124,7 +125,8 @@ void CGPSMeasureDlg::show()
     }
 }
 
-/// A wrong height is seen before the pole moves on.
+/// Shows the measured coordinates and the antenna height, so that the surveyor notices a wrong height before he moves
+/// the pole.
 void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
 {
     const CSurveyUtility &units = m_context.host.Units();
@@ -146,7 +148,7 @@ void CGPSMeasureDlg::showPlace(const GnssMeasure::View &view)
 void CGPSMeasureDlg::showProgress(const GnssMeasure::View &view)
 {
     const bool isWaiting = view.epochs < view.epochsNeeded || view.tolerance.mark == MeasureValue::Good;
-    // Epochs that do not count say why; so does an average that is not good enough yet.
+    // If epochs do not count, or if the average is not good enough yet, shows why.
     const QString reason = view.tolerance.text;
     const bool isHeld = !view.isComplete
         && (!isWaiting
@@ -169,8 +171,8 @@ void CGPSMeasureDlg::OnOK()
     m_isBusy = true;
     const bool isUsed = !m_isAbandoned && deliverReading();
     m_isBusy = false;
-    // The measured position stays until it is stored or given up. A stake that is refused was given up: the pole moves
-    // next, and is guided there.
+    // The measured position is kept until it is stored or given up. In a stake-out, refusing it means giving it up,
+    // because the pole is moved next.
     if (isUsed) {
         m_measure->Stored(m_point);
         CXGDialog::OnOK();
@@ -194,7 +196,7 @@ bool CGPSMeasureDlg::deliverReading()
 void CGPSMeasureDlg::abandon()
 {
     m_isAbandoned = true;
-    if (m_isBusy) // it ends when the question that is open has been answered
+    if (m_isBusy) // the dialog ends when the open question has been answered
         return;
     m_measure->Cancel();
     CXGDialog::OnCancel();

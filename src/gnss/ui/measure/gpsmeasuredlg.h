@@ -9,17 +9,17 @@ class LimitsList;
 class ProgressCard;
 class ValueCard;
 
-/// Measures one point: shows how the occupation goes, and hands its result on.
+/// Measures one point: shows the progress of the occupation, and delivers its result.
 class CGPSMeasureDlg : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSMeasureDlg(GnssContext &context, QWidget *parent = nullptr);
 
-    /// Ok when `take` used the reading. Until then the occupation stays, so that the surveyor can try again.
+    /// Returns Ok if `take` has used the reading. If not, the occupation is kept, so that the surveyor can try again.
     int RunForKind(const Want &want, Instrument::ReadingHandler take);
-    /// The receiver's log ends the occupation under this point's name.
+    /// Sets the point whose name the receiver's log gets at the end of the occupation.
     void noteStored(const Pnt &point) { m_point = point; }
-    /// Ends it from outside, without a question.
+    /// Ends the measurement without a question, because something else has ended it.
     void abandon();
     bool hasOpenEdit() const override { return true; }
 
@@ -44,7 +44,7 @@ private:
     Instrument::ReadingHandler m_take;
     Pnt m_point;
     bool m_isAbandoned = false;
-    bool m_isBusy = false; // a question about the point is open
+    bool m_isBusy = false; // whether a question about the point is open
     ProgressCard *m_progress;
     ProgressCard *m_logging;
     LimitsList *m_limits;

@@ -50,7 +50,8 @@ CPageGPSCfgAnt::CPageGPSCfgAnt(GnssContext &context, QWidget *parent)
 
 void CPageGPSCfgAnt::setNeeded() { SetHeaderStyle(OkCancel); }
 
-/// A height that was typed stays in its field; it is judged when the page is closed.
+/// Changes the antenna or the point of measurement with `choose`. A typed height stays in its field, and is checked
+/// when the page closes.
 void CPageGPSCfgAnt::change(const std::function<void()> &choose)
 {
     const QString typedHeight = m_height->text();
@@ -85,10 +86,10 @@ void CPageGPSCfgAnt::ApplyToReceiver()
     RunReceiverTask(m_context.gnss, [this] { m_page.ApplyToReceiver(); });
 }
 
-/// What was typed; false when something cannot be read, which the surveyor was told.
+/// Stores the typed values. Returns false, after telling the surveyor, if one of them cannot be used.
 bool CPageGPSCfgAnt::take()
 {
-    if (!takeDimensions()) // first, as they say how short a slant height can be
+    if (!takeDimensions()) // first, because the shortest possible slant height depends on them
         return false;
     const auto failure = m_page.SetHeight(m_height->text());
     if (failure) {

@@ -9,12 +9,12 @@ class CEditEx;
 class QLabel;
 class ValueCard;
 
-/// The profile's antenna, the point on it that its height was measured to, and that height.
+/// Sets the antenna of the profile, the point on it to which its height was measured, and this height.
 class CPageGPSCfgAnt : public CXGDialog {
     Q_OBJECT
 public:
     explicit CPageGPSCfgAnt(GnssContext &context, QWidget *parent = nullptr);
-    /// The antenna is used next, or nothing is measured.
+    /// Adds a Cancel button, for a measurement that cannot begin without the antenna.
     void setNeeded();
 
 protected:
@@ -34,13 +34,13 @@ private:
     CEditEx *m_height;
     CComboEx *m_antenna;
     CComboEx *m_point;
-    ValueCard *m_dimensions; // of a known antenna
-    CEditEx *m_phaseCentre; // and those that the surveyor enters
+    ValueCard *m_dimensions; // dimensions of a known antenna
+    CEditEx *m_phaseCentre; // first of the fields for the dimensions of any other antenna
     QLabel *m_phaseCentreNote;
     CEditEx *m_description;
     CEditEx *m_vertical;
     CEditEx *m_horizontal;
 };
 
-/// The page as it comes before measuring.
+/// Shows the page before a measurement. Returns false if the surveyor cancels.
 bool AskForAntenna(GnssContext &context);

@@ -6,7 +6,7 @@
 class CComboEx;
 class CEditEx;
 
-/// After which distance or time the next point records itself.
+/// Sets after which distance or time the next point is recorded automatically.
 class CPageGPSCfgAuto : public CXGDialog {
     Q_OBJECT
 public:

@@ -72,7 +72,7 @@ CPageGPSCfgSen::CPageGPSCfgSen(GnssContext &context, QWidget *parent)
     m_address = form()->addText(CLoadStr(text::PortAddress));
     m_addressNote = form()->addNote(CLoadStr(text::PortAddressNote));
     m_device = form()->addNote({});
-    m_device->setTextFormat(Qt::PlainText); // a device chooses its own name
+    m_device->setTextFormat(Qt::PlainText); // the name comes from the device and must not be interpreted as markup
     m_search = form()->addButtons({{CLoadStr(text::BluetoothSearchButton), QStringLiteral("bluetooth")}}).first();
     connect(m_search, &CBtn::clicked, this, &CPageGPSCfgSen::searchDevice);
     m_baud = addChoice(text::PortSpeed, &ReceiverPage::SetBaud);
@@ -89,7 +89,7 @@ CComboEx *CPageGPSCfgSen::addChoice(int label, Setter setter)
 {
     CComboEx *combo = form()->addCombo(CLoadStr(label));
     connect(combo, &QComboBox::activated, this, [this, combo, setter] {
-        if (takeAddress()) // the next may belong to another port
+        if (takeAddress()) // the typed address belongs to the port that was chosen until now
             (m_page.*setter)(combo->GetSelectedData());
         FillControls();
     });

@@ -9,7 +9,7 @@ class CEditEx;
 class CStaticEx;
 class QLabel;
 
-/// The profile's receiver and the port that it is reached through; connects and disconnects it.
+/// Sets the receiver of the profile and the port through which it is reached. Connects and disconnects it.
 class CPageGPSCfgSen : public CXGDialog {
     Q_OBJECT
 public:
@@ -36,15 +36,16 @@ private:
     CComboEx *m_port;
     CEditEx *m_address;
     QLabel *m_addressNote;
-    QLabel *m_device; // of Bluetooth
+    QLabel *m_device; // the chosen Bluetooth device
     CBtn *m_search;
     CComboEx *m_baud;
     CComboEx *m_parity;
     CComboEx *m_dataBits;
     CComboEx *m_stopBits;
-    CEditEx *m_utility; // the path of the maker's program
+    CEditEx *m_utility; // path of the manufacturer's program
 };
 
-/// Connects the working profile's receiver while the surveyor waits: a Bluetooth device is chosen first where none is,
-/// and afterwards logging, the correction link or the base's set-up are offered. Returns true when it is connected.
+/// Connects the receiver of the current profile while the surveyor waits. If no Bluetooth device was chosen yet, he
+/// chooses one first. Afterwards, offers raw data logging, the correction link or the set-up of the base. Returns true
+/// if the receiver is connected.
 bool ConnectReceiver(GnssContext &context);

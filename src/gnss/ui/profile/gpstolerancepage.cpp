@@ -86,7 +86,7 @@ void CPageGPSCfgTol::showParts()
 
 void CPageGPSCfgTol::store()
 {
-    // What cannot be read is no limit, which the check then refuses.
+    // A text that cannot be read gives NaN, which Validate() refuses.
     const auto metres = [this](const COptionTreeItemEdit *row, double before) {
         return typedLength(m_units, row->GetEditText(), before).value_or(undefined);
     };
@@ -131,7 +131,7 @@ void CPageGPSCfgTol::OnOK()
     const auto problem = m_page.Validate();
     if (!problem)
         return CXGDialog::OnOK();
-    m_page.Set() = before; // nobody measures with limits that were refused
+    m_page.Set() = before; // limits that were refused must not be used
     CPrompt(title()).ShowMessage(problem->message);
     if (COptionTreeItem *row = rowOf(problem->item)) {
         m_tree->EnsureVisible(row);

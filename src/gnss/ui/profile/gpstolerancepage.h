@@ -11,11 +11,11 @@ class COptionTreeItemCheckBox;
 class COptionTreeItemComboBox;
 class COptionTreeItemEdit;
 
-/// One set of tolerances: when a position is good enough, and how long raw data are logged.
+/// One tolerance set: when a position is good enough, and for how long raw data are logged.
 class CPageGPSCfgTol : public CXGDialog {
     Q_OBJECT
 public:
-    /// The set is 0, 1 or 2.
+    /// `set` is 0, 1 or 2.
     CPageGPSCfgTol(CGPSConfig &config, const CSurveyUtility &units, int set, QWidget *parent = nullptr);
 
 protected:
@@ -37,12 +37,13 @@ private:
     COptionTreeItemCheckBox *m_realTime;
     COptionTreeItemEdit *m_observations;
     COptionTreeItemComboBox *m_solution;
-    COptionTreeItemEdit *m_elevationMask = nullptr; // the receiver may have none
+    COptionTreeItemEdit *m_elevationMask = nullptr; // nullptr if the receiver has no elevation mask
     COptionTreeItemEdit *m_pdop;
     COptionTreeItemEdit *m_satellites;
     COptionTreeItemEdit *m_horizontal;
     COptionTreeItemEdit *m_vertical;
-    COptionTreeItemCheckBox *m_postProcess = nullptr; // the receiver may have none; then all below is missing, too
+    // nullptr if post-processing is not offered, like everything below.
+    COptionTreeItemCheckBox *m_postProcess = nullptr;
     COptionTreeItemComboBox *m_usage = nullptr;
     std::array<COptionTreeItemEdit *, 5> m_times{};
 };

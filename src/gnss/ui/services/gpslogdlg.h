@@ -11,7 +11,7 @@ class GridView;
 class SwitchBtn;
 class ValueCard;
 
-/// Starts and stops the logging of raw data in the receiver.
+/// Starts and stops the logging of raw data in the receiver, and shows its free memory.
 class CGPSDlgLogCtrl : public CXGDialog {
     Q_OBJECT
 public:
@@ -48,7 +48,7 @@ private:
     CBtn *m_formatStorage;
 };
 
-/// The logs in the receiver, to delete one or all.
+/// Lists the log files in the receiver, and deletes one or all of them.
 class CGPSDlgLogView : public CXGDialog {
     Q_OBJECT
 public:

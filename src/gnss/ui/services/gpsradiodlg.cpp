@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Without settings it reads.
+/// Writes the settings `radio` to the receiver. Without them, reads the receiver's settings instead.
 bool runRadioTask(G2 &gnss, const QString &title, const std::optional<G2DataRadioConfig> &radio)
 {
     G2Task task = g2tasks::setUpCorrectionLink({radio ? G2LinkTask::WriteRadio : G2LinkTask::ReadRadio, radio});

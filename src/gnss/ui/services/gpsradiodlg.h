@@ -2,7 +2,9 @@
 
 #include "gnss/ui/gnsscontext.h"
 
-/// The settings of the radio or satellite link of that type: read from the receiver, changed, and written back.
+/// Lets the surveyor change the settings of the radio or satellite link of this type. If the receiver supports it, they
+/// are read from there and written back.
 void ShowRadioSettings(GnssContext &context, int linkType);
-/// The settings of the receiver's satellite correction service: read from it, changed, and written back.
+/// Lets the surveyor change the settings of the receiver's satellite correction service, which are read from the
+/// receiver and written back.
 void ShowLBandSettings(GnssContext &context);

@@ -4,14 +4,14 @@
 #include "gnss/ui/gnsscontext.h"
 #include "uikit/ui/dialogs/xgdialog.h"
 
-/// Asks for the known position from which a correction service starts.
+/// Asks for a known position, with which a satellite correction service can start faster.
 class CGPSDlgSeed : public CXGDialog {
     Q_OBJECT
 public:
     explicit CGPSDlgSeed(GnssContext &context, QWidget *parent = nullptr);
 
     int RunWithSigmas(bool showSigmas);
-    /// After the run has ended with Ok.
+    /// Returns the entered position. Valid after RunWithSigmas() has returned Ok.
     const G2DataPosGeod &GetSeedPosition() const { return m_seed; }
 
 protected:
@@ -24,7 +24,7 @@ private:
 
     GnssContext &m_context;
     PositionFields m_fields;
-    std::array<TypedField *, 3> m_deviations; // in the project's order of coordinates
-    size_t m_north; // which of them
+    std::array<TypedField *, 3> m_deviations; // in the project's coordinate order
+    size_t m_north; // index of the deviation of the northing
     G2DataPosGeod m_seed;
 };

@@ -7,11 +7,12 @@ class CComboEx;
 class CEditEx;
 class QPlainTextEdit;
 
-/// Commands in the receiver's own language, and all that it says. Its output rests meanwhile.
+/// Sends commands in the receiver's own language, and shows everything that it sends. The normal output of the receiver
+/// is paused meanwhile.
 class CGPSDlgTerminal : public CXGDialog {
     Q_OBJECT
 public:
-    /// The memory is borrowed.
+    /// Borrows `memory`.
     CGPSDlgTerminal(G2 &gnss, TerminalMemory &memory, QWidget *parent = nullptr);
 
     int DoModal() override;
@@ -28,7 +29,7 @@ private:
 
     G2 &m_gnss;
     TerminalMemory &m_memory;
-    std::unique_ptr<Terminal> m_terminal; // while the window runs
+    std::unique_ptr<Terminal> m_terminal; // exists only while the window is open
     QPlainTextEdit *m_output;
     CEditEx *m_command;
     CComboEx *m_history;

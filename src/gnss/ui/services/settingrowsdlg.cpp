@@ -80,7 +80,7 @@ void SettingRowsDlg::take(COptionTreeItem *item)
         if (const auto failure = row.enter(edit->GetEditText()))
             m_refusal = {item, *failure};
     }
-    const auto follow = [this] { // later, as the row's editor is still at work
+    const auto follow = [this] { // queued, because the editor of the row is still in use
         showRows();
         showRefusal();
     };
@@ -114,7 +114,7 @@ void SettingRowsDlg::OnOK()
 void SettingRowsDlg::OnCancel()
 {
     m_tree->finishEditing();
-    if (headerStyle() != CancelOnly) // which only has Done
+    if (headerStyle() != CancelOnly) // with Done as the only button, the changes are kept
         chosen() = m_before;
     CXGDialog::OnCancel();
 }

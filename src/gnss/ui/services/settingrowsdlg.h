@@ -7,20 +7,20 @@
 class COptionTree;
 class COptionTreeItem;
 
-/// Shows the settings of a radio or a correction service in a tree, and hands each change on at once. Cancel brings
-/// back what the profile had.
+/// Shows the settings of a radio or a correction service in a tree. Each change is stored at once; Cancel restores the
+/// previous settings of the profile.
 class SettingRowsDlg : public CXGDialog {
     Q_OBJECT
 public:
     explicit SettingRowsDlg(CGPSConfig &config);
 
-    /// Cancel, without a window, when the settings cannot be read.
+    /// Returns Cancel, without opening a window, if the settings cannot be read.
     int DoModal() override;
 
 protected:
     virtual bool read() = 0;
     virtual SettingGroups rows() = 0;
-    /// True closes the window.
+    /// Sends the settings to the receiver. Returns true if the window may close.
     virtual bool send() = 0;
     void refuse(const QString &label);
     void OnOK() override;
@@ -40,6 +40,7 @@ private:
     std::tuple<structLBandG2, structOmniStarG2, structRadioG2, CorrectionServices> m_before;
     COptionTree *m_tree;
     std::vector<ReceiverSettingRow> m_rows;
-    QList<COptionTreeItem *> m_items; // one for each row
-    std::optional<std::pair<COptionTreeItem *, Failure>> m_refusal; // not told yet
+    QList<COptionTreeItem *> m_items; // one for each row of m_rows
+    // A refused entry that the surveyor has not been told of yet.
+    std::optional<std::pair<COptionTreeItem *, Failure>> m_refusal;
 };

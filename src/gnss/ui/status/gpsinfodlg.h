@@ -6,7 +6,7 @@
 
 class ValueCard;
 
-/// What the receiver tells of itself. It is asked once, when the window opens.
+/// Shows what the receiver reports about itself. It is asked once, when the window opens.
 class CGPSDlgInfo : public CXGDialog {
     Q_OBJECT
 public:
@@ -21,7 +21,7 @@ private:
     bool m_isAsking;
 };
 
-/// The receiver's position in every form, once a second.
+/// Shows the receiver's position in all forms, updated once a second.
 class CGPSDlgDatumInfo : public CXGDialog {
     Q_OBJECT
 public:
@@ -31,6 +31,6 @@ public:
 
 private:
     const GnssContext &m_context;
-    QList<ValueCard *> m_cards; // one a group of rows
+    QList<ValueCard *> m_cards; // one for each group of rows
     QTimer m_timer;
 };

@@ -28,7 +28,7 @@ CGPSDlgSkyPlot::CGPSDlgSkyPlot(G2 &gnss, QWidget *parent)
     RefreshData();
     connect(&m_timer, &QTimer::timeout, this, &CGPSDlgSkyPlot::RefreshData);
     connect(&gnss, &G2::newData, this, [this] {
-        if (m_rows.rowCount() == 0) // a receiver that had to be asked first has just answered
+        if (m_rows.rowCount() == 0) // a receiver that reports its satellites only when asked has just answered
             showSatellites();
     });
     m_timer.start(5000);
@@ -84,7 +84,7 @@ void CGPSDlgSkyPlot::fillList()
     const auto iconOf = [](const SatelliteTable::Row &row) {
         return QString::fromLatin1(row.isUsed ? "check-circle-fill" : "circle");
     };
-    if (m_rows.rowCount() == int(table.rows.size())) { // the surveyor may be reading further down
+    if (m_rows.rowCount() == int(table.rows.size())) { // keeps the rows, because the surveyor may have scrolled down
         for (int row = 0; row < m_rows.rowCount(); ++row) {
             const SatelliteTable::Row &satellite = table.rows[size_t(row)];
             for (int column = 0; column < satellite.cells.size(); ++column)

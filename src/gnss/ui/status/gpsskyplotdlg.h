@@ -10,7 +10,7 @@ class QStackedWidget;
 class SkyPlotView;
 class SwitchBtn;
 
-/// The satellites: where they stand, how strong they are, and which systems the receiver uses.
+/// Shows the satellites as a plot and as a list, and lets the surveyor choose which systems the receiver uses.
 class CGPSDlgSkyPlot : public CXGDialog {
     Q_OBJECT
 public:
@@ -37,7 +37,7 @@ private:
     int m_previousMode = Plot;
     QTimer m_timer;
     RowModel m_rows;
-    int m_signalMask = -1; // that the list's columns were made for
+    int m_signalMask = -1; // the signals for which the columns of the list were created
     QStackedWidget *m_pages;
     SkyPlotView *m_plot;
     GridView *m_list;

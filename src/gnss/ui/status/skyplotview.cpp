@@ -11,7 +11,8 @@ void SkyPlotView::show(const G2DataSatelliteList &satellites, int elevationMask,
 {
     m_satellites = satellites;
     m_elevationMask = elevationMask;
-    m_trackedSystems = trackedSystems; // and what plain receivers show without having been asked
+    // With the systems of the visible satellites, which simple receivers do not report separately.
+    m_trackedSystems = trackedSystems;
     for (const G2DataSatellite &satellite : satellites.List)
         m_trackedSystems |= satellite.System;
     update();
@@ -21,7 +22,7 @@ void SkyPlotView::paintEvent(QPaintEvent *)
 {
     const Theme &theme = Theme::current();
     const QColor line = theme.colour(Tone::Line), ink = theme.colour(Tone::Text), ground = theme.colour(Tone::Surface);
-    // Black dots would vanish on a dark screen.
+    // Black dots would be invisible on a dark screen.
     const auto colourOf = [&](int system) {
         const QColor colour = colourOfSystem(system);
         return colour == QColor(Qt::black) ? ink : colour;

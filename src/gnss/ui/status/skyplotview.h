@@ -5,7 +5,8 @@
 
 #include <QWidget>
 
-/// A polar picture of the sky: north up, the horizon a circle, one dot a satellite. Those in use are filled.
+/// A polar plot of the sky, with north at the top and the horizon as the outer circle. Each dot is a satellite; those
+/// in use are filled.
 class SkyPlotView : public QWidget, public PaintsText {
     Q_OBJECT
 public:

@@ -41,7 +41,7 @@
 
 namespace {
 
-/// A project that keeps what is stored in a list, in the zone of the simulated receiver.
+/// A host without a project, with a coordinate system for the zone of the simulated receiver.
 struct Host : GnssHost {
     Host()
     {
@@ -68,7 +68,7 @@ struct Host : GnssHost {
     CogoScale scale;
 };
 
-/// Where dialogs lie; the check of a screen brings its own.
+/// A window for dialogs. screencheck::run() creates its own.
 struct Window : QWidget {
     Window()
     {
@@ -105,7 +105,7 @@ struct GnssWindows : testing::Test {
     {
         EXPECT_EQ(screencheck::run(name, open).join('\n').toStdString(), "");
     }
-    /// Does something with the prompt or dialog that opens next.
+    /// Calls `act` with the prompt or dialog that opens next.
     template <class Dialog> static void withNext(std::function<void(Dialog &)> act)
     {
         auto *timer = new QTimer(qApp);
@@ -135,7 +135,7 @@ struct GnssWindows : testing::Test {
     GnssModes modes{instruments, context, [](const Reading &, const StoreOptions &) { return false; }};
 };
 
-/// A bar as the main frame shows it.
+/// Shows a bar in the same way as the main frame.
 void showBar(QWidget *bar, bool isBeside)
 {
     CXGDialog page;
@@ -163,7 +163,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithoutAReceiver)
     expectReadable("gnss-offset", [&] { CGPSOffsetDlg(host.units).DoModal(); });
     expectReadable("gnss-profile-menu", [&] { EditProfiles(context); });
     expectReadable("gnss-bar-off", [&] { showBar(newBar(), true); });
-    gnss.Config.SetModel(0x80001); // with an antenna that is known
+    gnss.Config.SetModel(0x80001); // a model whose antenna is known
     gnss.Config.Profile.GNSSModel = 0x80001;
     gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
     gnss.Config.Profile.Antenna.AntModel = 114;
@@ -207,7 +207,7 @@ TEST_F(GnssWindows, AreReadableAtEverySizeWithAReceiver)
     });
 }
 
-// An offset that cannot be read must not become none.
+// An offset that cannot be read must not count as zero.
 TEST_F(GnssWindows, RefuseAnOffsetThatCannotBeRead)
 {
     Window window;
@@ -215,7 +215,7 @@ TEST_F(GnssWindows, RefuseAnOffsetThatCannotBeRead)
     const auto edits = dialog.findChildren<CEditEx *>();
     ASSERT_EQ(edits.size(), 3);
     edits[0]->setText("90.0000");
-    edits[1]->setText("3o.5"); // the letter o
+    edits[1]->setText("3o.5"); // the letter o instead of a zero
     edits[2]->setText("-1.2");
     bool wasTold = false;
     withNext<CPrompt>([&](CPrompt &prompt) {
@@ -235,7 +235,7 @@ TEST_F(GnssWindows, RefuseAnOffsetThatCannotBeRead)
     EXPECT_NEAR(dialog.offset().verticalDifference, -1.2, 1e-9);
 }
 
-// Going back from the point's name keeps the measured position.
+// If the surveyor goes back from the name of the point, the measured position is kept.
 TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
 {
     connectReceiver();
@@ -255,12 +255,12 @@ TEST_F(GnssWindows, KeepTheMeasuredPositionUntilItIsStored)
     EXPECT_EQ(dialog.RunForKind({}, take), CXGDialog::Ok);
     ASSERT_EQ(offered.size(), 2u);
     EXPECT_EQ(offered[0].place.x, offered[1].place.x);
-    EXPECT_NEAR(offered[0].place.x, 614924.58, 0.1); // cs2cs EPSG:4979 EPSG:26911
+    EXPECT_NEAR(offered[0].place.x, 614924.58, 0.1); // computed with cs2cs EPSG:4979 EPSG:26911
     EXPECT_NEAR(offered[0].place.y, 5661002.87, 0.1);
     EXPECT_FALSE(gnss.IsMeasuring());
 }
 
-// As when the project closes, or a tool ends, while the pole stands.
+// For instance because the project closes or a tool ends during an occupation.
 TEST_F(GnssWindows, EndAnOccupationThatIsCancelledFromOutside)
 {
     connectReceiver();
@@ -285,7 +285,7 @@ TEST_F(GnssWindows, EndAnOccupationThatIsCancelledFromOutside)
 TEST_F(GnssWindows, RefuseTolerancesThatNoPositionKeeps)
 {
     Window window;
-    gnss.Config.SetModel(0x80001); // with raw data logging
+    gnss.Config.SetModel(0x80001); // a model with raw data logging
     gnss.Config.Profile.Tolerances[1].PostProcess = true;
     CPageGPSCfgTol page(gnss.Config, host.units, 1);
     auto *tree = page.findChild<COptionTree *>();
@@ -324,7 +324,7 @@ TEST_F(GnssWindows, ConnectAndDisconnectFromTheReceiverPage)
     edit->setModified(true);
     withNext<CPrompt>([&](CPrompt &prompt) { prompt.EndDialog(CXGDialog::Ok); });
     QTimer::singleShot(0, &page, [&] {
-        page.okButton()->click(); // refused
+        page.okButton()->click(); // the address is refused
         EXPECT_FALSE(gnss.IsConnected());
         edit->setText(port.name());
         edit->setModified(true);
@@ -375,7 +375,7 @@ TEST(ObservationToolbar, HasOneMorePageWhileStaking)
 {
     CObservationToolbar bar(99);
     const std::vector<CObservationToolbar::Labels> pages(4);
-    bar.SetLive(true); // nothing to stake with
+    bar.SetLive(true); // without an instrument there is nothing to stake with
     EXPECT_EQ(bar.pageCount(), 0);
     bar.SetLive(false);
     bar.SetDisplayMode(CObservationToolbar::Gnss, pages);
@@ -384,7 +384,7 @@ TEST(ObservationToolbar, HasOneMorePageWhileStaking)
     bar.SetLive(true);
     EXPECT_EQ(bar.displayMode(), CObservationToolbar::GnssStaking);
     EXPECT_EQ(bar.page(), 4);
-    bar.SetDisplayMode(CObservationToolbar::NoDisplay, {}); // the cable is out
+    bar.SetDisplayMode(CObservationToolbar::NoDisplay, {}); // as if the cable had been pulled out
     EXPECT_EQ(bar.pageCount(), 0);
     bar.SetDisplayMode(CObservationToolbar::TotalStation, std::vector<CObservationToolbar::Labels>(3));
     EXPECT_EQ(bar.displayMode(), CObservationToolbar::TotalStationStaking);

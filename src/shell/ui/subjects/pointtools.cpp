@@ -108,8 +108,8 @@ bool pickPointInto(Workbench &bench, CEditEx &field, const QString &title, const
     return true;
 }
 
-/// Shows the history, with a button to check a known point if that is possible now: the surveyor looks there for
-/// earlier checks.
+/// Shows the history. It has a button to check a known point if that is possible now, because a surveyor who wants to
+/// check one looks among the earlier checks.
 MenuFollowUp showHistoryAndCheck(Workbench &bench)
 {
     const QString check = offersPointCheck(bench) ? CLoadStr(text::KeyForChkPnt) : QString();
