@@ -14,7 +14,7 @@ public:
         std::vector<QByteArray> lines;
     };
 
-    /// Returns the epoch before `line` if that is the ZDA sentence of the next one; otherwise nullopt.
+    /// Returns the epoch that `line` completes, being the ZDA sentence of the next one; nullopt if it completes none.
     std::optional<Epoch> addLine(QByteArrayView line);
 
 private:

@@ -45,7 +45,7 @@ struct BarSituation {
     bool measuresDistancesOnly = false; // the connected total station measures no angles
     bool wantsObservationBar = false;
     bool hidesTopoBar = false; // the next shot is not stored as a point, so it needs no name or code
-    bool compactShowsViewBar = true; // chosen on the compact topo bar
+    bool compactShowsViewBar = true; // the compact topo bar switches these two bars on and off
     bool compactShowsInstrumentBar = true;
 };
 
@@ -68,9 +68,10 @@ public:
     bool isIdle() const { return m_open.size() == 1; }
     /// Returns whether a tool is open, even if another one lies over it.
     bool isOpen(int tool) const;
-    /// Opens a tool in place of the current one.
+    /// Opens a tool in place of the current one, if there is one.
     void set(int mode);
-    /// Opens a tool over the current one. If it is open already, ends the tools that lie over it instead.
+    /// Opens a tool over the current one. If it is open already, ends the tools that lie over it instead. TopoMode and
+    /// CompactTopoMode end all tools.
     void show(int tool);
     /// Ends a tool, and those that were opened from it.
     void hide(int tool);

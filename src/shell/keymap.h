@@ -12,7 +12,7 @@
 /// share a key, the first one counts.
 struct KeyAction {
     KeyId id;
-    const char *name; // in the settings file
+    const char *name; // name in the settings file
     int text;
 };
 

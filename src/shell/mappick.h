@@ -21,7 +21,7 @@ struct MapPick {
     std::size_t segment = 0; // the vertex of the path at which the tapped segment starts
     int figure = 0; // id of the figure, for a line of the project
     quint32 vertex = 0; // VertexId of that vertex, for a line of the project
-    QString name = {}; // of an alignment or parcel
+    QString name = {}; // name of an alignment or a parcel
     PntXYZ tapped = {}; // where the surveyor tapped; without elevation
     scene::Key key = 0; // key of what was drawn there, for tools that pick in their own sketch
 };

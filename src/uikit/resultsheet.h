@@ -18,7 +18,7 @@ struct ResultSheet {
         QList<Row> rows = {};
     };
 
-    QList<Row> figures = {}; // shown large
+    QList<Row> figures = {}; // the main results, shown in large type
     QList<Group> groups = {};
 
     /// Adds a row to the last group, unless `value` is empty.

@@ -2,8 +2,6 @@
 
 #include "gnss/ui/gnsscontext.h"
 
-/// The menu pages of a GNSS receiver.
-
 /// Shows the tasks of the connected receiver besides measuring, and carries out the chosen one.
 void ShowTaskMenu(GnssContext &context);
 /// Shows the pages of the current profile, until the surveyor leaves them or has connected a receiver there.

@@ -34,7 +34,7 @@ struct SettingRow {
 
 struct SettingBranch {
     int label = 0;
-    SettingsPage page = SettingsPage::AllBranches; ///< the page that shows only this branch
+    SettingsPage page = SettingsPage::AllBranches; ///< the page that shows only this branch, if any
     std::list<SettingRow> rows = {};
 };
 

@@ -11,7 +11,7 @@ void SkyPlotView::show(const G2DataSatelliteList &satellites, int elevationMask,
 {
     m_satellites = satellites;
     m_elevationMask = elevationMask;
-    // With the systems of the visible satellites, which simple receivers do not report separately.
+    // Includes the systems of the visible satellites, which simple receivers do not report separately.
     m_trackedSystems = trackedSystems;
     for (const G2DataSatellite &satellite : satellites.List)
         m_trackedSystems |= satellite.System;

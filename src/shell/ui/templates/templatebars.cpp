@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int red = 1, green = 3; // in the map's palette
+constexpr int red = 1, green = 3; // numbers of colours in the map's palette
 constexpr double targetMarkerSize = 4;
 constexpr int maxReportedLines = 20;
 constexpr std::pair<int, PickMode> pickModes[]

@@ -15,12 +15,12 @@ public:
     /// for a value without a limit, or for a missing value.
     enum State { NoTile, Off, On, Unjudged };
     struct Cell {
-        QString label; ///< "North"
+        QString label; ///< such as "North"
         QString shortLabel; ///< "N", used where the figures stand in one line without room for the labels; may be empty
         QString value;
         QString unit = {};
         State state = NoTile;
-        QString icon = {}; ///< "arrow-up"
+        QString icon = {}; ///< name of an icon, such as "arrow-up"
     };
 
     explicit Readout(QWidget *parent = nullptr);

@@ -123,7 +123,7 @@ CBtn::Face CBtn::face(QSize size) const
     const int room = size.width() - 2 * side - beside;
     const int height = size.height() - 6 - (m_iconAbove ? icon : 0);
 
-    const bool isLarge = m_iconAbove && size.height() >= 120; // the measuring button
+    const bool isLarge = m_iconAbove && size.height() >= 120; // only the measuring button is so high
     const int full = m_role == Key && text().size() <= 3 ? 28 : isLarge ? 20 : m_iconAbove ? 16 : 18;
     QSize needed;
     for (const auto &[designSize, lines] : {std::pair{full, 1}, {16, 1}, {full, 2}, {16, 2}}) {

@@ -160,7 +160,7 @@ std::optional<double> DistanceField::read(const QString &text, QString *reason) 
 QString DistanceField::shown(double value) const
 {
     const QString text = m_units.FormatDistance(value);
-    // Without the unit sign, because the unit stands beside the field.
+    // Leaves out the unit sign, because the unit stands beside the field.
     return unitText().isEmpty() || text.isEmpty() ? text : text.chopped(1);
 }
 

@@ -89,7 +89,7 @@ CXGDialog::CXGDialog(QWidget *parent)
     connect(&Theme::current(), &Theme::changed, this, [this] {
         arrange();
         update();
-        // Again, because the labels receive the signal after the dialog.
+        // The layout is repeated, because the labels receive the signal after the dialog.
         QTimer::singleShot(0, this, &CXGDialog::arrange);
     });
     // Remembers the focus for restoreFocus(). The buttons in the header do not count.

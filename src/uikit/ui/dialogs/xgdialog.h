@@ -84,7 +84,8 @@ public:
     /// Shows the dialog and waits until it ends. Returns Ok, Cancel, Extra or what EndDialog() was given, and Failed if
     /// the dialog is already running.
     virtual int DoModal();
-    /// Shows the dialog without waiting. The same dialog can be shown again later. Always returns 1.
+    /// Shows the dialog without waiting. The same dialog can be shown again later. With `activate` other than 1, only
+    /// OnInitDialog() is called. Always returns 1.
     virtual int ShowModeless(int activate = 1);
     /// Hides a modeless dialog, which keeps its contents until it is shown again.
     void EndModeless();

@@ -320,7 +320,7 @@ GridView::GridView(QAbstractItemModel *model, QWidget *parent) : QTableView(pare
     setFrameShape(NoFrame);
     new FocusRing(*this);
     setWordWrap(false);
-    setTextElideMode(Qt::ElideMiddle); // names differ at their ends
+    setTextElideMode(Qt::ElideMiddle); // keeps both ends of a name, in which names usually differ
     setCornerButtonEnabled(false);
     setTabKeyNavigation(false);
     setSelectionBehavior(SelectRows);

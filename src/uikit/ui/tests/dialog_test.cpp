@@ -147,7 +147,7 @@ TEST_F(Dialog, AnOpenListLeavesItsFieldInSight)
     runWhileShown({[&] {
         system->showPopup();
         const QPoint middle = system->mapToGlobal(system->rect().center());
-        // Otherwise the entry would look as if it were chosen already.
+        // The list must not cover its field, because the entry would look as if it were chosen already.
         EXPECT_FALSE(system->view()->window()->geometry().contains(middle));
         system->hidePopup();
         dialog.EndDialog(1);

@@ -18,7 +18,7 @@ enum class Tone {
     Line, ///< border of what can be pressed
     Divider, ///< dividers only
     Accent, ///< main button, focus, selection
-    OnAccent, ///< on Accent
+    OnAccent, ///< text and icons on Accent
     AccentSoft, ///< selected row, pressed toggle
     Good, ///< within limits
     Bad, ///< outside limits, failed
