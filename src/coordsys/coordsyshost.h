@@ -11,7 +11,7 @@
 #include <optional>
 #include <vector>
 
-/// The two systems of the geodetic calculator.
+/// The systems and geoids of the geodetic calculator.
 struct CalculatorSystems {
     QString system1;
     QString geoid1;
@@ -19,38 +19,40 @@ struct CalculatorSystems {
     QString geoid2;
 };
 
-/// What coordinate systems need of the program around them: the open project, the program settings and the surveyor.
-/// The program answers with its session and its dialogs, a test with values of its own.
+/// What coordinate systems need from the rest of the program: the open project, the program settings and the surveyor.
+/// Tests implement it with plain values.
 class CoordSysHost {
 public:
     virtual ~CoordSysHost() = default;
 
-    /// As the project stores them, known or not; empty without a choice.
+    /// Returns the names that the project stores, even if they are unknown here; empty if none was chosen.
     virtual ProjectSystem GetProjectSystem() const = 0;
-    /// The one way to another system, geoid or datum shift: records it, and only then is it in force. On a failure
-    /// nothing has changed; one without a text was the surveyor's own decision.
+    /// Changes the project's system, geoid or datum shift. Every change goes through here, because it has to be
+    /// recorded before it takes effect. If this fails, nothing has changed; a failure without a text means that the
+    /// surveyor decided against the change.
     [[nodiscard]] virtual std::optional<Failure> ChangeProjectSystem(const ProjectSystem &names) = 0;
-    /// Somewhere in the project, when it has a point or a receiver already.
+    /// Returns a position somewhere in the project; nullopt if neither a point nor a receiver has given one.
     virtual std::optional<geodesy::LatLon> GetProjectPlace() const { return std::nullopt; }
-    /// What total station and GNSS would differ by in that system with the project's scale factor; empty when they
-    /// agree, or without a place.
+    /// Returns a remark if total station and GNSS would measure different lengths in that system, with the project's
+    /// scale factor. Empty if they agree, or if no position in the project is known.
     virtual QString GetScaleRemark(const ProjectSystem &) const { return {}; }
 
-    /// Near a border, where the shifts of several countries fit the place. Nothing when the surveyor does not choose.
+    /// Lets the surveyor choose between the datum shifts of several countries, near a border. Returns the index, or
+    /// nullopt if none was chosen.
     virtual std::optional<std::size_t> ChooseDatumShift(const std::vector<geodesy::DatumShift> &shifts) = 0;
     virtual void ShowNotice(const QString &title, const QString &message) = 0;
-    /// Lets the surveyor choose the project's system after telling why.
+    /// Shows the reason, and then lets the surveyor choose the project's system.
     virtual void RunSelection(const QString &reason) = 0;
 
     // Program settings.
     virtual ProjectSystem GetDefaultSystem() const = 0;
     virtual void SetDefaultSystem(const ProjectSystem &names) = 0;
-    /// The key names that the surveyor keeps at hand.
+    /// Returns the key names of the systems in the surveyor's list.
     virtual QStringList GetCoordSysList() const = 0;
     virtual void SetCoordSysList(const QStringList &keys) = 0;
     virtual CalculatorSystems GetCalculatorSystems() const = 0;
     virtual void SetCalculatorSystems(const CalculatorSystems &systems) = 0;
-    /// Degrees; 180 shows a south-oriented system upright.
+    /// Returns the rotation of the map in degrees. 180 shows a south-oriented system upright.
     virtual double GetMapRotation() const = 0;
     virtual void SetMapRotation(double degrees) = 0;
     virtual void SaveSettings() = 0;

@@ -3,14 +3,15 @@
 #include "coordsys/projectsystem.h"
 #include "foundation/geometry/cogorecords.h"
 
-// Places on WGS 84 as metres from the earth's centre, where a vector is the same everywhere.
+// Positions on WGS 84 as vectors from the earth's centre, in metres. The difference of two positions can be applied at
+// any other.
 
 PntXYZ earthCentred(const GeodeticPosition &position);
 GeodeticPosition geodeticPosition(const PntXYZ &earthCentred);
-/// A vector between two such places, or between two vectors.
+/// Returns the vector from `from` to `to`.
 PntXYZ difference(const PntXYZ &to, const PntXYZ &from);
 double lengthOf(const PntXYZ &vector);
-/// The place on the earth that lies by this vector from it.
+/// Returns the position that lies at the vector `by` from `place`.
 GeodeticPosition shifted(const GeodeticPosition &place, const PntXYZ &by);
-/// Metres in space.
+/// Returns the distance in space, in metres.
 double metresBetween(const GeodeticPosition &one, const GeodeticPosition &other);

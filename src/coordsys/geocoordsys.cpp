@@ -19,7 +19,7 @@ namespace {
 constexpr int longestKey = 23;
 constexpr int longestDescription = 63;
 
-/// The text of a problem that the records' check found.
+/// Returns the text for a problem that the check of the records has found.
 QString problemText(DefinitionProblem problem)
 {
     switch (problem) {
@@ -61,7 +61,7 @@ std::vector<ParameterRow> rowsOf(const std::vector<ParameterField> &fields, cons
     std::vector<ParameterRow> rows;
     for (const ParameterField &field : fields) {
         ParameterRow row{field.id, CLoadStr(field.label), field.kind.value_or(kindOfField(field.id))};
-        // Where the system has another projection, a value goes where the same quantity is asked for.
+        // The system may have another projection. Take over its values for the parameters that both projections have.
         for (const ParameterField &own : ownFields)
             if (record && own.id == field.id)
                 row.value = record->get(own.place);
@@ -133,7 +133,7 @@ std::optional<UserDefinition> CGeoCoordSys::describingRecords() const
     if (entry->epsg == 0) {
         auto records = m_dictionary.userDefinition(entry->key);
         if (records && projectionCode(records->system.get(sf::projection)) == Utm) {
-            // What is in force, whatever was typed.
+            // Show the offsets that are in force, which are those of the UTM zone, whatever was typed.
             const GridPoint offset = utmOffset(records->system.get(sf::parameter(2)));
             records->system.set(sf::falseEasting, offset.x);
             records->system.set(sf::falseNorthing, offset.y);
@@ -207,7 +207,7 @@ bool CGeoCoordSys::ApplyDatumParameters(int method, const std::vector<ParameterV
     if (method == NoDatumShift) {
         for (const ParameterField &field : datumFields(MolodenskyBadekas))
             m_records->datum.set(field.place, 0);
-        // The system then refers to its ellipsoid alone.
+        // Without a datum, the system refers directly to its ellipsoid.
         m_records->system.set(sf::datum, QString());
     }
     apply(m_records->datum, datumFields(method), values);
@@ -237,7 +237,7 @@ std::vector<int> CGeoCoordSys::CheckDatumParameters() const
         if (!(std::abs(m_records->datum.get(field.place)) <= limit))
             wrong.push_back(field.id);
     }
-    // Shifts, rotations, scale, origin: the order in which the editor leads through them.
+    // Put the scale after the rotations, in the order in which the editor shows the fields.
     const auto scale = std::find(wrong.begin(), wrong.end(), int(FieldDatumScale));
     if (scale != wrong.end())
         std::rotate(scale, scale + 1, std::find_if(scale, wrong.end(), [](int id) { return id >= FieldOriginX; }));
@@ -271,7 +271,7 @@ std::vector<FieldProblem> CGeoCoordSys::Validate() const
     if (projectionCode(system.get(sf::projection)) == Utm && hemisphere != 1 && hemisphere != -1)
         problems.push_back({FieldHemisphere, CLoadStr(text::HemisphereNotUsable)});
     const auto ellipsoid = CheckEllipsoid();
-    // Without an ellipsoid every projection looks wrong.
+    // Without a valid ellipsoid, the check would reject every projection.
     if (!ellipsoid)
         for (const DefinitionProblem problem : m_records->problems())
             problems.push_back({MapCheckCodeToField(problem).value_or(FieldProjection), problemText(problem)});

@@ -8,10 +8,10 @@
 #include <optional>
 #include <vector>
 
-/// How a parameter of a coordinate system is shown and typed.
+/// The kind of a parameter's value, which decides how it is shown and typed.
 enum class ValueKind { Azimuth, Length, Number, Longitude, Latitude, Integer, Flattening, ArcSeconds };
 
-/// The parameters by the numbers that the editor and the checks share.
+/// The numbers by which the editor and the checks refer to the parameters.
 enum FieldId : int {
     FieldKeyName = 11,
     FieldDescription = 13,
@@ -50,12 +50,12 @@ enum FieldId : int {
     FieldEllipsoid = 207
 };
 
-/// One row of a parameter set. Angles are degrees, datum rotations arc seconds, lengths metres.
+/// A row of a parameter set. Angles are in degrees, datum rotations in seconds of arc, lengths in metres.
 struct ParameterRow {
     int id = 0;
     QString label;
     ValueKind kind = ValueKind::Number;
-    double value = undefined; // undefined without a system to take it from
+    double value = undefined; // undefined unless taken from a system
 };
 
 struct ParameterValue {
@@ -63,7 +63,7 @@ struct ParameterValue {
     double value = 0;
 };
 
-/// What is wrong with a definition, and the field that shows it.
+/// A problem of a definition, and the number of the field to correct.
 struct FieldProblem {
     int field = 0;
     QString message;
@@ -74,7 +74,8 @@ struct NamedCode {
     QString name;
 };
 
-/// One coordinate system by its key name, and the records of a user-defined system while it is made.
+/// A coordinate system, identified by its key name. Also holds the records of a user-defined system while that is
+/// created.
 class CGeoCoordSys {
 public:
     explicit CGeoCoordSys(geodesy::Dictionary &dictionary, const QString &key = {});
@@ -83,31 +84,32 @@ public:
     QString GetKeyName() const { return m_records ? m_records->key() : m_key; }
 
     bool Exists() const;
-    /// Also true for a system that is not known: it can only have been the surveyor's own.
+    /// Returns whether this is one of the surveyor's own systems. Also true for an unknown system, because only these
+    /// can be missing.
     bool IsUserDefined() const;
     bool IsSouthOriented() const;
     QString GetDescription() const;
-    /// The system, its datum and its ellipsoid; false when it is not known.
+    /// Gets the descriptions of the system, its datum and its ellipsoid. Returns false if the system is unknown.
     bool GetDescriptions(QString &system, QString &datum, QString &ellipsoid) const;
     QString GetDescriptionLines() const;
-    /// -1 for a system that is not known.
+    /// Returns -1 if the system is unknown.
     int GetProjectionCode() const;
     int GetDatumMethod() const;
 
-    // Making a user-defined system: create, apply the three parameter sets, validate, save.
+    // Creating a user-defined system: create, apply the three parameter sets, validate, save.
     std::optional<FieldProblem> CreateUserDefinition(const QString &key, const QString &description);
     bool ApplyProjectionParameters(int projection, const std::vector<ParameterValue> &values);
     bool ApplyDatumParameters(int method, const std::vector<ParameterValue> &values);
     bool ApplyEllipsoidParameters(const std::vector<ParameterValue> &values);
-    /// Everything that is wrong with the records; empty when they can be saved.
+    /// Returns all problems of the records; empty if they can be saved.
     std::vector<FieldProblem> Validate() const;
     [[nodiscard]] std::optional<Failure> SaveToDictionaries();
     [[nodiscard]] std::optional<Failure> DeleteFromDictionaries();
 
     const std::optional<geodesy::UserDefinition> &records() const { return m_records; }
-    /// Takes records from a file. They are checked like typed ones before they are saved.
+    /// Takes over records from a file. Like typed ones, they are checked before they are saved.
     void ReadDefinition(const geodesy::UserDefinition &records) { m_records = records; }
-    /// The stored records of a user-defined system.
+    /// Returns the stored records of a user-defined system; nullopt if there are none.
     std::optional<geodesy::UserDefinition> WriteDefinition() const;
 
     // Parameter sets, with the values of a system when one is given.
@@ -126,7 +128,7 @@ public:
     static bool IsSupportedDatumMethod(int method);
 
 private:
-    /// The records of a known system, predefined or not.
+    /// Returns the records of a system, predefined or not; nullopt if it is unknown.
     std::optional<geodesy::UserDefinition> describingRecords() const;
 
     geodesy::Dictionary &m_dictionary; // borrowed: the program outlives this object

@@ -39,12 +39,12 @@ StoredSystems readStored(const QString &path)
     const bool isCurrent = bytes.size() > 4 && bytes[4] == char(0xFF);
     const qsizetype records = bytes.size() - (isCurrent ? 5 : 4);
     const int size = isCurrent ? UserDefinition::storedSize : UserDefinition::olderSize;
-    // What a power cut leaves of a record has no name.
+    // A record that was cut off by a power failure has no name.
     const auto lost = std::erase_if(*systems, [](const UserDefinition &system) { return system.key().isEmpty(); });
     return {std::move(*systems), lost == 0 && records % size == 0};
 }
 
-/// The deleted systems are nowhere else, so the next backup must not take a damaged one's place.
+/// Renames a damaged backup, so that the next one does not overwrite it: the deleted systems are stored nowhere else.
 std::optional<Failure> keepDamagedBackup(const QString &path, CoordSysHost &host)
 {
     const QString kept = freeNameForDamaged(path);
@@ -118,7 +118,7 @@ std::optional<Failure> CGeocsCollection::WriteCsmapFile(const QString &path, int
 
 std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, const TakeQuestion &mayTake, Import &import)
 {
-    // A cut or damaged file would bring in half of what the surveyor expects.
+    // Of a truncated or damaged file, only a part of the expected systems would arrive.
     const StoredSystems stored = readStored(path);
     if (!stored.isComplete)
         return Failure{CLoadStr(text::CsmapNotReadable).arg(path)};

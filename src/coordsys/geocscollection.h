@@ -8,37 +8,40 @@
 
 class CoordSysHost;
 
-/// The surveyor's list of coordinate systems while a dialog works on it, and the user-defined systems that wait to be
-/// deleted until the choice is confirmed.
+/// The surveyor's list of coordinate systems while a dialog edits it. User-defined systems to delete are only noted
+/// here, until the choice is confirmed.
 class CGeocsCollection {
 public:
     explicit CGeocsCollection(geodesy::Dictionary &dictionary) : m_dictionary(dictionary) { }
 
     int GetCount() const { return int(m_keys.size()); }
-    /// Empty for a position outside the list.
+    /// Returns an empty text for an index outside the list.
     QString GetAt(int index) const { return m_keys.value(index); }
     const QStringList &keys() const { return m_keys; }
-    /// Whether the system is in the list afterwards; one that is not known is not taken.
+    /// Adds a system, unless it is unknown. Returns whether the system is in the list afterwards.
     bool Add(const QString &key);
-    /// The names that could not be added.
+    /// Adds several systems. Returns the key names that are unknown.
     QStringList AddByNames(const QStringList &keys);
     int Find(const QString &key) const;
     bool RemoveAt(int index, bool deletesSystem);
     bool ReplaceAt(int index, const QString &key);
     const QStringList &GetPendingDeletions() const { return m_pendingDeletions; }
-    /// The key names of all user-defined systems.
+    /// Returns the key names of all user-defined systems.
     QStringList ListGroupSystems() const;
 
-    /// Writes the list's user-defined systems, whole or not at all; how many, or the reason for none.
+    /// Writes the user-defined systems of this list to a file and sets `written` to their number. If writing fails, the
+    /// previous file stays.
     [[nodiscard]] std::optional<Failure> WriteCsmapFile(const QString &path, int &written) const;
 
     struct Import {
         int stored = 0;
-        QStringList refused; // key names whose records cannot be computed, or may not be the surveyor's own
+        QStringList refused; // key names with unusable records, and those of predefined systems
     };
-    /// Asked once for each system of the file; without a question all are taken, also in the place of others.
+    /// Decides whether to take a system from the file. `exists` tells that it would replace another one. Without this
+    /// function, all are taken.
     using TakeQuestion = std::function<bool(const QString &key, bool exists)>;
-    /// Every record is checked like a typed one before it is stored. A damaged file changes nothing.
+    /// Stores the systems of a file and adds them to this list. Each record is checked like a typed one. A damaged file
+    /// changes nothing.
     [[nodiscard]] std::optional<Failure> ReadCsmapFile(
         const QString &path, const TakeQuestion &mayTake, Import &import);
 
@@ -48,6 +51,7 @@ private:
     QStringList m_pendingDeletions;
 };
 
-/// Writes all user-defined systems to BackupUserCoordSys.csmap in the mapping folder. It keeps those that were deleted:
-/// other projects may use them. A damaged file from before stays beside the new one, and the surveyor is told.
+/// Writes all user-defined systems to BackupUserCoordSys.csmap in the mapping folder. Deleted systems stay in the file,
+/// because other projects may use them. If the previous file is damaged, it is kept under another name, and the
+/// surveyor is told.
 [[nodiscard]] std::optional<Failure> BackupUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host);

@@ -3,7 +3,7 @@
 #include "coordsys/geocoordsys.h"
 #include "units/surveyutility.h"
 
-/// One parameter of a definition as the surveyor reads and types it.
+/// A parameter of a definition, as the surveyor reads and types it.
 class CGeocsField {
 public:
     CGeocsField(const CSurveyUtility &utility, const ParameterRow &row);
@@ -16,11 +16,11 @@ public:
     void SetValue(double value) { m_row.value = value; }
 
     QString GetText() const;
-    /// False, and nothing changes, for a text that cannot be read. The text that the field shows keeps the value with
-    /// all its digits; an empty one takes the value away.
+    /// Sets the value from a typed text; an empty text removes it. Returns false, and changes nothing, if the text
+    /// cannot be read. If the text is the one shown, the value keeps all its digits.
     bool SetText(const QString &text);
 
-    /// The flattening follows from the two axes; without both there is none.
+    /// Sets the value to the flattening that follows from the two axes; undefined if one of them is missing.
     void UpdateFromAxes(double semiMajorAxis, double semiMinorAxis);
 
 private:

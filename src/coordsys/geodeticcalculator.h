@@ -3,38 +3,41 @@
 #include "coordsys/gpsposition.h"
 #include "units/surveyutility.h"
 
-/// One position in two coordinate systems, each with a geoid of its own.
+/// Converts a position between two coordinate systems, each with a geoid of its own.
 class GeodeticCalculator {
 public:
     enum Side { First = 0, Second = 1 };
     enum Coordinate { FirstCoordinate = 0, SecondCoordinate = 1, Height = 2 };
 
-    /// The utility's current coordinates are used while texts are made.
+    /// Borrows `positions` and `utility`, which must outlive this object.
     GeodeticCalculator(CGPSPosition &positions, CSurveyUtility &utility, const CalculatorSystems &systems);
     ~GeodeticCalculator();
 
     const CalculatorSystems &systems() const { return m_systems; }
-    /// Both systems are known and both geoids are named.
+    /// Returns whether both systems are known and both geoids are chosen.
     bool isReady() const;
-    /// Empties the coordinates.
+    /// Changes the systems and clears both positions.
     void setSystems(const CalculatorSystems &systems);
     const QString &key(Side side) const { return side == First ? m_systems.system1 : m_systems.system2; }
 
-    /// In the project's unit and order, latitude and longitude in a geographic system. Empty for a missing value.
+    /// Returns a coordinate as text, in the project's unit and order, or as latitude and longitude in a geographic
+    /// system. Empty if it is missing.
     QString text(Side side, Coordinate coordinate) const;
     QString label(Side side, Coordinate coordinate) const;
-    /// False, and nothing changes, when the text cannot be read. An empty text takes the value away.
+    /// Sets a coordinate from typed text; an empty text removes it. Returns false, and changes nothing, if the text
+    /// cannot be read.
     bool setText(Side side, Coordinate coordinate, const QString &text);
 
     bool hasPosition(Side side) const;
     struct Outcome {
         bool isConverted = false;
-        QString remark; // why not, or that the position lies outside the target's useful range
+        QString remark; // why it failed, or that the position lies outside the target's useful range
     };
-    /// From this side to the other. Without a position nothing happens.
+    /// Converts the position of `side` to the other system. Does nothing without a position.
     Outcome convertFrom(Side side);
 
-    /// The system's description, with scale factor and convergence at the side's position when there are some.
+    /// Returns the description of the system, with the scale factor and convergence at the position if they can be
+    /// computed.
     QString information(Side side) const;
 
 private:

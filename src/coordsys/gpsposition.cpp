@@ -57,7 +57,7 @@ bool CGPSPosition::ApplyProjectSystem(CoordSysHost &host, Report report)
     const auto failure = SetCoordinateSystem(names, host.GetProjectPlace());
     if (!failure)
         return true;
-    // The previous project's system would give believable wrong coordinates.
+    // Do not keep the previous project's system, which would give plausible but wrong coordinates.
     ClearCoordinateSystem(failure->text);
     if (report == WithNotice)
         host.ShowNotice(CLoadStr(text::LocalizationTitle), failure->text + CLoadStr(text::ChooseSystemFirst));

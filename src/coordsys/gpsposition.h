@@ -23,33 +23,34 @@ struct ChoiceList {
     int selected = -1;
 };
 
-/// The position processor: converts between a receiver's WGS 84 positions and the project's coordinate system.
+/// Converts between a receiver's WGS 84 positions and the project's coordinate system.
 ///
-/// Any thread may convert while another replaces the system. Results are PositionResult values; outputs, each of which
-/// may be null, are written only with numbers to write. Grid values are metres: the caller turns them into the
-/// project's unit and passes them through the local transformation, or lets ProjectPositions do all of it.
+/// Any thread may convert while another replaces the system. The results are PositionResult values. Outputs may be
+/// nullptr, and are not written if the conversion fails. Grid coordinates are in metres: the caller converts them to
+/// the project's unit and applies the local transformation, or uses ProjectPositions for all of this.
 class CGPSPosition {
 public:
     explicit CGPSPosition(geodesy::Dictionary &dictionary);
     geodesy::Dictionary &dictionary() const { return m_dictionary; }
 
-    /// Reads the surveyor's own systems; the folder also holds the geoid files.
+    /// Reads the surveyor's own systems from `folder`, which also holds the geoid files.
     [[nodiscard]] std::optional<Failure> SetMappingFolder(const QString &folder);
 
-    /// Puts system and geoid in force, both or, on a failure, neither: then what was in force stays.
+    /// Sets the system and the geoid to convert with. If one of them cannot be opened, both stay as they were.
     [[nodiscard]] std::optional<Failure> SetCoordinateSystem(
         const ProjectSystem &names, std::optional<geodesy::LatLon> place = {});
-    /// Puts a converter in force that is open already.
+    /// Sets a converter that was opened already.
     void UseConverter(std::shared_ptr<const ProjectConverter> converter);
-    /// From now on every conversion fails until a system is set.
+    /// Makes every conversion fail, with this reason, until a system is set.
     void ClearCoordinateSystem(const QString &reason);
 
     enum Report { Silently, WithNotice, WithSelection };
-    /// Puts the open project's own system in force, or none. When that fails, the surveyor gets a notice or is asked to
-    /// choose. True when the project's system is in force.
+    /// Sets the system of the open project. If that fails, no system is set; then the surveyor sees a notice or is
+    /// asked to choose, depending on `report`. Returns whether a system is set in the end.
     bool ApplyProjectSystem(CoordSysHost &host, Report report);
 
-    /// The system in force for a thread's own use, or null. Its names() are what the project stores.
+    /// Returns the current system, for use on any thread; nullptr if none is set. Its names() are those that the
+    /// project stores.
     std::shared_ptr<const ProjectConverter> Converter() const;
 
     int ProcessPosition(
@@ -59,36 +60,37 @@ public:
     static int XyzToLatLonHeight(double x, double y, double z, double *latitude, double *longitude, double *height);
     static int LatLonHeightToXyz(double latitude, double longitude, double height, double *x, double *y, double *z);
 
-    /// Why the last conversion by any thread failed, or why there is no system in force.
+    /// Returns why the last conversion on any thread failed, or why no system is set.
     QString LastError() const;
-    /// The x axis runs west and the y axis south.
+    /// Returns whether the x axis points west and the y axis south.
     bool SouthOriented() const;
 
-    // Lists. A group is named by its position in the list of groups.
+    // Lists. A group is identified by its index in the list of groups.
     ChoiceList FillCoordSysCombo(const QString &selectedDescription, bool leaveOutGeographic) const;
     ChoiceList FillSystemsOfGroup(int group, const QString &selectedKey, const QStringList &leaveOut = {}) const;
     QString GetGroupDescription(int group) const;
-    /// The name or the description of a system's group.
+    /// Returns the name or the description of the group of a system; nullopt if the system is unknown.
     std::optional<QString> FindGroupOfSystem(const QString &key, bool wantsName) const;
     QString GetSystemKeyOfGroup(int group, int system, bool *isSouthOriented = nullptr) const;
     bool IsGeographicSystem(const QString &key) const;
-    /// The short list leaves out the first of the two entries without a geoid.
+    /// Lists the geoid files after the entries for "no geoid": two of them, or one if `isShort`.
     ChoiceList FillGeoidCombo(const QString &selectedName, bool isShort) const;
 
-    /// Degrees, and grid length over ellipsoid length, at a point of the system.
+    /// Computes the meridian convergence in degrees at a point of the system. ComputeScaleFactor() computes the grid
+    /// length divided by the length on the ellipsoid. Both return PositionFailed if there is none.
     int ComputeConvergence(const QString &key, double north, double east, double *convergence) const;
     int ComputeScaleFactor(const QString &key, double north, double east, double *scale) const;
 
-    /// Grid lengths times both factors are lengths on the ground. The first is undefined where the project's system has
-    /// no scale factor.
+    /// Returns the factor from grid lengths to lengths on the ellipsoid; undefined where the project's system has no
+    /// scale factor. Together with EllipsoidToGroundFactor() it leads to lengths on the ground.
     double GridToEllipsoidFactor(double latitude, double longitude) const;
     static double EllipsoidToGroundFactor(double latitude, double longitude, double elevation);
 
-    /// The geoids of ConvertBetweenSystems. A name that opens no file means no geoid.
+    /// Opens the geoids for ConvertBetweenSystems(). A name that opens no file means no geoid.
     void OpenGeoidFiles(const QString &first, const QString &second);
     void CloseGeoidFiles();
-    /// Direction 1 converts the first point into the second, any other the second into the first. Only the geoids
-    /// change the elevation. On failure both points stay.
+    /// Converts the first point into the second if `direction` is 1, otherwise the second into the first. Only the
+    /// geoids change the elevation. If the conversion fails, both points stay as they were.
     int ConvertBetweenSystems(const QString &firstKey, double *firstNorth, double *firstEast, double *firstElevation,
         const QString &secondKey, double *secondNorth, double *secondEast, double *secondElevation,
         int direction) const;

@@ -23,7 +23,8 @@ std::shared_ptr<const geodesy::GeoidModel> geoidOf(const QString &folder, const 
                                              : geodesy::openGeoid(QDir(folder).filePath(QFileInfo(name).fileName()));
 }
 
-/// The system with the datum shift that suits the place best; several metres lie between those of an old datum.
+/// Opens a system with the datum shift that suits the position best. The shifts of an old datum differ by up to several
+/// metres.
 std::shared_ptr<const geodesy::CoordinateSystem> systemAt(
     geodesy::Dictionary &dictionary, const QString &key, geodesy::LatLon position)
 {

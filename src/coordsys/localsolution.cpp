@@ -42,9 +42,9 @@ template <typename Value> auto meanOf(const std::vector<const structPntPairs *> 
     return sum / double(pairs.size());
 }
 
-/// Helmert's transformation. With the source offsets counted from their mean, the similarity that fits best in the
-/// sense of least squares is a quotient of two sums of complex numbers: its length is the scale, its angle the
-/// rotation.
+/// Computes the similarity transformation that fits best by least squares (Helmert). With points as complex numbers,
+/// counted from their means, the transformation is a single factor, the quotient of two sums: its length is the scale,
+/// its angle the rotation.
 std::optional<Failure> solvePlan(
     const std::vector<const structPntPairs *> &pairs, bool fixesScale, LocalTransformation &parameters, QString &remark)
 {
@@ -71,7 +71,7 @@ std::optional<Failure> solvePlan(
         sourceSquares += std::norm(from);
         targetSquares += std::norm(to);
     }
-    // Points that lie within millimetres of each other say nothing about a direction.
+    // Points that lie within millimetres of each other determine no direction.
     constexpr double samePlace = 1e-4;
     if (!(sourceSquares > samePlace) || !(targetSquares > samePlace)
         || !(std::abs(product) > 1e-3 * std::sqrt(sourceSquares * targetSquares)))
@@ -83,8 +83,8 @@ std::optional<Failure> solvePlan(
 
 double heightDifference(const structPntPairs &pair) { return pair.point.z - pair.sourceElevation; }
 
-/// The plane through the height differences, solved about the middle of the points, where its slopes do not mix with
-/// its height.
+/// Fits a plane through the height differences. Computes it about the centre of the points, where its slopes do not
+/// affect its height.
 std::optional<Failure> solveHeights(
     const std::vector<const structPntPairs *> &pairs, bool shiftsOnly, LocalTransformation &parameters, QString &remark)
 {
@@ -113,8 +113,8 @@ std::optional<Failure> solveHeights(
         ez += offset.real() * rise;
         nz += offset.imag() * rise;
     }
-    // The spread of the points across their longest extent, over the spread along it. In a narrower strip the tilt
-    // across it would be made of measuring errors.
+    // The smallest accepted ratio of the points' spread across their longest extent to that along it. In a narrower
+    // strip, measuring errors would determine the tilt across it.
     constexpr double narrowest = 0.01;
     const double determinant = ee * nn - en * en;
     const double longest = (ee + nn) / 2 + std::hypot((ee - nn) / 2, en);

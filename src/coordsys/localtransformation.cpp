@@ -70,7 +70,7 @@ void CLTParam::ComputeResiduals()
             continue;
         const PntXYZ local = TransformPoint(sourceOf(pair));
         pair.planResidual = std::hypot(local.x - pair.point.x, local.y - pair.point.y);
-        pair.heightResidual = local.z - pair.point.z; // missing when the point has no elevation
+        pair.heightResidual = local.z - pair.point.z; // undefined if the point has no elevation
     }
 }
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <vector>
 
-/// The project's points, as far as the local transformation looks at them.
+/// The project's points, as far as the local transformation needs them.
 class ControlPoints {
 public:
     virtual ~ControlPoints() = default;
@@ -14,7 +14,7 @@ public:
     virtual std::vector<Pnt> AllPoints() const = 0;
 };
 
-/// How a point pair takes part. Only records know PairDeleted.
+/// What a point pair is used for. PairDeleted occurs only in records.
 enum PairUsage : int { PairDeleted = 0, PairNotUsed = 1, PairVertical = 2, PairHorizontal = 3, PairBoth = 4 };
 
 inline bool usesPlan(int usage) { return usage == PairHorizontal || usage == PairBoth; }
@@ -24,39 +24,40 @@ inline PairUsage usageOf(bool plan, bool height)
     return plan ? (height ? PairBoth : PairHorizontal) : (height ? PairVertical : PairNotUsed);
 }
 
-/// A pair without coordinates, used both ways.
+/// Returns a pair without coordinates, which is used in plan and in height.
 structPntPairs newPair(const QString &name);
 inline PntXYZ sourceOf(const structPntPairs &pair) { return {pair.sourceEast, pair.sourceNorth, pair.sourceElevation}; }
-/// The point exists and all three source values are defined.
+/// Returns whether the point exists in plan and all three grid coordinates are defined.
 bool isValid(const structPntPairs &pair);
-/// The pair of that point in the list; a new one is added when there is none.
+/// Returns the pair of the point `name`; adds one if there is none.
 structPntPairs &pairOf(std::vector<structPntPairs> &pairs, const QString &name);
 
-/// Grid coordinates into local ones: rotation and scale about an origin, a shift, and a tilted plane for heights.
-/// A missing elevation stays missing.
+/// Transforms grid coordinates to local ones by a rotation and a scale about an origin, a shift, and a tilted plane for
+/// the heights. An undefined elevation stays undefined.
 PntXYZ TransformPoint(const LocalTransformation &parameters, const PntXYZ &grid);
-/// The way back; nothing with a scale of 0.
+/// Transforms local coordinates to grid coordinates; nullopt if the scale is not above 0.
 std::optional<PntXYZ> TransformPointBack(const LocalTransformation &parameters, const PntXYZ &local);
 bool IsIdentity(const LocalTransformation &parameters);
 
 /// The least-squares solution of point pairs.
 struct LocalSolution {
     LocalTransformation parameters;
-    QString remark; // what the pairs did not determine; empty when they determined everything
+    QString remark; // what the pairs could not determine; empty if they have determined everything
 };
 struct SolveOptions {
     bool fixesScale = false;
     bool shiftsHeightsOnly = false;
 };
-/// Invalid pairs take no part. Fails, and names the reason, when the pairs cannot determine what they are used for.
+/// Computes the transformation from the pairs; invalid ones are ignored. Fails if the pairs cannot determine what they
+/// are used for.
 [[nodiscard]] std::optional<Failure> SolvePairs(
     const std::vector<structPntPairs> &pairs, SolveOptions options, LocalSolution &solution);
 
-/// Works on the project's local transformation: its parameters, and the point pairs behind them. It belongs to the
-/// window thread; a worker thread takes a copy of the parameters.
+/// The project's local transformation: its parameters, and the point pairs behind them. Belongs to the window's thread;
+/// other threads take a copy of the parameters.
 class CLTParam {
 public:
-    /// All three are the project's, which outlives this object.
+    /// Borrows all three from the project, which must outlive this object.
     CLTParam(const ControlPoints &points, LocalTransformation &parameters, std::vector<structPntPairs> &pairs);
 
     const LocalTransformation &parameters() const { return m_parameters; }
@@ -64,27 +65,28 @@ public:
 
     PntXYZ TransformPoint(const PntXYZ &grid) const { return ::TransformPoint(m_parameters, grid); }
     bool HasTransformation() const { return !IsIdentity(m_parameters); }
-    /// Forgets the pairs and makes the parameters the identity.
+    /// Removes the pairs and resets the parameters, so that points are not changed.
     void ResetTransformation();
 
-    /// New parameters from the pairs. On a failure the old ones stay.
+    /// Computes the parameters from the pairs. If this fails, the old ones stay.
     [[nodiscard]] std::optional<Failure> SolveFromPairs(SolveOptions options, QString *remark = nullptr);
     void ComputeResiduals();
 
-    /// These change the pair of that point, or add one.
+    /// Sets what the pair of a point is used for. Like the next function, adds a pair if the point has none.
     void SetPairUsage(const QString &name, int usage);
     void SetPairSourceCoords(const QString &name, double north, double east, double elevation);
     const std::vector<structPntPairs> &pairs() const { return m_pairs; }
 
-    /// The project point nearest in plan, other than the position's own; empty when it is farther than the distance.
+    /// Returns the project point that is nearest in plan, except the one with the same name as `position`. Returns a
+    /// point without a name if none is within `maximumDistance`.
     Pnt FindNearestPoint(const Pnt &position, double maximumDistance) const;
 
-    /// Sets the scale that turns grid lengths into ground lengths; the text tells both factors. Nothing changes without
-    /// factors.
+    /// Sets the scale that turns grid lengths into ground lengths. Returns a text with its two factors, or nullopt,
+    /// without a change, if they cannot be computed.
     std::optional<QString> SetCombinedScaleFactor(
         const class CGPSPosition &positions, double latitude, double longitude, double height);
 
-    /// The parameters differ from what the raw data file holds.
+    /// Returns whether the parameters differ from those in the raw data file.
     bool isModified() const { return m_isModified; }
     void SetModified(bool isModified) { m_isModified = isModified; }
 

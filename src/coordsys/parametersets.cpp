@@ -26,7 +26,7 @@ constexpr ParameterField secondParallel{FieldSecondParallel, text::LabelSecondPa
 constexpr ParameterField trueParallel{FieldFirstParallel, text::LabelFirstParallel, second};
 constexpr ParameterField azimuth{FieldAzimuth, text::LabelAzimuth, first};
 
-/// Projections and datum methods whose parameters can only be shown. No system of today's table has one of them.
+/// Projections whose parameters can be shown but not edited. No system in the present table has one of them.
 enum ViewOnlyProjection {
     LambertTangential = 8,
     ModifiedStereographic = 15,
@@ -55,7 +55,7 @@ constexpr int maxCoefficients = 12;
 constexpr int methodsWithShifts[] = {2, 4, 5, 6, 7, 8, 17, 18, 20};
 constexpr int methodsWithSevenValues[] = {10, 14, 15, 22};
 
-/// A national or older form has the parameters of the projection that it comes from.
+/// Returns the projection with the same parameters, for a national or older variant of it; otherwise `projection`.
 int baseProjection(int projection)
 {
     constexpr std::pair<int, int> forms[] = {{46, TransverseMercator}, {63, TransverseMercator},
@@ -65,7 +65,7 @@ int baseProjection(int projection)
     return form == std::end(forms) ? projection : form->second;
 }
 
-/// `index` counts from 0.
+/// Returns the field for one of the parameters without a name. `index` starts at 0.
 ParameterField further(int index, NumberField place, ValueKind kind)
 {
     return {FieldFurther + index, text::LabelParameter1 + index, place, kind};

@@ -3,15 +3,15 @@
 #include "coordsys/geocoordsys.h"
 #include "kit/geodesy/definitionrecord.h"
 
-/// One parameter of a set: its field, its label and where the records keep it.
+/// A parameter of a set: its number, its label and its place in the records.
 struct ParameterField {
     int id;
-    int label; // number of the text
+    int label; // number of the label's text
     geodesy::NumberField place;
-    std::optional<ValueKind> kind = {}; // where the field's number does not tell it
+    std::optional<ValueKind> kind = {}; // nullopt if kindOfField() tells it
 };
 
-/// Empty for a projection without parameters.
+/// Returns the parameters of a projection; empty if it has none.
 std::vector<ParameterField> projectionFields(int projection);
 std::vector<ParameterField> datumFields(int method);
 std::vector<ParameterField> ellipsoidFields();

@@ -24,7 +24,7 @@ std::variant<std::shared_ptr<const geodesy::GeoidModel>, Failure> openGeoidOf(
 {
     if (isNoGeoid(name))
         return nullptr;
-    // The name comes from a project file: it names a file of the folder, not a way out of it.
+    // The name comes from a project file. Use only its last part, so that it cannot lead out of the folder.
     const QString path = QDir(folder).filePath(QFileInfo(name).fileName());
     if (auto geoid = geodesy::openGeoid(path))
         return geoid;
@@ -142,15 +142,15 @@ GeodeticPosition ProjectConverter::toGeodetic(double north, double east, double 
         separation = *found;
     }
     const double height = elevation + separation;
-    // The height needed a place first, and the datum shift needs the height.
+    // The datum shift depends on the height, and the height on a first position. So now compute the position again.
     if (!system().definition().datumShift.empty())
         position = system().toWgs84({east, north}, height).value_or(*position);
     return {system().isInUsefulRange(*position) ? PositionConverted : PositionOutsideRange, position->latitude,
         position->longitude, height, {}};
 }
 
-// By positions half a kilometre to each side. An old datum's ellipsoid lies tens of metres above or below that of WGS
-// 84, so no height above one of them suits the scale factor of the other.
+// Computed from positions half a kilometre to each side. The projection's own scale factor cannot be used with a height
+// above WGS 84, because the ellipsoid of an old datum lies tens of metres above or below.
 double ProjectConverter::scaleAt(double latitude, double longitude, double height) const
 {
     constexpr double reach = 500;

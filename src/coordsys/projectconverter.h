@@ -9,27 +9,29 @@
 #include <memory>
 #include <variant>
 
-/// One coordinate system with its geoid, for any thread. It never changes, but for one thing: in an old datum without a
-/// place or a stored shift, the first position inside the system's useful range chooses the datum shift, for good.
+/// A coordinate system with its geoid, for use on any thread. It never changes, with one exception: on an old datum,
+/// without a known position or a stored datum shift, the first position inside the system's useful range chooses the
+/// datum shift for good.
 class ProjectConverter {
 public:
     using Opened = std::variant<std::shared_ptr<const ProjectConverter>, Failure>;
 
-    /// The place helps to choose between several datum shifts when the project has none yet.
+    /// Opens the system and the geoid in `names`. `place` helps to choose between several datum shifts if the project
+    /// has none yet.
     static Opened open(
         geodesy::Dictionary &dictionary, const ProjectSystem &names, std::optional<geodesy::LatLon> place = {});
 
-    /// With the name of the datum shift as soon as one is chosen. The project must keep it.
+    /// Returns the names that the project must store, with the datum shift as soon as one is chosen.
     ProjectSystem names() const;
     const geodesy::CoordinateSystem &system() const { return *m_system.load(); }
 
-    /// Without a height there is no elevation. With a height but without a separation from the geoid there is no
-    /// result.
+    /// Converts a position to the grid. Without a height there is no elevation. With a height, the conversion fails
+    /// where the geoid has no value.
     GridPosition toGrid(double latitude, double longitude, double height) const;
     GeodeticPosition toGeodetic(double north, double east, double elevation) const;
 
-    /// The grid length of one unit on the ground; without a height of one at the ellipsoid. Undefined outside the
-    /// system's area, and where it is in degrees.
+    /// Returns the grid length of one unit on the ground, or on the ellipsoid if `height` is undefined. Undefined
+    /// outside the system's area, and in a geographic system.
     double scaleAt(double latitude, double longitude, double height) const;
 
 private:
@@ -38,8 +40,10 @@ private:
 
     geodesy::Dictionary &m_dictionary; // borrowed: the program outlives this object
     ProjectSystem m_names;
-    std::shared_ptr<const geodesy::CoordinateSystem> m_opened; // stays: other threads may still compute with it
-    mutable std::shared_ptr<const geodesy::CoordinateSystem> m_chosen; // by the first position
+    // Kept after a change of m_system, because other threads may still use it.
+    std::shared_ptr<const geodesy::CoordinateSystem> m_opened;
+    // Opened with the datum shift for the first position.
+    mutable std::shared_ptr<const geodesy::CoordinateSystem> m_chosen;
     mutable std::atomic<const geodesy::CoordinateSystem *> m_system;
     mutable std::atomic<bool> m_awaitsPlace = false;
     mutable QMutex m_choosing;

@@ -7,12 +7,12 @@
 
 class ProjectConverter;
 
-/// All steps between a receiver's position and a project point: coordinate system and geoid, the project's length unit,
-/// the local transformation. A value: a worker thread takes a copy and needs no lock.
+/// Converts between a receiver's positions and project points in one step: by coordinate system, geoid, the project's
+/// length unit and the local transformation. A value type, so that each thread can have its own copy without locks.
 class ProjectPositions {
 public:
-    /// Without a converter (CGPSPosition::Converter() before a system is set) every answer is a failure. The unit is
-    /// that of the project's coordinates: unit::Metre, unit::Foot or unit::UsFoot.
+    /// Without a converter, which CGPSPosition::Converter() lacks until a system is set, all conversions fail. `unit`
+    /// is that of the project's coordinates: unit::Metre, unit::Foot or unit::UsFoot.
     ProjectPositions(
         std::shared_ptr<const ProjectConverter> converter, const LocalTransformation &localization, int unit);
 
@@ -23,7 +23,7 @@ public:
     };
     ProjectPoint toProject(double latitude, double longitude, double height) const;
     GeodeticPosition toWgs84(const PntXYZ &point) const;
-    /// Both give the same coordinates.
+    /// Returns whether both compute the same coordinates.
     bool operator==(const ProjectPositions &) const = default;
 
 private:

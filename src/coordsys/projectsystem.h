@@ -4,23 +4,24 @@
 
 #include <QString>
 
-/// What came of a conversion.
+/// The result of a conversion.
 enum PositionResult : int {
     PositionConverted = 1,
     PositionOutsideRange = 2, // converted, but outside the area that the coordinate system is made for
-    PositionFailed = 4 // there are no numbers; the error says why
+    PositionFailed = 4 // no coordinates; the error says why
 };
 
-/// The names under which a project keeps its coordinate system.
+/// The names by which a project stores its coordinate system.
 struct ProjectSystem {
     QString systemKey;
     QString geoidName; // a geoid file of the mapping folder, or one of the texts for "no geoid"
-    QString datumShift; // the shift between WGS 84 and an old datum that the project began with; empty for most systems
+    // The project's shift between WGS 84 and an old datum, or the definition of a user-defined system; otherwise empty.
+    QString datumShift;
 
     bool operator==(const ProjectSystem &) const = default;
 };
 
-/// Grid coordinates in metres (degrees in a geographic system).
+/// Grid coordinates in metres; in a geographic system, latitude and longitude in degrees.
 struct GridPosition {
     PositionResult result = PositionFailed;
     double north = undefined;
@@ -29,7 +30,7 @@ struct GridPosition {
     QString error;
 };
 
-/// Degrees on WGS 84 and metres above its ellipsoid.
+/// A position on WGS 84, in degrees and in metres above its ellipsoid.
 struct GeodeticPosition {
     PositionResult result = PositionFailed;
     double latitude = undefined;
@@ -38,9 +39,9 @@ struct GeodeticPosition {
     QString error;
 };
 
-/// Whether the name stands for "no geoid": elevations are then heights above the ellipsoid.
+/// Returns whether the name means "no geoid", so that elevations are heights above the ellipsoid.
 bool isNoGeoid(const QString &geoidName);
-/// The name to store for an entry of a list of geoids: those for "no geoid" are stored in English, so that a project
-/// opens in any language.
+/// Returns the name to store for an entry in a list of geoids. The entries for "no geoid" are stored in English, so
+/// that a project opens in any language.
 QString storedGeoidName(const QString &shownName);
 QString shownGeoidName(const QString &storedName);

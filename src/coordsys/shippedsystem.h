@@ -2,5 +2,5 @@
 
 #include <QString>
 
-/// The one system in the surveyor's list before he has chosen any.
+/// The key name of the only system in the surveyor's list before any was chosen.
 inline const QString shippedSystem = QStringLiteral("UTM83-11");

@@ -3,21 +3,22 @@
 #include "coordsys/gpsposition.h"
 #include "coordsys/projectconverter.h"
 
-/// What the host does before it records a change: opens the system, with the datum shift for the project's place.
-/// Nothing is in force yet. A failure without a text is the surveyor's own decision.
+/// Prepares a change of the project's system before the host records it: completes `names` by the datum shift for the
+/// project's position, and opens the system without using it yet. A failure without a text means that the surveyor
+/// chose no datum shift.
 ProjectConverter::Opened prepareProjectSystem(
     geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem &names);
 
-/// A datum shift that is settled only now leaves the grid as it is.
+/// Returns whether a change leaves the grid as it is. That is also so if only the datum shift is determined now.
 bool isSameGrid(const ProjectSystem &present, const ProjectSystem &next);
 bool isSameGeoid(const ProjectSystem &one, const ProjectSystem &other);
 
-/// What stays of a local transformation. It was made for positions as the present system gives them, and its heights
-/// for those of the present geoid.
+/// Returns what remains of a local transformation after a change of system or geoid. It belongs to the grid of the
+/// present system, and its heights belong to the present geoid.
 LocalTransformation transformationAfterChange(
     const LocalTransformation &fit, const ProjectSystem &present, const ProjectSystem &next);
 
-/// The names with the datum shift for this place, where the system is on an old datum and has none yet. Nothing when
-/// the surveyor would have to choose one and does not.
+/// Returns `names` with the datum shift for this position, if the system is on an old datum and has no shift yet.
+/// Returns nullopt if the surveyor would have to choose one and does not.
 std::optional<ProjectSystem> withDatumShift(
     geodesy::Dictionary &dictionary, CoordSysHost &host, ProjectSystem names, geodesy::LatLon place);

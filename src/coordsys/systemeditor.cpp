@@ -32,7 +32,7 @@ std::optional<FieldProblem> firstWithoutValue(const SystemEditor::Fields &fields
 
 constexpr int longestStem = 20; // a colon and two digits follow
 
-/// A name that the surveyor can keep, and that may not be a predefined system's.
+/// Returns a free key name for a copy. Its colon marks a user-defined system. Empty if all numbers are taken.
 QString copyName(const geodesy::Dictionary &dictionary, const QString &key)
 {
     for (int number = 1; number < 100; ++number) {
@@ -110,7 +110,8 @@ bool SystemEditor::setText(int id, const QString &text)
 
 void SystemEditor::takeAxes()
 {
-    constexpr double flattest = 1000; // no ellipsoid's axes differ by that factor, but the flattening of each has it
+    // Below a thousandth of the major axis, the typed value is the inverse flattening and not the minor axis.
+    constexpr double flattest = 1000;
     const double major = find(FieldSemiMajorAxis)->value();
     CGeocsField &minor = *find(FieldSemiMinorAxis);
     if (const double inverse = minor.value(); inverse > 1 && inverse * flattest < major)
@@ -131,7 +132,7 @@ std::optional<FieldProblem> SystemEditor::missingValue() const
     return firstWithoutValue(m_ellipsoid, text::EllipsoidValueMissing);
 }
 
-/// A zone has its own offsets; others that were typed would have no effect.
+/// Returns a problem if an offset was typed that would have no effect, because a UTM zone has its own.
 std::optional<FieldProblem> SystemEditor::unusedOffset() const
 {
     if (m_projection != geodesy::Utm)

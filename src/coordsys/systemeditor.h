@@ -2,13 +2,13 @@
 
 #include "coordsys/geocsfield.h"
 
-/// A coordinate system while it is shown, changed, copied or newly made.
+/// Holds the definition of a coordinate system while it is viewed, changed, copied or created.
 class SystemEditor {
 public:
     enum Mode { New, Copy, Edit, View };
     using Fields = std::vector<CGeocsField>;
 
-    /// A copy and a new system get a name of their own; without a key the editor starts empty.
+    /// Begins with the values of the system `key`, or empty without one. A copy gets a free name.
     SystemEditor(geodesy::Dictionary &dictionary, const CSurveyUtility &utility, Mode mode, const QString &key = {});
 
     Mode mode() const { return m_mode; }
@@ -16,12 +16,13 @@ public:
     bool hasFixedName() const { return m_mode == Edit || m_mode == View; }
 
     const QString &name() const { return m_name; }
-    /// One without a colon gets it, with the first number that is free.
+    /// Sets the name. A short name without a colon gets one, and the first free number.
     void setName(const QString &name);
     const QString &description() const { return m_description; }
     void setDescription(const QString &description) { m_description = description; }
 
-    /// -1 while none is chosen. Another choice brings other fields, filled where they mean the same as before.
+    /// Returns -1 while none is chosen. Another choice replaces the fields; those that the original system also has are
+    /// filled with its values.
     int projection() const { return m_projection; }
     void setProjection(int projection);
     int datumMethod() const { return m_datumMethod; }
@@ -30,13 +31,14 @@ public:
     const Fields &ellipsoidFields() const { return m_ellipsoid; }
     const Fields &datumFields() const { return m_datum; }
     const Fields &projectionFields() const { return m_projectionFields; }
-    /// The field by its number, or null.
+    /// Returns the field with this number; nullptr if there is none.
     const CGeocsField *field(int id) const { return const_cast<SystemEditor *>(this)->find(id); }
-    /// False when the text cannot be read; the field then keeps its value. A new axis changes the flattening, too. The
-    /// semi-minor axis may be typed as the inverse flattening, in which most ellipsoids are published.
+    /// Sets a field from typed text. Returns false if the text cannot be read; the field then keeps its value. A new
+    /// axis changes the flattening, too. The semi-minor axis may be typed as the inverse flattening, by which most
+    /// ellipsoids are published.
     bool setText(int id, const QString &text);
 
-    /// Checks and stores the system. The first problem comes back with the field to go to.
+    /// Checks and stores the system. Returns the first problem, with the field to correct; nullopt after success.
     std::optional<FieldProblem> save();
 
 private:

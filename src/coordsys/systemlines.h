@@ -9,11 +9,12 @@ struct SystemDefinition;
 } // namespace geodesy
 class CSurveyUtility;
 
-/// The shift's name without the register's words for its direction.
+/// Returns the shift's name without "Inverse of", which only tells the direction.
 QString shownName(const geodesy::DatumShift &shift);
 QString accuracyText(const geodesy::DatumShift &shift);
-/// Which numbers the project's coordinates have in the middle of the system's area: some of one country differ in
-/// nothing else, nor much in their names. Empty where nobody knows the area.
+/// Returns the project's coordinates in the middle of the system's area, rounded to thousands. Some systems of a
+/// country differ in nothing else, and hardly in their names. Empty if there is no such area or its coordinates would
+/// mislead.
 QString areaCentreText(const geodesy::CoordinateSystem &system, const CSurveyUtility &units);
-/// Name, stated accuracy and area of the system's datum shift; empty where none is needed.
+/// Returns the name, accuracy and area of the system's datum shift; empty if it needs none.
 QString datumShiftLines(const geodesy::SystemDefinition &definition);

@@ -18,7 +18,8 @@ QString systemCodes(const geodesy::SystemEntry &system)
     return code + system.key;
 }
 
-/// In small letters without accents. Numbers stand by themselves, since some write UTM32 for UTM zone 32.
+/// Splits a text into words in lower case, without accents. Numbers are separate words, because some write UTM32 for
+/// UTM zone 32.
 static QStringList wordsOf(const QString &text)
 {
     QStringList words;
@@ -81,7 +82,7 @@ void SystemListModel::setSearch(const QString &words)
     m_words = wordsOf(words);
     m_words.removeAll(QStringLiteral("epsg"));
     for (QString &word : m_words) {
-        // A project in feet works in the system in metres, too.
+        // Search for the code of the same system in metres, which projects in feet use, too.
         constexpr int leastCode = 1024;
         if (const int code = word.toInt(); code >= leastCode)
             word = QString::number(geodesy::codeInMetres(code));
@@ -109,7 +110,7 @@ void SystemListModel::refresh()
             if (isShown(m_systems[i], byWholeWords))
                 m_shown.push_back(int(i));
     };
-    show(true); // India is not Indiana
+    show(true); // whole words first, so that India does not find Indiana
     if (m_shown.empty())
         show(false);
     endResetModel();

@@ -5,13 +5,14 @@
 #include <QAbstractTableModel>
 #include <QStringList>
 
-/// How lists show a system: by its name, and below it by EPSG code and key name.
+/// Lists show the name of a system, and below it systemCodes(), its EPSG code and key name.
 QString systemName(const geodesy::SystemEntry &system);
 QString systemCodes(const geodesy::SystemEntry &system);
 
-/// The systems of one group with those of its continent that are used there too, or those of all groups that have every
-/// searched word in their names, codes or countries, or words that begin so, all in the order of their table
-/// (tools/systemnames.py). One column of names; DescriptionRole tells the rest.
+/// The systems to choose from: those of one group, with those of its continent that are used there, too; or, during a
+/// search, those of all groups that have every searched word, or words that begin with it, in their names, codes or
+/// countries. They are in the order of their table (tools/systemnames.py). The only column has the names;
+/// DescriptionRole returns the codes.
 class SystemListModel : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -20,12 +21,12 @@ public:
     SystemListModel(const geodesy::Dictionary &dictionary, bool withGeographic, const QStringList &leaveOut = {},
         QObject *parent = nullptr);
 
-    /// It counts while nothing is searched.
+    /// Sets the group that is shown while nothing is searched.
     void setGroup(const QString &name);
     void setSearch(const QString &words);
 
     QString keyAt(int row) const;
-    /// -1 when the key is not listed.
+    /// Returns -1 if the key is not listed.
     int rowOf(const QString &key) const;
 
     int rowCount(const QModelIndex &parent = {}) const override { return parent.isValid() ? 0 : int(m_shown.size()); }

@@ -46,7 +46,7 @@ std::optional<Failure> SystemSelection::addGeoid(const QString &path)
     const QString folder = m_positions.dictionary().folder() + u'/';
     QFile present(folder + name);
     const bool isThere = present.open(QIODevice::ReadOnly) && present.readAll() == bytes;
-    if (!isThere) { // other projects may use one of that name
+    if (!isThere) { // other projects may use another geoid with this name
         name = QFileInfo(freeName(folder, name)).fileName();
         if (auto failure = writeWholeFile(folder + name, bytes))
             return failure;
@@ -95,8 +95,8 @@ std::optional<double> SystemSelection::wantedMapRotation() const
 
 ProjectSystem SystemSelection::names() const
 {
-    // The project keeps the datum shift that it began with as long as it keeps its system. One of the surveyor's own is
-    // taken as it is now: he has just seen it, and may have corrected it.
+    // As long as the project keeps its system, it keeps its datum shift. But of a user-defined system the present
+    // definition is taken, because the surveyor may have corrected it.
     const ProjectSystem present = m_host.GetProjectSystem();
     const bool keepsShift
         = present.systemKey.compare(m_key, Qt::CaseInsensitive) == 0 && !m_positions.dictionary().userDefinition(m_key);
@@ -119,7 +119,7 @@ void SystemSelection::carryOutDeletions()
 {
     if (!m_needsBackup && m_pendingDeletions.isEmpty())
         return;
-    // It comes first, since it keeps what is deleted now.
+    // Write the backup first, because it keeps the systems that are then deleted.
     if (const auto failure = BackupUserCoordSys(m_positions.dictionary(), m_host))
         return m_host.ShowNotice(CLoadStr(text::ProjectSystemTitle), failure->text);
     QStringList kept;

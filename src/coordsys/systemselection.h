@@ -5,35 +5,37 @@
 
 class CSurveyUtility;
 
-/// The choice of the project's coordinate system and geoid, until it is confirmed.
+/// The surveyor's choice of the project's coordinate system and geoid, until it is confirmed.
 class SystemSelection {
 public:
-    /// Begins with the project's own names, known or not, or with the surveyor's default when the project has none.
+    /// Begins with the names that the project stores, known or not, or with the surveyor's default if it stores none.
     SystemSelection(CGPSPosition &positions, CoordSysHost &host);
 
     const QStringList &keys() const { return m_keys; }
-    /// Neither the project nor the surveyor has chosen a system yet: the list has but what the program came with.
+    /// Returns whether neither the project nor the surveyor has chosen a system yet, so that the list has only the
+    /// program's own entry.
     bool hasNoUserChoice() const;
-    /// Empty while the project's system is not in the list.
+    /// Returns the chosen system; empty while it is not in the list.
     const QString &key() const { return m_key; }
     void setKey(QString key);
     const QString &geoidName() const { return m_geoidName; }
     void setGeoidName(const QString &shownName) { m_geoidName = storedGeoidName(shownName); }
-    /// Chooses the geoid of this file, such as one on a stick, and keeps a copy beside the others.
+    /// Copies a geoid file, for example from a USB stick, into the folder of the geoids and selects it.
     [[nodiscard]] std::optional<Failure> addGeoid(const QString &path);
-    /// System, datum and ellipsoid, and the datum shift with its accuracy and area.
+    /// Describes the chosen system: its datum, ellipsoid, typical coordinates and scale, and the datum shift with
+    /// accuracy and area.
     QString descriptionLines(const CSurveyUtility &units) const;
 
-    /// The list came back from its editor.
+    /// Takes over the list from its editor. With `hasNewSystem`, confirm() writes a backup of the user-defined systems.
     void takeList(const CGeocsCollection &list, bool hasNewSystem);
 
-    /// The map rotation that shows the chosen system upright, when the map has another.
+    /// Returns the map rotation in degrees that shows the chosen system upright; nullopt if the map has it already.
     std::optional<double> wantedMapRotation() const;
 
-    /// Changes the project to the choice. On a failure nothing has changed; one without a text was the surveyor's own
-    /// decision.
+    /// Changes the project to the chosen system and geoid. If this fails, nothing has changed; a failure without a text
+    /// means that the surveyor decided against the change.
     [[nodiscard]] std::optional<Failure> confirm();
-    /// Makes the choice the one for projects without a choice.
+    /// Makes this choice the default for projects that have none.
     void setDefault();
 
 private:

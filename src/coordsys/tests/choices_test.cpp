@@ -53,7 +53,7 @@ TEST_F(Choices, AGeoidFileIsCopiedBesideTheOthers)
     ASSERT_FALSE(selection.confirm());
     EXPECT_EQ(positions.Converter()->names().geoidName, "north.gtx");
 
-    // Another one of that name is not put in its place, since other projects use it.
+    // A different geoid with this name does not replace it, because other projects may use the file.
     QFile present(folder.filePath("north.gtx"));
     ASSERT_TRUE(present.resize(present.size() - 4));
     ASSERT_TRUE(QFile::copy(geoid, file));
@@ -67,7 +67,7 @@ TEST_F(Choices, AGeoidFileIsCopiedBesideTheOthers)
     EXPECT_EQ(selection.geoidName(), "north_2.gtx");
 }
 
-// As cs2cs has them.
+// Expected values from cs2cs.
 TEST_F(Choices, SystemsOfNearlyOneNameAreToldApartByTheirNumbers)
 {
     const struct {
@@ -98,7 +98,7 @@ TEST_F(Choices, SelectionStoresWhatIsInForce)
     EXPECT_FALSE(host.project.datumShift.isEmpty());
     EXPECT_EQ(positions.Converter()->names().systemKey, "S-JTSK.KROVAK");
 
-    // A geoid file that has gone keeps everything as it is.
+    // If the geoid file is missing, nothing changes.
     SystemSelection later(positions, host);
     later.setKey("UTM83-11");
     later.setGeoidName("gone.byn");
@@ -205,7 +205,7 @@ TEST_F(Choices, AnEllipsoidIsTypedAsItIsPublished)
 {
     const struct {
         const char *ellipsoid, *major, *inverse;
-        double minor; // EPSG
+        double minor; // from the EPSG register
     } rows[] = {{"GRS 1980", "6378137", "298.257222101", 6356752.314140},
         {"Clarke 1866", "6378206.4", "6356583.8", 6356583.8},
         {"Bessel 1841", "6377397.155", "299.1528128", 6356078.962818}};
@@ -285,7 +285,7 @@ TEST_F(Choices, SystemsAreFoundByAllTheirWords)
     }
 }
 
-/// GNSS plans use them where the country's own systems have old datums.
+/// GNSS surveys use the UTM zones on WGS 84 where a country's own systems have old datums.
 TEST_F(Choices, EachCountryOffersTheWorldsZones)
 {
     SystemListModel model(dictionary, false);
@@ -341,7 +341,7 @@ TEST_F(Choices, ACountrysPresentGridComesFirstAndOldDatumsLast)
         EXPECT_EQ(model.keyAt(0).toStdString(), row.first);
         if (!*row.old)
             continue;
-        int zone = 0; // for GNSS by itself
+        int zone = 0; // the first UTM zone on WGS 84, which suits GNSS without a datum shift
         while (zone < model.rowCount() && !model.keyAt(zone).startsWith("UTM84-"))
             ++zone;
         EXPECT_LT(zone, model.rowOf(row.old));

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-/// A program of plain values.
+/// A host with plain values.
 struct FakeHost : CoordSysHost {
     explicit FakeHost(CGPSPosition &positions) : positions(positions) { }
 

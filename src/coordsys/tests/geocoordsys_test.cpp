@@ -19,7 +19,7 @@ struct GeoCoordSys : testing::Test {
 
     void SetUp() override { ASSERT_TRUE(dictionary.openFolder(folder.path())); }
 
-    /// A transverse Mercator grid on the Bessel ellipsoid with its own datum.
+    /// Returns a transverse Mercator grid on the Bessel ellipsoid, with a datum of its own. It is not saved yet.
     CGeoCoordSys made(const QString &key, double centralMeridian = 9)
     {
         CGeoCoordSys system(dictionary);
@@ -69,7 +69,7 @@ TEST_F(GeoCoordSys, SavesFindsAndDeletesAUserSystem)
     const auto first = dictionary.open("site:1")->fromWgs84({50, 9});
     ASSERT_TRUE(first);
 
-    // A changed system is not served from memory, and another start of the program finds it again.
+    // A changed system does not come from the cache, and is found again after the next start of the program.
     ASSERT_FALSE(made("SITE:1", 10).SaveToDictionaries());
     const auto changed = dictionary.open("SITE:1")->fromWgs84({50, 9});
     EXPECT_GT(std::abs(first->x - changed->x), 1000);
@@ -127,7 +127,7 @@ TEST_F(GeoCoordSys, NamesTheFieldThatIsWrong)
     }
 }
 
-// What a predefined system shows as its parameters must be enough to compute the same coordinates from a copy.
+// The parameters shown for a predefined system must suffice for a copy that computes the same coordinates.
 TEST_F(GeoCoordSys, CopiesOfPredefinedSystemsComputeTheSame)
 {
     const struct {
@@ -207,7 +207,7 @@ TEST_F(GeoCoordSys, CsmapFilesCarryUserSystemsOnly)
         path, [](const QString &key, bool exists) { return exists && key == "SITE:2"; }, result));
     EXPECT_EQ(result.stored, 1) << "existing systems are replaced only when the surveyor agrees";
 
-    // A cut file, and a record that would pose as a predefined system.
+    // A truncated file, and a record that has the name of a predefined system.
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     QByteArray bytes = file.readAll();
     const auto importOf = [&](const QByteArray &content) {

@@ -99,11 +99,11 @@ TEST_F(Position, KeepsTheDatumShiftOfTheFirstPosition)
     const ProjectSystem names = converter->names();
     EXPECT_FALSE(names.datumShift.isEmpty());
     ASSERT_FALSE(position.SetCoordinateSystem(names));
-    // In Slovakia another shift would be the first choice.
+    // Without the stored datum shift, another one would be chosen in Slovakia.
     EXPECT_EQ(position.Converter()->toGrid(48.7, 21.2, 0).east, converter->toGrid(48.7, 21.2, 0).east);
 }
 
-// The check point of the Swiss federal office, at Monte Generoso.
+// Expected values are those of the check point Monte Generoso, published by the Swiss federal office.
 TEST_F(Position, TheDatumShiftTakesTheHeightIntoAccount)
 {
     const double latitude = 45.9292883389, longitude = 9.0212191814, height = 1685.027;
@@ -161,7 +161,7 @@ TEST_F(Position, ConvertsBetweenSystems)
     EXPECT_EQ(position.ConvertBetweenSystems("LL84", &n1, &e1, &z1, "NOWHERE", &n2, &e2, &z2, 1), PositionFailed);
     EXPECT_NEAR(e2, 536387.808, 0.001);
 
-    // An old datum, with the shift for Bohemia.
+    // A system on an old datum, with the datum shift for Bohemia.
     position.CloseGeoidFiles();
     n1 = 50, e1 = 14.5, z1 = 0;
     ASSERT_EQ(
@@ -209,8 +209,8 @@ TEST_F(Position, GivesFactorsOnlyWhereThereAreSome)
     EXPECT_EQ(position.ComputeScaleFactor("LL84", 49, -116, &scale), PositionFailed);
 }
 
-// In Berne, 2430.242 m above WGS 84 are 2380.616 m above the ellipsoid of Bessel (cct). The Swiss grid has no scale
-// there, and the ellipsoid has a mean radius of 6378815 m.
+// In Berne, a height of 2430.242 m above WGS 84 is 2380.616 m above the Bessel ellipsoid (computed with cct), whose
+// mean radius there is 6378815 m. The scale factor of the Swiss grid is 1 there.
 TEST_F(Position, TheCombinedFactorIsThatOfTheSystemsOwnEllipsoid)
 {
     struct : ControlPoints {

@@ -44,7 +44,7 @@ struct LocalTransformationTest : testing::Test {
 constexpr PntXYZ grid[]
     = {{500000, 5400000, 100}, {500900, 5400100, 120}, {500700, 5400800, 90}, {500100, 5400600, 110}};
 
-/// Written out from the definition: clockwise rotation, scale, shift, tilted plane.
+/// Returns the expected values by the definition: clockwise rotation, scale, shift and tilted plane.
 PntXYZ localOf(const PntXYZ &p, double clockwise, double scale)
 {
     const double angle = clockwise * std::numbers::pi / 180;
@@ -87,7 +87,7 @@ TEST_F(LocalTransformationTest, FindsEveryRotationAndScale)
     }
 }
 
-// A least-squares solution is the one whose residuals no small change of a parameter can make smaller.
+// In a least-squares solution, no small change of a parameter makes the sum of the squared residuals smaller.
 TEST_F(LocalTransformationTest, IsTheLeastSquaresSolutionOfNoisyPairs)
 {
     const double noise[] = {0.02, -0.013, 0.007, -0.017, 0.011, 0.004, -0.009, 0.015};

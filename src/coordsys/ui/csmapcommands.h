@@ -6,7 +6,8 @@ namespace geodesy {
 class Dictionary;
 }
 
-/// Lets the surveyor choose a .csmap file and takes its systems over, also into his list; asks before it replaces one.
+/// Lets the surveyor choose a .csmap file, stores its systems and adds them to the surveyor's list. Asks before it
+/// replaces a system.
 void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host);
-/// Writes all systems of the surveyor's own to a .csmap file. It begins in this folder.
+/// Writes all user-defined systems to a .csmap file that the surveyor chooses, beginning in `folder`.
 void ExportUserCoordSys(geodesy::Dictionary &dictionary, const QString &folder);

@@ -8,13 +8,13 @@
 
 class GridView;
 
-/// The datum shifts of the countries that meet near a place. None is preselected.
+/// Lets the surveyor choose between the datum shifts of the countries near a position. None is preselected.
 class DatumShiftDlg : public CXGDialog {
     Q_OBJECT
 public:
     explicit DatumShiftDlg(const std::vector<geodesy::DatumShift> &shifts, QWidget *parent = nullptr);
 
-    /// The position in the list, or nothing.
+    /// Returns the index of the chosen shift; nullopt if none was chosen.
     std::optional<std::size_t> choose();
 
 private:

@@ -25,7 +25,7 @@ enum Command { ConvertToFirst = 1157, ChooseSystems = 1163 };
 constexpr GeodeticCalculator::Coordinate coordinates[]
     = {GeodeticCalculator::FirstCoordinate, GeodeticCalculator::SecondCoordinate, GeodeticCalculator::Height};
 
-/// Without the narrow space that a unit is shown with.
+/// Returns the text without the narrow space before its unit.
 QString typedText(const CEditEx &edit) { return edit.text().remove(QChar(0x202f)); }
 
 } // namespace
@@ -74,7 +74,7 @@ void CGeoCalcDlg::addSide(Side side)
     connect(about, &QPushButton::clicked, this, [this, side] { showInformation(side); });
 }
 
-/// What was converted belongs to the position as it was before this side was typed into.
+/// Clears the converted position, because the one that it was computed from is being changed.
 void CGeoCalcDlg::forgetResult(Side typed)
 {
     if (!std::exchange(m_isConverted, false))

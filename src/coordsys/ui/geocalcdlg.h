@@ -10,13 +10,13 @@ class CComboEx;
 class CEditEx;
 class QLabel;
 
-/// Converts one position between two coordinate systems, apart from the project's own.
+/// Converts a position between two coordinate systems, independently of the project.
 class CGeoCalcDlg : public CXGDialog {
     Q_OBJECT
 public:
     CGeoCalcDlg(CGPSPosition &positions, CoordSysHost &host, CSurveyUtility &utility, QWidget *parent = nullptr);
 
-    /// Asks for the two systems first when they were never chosen.
+    /// If the two systems have not been chosen yet, asks for them first.
     int DoModal() override;
 
 protected:
@@ -46,7 +46,7 @@ private:
     bool m_isConverted = false; // one side is the result of the other
 };
 
-/// Chooses the two systems of the calculator, each with its geoid.
+/// Lets the surveyor choose the two systems of the calculator, each with its geoid.
 class CGeoCalcSelectDlg : public CXGDialog {
     Q_OBJECT
 public:

@@ -40,7 +40,7 @@ bool isAngle(ValueKind kind)
     return kind == ValueKind::Azimuth || kind == ValueKind::Longitude || kind == ValueKind::Latitude;
 }
 
-/// How a value is typed.
+/// Returns a hint on how to type the value.
 QString infoOf(const CGeocsField &field)
 {
     if (field.id() == FieldSemiMinorAxis)
@@ -71,7 +71,7 @@ CGeocsDetailsDlg::CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurve
     setContent(m_tree);
     fill();
     select(m_editor.hasFixedName() ? FieldDescription : FieldKeyName);
-    // The row that has just been edited may go with its group, so the change waits until the editor is closed.
+    // A change may remove the row that is being edited, so handle it only after the row's editor is closed.
     connect(m_tree, &COptionTree::committed, this, &CGeocsDetailsDlg::take, Qt::QueuedConnection);
 }
 
@@ -88,7 +88,7 @@ void CGeocsDetailsDlg::addFields(COptionTreeItem *group, const SystemEditor::Fie
         const QString label = field.id() == FieldSemiMinorAxis ? CLoadStr(text::SemiMinorOrFlattening) : field.label();
         COptionTreeItemEdit *edit = m_tree->addEdit(group, label, field.GetText(), infoOf(field));
         edit->SetUnit(unitOf(field));
-        if (isAngle(field.kind())) // 13.5 is 13°50'
+        if (isAngle(field.kind())) // shows how the text is read: 13.5 is 13°50'
             edit->SetReader([field](const QString &typed) {
                 CGeocsField read = field;
                 return !typed.isEmpty() && read.SetText(typed) ? read.GetText() : QString();
@@ -153,7 +153,7 @@ void CGeocsDetailsDlg::take(COptionTreeItem *changed)
 {
     const auto found = m_fields.find(changed);
     if (found == m_fields.end())
-        return; // the row went with an earlier change
+        return; // an earlier change has removed the row
     const int field = found->second;
     if (field == FieldProjectionChoice || field == FieldDatumChoice) {
         const int code = static_cast<COptionTreeItemComboBox *>(changed)->GetSelectedData();
@@ -161,7 +161,7 @@ void CGeocsDetailsDlg::take(COptionTreeItem *changed)
         fill();
         const SystemEditor::Fields &values
             = field == FieldProjectionChoice ? m_editor.projectionFields() : m_editor.datumFields();
-        if (!values.empty()) // what is to be typed next comes into view
+        if (!values.empty()) // scroll the new fields into view
             select(values.back().id());
         select(field);
         return;
@@ -187,7 +187,7 @@ void CGeocsDetailsDlg::take(COptionTreeItem *changed)
 
 void CGeocsDetailsDlg::select(int field)
 {
-    // A problem of a whole group leads to its choice.
+    // For a problem of a whole group, select the field where it is chosen.
     if (field == FieldProjection)
         field = FieldProjectionChoice;
     else if (field == FieldDatum)
@@ -205,7 +205,8 @@ void CGeocsDetailsDlg::select(int field)
 
 void CGeocsDetailsDlg::OnOK()
 {
-    // A value that is still being typed counts: leaving the field hands it over, and the queue brings it here.
+    // Take over a value that is still being typed: without the focus its editor closes, and the queued signal must
+    // arrive before the system is saved.
     m_tree->list()->setFocus();
     QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
     if (const auto problem = m_editor.save()) {

@@ -8,14 +8,14 @@
 class COptionTree;
 class COptionTreeItem;
 
-/// The definition of one coordinate system: its name, ellipsoid, datum and projection with all their values.
+/// Shows or edits the definition of a coordinate system: its names, ellipsoid, datum and projection.
 class CGeocsDetailsDlg : public CXGDialog {
     Q_OBJECT
 public:
     CGeocsDetailsDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &utility, SystemEditor::Mode mode,
         const QString &key = {}, QWidget *parent = nullptr);
 
-    /// The system that was saved; empty when none was.
+    /// Returns the key name of the system that was saved; empty if none was.
     const QString &GetBuiltSystem() const { return m_savedKey; }
     bool WasSaved() const { return !m_savedKey.isEmpty(); }
 
@@ -31,6 +31,6 @@ private:
 
     SystemEditor m_editor;
     COptionTree *m_tree;
-    std::unordered_map<const COptionTreeItem *, int> m_fields; // by the row that shows them
+    std::unordered_map<const COptionTreeItem *, int> m_fields; // numbers of the fields, by the row that shows them
     QString m_savedKey;
 };

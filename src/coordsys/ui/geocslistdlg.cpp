@@ -118,7 +118,7 @@ void CGeocsListDlg::removeSystem(bool deletesSystem)
     if (!m_collection.RemoveAt(row, deletesSystem))
         CPrompt(title()).ShowMessage(CLoadStr(text::SelectSystemFirst));
     RefreshList(row);
-    m_chosenKey.clear(); // nobody chose the row that moved up
+    m_chosenKey.clear(); // the surveyor has not chosen the row that moved up
 }
 
 void CGeocsListDlg::copyPredefined()

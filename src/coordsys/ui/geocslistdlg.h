@@ -8,7 +8,8 @@
 class ButtonGrid;
 class GridView;
 
-/// The surveyor's list of coordinate systems: adds predefined ones, makes, changes, copies and deletes own ones.
+/// The surveyor's list of coordinate systems. Adds predefined systems; creates, edits, copies and deletes user-defined
+/// ones.
 class CGeocsListDlg : public CXGDialog {
     Q_OBJECT
 public:
@@ -16,9 +17,9 @@ public:
         const QString &selectedKey, QWidget *parent = nullptr);
 
     const CGeocsCollection &collection() const { return m_collection; }
-    /// A new system of the surveyor's own was stored.
+    /// Returns whether a user-defined system was stored.
     bool WasListExtended() const { return m_wasExtended; }
-    /// The system that was added or tapped last; empty after one was removed.
+    /// Returns the system that was added or selected last; empty after one was removed.
     const QString &chosenKey() const { return m_chosenKey; }
 
 private:

@@ -18,7 +18,8 @@
 
 namespace {
 
-/// On a low screen it stands beside the search field, however long the name of its group is.
+/// The field for the group. On a low screen it keeps its minimum width, so that it fits beside the search field even if
+/// the group has a long name.
 class GroupField : public FormField {
 public:
     using FormField::FormField;
@@ -29,7 +30,7 @@ public:
     }
 };
 
-/// Nobody finds "local" or the name of his site.
+/// Adds a hint for local sites, which no search finds.
 QString withWayOfSites(int text)
 {
     return CLoadStr(text) + QStringLiteral("\n\n") + CLoadStr(text::SiteBeginsWithCountry);
@@ -98,7 +99,7 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
 void CGeoPredefDlg::arrange()
 {
     CXGDialog::arrange();
-    // While the key pad is open, what was found needs the room.
+    // While the keypad is open, the list of results needs the room.
     const bool hasRoom = content()->height() >= 320 && content()->width() >= 400;
     FormField::of(m_group)->setVisible(hasRoom);
     m_description->setVisible(hasRoom);
@@ -109,7 +110,7 @@ void CGeoPredefDlg::search(const QString &words)
     m_model.setSearch(words);
     m_list->setEmptyText(withWayOfSites(text::NoSystemFound));
     if (words.trimmed().isEmpty())
-        return takeGroup(); // that of the system found last
+        return takeGroup(); // the group of the system found last
     m_key = m_model.rowCount() == 1 ? m_model.keyAt(0) : QString();
     showSelection();
 }
@@ -131,7 +132,7 @@ void CGeoPredefDlg::showSelection()
 {
     m_list->selectRow(m_model.rowOf(m_key));
     if (m_list->selectedRow() < 0)
-        m_list->scrollToTop(); // the best match, not where the list before stood
+        m_list->scrollToTop(); // show the best match, not the previous position in the list
     takeRow(m_list->selectedRow());
 }
 
@@ -148,7 +149,8 @@ void CGeoPredefDlg::takeRow(int row)
         facts << CLoadStr(text::DatumShiftTitle) + u' ' + accuracyText(opened->definition().statedShift);
     const QString middle = opened ? areaCentreText(*opened, m_units) : QString();
     m_description->setText(datum.isEmpty() ? QString() : (facts.join(QStringLiteral(", ")) + u'\n' + middle).trimmed());
-    QTimer::singleShot(0, m_list, [list = m_list] { list->scrollTo(list->currentIndex()); }); // it has become lower
+    // Scroll to the selected row again, because the description may have made the list lower.
+    QTimer::singleShot(0, m_list, [list = m_list] { list->scrollTo(list->currentIndex()); });
     okButton()->setEnabled(!m_key.isEmpty());
 }
 

@@ -9,13 +9,13 @@ class CStaticEx;
 class CSurveyUtility;
 class GridView;
 
-/// Chooses one of the thousands of known systems: by its group, or by words of its name and description.
+/// Lets the surveyor choose one of the thousands of known systems, by its group or by a search.
 class CGeoPredefDlg : public CXGDialog {
     Q_OBJECT
 public:
     enum Offer { GridsOnly, AllSystems };
 
-    /// The units are borrowed.
+    /// Borrows `dictionary` and `units`, which must outlive this object.
     CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtility &units, const QString &selectedKey,
         Offer offer = GridsOnly, const QStringList &excludedKeys = {}, QWidget *parent = nullptr);
 

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int numbersRole = Qt::UserRole + 1; // the first is the list's own
+constexpr int numbersRole = Qt::UserRole + 1; // the combo box uses Qt::UserRole itself
 
 } // namespace
 

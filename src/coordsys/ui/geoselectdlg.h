@@ -8,14 +8,14 @@ class CBtn;
 class CComboEx;
 class QLabel;
 
-/// Chooses the project's coordinate system and geoid.
+/// Lets the surveyor choose the project's coordinate system and geoid.
 class CGeoSelectDlg : public CXGDialog {
     Q_OBJECT
 public:
     CGeoSelectDlg(
         CGPSPosition &positions, CoordSysHost &host, const CSurveyUtility &utility, QWidget *parent = nullptr);
 
-    /// Tells first why the surveyor has to choose, if there is a reason. Ok: the choice is in force.
+    /// Shows the reason first, if there is one. Returns Ok if the choice was confirmed.
     int RunSelection(const QString &reason = {});
 
 protected:

@@ -2,7 +2,8 @@
 
 #include <QStyledItemDelegate>
 
-/// Rows of coordinate systems: the name, and below it what else tells them apart, which the model gives in this role.
+/// Draws the rows of a list of coordinate systems: the name, and below it the details that the model returns for
+/// `detailRole`.
 class SystemRows : public QStyledItemDelegate {
 public:
     explicit SystemRows(QObject *parent, int detailRole = Qt::UserRole)

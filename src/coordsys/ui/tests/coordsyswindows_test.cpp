@@ -47,7 +47,7 @@ struct CoordSysWindows : testing::Test {
 
 } // namespace
 
-/// The fields of the position typed, then those of the one that came of it.
+/// Converts a position. Returns the fields of the typed position, then those of the result.
 static QList<CEditEx *> convertSomewhere(CGeoCalcDlg &dialog)
 {
     const auto edits = dialog.findChildren<CEditEx *>();
@@ -98,7 +98,7 @@ TEST_F(CoordSysWindows, AConvertedPositionGoesWhenAnotherIsTyped)
 
 TEST_F(CoordSysWindows, ASearchBeginsWithItsFirstMatch)
 {
-    CGeoPredefDlg dialog(dictionary, utility, "GDA2020.MGA-55"); // far down its group
+    CGeoPredefDlg dialog(dictionary, utility, "GDA2020.MGA-55"); // a system far down in its group
     dialog.resize(480, 800);
     dialog.show();
     QCoreApplication::processEvents();
@@ -109,8 +109,7 @@ TEST_F(CoordSysWindows, ASearchBeginsWithItsFirstMatch)
     EXPECT_EQ(list->visualRect(list->model()->index(0, 0)).top(), 0);
 }
 
-// A new system through the window: choices bring their fields, wrong entries stay out, and the first problem is
-// selected.
+// Returns the row with this label that holds a value; nullptr if there is none.
 static COptionTreeItem *valueRow(COptionTree &tree, const QString &label)
 {
     const std::function<COptionTreeItem *(const std::vector<std::unique_ptr<COptionTreeItem>> &)> find
@@ -139,7 +138,7 @@ TEST_F(CoordSysWindows, MakeANewSystem)
         ASSERT_TRUE(tree->model().enter(found, value)) << qPrintable(label);
         QCoreApplication::processEvents();
     };
-    enter("Name", "SITE"); // its colon comes by itself
+    enter("Name", "SITE"); // gets its colon and number automatically
     enter("Semi-major axis", "6378137");
     enter("Semi-minor axis or 1/f", "298.257223563");
     enter("Shift to WGS 84", 1);
@@ -194,7 +193,7 @@ TEST_F(CoordSysWindows, SaveTheValueThatIsStillBeingTyped)
     dialog.activateWindow();
     QCoreApplication::processEvents();
     auto *tree = dialog.findChild<COptionTree *>();
-    tree->list()->startEditing(tree->model().indexOf(tree->GetSelectedItem())); // the description
+    tree->list()->startEditing(tree->model().indexOf(tree->GetSelectedItem())); // the description is selected
     QCoreApplication::processEvents();
     auto *edit = tree->findChild<QLineEdit *>();
     ASSERT_TRUE(edit);
