@@ -27,7 +27,7 @@ std::optional<Failure> tieBaseToPoint(
         return failure;
     if (auto failure = fit.transformation().SolveFromPairs({}))
         return failure;
-    // One pair tells only where the site lies. How it is turned and tilted was known before.
+    // One pair determines only the shift. Keep the previous rotation and tilt.
     LocalTransformation tied = fit.transformation().parameters();
     tied.rotation = before.rotation;
     tied.eastSlope = before.eastSlope;

@@ -6,8 +6,8 @@
 class CGPSPosition;
 class CQuillmarkDoc;
 
-/// Makes the project's local transformation one that puts a base's position on a known point, with the lengths on the
-/// ground. One that is in force stays turned and tilted as it is. Other pairs were measured from another base: they
-/// stay in the list, switched off.
+/// Changes the project's local transformation so that it puts the base's position on the known point, with the scale of
+/// lengths on the ground. A previous rotation and tilt stay. Other point pairs were measured from another base: they
+/// stay in the list, but are no longer used.
 [[nodiscard]] std::optional<Failure> tieBaseToPoint(
     CQuillmarkDoc &project, const CGPSPosition &positions, const QString &point, const GeodeticPosition &base);

@@ -10,7 +10,7 @@
 class CSurveyUtility;
 class PointSource;
 
-/// A rotation, then a translation, then a scaling. Each acts only when all that it needs is given.
+/// A rotation, then a translation, then a scaling. Each takes effect only if everything it needs is given.
 struct PointMove {
     QString pivot = {};
     bool rotatesByAzimuths = false;
@@ -28,25 +28,26 @@ struct PointMove {
     double scale = 1;
 
     double rotation() const;
-    // Values were given, whether or not with the points that they need.
+    // Whether values were given, even if the points that they need are missing.
     bool hasRotation() const;
     bool hasTranslation() const;
     bool hasScaling() const;
 
     bool rotates() const { return !pivot.isEmpty() && hasRotation(); }
     bool translatesByPoints() const { return !from.isEmpty() && !to.isEmpty() && from != to; }
-    /// Offset and polar part together; the factor turns ground lengths into grid lengths.
+    /// Returns the offset and the polar part together. `groundToGrid` is the factor from ground lengths, such as the
+    /// polar distance, to grid lengths.
     PntXYZ typedVector(double groundToGrid) const;
     bool scales() const { return !base.isEmpty() && hasScaling(); }
     bool isActive() const { return rotates() || hasTranslation() || scales(); }
-    /// What was asked for, as lines for the raw data file.
+    /// Describes the requested move in lines for the raw data file.
     QStringList description(const CSurveyUtility &units) const;
 };
 
-/// Whether points can be scaled by this factor. One that was mistyped would collapse a site or blow it up.
+/// Returns whether points may be scaled by this factor. A mistyped one could make a site shrink to nothing or explode.
 bool isUsableScale(double scale);
 
-/// The points at their new places. Pivot, from, to and base must exist; those among the moved points count where the
-/// steps before have put them. A missing coordinate stays missing.
+/// Returns the points at their new positions. Pivot, from, to and base must exist. If one of them is among the moved
+/// points, it counts where the previous steps have put it. A missing coordinate stays missing.
 std::vector<Pnt> movedPoints(
     std::vector<Pnt> points, const PointMove &move, const PointSource &project, double groundToGrid);

@@ -6,25 +6,25 @@
 class CQuillmarkDoc;
 class RawRecords;
 
-/// Rotates, shifts and scales points of the open project as one step, and takes the last such step back. It ends with
-/// the project.
+/// Rotates, shifts and scales points of the open project in one step, and undoes the last such step. Lives as long as
+/// the project is open.
 class PointMover {
 public:
     explicit PointMover(CQuillmarkDoc &project) : m_project(project) { }
 
     struct Outcome {
-        std::optional<Failure> failure = {}; // then nothing has changed
+        std::optional<Failure> failure = {}; // if set, nothing has changed
         int count = 0;
         QStringList left = {}; // not put back, because they were moved, renamed or deleted since
-        bool endsSetup = false; // the station or the backsight lies elsewhere
+        bool endsSetup = false; // the station or the backsight has moved
     };
 
-    /// The project's points that a typed list such as "1-20, 35" names.
+    /// Finds the project's points in a typed list such as "1-20, 35". Fails if there are none.
     [[nodiscard]] std::optional<Failure> findPoints(const QString &list, QStringList &names) const;
-    /// A move that is not active writes nothing, and the one before it can still be undone.
+    /// Moves the points. A move without an effect writes nothing, and the previous one can still be undone.
     Outcome ApplyToPoints(const PointMove &move, const QStringList &names);
 
-    /// Once the points have been computed again, the move stays.
+    /// Returns whether the last move can be undone. It cannot once the points were recomputed.
     bool canUndo() const;
     Outcome undo();
 
@@ -35,6 +35,6 @@ private:
     CQuillmarkDoc &m_project;
     std::vector<Pnt> m_before;
     std::vector<Pnt> m_after;
-    std::uint16_t m_step = 0; // of the point store
-    int m_replays = 0; // that it had taken over by then
+    std::uint16_t m_step = 0; // the move's number among the undo steps of the point store
+    int m_replays = 0; // the number of replays before the move, since a later one makes it final
 };

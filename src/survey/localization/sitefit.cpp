@@ -133,7 +133,7 @@ std::optional<Failure> SiteFit::recordParameters()
     if (!m_scaleNote.isEmpty())
         change.notes << m_scaleNote;
     const auto failure = m_project.changeBasis(change);
-    if (failure && !failure->text.isEmpty()) // what could not be written stays entered, for another attempt
+    if (failure && !failure->text.isEmpty()) // parameters that could not be written stay here for another attempt
         return failure;
     m_scaleNote.clear();
     m_parameters = m_project.job().station.localization;

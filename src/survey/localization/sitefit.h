@@ -5,13 +5,13 @@
 class CGPSPosition;
 class CQuillmarkDoc;
 
-/// The open project's local transformation while the surveyor works on it. Pairs go to the raw data file as they
-/// change, parameters with recordParameters(): only then are they in force.
+/// The open project's local transformation while the surveyor works on it. Changed pairs are recorded at once. Changed
+/// parameters are recorded by recordParameters(), and only then take effect.
 class SiteFit : private ControlPoints {
 public:
     explicit SiteFit(CQuillmarkDoc &project);
 
-    /// As the surveyor last set them in this project.
+    /// Returns the options that the surveyor chose last in this project.
     SolveOptions options() const;
     void setOptions(const SolveOptions &options);
 
@@ -19,25 +19,28 @@ public:
     const std::vector<structPntPairs> &pairs() const { return m_transformation.pairs(); }
     bool hasPair(const QString &name) const;
 
-    /// Adds the pair of that point, or changes it.
+    /// Adds or changes the pair of the point `name`, and records it.
     [[nodiscard]] std::optional<Failure> storePair(const QString &name, const PntXYZ &source, int usage);
     [[nodiscard]] std::optional<Failure> deletePair(const QString &name);
-    /// All pairs with their residuals, for the office.
+    /// Writes all pairs with their residuals to the raw data file, for the office.
     [[nodiscard]] std::optional<Failure> recordPairs();
-    /// Transformed source minus known coordinates.
+    /// Returns the transformed grid coordinates minus the known coordinates.
     PntXYZ residualOf(const structPntPairs &pair) const;
-    /// How far the transformation moves a position in the middle of the pairs, where its shift may read like thousands
-    /// of kilometres. Nothing without pairs.
+    /// Returns by how much the transformation moves a position in the middle of the pairs; nullopt without pairs. The
+    /// parameters do not show that: their shift alone may read like thousands of kilometres.
     std::optional<PntXYZ> shiftAtSite() const;
-    /// The point that these grid coordinates were probably measured for; empty when none is near.
+    /// Returns the point for which these grid coordinates were probably measured, the nearest one; empty if none is
+    /// near.
     QString suggestedPoint(const PntXYZ &source) const;
 
-    /// Sets the scale that turns grid lengths into ground lengths there. False when the system has no scale factor.
+    /// Sets the scale that turns grid lengths into ground lengths at this position. Returns false if the system has no
+    /// scale factor there.
     bool scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height);
-    /// Writes nothing when nothing has changed.
+    /// Records the parameters, so that they take effect. Writes nothing if they have not changed.
     [[nodiscard]] std::optional<Failure> recordParameters();
 
-    /// Converts the GNSS points anew and recomputes what was shot from them. The project knows what became of them.
+    /// Converts the GNSS points again and recomputes what was measured from them. CQuillmarkDoc::recomputed() tells
+    /// what has become of them.
     [[nodiscard]] std::optional<Failure> apply(const CGPSPosition &positions);
 
 private:
@@ -45,7 +48,7 @@ private:
     std::vector<Pnt> AllPoints() const override;
 
     CQuillmarkDoc &m_project;
-    LocalTransformation m_parameters; // the project has them once they are recorded
+    LocalTransformation m_parameters; // passed to the project when they are recorded
     CLTParam m_transformation;
     QString m_scaleNote;
 };

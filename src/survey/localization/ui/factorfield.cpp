@@ -8,7 +8,7 @@
 
 std::optional<double> FactorField::read(const QString &text, QString *reason) const
 {
-    // Only before a point is a comma sure to part thousands; 0,9996 must not become 9996.
+    // Remove commas only before a point, where they certainly separate thousands. Otherwise 0,9996 would become 9996.
     QString digits = text.trimmed();
     if (digits.lastIndexOf(u',') < digits.indexOf(u'.'))
         digits.remove(u',');

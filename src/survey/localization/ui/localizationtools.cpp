@@ -23,7 +23,8 @@
 
 namespace {
 
-/// With grid coordinates that were just measured, their pair comes first.
+/// Opens the local transformation. With grid coordinates that were just measured, opens the list of pairs first, for a
+/// new pair.
 void showTransformation(Workbench &bench, Instruments &instruments, const std::optional<PntXYZ> &measured)
 {
     SiteFit fit(bench.project);
@@ -31,7 +32,7 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
         CLTPairsDlg pairs(bench, fit);
         pairs.RefreshPairs(measured);
         pairs.DoModal();
-        if (!pairs.isComputed()) { // the next pair is waiting outside
+        if (!pairs.isComputed()) { // the surveyor now measures the next pair
             PassingNotice::say(CLoadStr(text::PairsSoFar).arg(fit.pairs().size()));
             return;
         }
@@ -39,7 +40,7 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
     CLTParamDlg(bench, instruments, fit).DoModal();
 }
 
-/// What GNSS has measured so far follows another coordinate system or geoid.
+/// Converts the points that GNSS has measured, after the coordinate system or the geoid was changed.
 void convertPlaces(Workbench &bench)
 {
     bool hasMeasured = false;

@@ -3,5 +3,6 @@
 class InstrumentTools;
 struct Workbench;
 
-/// The local transformation with its measuring mode for pairs, and rotating, shifting and scaling points.
+/// Installs the local transformation with its measuring mode for point pairs, and the page that rotates, shifts and
+/// scales points.
 void installLocalizationTools(Workbench &bench, InstrumentTools &instrumentTools);

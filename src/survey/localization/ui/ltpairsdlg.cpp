@@ -24,7 +24,7 @@ namespace {
 
 QString residualText(double residual)
 {
-    constexpr double shownAsZero = 0.0005; // never -0.000
+    constexpr double shownAsZero = 0.0005; // avoids -0.000
     return isDefined(residual) ? QString::number(std::abs(residual) < shownAsZero ? 0 : residual, 'f', 3)
                                : CLoadStr(text::PairInvalid);
 }
@@ -66,7 +66,7 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
             m_fit.setOptions(chosenOptions());
             setPrimaryButton(m_fit.pairs().empty() ? m_new : okButton());
         });
-    // Queued, since the list is filled anew.
+    // Queued, because takeUsage() fills the list again.
     connect(
         &m_rows, &RowModel::dataChanged, this, [this](const QModelIndex &cell) { takeUsage(cell.row()); },
         Qt::QueuedConnection);
@@ -157,7 +157,7 @@ void CLTPairsDlg::OnCompute()
     QString remark;
     if (const auto failure = m_fit.transformation().SolveFromPairs(chosenOptions(), &remark))
         return CPrompt(title()).ShowMessage(failure->text);
-    m_isChanged = m_isComputed = true; // the residuals are new
+    m_isChanged = m_isComputed = true; // the residuals have changed, and are to be recorded
     FillPairGrid(m_list->selectedRow());
     if (!remark.isEmpty())
         CPrompt(title()).ShowNotice(remark);

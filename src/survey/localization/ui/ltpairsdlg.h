@@ -10,15 +10,15 @@ class SiteFit;
 class SwitchBtn;
 struct Workbench;
 
-/// The point pairs with their use and their residuals; computes the transformation from them.
+/// The point pairs with their use and their residuals. Computes the transformation from them.
 class CLTPairsDlg : public CXGDialog {
     Q_OBJECT
 public:
     CLTPairsDlg(Workbench &bench, SiteFit &fit);
 
-    /// With grid coordinates that were just measured, a new pair begins as soon as the dialog is shown.
+    /// Fills the list. With grid coordinates that were just measured, a new pair begins as soon as the dialog is shown.
     void RefreshPairs(const std::optional<PntXYZ> &measured = std::nullopt);
-    /// From the pairs as they are now.
+    /// Returns whether the transformation was computed since the pairs last changed.
     bool isComputed() const { return m_isComputed; }
 
 protected:
@@ -46,7 +46,8 @@ private:
     CBtn *m_new;
     SwitchBtn *m_fixesScale;
     SwitchBtn *m_shiftsHeightsOnly;
-    CStaticEx *m_inForce; // two pairs leave no differences, whatever their scale
+    // The current scale and rotation, since two pairs have no residuals that would reveal a wrong scale.
+    CStaticEx *m_inForce;
     bool m_isChanged = false;
     bool m_isComputed = true;
     bool m_isCollecting = false; // pairs are being measured one after the other

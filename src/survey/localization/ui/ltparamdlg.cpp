@@ -54,7 +54,7 @@ CLTParamDlg::CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fi
         {length(text::FitHeightShift), &Parameters::heightShift},
         {factor(text::FitNorthSlope, FactorField::Slope), &Parameters::northSlope},
         {factor(text::FitEastSlope, FactorField::Slope), &Parameters::eastSlope}};
-    for (const Row &row : m_rows) // what is typed counts later
+    for (const Row &row : m_rows) // hide the note, because it belongs to the parameters before typing
         connect(row.field, &QLineEdit::textEdited, this, [this] { form()->setShown(m_shiftAtSite, false); });
 }
 
@@ -139,7 +139,7 @@ void CLTParamDlg::OnApply()
         || !CPrompt(title()).confirmDestructive(CLoadStr(text::FitApplyQuestion), text::FitApply, text::FitNotNow))
         return;
     if (showRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions), text::FitInForce))
-        m_bench.view.ZoomExtents(); // the points may now lie far from where the map looked
+        m_bench.view.ZoomExtents(); // the points may now lie outside the visible part of the map
     if (m_instruments.mode() == MeasureMode::LocalizationPair)
         m_instruments.RestoreMeasureMode(); // the site is fitted
     FillParameterGrid();

@@ -11,14 +11,14 @@ class QLabel;
 class TypedField;
 struct Workbench;
 
-/// The nine parameters of the local transformation, and the ways to get and to apply them.
+/// Edits the nine parameters of the local transformation, gets them from point pairs or a receiver, and applies them.
 class CLTParamDlg : public CXGDialog {
     Q_OBJECT
 public:
     CLTParamDlg(Workbench &bench, Instruments &instruments, SiteFit &fit);
 
     void LoadParameters();
-    /// However it ends, changed parameters are written to the raw data file.
+    /// Records changed parameters at the end, however the dialog was closed.
     int DoModal() override;
 
 protected:
@@ -33,7 +33,7 @@ private:
     };
 
     void FillParameterGrid();
-    /// False: an entry was refused, and nothing has changed.
+    /// Reads all fields. Returns false, and changes nothing, if an entry was refused.
     bool takeFields();
     void OnEditPairs();
     void OnScaleFromGnss();

@@ -120,7 +120,7 @@ void CPageRotTrans::showPanel(Panel panel)
     for (const NumberRow &row : m_numbers)
         form()->setShown(row.field, row.panel == panel && isUsed(row));
     form()->setShown(m_byAzimuths, panel == Rotate);
-    // A panel that is out of sight acts all the same, so its button tells that it holds something.
+    // Hidden panels take effect, too. So a mark on the buttons shows which panels have values.
     readValidFields();
     const bool isFilled[] = {m_move.hasRotation(), m_move.hasTranslation(), m_move.hasScaling()};
     for (const Panel each : {Rotate, Translate, Scale}) {
@@ -160,7 +160,8 @@ bool CPageRotTrans::takeFields()
     return true;
 }
 
-/// Half a step would be left out in silence while the others move the points.
+/// Returns whether each step has everything it needs, and tells the surveyor what is missing. An incomplete step would
+/// be skipped silently while the others move the points.
 bool CPageRotTrans::isComplete()
 {
     const struct {
@@ -215,7 +216,7 @@ void CPageRotTrans::OnOK()
     CXGDialog::OnOK();
 }
 
-/// What was typed of a road stays where it is.
+/// Tells the surveyor which roads have moved only in part, because their typed elements stay where they are.
 void CPageRotTrans::warnOfPartlyMovedRoads(const QStringList &moved)
 {
     QStringList torn;

@@ -8,11 +8,11 @@ class SwitchBtn;
 class TypedField;
 struct Workbench;
 
-/// Rotates, shifts and scales points. The three panels act together, in this order.
+/// Rotates, shifts and scales points. The steps on its three panels apply together, in this order.
 class CPageRotTrans : public CXGDialog {
     Q_OBJECT
 public:
-    /// What is kept from one opening to the next, as long as the project is open.
+    /// What is remembered from one opening to the next while the project is open.
     struct Memory {
         explicit Memory(CQuillmarkDoc &project) : mover(project) { }
         PointMover mover;
@@ -22,7 +22,8 @@ public:
 
     CPageRotTrans(Workbench &bench, Memory &memory);
 
-    /// Without any, a list is asked for at the end. Offers to clear the values of the last time.
+    /// Sets the points to move. If there are none, the page asks for a list at the end. Offers to clear the values of
+    /// the previous move.
     void SetPoints(const QStringList &selection);
 
 protected:
@@ -49,9 +50,9 @@ private:
     void fillFields();
     void showPanel(Panel panel);
     bool isUsed(const NumberRow &row) const;
-    /// Takes what can be read, without a word.
+    /// Reads the fields that are valid, and leaves out the others without a message.
     void readValidFields();
-    /// False: an entry was refused.
+    /// Reads all fields. Returns false if an entry was refused.
     bool takeFields();
     bool isComplete();
     QStringList askForPoints();

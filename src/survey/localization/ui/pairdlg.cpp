@@ -75,7 +75,8 @@ void PairDlg::OnPickFromMap()
         });
 }
 
-/// The transformation in force has already moved the coordinates of a point that was measured under it.
+/// Returns the grid coordinates of a point. If GNSS has measured it, they are computed from its position, because the
+/// local transformation has changed the stored coordinates.
 PntXYZ PairDlg::gridPlaceOf(const CgPointQM &point) const
 {
     ProjectPositionConverter grid(m_bench.coordSys.positionsOnGrid());

@@ -14,7 +14,7 @@ struct Workbench;
 class PairDlg : public CXGDialog {
     Q_OBJECT
 public:
-    /// Without a name the pair is new.
+    /// Without a `name`, creates a new pair.
     PairDlg(Workbench &bench, SiteFit &fit, const QString &name, const PntXYZ &source, int usage);
     bool hasOpenEdit() const override { return m_isNew; }
 

@@ -36,7 +36,7 @@ Want PairTool::want() const { return {.acceptCaption = CLoadStr(text::Accept)}; 
 bool PairTool::enter()
 {
     m_instruments.instruments().SetMeasureMode(MeasureMode::LocalizationPair);
-    m_bench.map.SetTitle(CLoadStr(text::PairModeHint)); // the tool before has taken its own away
+    m_bench.map.SetTitle(CLoadStr(text::PairModeHint)); // set it now, after the previous tool has cleared its own title
     return false;
 }
 
@@ -64,14 +64,15 @@ bool PairTool::take(const Reading &reading)
     const auto stored
         = isStored ? m_instruments.store(measured, {.origin = PointOrigin::measuredAuxiliary()}) : std::nullopt;
     if (stored)
-        measured = stored->reading; // with the antenna height as it was corrected there
+        measured = stored->reading; // the surveyor may have corrected the antenna height there
     else
         record(*reading.gnss);
     m_grid = measured.place;
     return true;
 }
 
-/// The pair has no point that would tell which base it was measured from.
+/// Records the occupation of a pair that was not stored as a point. Otherwise nothing would tell from which base it was
+/// measured.
 void PairTool::record(const GnssReading &reading) const
 {
     CTDSRaw &raw = m_bench.project.rawFile();

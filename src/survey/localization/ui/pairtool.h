@@ -5,11 +5,12 @@
 class InstrumentTools;
 struct Workbench;
 
-/// The rover's mode for control points: it measures grid coordinates as they are before the local transformation.
+/// The rover's measuring mode for control points. Measures grid coordinates, without the local transformation.
 class PairTool : public MeasureTool {
 public:
     using MeasuredHandler = std::function<void(const PntXYZ &grid)>;
-    /// Offers the mode for as long as it lives. `measured` is called when the occupation's windows have gone.
+    /// Offers the mode until this object is destroyed. `measured` is called after the windows of the occupation have
+    /// closed.
     PairTool(Workbench &bench, InstrumentTools &instruments, MeasuredHandler measured);
     ~PairTool() override;
 
@@ -26,6 +27,6 @@ private:
     Workbench &m_bench;
     InstrumentTools &m_instruments;
     MeasuredHandler m_measured;
-    std::optional<PntXYZ> m_grid; // measured, and not yet handed on
+    std::optional<PntXYZ> m_grid; // measured, but not yet passed to m_measured
     QObject m_receiver;
 };
