@@ -11,7 +11,7 @@ GeodeticPosition geodeticPosition(const PntXYZ &earthCentred);
 /// Returns the vector from `from` to `to`.
 PntXYZ difference(const PntXYZ &to, const PntXYZ &from);
 double lengthOf(const PntXYZ &vector);
-/// Returns the position that lies at the vector `by` from `place`.
+/// Returns `place` moved by the vector `by`.
 GeodeticPosition shifted(const GeodeticPosition &place, const PntXYZ &by);
 /// Returns the distance in space, in metres.
 double metresBetween(const GeodeticPosition &one, const GeodeticPosition &other);

@@ -118,7 +118,7 @@ std::optional<Failure> CGeocsCollection::WriteCsmapFile(const QString &path, int
 
 std::optional<Failure> CGeocsCollection::ReadCsmapFile(const QString &path, const TakeQuestion &mayTake, Import &import)
 {
-    // Of a truncated or damaged file, only a part of the expected systems would arrive.
+    // Refuse a truncated or damaged file, because only some of the expected systems would arrive.
     const StoredSystems stored = readStored(path);
     if (!stored.isComplete)
         return Failure{CLoadStr(text::CsmapNotReadable).arg(path)};

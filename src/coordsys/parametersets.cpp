@@ -65,7 +65,7 @@ int baseProjection(int projection)
     return form == std::end(forms) ? projection : form->second;
 }
 
-/// Returns the field for one of the parameters without a name. `index` starts at 0.
+/// Returns the field for a parameter that has only a number. `index` starts at 0.
 ParameterField further(int index, NumberField place, ValueKind kind)
 {
     return {FieldFurther + index, text::LabelParameter1 + index, place, kind};

@@ -149,8 +149,8 @@ GeodeticPosition ProjectConverter::toGeodetic(double north, double east, double 
         position->longitude, height, {}};
 }
 
-// Computed from positions half a kilometre to each side. The projection's own scale factor cannot be used with a height
-// above WGS 84, because the ellipsoid of an old datum lies tens of metres above or below.
+// Computes the scale from positions half a kilometre to each side. The projection's own scale factor cannot be used
+// with a height above WGS 84, because the ellipsoid of an old datum lies tens of metres above or below.
 double ProjectConverter::scaleAt(double latitude, double longitude, double height) const
 {
     constexpr double reach = 500;

@@ -5,7 +5,7 @@
 #include <QAbstractTableModel>
 #include <QStringList>
 
-/// Lists show the name of a system, and below it systemCodes(), its EPSG code and key name.
+/// Returns the name that lists show for a system. Below it they show systemCodes(), its EPSG code and key name.
 QString systemName(const geodesy::SystemEntry &system);
 QString systemCodes(const geodesy::SystemEntry &system);
 

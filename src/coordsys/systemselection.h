@@ -29,7 +29,8 @@ public:
     /// Takes over the list from its editor. With `hasNewSystem`, confirm() writes a backup of the user-defined systems.
     void takeList(const CGeocsCollection &list, bool hasNewSystem);
 
-    /// Returns the map rotation in degrees that shows the chosen system upright; nullopt if the map has it already.
+    /// Returns the map rotation in degrees that shows the chosen system upright; nullopt if the map has it already, or
+    /// if no system is chosen.
     std::optional<double> wantedMapRotation() const;
 
     /// Changes the project to the chosen system and geoid. If this fails, nothing has changed; a failure without a text

@@ -81,8 +81,8 @@ public:
     {
         return std::nullopt;
     }
-    /// Called after a reading was stored as a point. If the surveyor corrected its height, the next readings use the
-    /// new one.
+    /// Takes over the height with which a reading was stored as a point. If the surveyor has corrected it, the next
+    /// readings use it, too.
     virtual void noteStored(const Reading &, const Pnt &) { }
 
 signals:
@@ -95,7 +95,8 @@ signals:
     void measured(const Reading &reading);
 
 protected:
-    /// Leads to deliver() and then to finish(), now or later. whyNotReady() has been asked.
+    /// Starts a measurement, which calls deliver() and then finish(), at once or later. whyNotReady() was checked
+    /// before.
     virtual void startMeasuring(const Want &want) = 0;
     /// Stops the measurement after it was cancelled. Nothing of it may be delivered afterwards.
     virtual void stopMeasuring() = 0;

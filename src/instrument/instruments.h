@@ -8,8 +8,8 @@
 #include <memory>
 #include <vector>
 
-/// The instrument in use and the measuring mode. Tools connect to these signals, so that they need not follow a change
-/// of instrument themselves.
+/// The instrument in use and the measuring mode. Tools connect to its signals, so that they need not follow a change of
+/// instrument themselves.
 class Instruments : public QObject {
     Q_OBJECT
 public:
@@ -25,7 +25,7 @@ public:
     /// measurements.
     void noteConnected(const QString &instrument);
 
-    /// Adds the tool of a mode. It is borrowed until it is removed.
+    /// Adds the tool of a mode. The tool is borrowed until removeTool() is called.
     void addTool(MeasureMode mode, MeasureTool &tool, ModeListing listing = {});
     void removeTool(const MeasureTool &tool);
     struct OfferedMode {
@@ -48,7 +48,7 @@ public:
         = [](const QString &, const QString &) { return true; };
     /// Returns whether the current mode may end. Asks the surveyor if its tool has unstored measurements.
     bool confirmLeaveMode() const;
-    /// Asks as confirmLeaveMode() does; then the mode ends.
+    /// Ends the current mode if confirmLeaveMode() allows it. Returns whether it has ended.
     bool LeaveMode();
     /// Returns whether the project may be closed. Asks the surveyor for each tool with unstored measurements.
     bool confirmCloseProject() const;

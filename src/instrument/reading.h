@@ -23,13 +23,13 @@ struct Reading {
     std::optional<Shot> shot = {}; // from a total station; includes the prism constant
     std::optional<GnssReading> gnss = {};
 
-    // If the instrument reports them
+    // Only if the instrument reports them
     double accuracy = undefined; // horizontal
     double speed = undefined; // metres a second
     double course = undefined;
     bool isCoarse = false; // a receiver's solution does not reach its tolerances
 
-    // If the surveyor named the point before it was measured
+    // Only if the surveyor named the point before measuring it
     QString name = {};
     QString code = {};
 };
@@ -49,7 +49,7 @@ struct Want {
     Sight sight = Foresight; // determines the target and the EDM mode
     MinimumEntry least = Distance;
     bool needsSetup = false; // for a shot, too; a place always needs a set-up
-    // One reading after another, at the intervals of the instrument's profile, until it is cancelled.
+    // One reading after another, at the intervals of the instrument's profile, until the measurement is cancelled.
     bool isSeries = false;
     bool isForStaking = false; // a receiver then checks its real-time tolerances
     bool isForScan = false; // one of very many shots, for which questions are not repeated

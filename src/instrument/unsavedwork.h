@@ -7,14 +7,14 @@
 
 #include <optional>
 
-/// What a measuring mode holds, on its way into a file or back. One function serves both:
+/// The unstored measurements of a measuring mode, on their way into a file or back. One function serves both:
 ///     void exchange(UnsavedWork &work, Room &room)
 ///     {
 ///         work.field("height", room.instrumentHeight);
 ///         work.field("origin", room.toOrigin);
 ///     }
-/// A type within another needs such a function of its own. What a file lacks keeps its value, but for
-/// numbers: a missing one is undefined.
+/// A type within another needs such a function of its own. A value that the file lacks stays as it is, except that a
+/// missing number becomes undefined.
 class UnsavedWork {
 public:
     UnsavedWork() = default;

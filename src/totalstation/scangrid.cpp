@@ -6,7 +6,7 @@ namespace {
 
 constexpr double finestStep = 0.1 / 3600;
 
-/// Returns the number of positions along `span`. A position that misses its end only by rounding counts.
+/// Returns the number of positions along `span`. The last one also counts if only rounding puts it beyond the end.
 qint64 placesIn(double span, double step) { return span < 0 ? 0 : qint64(std::min(span, 360.0) / step + 1e-9) + 1; }
 
 } // namespace

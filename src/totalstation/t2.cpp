@@ -29,7 +29,7 @@ bool T2::SelectModel(ModelId id, bool reset)
     const bool hadConstantInInstrument = isGeoCom(std::exchange(profile.ModelId, id));
     if (reset) {
         profile.ResetForModel();
-        // GeoCOM instruments apply the constant themselves, so the switch was off for them.
+        // For a GeoCOM instrument, which applies the constant itself, the switch was off. Other instruments need it on.
         profile.PrismOffsetApply |= hadConstantInInstrument;
         m_edmMode = 0;
     }

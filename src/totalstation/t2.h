@@ -122,9 +122,9 @@ public:
     int Measure(t2::MeasureKind kind, Done done);
     int SendEDMMode(Done done = {});
     int SendPrismDefinition(Done done = {});
-    /// Switches tracking on or off, the continuous measurement of the distance to a locked prism.
+    /// Switches tracking on or off: the continuous measurement of the distance to a locked prism.
     int SetContinuousMeasure(bool on, Done done = {});
-    /// Switches the running measurement on or off, in which the instrument takes one shot after another.
+    /// Switches the running measurement on or off: the instrument then takes one shot after another.
     int SetMeasureRunning(bool on, Done done = {});
     int ReadRunningMeasurement(Done done);
     int SetHorizontalAngle(double angle, Done done);

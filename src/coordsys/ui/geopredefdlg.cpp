@@ -30,7 +30,7 @@ public:
     }
 };
 
-/// Adds a hint for local sites, which no search finds.
+/// Returns the text followed by a hint for local sites, which no search finds.
 QString withWayOfSites(int text)
 {
     return CLoadStr(text) + QStringLiteral("\n\n") + CLoadStr(text::SiteBeginsWithCountry);

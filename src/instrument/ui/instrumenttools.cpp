@@ -60,7 +60,7 @@ void InstrumentTools::buildBars()
     m_bar->CreateButtons(offer());
     connect(m_bar, &CT2DialogBar::connectionWanted, this, [this] {
         if (!offer().isConnected())
-            offer().disconnect(); // it may keep its port open without answering
+            offer().disconnect(); // an instrument that does not answer may still keep its port open
         ChooseInstrument();
     });
     m_readout = new CObservationToolbar(m_bench.settings->display.observationFontSize);
@@ -210,7 +210,7 @@ void InstrumentTools::ChooseInstrument()
         std::move(offers), offer().type, [this](InstrumentKind kind) { setKind(kind); },
         [this] { return m_instruments.LeaveMode(); }, [this] { return isAdministrator(); })
         .Run();
-    setKind(offer().type); // its profile may have changed
+    setKind(offer().type); // the profile may have changed, even if the kind is the same
     m_bench.settings.save();
     WriteSelectionNote();
     emit instrumentChosen();
@@ -269,7 +269,8 @@ void InstrumentTools::showSoon(const std::optional<Reading> &measured)
 void InstrumentTools::showReading()
 {
     fillReadout();
-    // Otherwise the track would lead from the old coordinates to the new ones, and the map might stay at the old ones.
+    // After a change of the coordinate system, begin a new track and move the map. Otherwise the track would lead from
+    // the old coordinates to the new ones.
     const ProjectPositions positions = m_bench.coordSys.positions();
     if (std::exchange(m_trackPositions, positions) != positions) {
         m_position.clearTrack();

@@ -15,8 +15,8 @@ struct StoreOptions {
     QString name = {}; // if empty, the name in the reading or the next name
     QString code = {}; // if empty, the code in the reading or the next code
     QString subtitle = {}; // of the point dialog
-    /// For the dialog. A tool that moved the place away from its shot adds HasFixedHeight; one that can go on from the
-    /// new point leaves out HidesTraverseButton, and the surveyor may then store a traverse leg.
+    /// Flags of the point dialog. A tool that moved the place away from its shot adds HasFixedHeight. One that can
+    /// continue from the new point leaves out HidesTraverseButton, so that the surveyor may store a traverse leg.
     int flags = PointEntry::HidesTraverseButton;
     /// Writes the records in place of writeReading(), which it may call. `reading` has the height that the surveyor has
     /// typed.

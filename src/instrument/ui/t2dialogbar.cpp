@@ -90,7 +90,7 @@ void CT2DialogBar::CreateButtons(const InstrumentKindEntry &offer)
     refresh();
 }
 
-// On a tablet, the large button is easily found without filling the height.
+// Sets the heights of the buttons. On a tablet, the large one is easily found without filling the whole height.
 void CT2DialogBar::arrangeForScreen()
 {
     const bool isTablet = Theme::current().screen() == Theme::Tablet;

@@ -7,8 +7,8 @@
 class CBtn;
 class Instruments;
 
-/// The measuring bar beside the map, for every kind of instrument: its own cells at the top, then the mode, its tasks,
-/// and the large button that measures for the tool of the mode.
+/// The measuring bar beside the map, for every kind of instrument: the instrument's cells at the top, then the buttons
+/// for mode and tasks, and the large button that measures for the tool of the mode.
 class CT2DialogBar : public QWidget {
     Q_OBJECT
 public:

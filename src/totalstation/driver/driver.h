@@ -71,7 +71,7 @@ public:
 
     // transaction.cpp
     [[nodiscard]] Outcome SendCommand(const Command &command);
-    /// Sends the command of `slot`. Does nothing, successfully, if the slot has no text to send.
+    /// Sends the command of `slot`. A slot without a text to send is skipped, which counts as success.
     [[nodiscard]] Outcome send(const Slot &slot, int progressText = 0, Command::Manner manner = Command::Strict);
     /// Waits, and handles what the instrument sends meanwhile. Fails only if cancelled or disconnected.
     [[nodiscard]] Outcome pause(int milliseconds);
@@ -94,8 +94,8 @@ public:
     [[nodiscard]] Outcome SendPrismDefinition();
     [[nodiscard]] Outcome SetContinuousMeasure(bool on, bool force);
     [[nodiscard]] Outcome SetMeasureRunning(bool on);
-    /// Reads a shot of the running measurement into the state. With `isTaken`, the shot will be used, so that the next
-    /// call restarts the instrument's measurement.
+    /// Reads a shot of the running measurement into the state. Set `isTaken` if the shot is used: the next call then
+    /// restarts the instrument's measurement.
     [[nodiscard]] Outcome ReadRunningMeasurement(bool isTaken);
 
     // motion.cpp

@@ -30,7 +30,7 @@ inline constexpr ModelId Rts350 = 0x4000008;
 inline constexpr ModelId Zoom20 = 0x10000001;
 inline constexpr ModelId Zoom80 = 0x10000002;
 inline constexpr ModelId Disto2D = 0x20000002;
-// Without a record in the table, so they cannot be connected. Old settings files may still name them.
+// Models without a record in modelTable(), which cannot be connected. Old settings files may still name them.
 inline constexpr ModelId SrxSecond = 0x40020;
 inline constexpr ModelId BasicW800 = 0x100002;
 inline constexpr ModelId Disto3D = 0x20000001;

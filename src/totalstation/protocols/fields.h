@@ -10,8 +10,8 @@ namespace t2 {
 /// Returns the number of fields; 0 for a text that is empty or has 2000 characters or more. Field indexes start at 0.
 int CountFields(const QByteArray &text, char separator);
 std::optional<QByteArray> GetField(const QByteArray &text, char separator, int index);
-/// Returns the field as a number; nullopt if it has anything but digits, a point and a sign, such as blanks or an
-/// exponent.
+/// Returns the field as a number; nullopt if it is missing or has anything but digits, a point and a sign, such as
+/// blanks or an exponent.
 std::optional<double> GetFieldDouble(const QByteArray &text, char separator, int index);
 /// Returns the field as a whole number, truncated toward zero.
 std::optional<int> GetFieldInt(const QByteArray &text, char separator, int index);
@@ -21,7 +21,8 @@ std::optional<double> GetSubstringDouble(const QByteArray &text, int first, int 
 
 /// Returns `text` followed by the exclusive-or of its bytes as three digits, and by ETX.
 QByteArray AppendXorChecksum(const QByteArray &text);
-/// Returns `text` followed by a checksum of two digits, the sum of its bytes, and by ETX.
+/// Returns `text` followed by a checksum of two digits and by ETX. The checksum is the sum of the bytes, modulo 256 and
+/// then modulo 100.
 QByteArray AppendSumChecksum(const QByteArray &text);
 
 /// Formats like printf, with a point as the decimal mark in every locale.

@@ -22,7 +22,7 @@ struct Verdict {
     Event event = Nothing;
 };
 
-/// How a part of a command counts for the success of the whole.
+/// How the result of a command's part counts for the whole command.
 enum class PartRole {
     Counts,
     Optional, // may be refused or stay unanswered
@@ -51,7 +51,8 @@ public:
     virtual QByteArray syncRequest(const ModelRecord &record);
     /// Returns whether answers name their request. If not, a late answer may be taken for that to syncRequest().
     virtual bool answersHaveIds() const { return false; }
-    /// Returns how many seconds the instrument may work on this part, if that is longer than the driver waits.
+    /// Returns how many seconds the instrument may work on this part, if that is longer than the driver waits;
+    /// otherwise 0.
     virtual int longestAnswerSeconds(const QByteArray & /*part*/) const { return 0; }
 
     // Connecting, in this order
@@ -69,8 +70,8 @@ public:
     /// Returns the command that measures angles and distance together, and whether the after-distance command follows
     /// it.
     virtual std::pair<QByteArray, bool> completeObservation(Driver &driver);
-    /// Takes a shot of the running measurement, as the instrument reports it. With `isFirst`, that measurement is
-    /// started first, where it has to be.
+    /// Takes a shot of the running measurement, as the instrument reports it. With `isFirst`, starts that measurement
+    /// first, if the family needs it.
     virtual Outcome runningStep(Driver &driver, bool isFirst, Shot &shot);
     virtual Outcome GetEDMConfig(Driver &) { return {}; }
     /// Sends the values that differ from those in the driver's state.

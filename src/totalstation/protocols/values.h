@@ -21,7 +21,8 @@ double dmsAt(const QByteArray &text, int first, int secondDigits, int degreeDigi
 double packedAngle(const std::optional<QByteArray> &text);
 /// Returns the angle if it lies between 0 and 360 degrees, otherwise `undefined`.
 double validCircleAngle(double degrees);
-/// Converts a circle reading to clockwise degrees. After the sign "-", the instrument counts anticlockwise.
+/// Converts a circle reading to clockwise degrees. After the sign "-", the instrument counts anticlockwise. Any sign
+/// but "+" and "-" makes the reading `undefined`.
 double signedCircle(char sign, double degrees);
 /// Returns the distance if it is above 0, otherwise `undefined`: instruments write 0 for a missing distance.
 double positiveOrUndefined(double distance);

@@ -117,7 +117,7 @@ void ConnectedStation::offerLevel()
 }
 
 /// Hides the progress. If the instrument was not level, opens the level page once the message about the failure is
-/// closed.
+/// closed. If the level is checked before each shot anyway, the page does not open.
 void ConnectedStation::ReportMeasureResult(const T2Result &result)
 {
     hideProgress();

@@ -41,7 +41,7 @@ MeasureMode defaultModeFor(const TotalStationTools &tools, bool isOriented);
 /// A total station whose readings the surveyor types: for an instrument without a cable, and for trying things out.
 class TypedInstrument : public TotalStationInstrument {
 public:
-    /// Asks for one shot and returns it in degrees and metres; nothing when the surveyor cancels.
+    /// Asks for one shot and returns it in degrees and metres; nullopt if the surveyor cancels.
     using Ask = std::function<std::optional<Shot>(const Want &want)>;
     TypedInstrument(TotalStationTools &tools, Ask ask);
 

@@ -99,8 +99,8 @@ public:
     /// then do not measure.
     bool ensureTargetHeight();
     void ShowLevel();
-    /// Searches for the prism, or releases a locked one. In power search modes, pressing twice on a locked prism
-    /// searches for another.
+    /// Searches for the prism, or releases a locked one. In power search modes, pressing twice on a locked prism offers
+    /// to search for another.
     void OnSearch();
     void OnTrack();
     bool isTrackOn() const;

@@ -38,7 +38,7 @@ struct Site : testing::Test {
             .origin = PointOrigin::correction(),
             .replace = true}));
     }
-    /// At 536387.8082 E, 5455367.9809 N, by cs2cs.
+    /// Stores a GNSS point. By default it lies at 536387.8082 E, 5455367.9809 N (computed with cs2cs).
     void measure(const QString &name, double latitude = 49.25,
         const std::optional<GnssPointRecord::Reference> &base = std::nullopt)
     {
@@ -57,7 +57,7 @@ struct Site : testing::Test {
                                                   .position = GnssPosition{latitude, -116.5, 500}},
             records));
     }
-    /// What is typed from now on counts as imported.
+    /// Writes a record after which typed points count as imported.
     void beginList()
     {
         RawRecords records = project.rawFile().records();
@@ -65,7 +65,7 @@ struct Site : testing::Test {
         ASSERT_FALSE(project.rawFile().Append(records));
     }
 
-    /// Sets up on the station, and shoots a point 100 to the east of it.
+    /// Sets up on `station`, and stores a shot to a point 100 to the east of it.
     void shoot(const QString &station, const QString &name, const QString &backsight = {})
     {
         COrientate &orientation = project.job().orientation;
@@ -88,7 +88,7 @@ struct Site : testing::Test {
         EXPECT_TRUE(point.IsNear(expected, 1e-4))
             << qPrintable(name) << qPrintable(QString::asprintf(": %.4f %.4f %.4f", point.x, point.y, point.z));
     }
-    /// Live, after reopening, and after recomputing.
+    /// Runs `check` on the open project, then after reopening it, and after recomputing it.
     void expectAlways(const std::function<void()> &check)
     {
         check();
@@ -97,7 +97,7 @@ struct Site : testing::Test {
         ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
         check();
     }
-    /// With another raw data file from now on.
+    /// Reopens the project with another raw data file.
     void goOnWith(const QString &file, bool isNew = true)
     {
         office.surveyor.review = [&](ProjectFiles &files) {
@@ -108,7 +108,7 @@ struct Site : testing::Test {
         office.surveyor.review = {};
         ASSERT_TRUE(coordSys.apply(CGPSPosition::Silently));
     }
-    /// In the last record of that kind, or the one so many before.
+    /// Adds `by` to a field of the last record of this kind, or of the one that is `before` such records earlier.
     void correctLast(const char *kind, int field, double by, qsizetype before = 0)
     {
         QStringList lines;
@@ -230,7 +230,7 @@ TEST_F(Site, WhatTheOfficeHasGivenAnotherPlaceStaysThere)
     expectAlways([&] { expectAt("corner", {536400, 5455300, 501}); });
 }
 
-// A levelled benchmark has raised the station by 2 cm. Then GNSS gets another fit.
+// A levelled benchmark has raised the station by 2 cm. Then the local transformation changes.
 TEST_F(Site, ALevelledStationFollowsAFitOnlyInPlan)
 {
     for (const QString station : {"levelled", "levelled later"}) {
@@ -275,7 +275,7 @@ TEST_F(Site, ACorrectedBaseLeavesATypedFit)
     BaseRecords bases(project);
     ASSERT_FALSE(
         bases.record({.mark = {PositionConverted, 49.25, -116.5, 500, {}}, .antennaHeight = 0, .measuredHeight = 0}));
-    type("C", 700, 300, 5); // the base's own mark
+    type("C", 700, 300, 5); // the mark on which the base stands
     SiteFit fit(project);
     ASSERT_FALSE(fit.storePair("C", there, PairNotUsed));
     fit.transformation().SetParameters({.shiftEast = 100, .shiftNorth = 200, .heightShift = 3});
@@ -311,7 +311,7 @@ TEST_F(Site, ACorrectedBaseTakesAlongOnlyWhatWasMeasuredFromIt)
         .shiftNorth = there.y + 200,
         .rotation = 270,
         .heightShift = 3});
-    ASSERT_FALSE(fit.recordParameters()); // and not applied
+    ASSERT_FALSE(fit.recordParameters()); // recorded, but not applied to the stored points
     measure("fitted", 49.25, base);
     measure("fitted of others", 49.25, network);
     std::vector<RecordedBase> all;
@@ -332,7 +332,7 @@ TEST_F(Site, ACorrectedBaseTakesAlongOnlyWhatWasMeasuredFromIt)
     ASSERT_FALSE(bases.bases(all));
     all.back().mark.latitude += 0.00001;
     ASSERT_FALSE(bases.record(all.back()));
-    constexpr double east = -0.00735, north = 1.11169; // by cs2cs
+    constexpr double east = -0.00735, north = 1.11169; // computed with cs2cs
     expectAlways([&] {
         expectAt("left", {there.x + east, there.y + north, there.z - 0.7});
         expectAt("shot", {there.x + 100 + east, there.y + north, there.z - 0.7});
@@ -497,7 +497,7 @@ TEST_F(Site, AMoveStaysOnceRecordsWereCorrected)
 TEST_F(Site, AFitTakesAlongWhatWasMeasuredFromPointsThatAreGone)
 {
     type("control", 1000, 2000, 50);
-    // From the same place to the same mark.
+    // Each trial measures the same mark from the same place.
     for (const char *trial : {"there", "deleted", "typed"}) {
         const QString station = QString("station ") + trial, backsight = QString("backsight ") + trial;
         measure(station);
@@ -515,7 +515,7 @@ TEST_F(Site, AFitTakesAlongWhatWasMeasuredFromPointsThatAreGone)
             expectAt(trial, {before.x - 535387.8082, before.y - 5453367.9809, before.z - 450});
         expectAt("station typed", {1, 2, 3});
     });
-    // And so do they when their deletion is taken out of the records.
+    // The result is the same once the deletions are taken out of the records.
     QStringList lines;
     ASSERT_FALSE(readRawLines(project.rawFile(), lines));
     RecordEdits edits;

@@ -46,7 +46,7 @@ private:
     CBtn *m_new;
     SwitchBtn *m_fixesScale;
     SwitchBtn *m_shiftsHeightsOnly;
-    // The current scale and rotation, since two pairs have no residuals that would reveal a wrong scale.
+    // Shows the current scale and rotation, because with only two pairs no residual reveals a wrong scale.
     CStaticEx *m_inForce;
     bool m_isChanged = false;
     bool m_isComputed = true;

@@ -125,8 +125,8 @@ Outcome GeoCom::useNamedPrism(Driver &driver)
 Outcome GeoCom::definePrism(Driver &driver)
 {
     const CTarget &target = driver.settings.target;
-    // Such a target is not defined on the instrument, so a prism mode would measure with the constant that was set
-    // last.
+    // A reflectorless target is not defined on the instrument, so a prism mode would measure with the constant that was
+    // set last.
     if (target.GetPrismType() == CTarget::NoPrism || target.GetReflectorKind() == CTarget::Reflectorless)
         return errorWithText(text::T2TargetNeedsReflectorless);
     if (nameOnInstrument(target).isEmpty())

@@ -16,7 +16,7 @@ private:
     static Verdict ParseNonRobotic(const Answer &answer, DriverState &state);
 };
 
-/// Like NonRobotic, but lines have ends, and records are not acknowledged.
+/// Like NonRobotic, but commands end with a line break, and records are not acknowledged.
 class Nts : public Protocol {
 public:
     Verdict ParseResponse(const Answer &answer, DriverState &state) override { return ParseNTS(answer, state); }

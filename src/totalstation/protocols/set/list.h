@@ -31,7 +31,7 @@ public:
     /// unrequested.
     Shot plainAngles() const;
 
-    /// "Ea": distance and angles. With reportsUnit, its first field tells feet from metres.
+    /// Handles the answer to "Ea": distance and angles. With `reportsUnit`, its first field tells feet from metres.
     Verdict takeObservation(DriverState &state, bool reportsUnit) const;
     /// Handles the answer to "Ee": angles and tilts. `crossSense` is the sign to apply to the cross tilt, 1 or -1.
     Verdict takeTilts(DriverState &state, double crossSense) const;
