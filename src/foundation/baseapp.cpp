@@ -38,7 +38,7 @@ QStringList CQMBaseApp::GetDllList() const
     return list << baseTextLibrary;
 }
 
-// What begins at the second point; the whole text when there are fewer.
+// Returns the part of the version from its second point on, or the whole text if it has fewer points.
 static QString build(const QString &version)
 {
     const qsizetype first = version.indexOf('.');

@@ -29,7 +29,7 @@ struct structAppColours {
     std::uint32_t highlight = 0xFFFFFF;
 };
 
-/// A button font, its height in pixels of this screen.
+/// A font for buttons. Its height is in pixels of the present screen.
 struct ButtonFont {
     QString family;
     int height = 0;
@@ -41,8 +41,8 @@ struct PointMenuItem {
     int command = 0;
 };
 
-/// What lower layers ask of the program without knowing its classes. The program's application object derives from
-/// it and answers; the defaults do nothing. Controls and dialogs travel as plain objects.
+/// What lower layers need from the program without knowing its classes. The program's application object derives from
+/// this class; the defaults do nothing. Controls and dialogs are passed as QObject.
 class CQMBaseApp {
 public:
     CQMBaseApp();
@@ -50,15 +50,14 @@ public:
     CQMBaseApp(const CQMBaseApp &) = delete;
     CQMBaseApp &operator=(const CQMBaseApp &) = delete;
 
-    /// The one application object that exists, or none. For functions that are reached without it; everything else
-    /// is handed what it needs.
+    /// Returns the only application object, or nullptr. Use this only in functions that get no reference to it.
     static CQMBaseApp *Current();
 
     CHiDpi *GetHiDpi() { return &m_hiDpi; }
     bool IsHD() const { return m_hiDpi.horizontalMultiplier() > 1; }
     bool IsHD_UseLegacyBitmap() const { return true; }
 
-    /// To be called after CHiDpi::InitScaling.
+    /// Call after CHiDpi::InitScaling().
     void InitButtonFonts();
     const ButtonFont &GetBoldButtonFont() const { return m_boldButtonFont; }
     const ButtonFont &GetButtonFont() const { return m_buttonFont; }
@@ -69,46 +68,46 @@ public:
     std::optional<QString> GetDllVersion(const QString &path) const;
     /// The libraries whose versions must agree with the program's.
     QStringList GetDllList() const;
-    /// Compares what follows the second point: 4.2.0.15 and 5.3.0.15 agree.
+    /// Returns whether the versions are equal from their second point on: 4.2.0.15 and 5.3.0.15 are.
     static bool CompareFileVersions(const QString &a, const QString &b);
 
-    /// The calculator's result with its unit; empty when there is none.
+    /// Returns the calculator's result with its unit; empty if there is none.
     virtual QString ShowCalculator(const QString &text, int flag);
     virtual bool IsKeyPadEnabled() const { return false; }
     virtual void ShowKeyPad(QObject *control, bool isNumeric, bool isPassword);
-    /// 2: a single tap opens an edit's choices, 3: a double tap.
+    /// Returns 2 if a single tap opens the choices of an edit, 3 if a double tap does.
     virtual int GetTapMode() const { return 0; }
     virtual const structAppColours *GetAppColours() const { return nullptr; }
-    /// Where the program's icons, pictures and sounds lie; empty when they are missing.
+    /// Returns the folder of the program's icons, pictures and sounds; empty if it is missing.
     virtual QString GetResourceModule() const { return {}; }
     virtual CSvPnts_QMBase *GetPointStoreBase() { return nullptr; }
     virtual bool IsBaseLanguage() const;
     virtual TableEngine *GetDBEngine() { return nullptr; }
     virtual double GetDisplayScale() const { return 1.0; }
-    /// The project document's survey point of that name.
+    /// Returns the survey point of the project that has this name, or nullptr.
     virtual CgPoint *FindDocPoint(const QString &name);
     virtual bool CannotReadInstrument() const { return false; }
-    /// The latest reading as text.
+    /// Returns the latest reading of the instrument as text.
     virtual std::optional<QString> GetInstrumentReadingText() { return std::nullopt; }
-    /// The edit that gets the next instrument reading, or none.
+    /// Sets the edit that gets the next instrument reading; nullptr for none.
     virtual void SetInstrumentReceiver(QObject *edit);
     virtual bool RestoreDialog(QObject *dialog);
     virtual bool HideDialog(QObject *dialog);
-    /// Lets the surveyor enter a new point; its name when it was stored.
+    /// Lets the surveyor enter a new point. Returns its name if it was stored.
     virtual std::optional<QString> EnterNewPoint(const QString &name);
     virtual QString GetInstrumentWaitText() const { return {}; }
-    /// One item for each allowed mode of a point-name edit.
+    /// Returns one item for each mode that is allowed for an edit for point names.
     virtual std::vector<PointMenuItem> FillPointMenu(int modes) const;
-    /// The file of a picture, below GetResourceModule; empty when missing.
+    /// Returns the path of a picture in the folder GetResourceModule(); empty if it is missing.
     virtual QString LoadAppBitmap(int id) const;
     virtual int GetPlatformCode() const { return 0; }
-    /// 1 to 6: the program runs on shared libraries, 8: it is self-contained.
+    /// Returns 1 to 6 if the program uses shared libraries, 8 if it does not.
     virtual int GetLibrarySet() const { return 0; }
-    /// Writes to the instrument trace while that is on.
+    /// Writes to the instrument trace if it is switched on.
     virtual void TraceText(const QString &text);
-    /// 1: the progress window passes its messages to TraceText.
+    /// Returns 1 if the progress window passes its messages to TraceText().
     virtual int GetDisplayOption() const { return 0; }
-    /// Shows an error and waits until it is read.
+    /// Shows an error and waits until the surveyor closes it.
     virtual void ShowErrorBox(const QString &message);
 
 private:
@@ -117,30 +116,30 @@ private:
     ButtonFont m_buttonFont;
 };
 
-/// What lower layers ask of the program's main window.
+/// What lower layers need from the program's main window.
 class CQMBaseMainFrame {
 public:
     virtual ~CQMBaseMainFrame() = default;
 
     virtual int GetBarMode() const { return 0; }
-    /// The bar that hosts a running pick on the map, or none.
+    /// Returns the bar that is waiting for a pick on the map, or nullptr.
     virtual QObject *GetPickBar() { return nullptr; }
-    /// Begins a pick on the map for an edit, which gets what was picked. False when there is nothing to pick from.
+    /// Starts a pick on the map for an edit, which receives what is picked. Returns false if nothing can be picked.
     virtual bool PickFromMap(QObject *edit, int kind);
-    /// Opens the list of points for an edit, which gets the name that was chosen. False when there is none.
+    /// Opens the list of points for an edit, which receives the chosen name. Returns false if there is no list.
     virtual bool ShowPointList(const QString &title, const QString &text, QObject *edit);
     virtual void SetBarMode(int mode);
     virtual void UpdateToolbars() { }
-    /// The name of the point; none when the surveyor cancels.
+    /// Returns the name of the chosen point; nullopt if the surveyor cancels.
     virtual std::optional<QString> ChoosePointFromDatabase() { return std::nullopt; }
-    /// Remembers the window that blocks the frame, unless there is one already.
+    /// Stores the window that blocks the frame, unless another window already does.
     virtual void SetBlockingWindow(QObject *window);
     virtual void ReleaseBlockingWindow(QObject *window);
 };
 
-/// Shows up to three texts below each other as one error: the operation, the problem, the detail.
-/// False when all are empty.
+/// Shows up to three texts below each other as one error: the operation, the problem and the details. Returns false if
+/// all are empty.
 bool err_box(const QString &text1, const QString &text2, const QString &text3);
 
-/// Called with true before a long read and with false after it; returns its first argument.
+/// Call with true before reading for a long time, and with false afterwards. Returns `isOn`.
 bool show_busy(bool isOn, const QString &caption);

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// What went wrong and what to do now, in the surveyor's words. Only windows show it.
+/// A message to the surveyor that says what went wrong and what to do now. Only windows show it.
 struct Failure {
     QString text;
 };

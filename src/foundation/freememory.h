@@ -2,9 +2,10 @@
 
 #include <QtGlobal>
 
-/// The bytes that can be had without pushing a program out of memory. The largest number when the system does not tell.
+/// Returns the number of bytes that are available without ending another program; the largest number if the system does
+/// not say.
 qint64 freeMemory();
 
-/// After work that needed much. What was freed would else stay with the program for good, and a small tablet ends the
-/// largest one.
+/// Returns freed memory to the system. Call after work that needed much memory: otherwise the program keeps it, and a
+/// small tablet ends the largest program when memory is short.
 void releaseFreedMemory();

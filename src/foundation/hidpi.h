@@ -7,15 +7,15 @@ class CHiDpi {
 public:
     explicit CHiDpi(const CQMBaseApp &app) : m_app(app) { }
 
-    /// Takes the screen's dots per inch, once; later calls change nothing. Before it nothing is scaled.
+    /// Sets the screen's dots per inch. Only the first call counts; before it, nothing is scaled.
     void InitScaling(int horizontalDpi, int verticalDpi);
 
     int ScaleX(int size) const;
     int ScaleY(int size) const;
     double ScaleX(double size) const;
-    /// Adds half a pixel in the direction of the size.
+    /// Returns half a pixel more than the exact size.
     double ScaleY(double size) const;
-    /// For sizes that follow only the pixel multiplier, such as icons.
+    /// For sizes that follow only the pixel multiplier, such as those of icons.
     int ScaleX2(int size) const;
     int ScaleY2(int size) const;
 

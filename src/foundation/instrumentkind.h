@@ -1,7 +1,7 @@
 #pragma once
 
-/// What the program drives. The numbers stand in the settings file, as the chosen type and as the mode of a GNSS
-/// profile; the table of receiver models adds those of the GNSS kinds up as bits.
+/// The kinds of instruments. The settings file stores these numbers as the chosen type and as the mode of a GNSS
+/// profile. In the table of receiver models, the numbers of the GNSS kinds are combined as bits.
 enum class InstrumentKind {
     NotChosen = 1,
     TotalStation = 2,
@@ -19,7 +19,7 @@ inline bool isGnssKind(InstrumentKind kind)
     return kind == GnssRover || kind == GnssReference || kind == GnssDemo;
 }
 
-/// It stands on a point and is oriented to another.
+/// Returns whether the instrument stands on a point and is oriented to another one.
 inline bool isTotalStationKind(InstrumentKind kind)
 {
     return kind == InstrumentKind::TotalStation || kind == InstrumentKind::SimulatedTotalStation;

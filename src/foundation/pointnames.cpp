@@ -4,7 +4,8 @@
 
 #include <algorithm>
 
-// Adds one to a number of any length. Leading zeros go, except from the long numbers that carry a meaning in them.
+// Adds one to a number of any length. Removes leading zeros, except from numbers with more than nine digits, in which
+// they have a meaning.
 static QString next(QString digits)
 {
     qsizetype i = digits.size();
@@ -20,7 +21,7 @@ static QString next(QString digits)
     return digits.mid(first - digits.begin());
 }
 
-/// Where the number at the end begins.
+/// Returns the index at which the number at the end begins.
 static qsizetype beginningOfNumber(const QString &name)
 {
     qsizetype size = name.size();
@@ -34,7 +35,7 @@ QString withoutTrailingNumber(const QString &name) { return name.left(beginningO
 bool CPntNames::IncrementName(QString &name) const
 {
     const qsizetype number = beginningOfNumber(name);
-    // Whoever looks for a free name passes a million of them, nearly all like this.
+    // The fast way for most names: a search for a free name may pass a million of them.
     if (number < name.size() && name.at(number) != '0' && name.back() != '9' && name.size() <= m_maxNameLength) {
         name.back() = QChar(name.back().unicode() + 1);
         return true;
@@ -48,7 +49,8 @@ bool CPntNames::IncrementName(QString &name) const
 
 void CPntNames::SetMaxNameLen(int length) { m_maxNameLength = length; }
 
-// As if blanks stood before each, up to the longest length. A search asks this of every point, so no texts are made.
+// Compares as if both names were filled with blanks in front up to the maximum length. Creates no texts, because a
+// search calls this function for every point.
 int CPntNames::CompareNames(const QString &a, const QString &b) const
 {
     const auto blanksBefore

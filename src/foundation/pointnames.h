@@ -2,24 +2,23 @@
 
 #include <QStringList>
 
-/// All before the number at its end, which points of one kind have in common: L for L3.
+/// Returns the part of a name before the number at its end, which points of one kind have in common: L for L3.
 QString withoutTrailingNumber(const QString &name);
 
-/// The next name after a point's name, and the order of names, in which numbers sort by size.
+/// Finds the next name after a point's name, and compares names so that numbers are sorted by value.
 class CPntNames {
 public:
-    /// PT becomes PT1, PT009 becomes PT10. False, and the name stays, when the next name would be longer than
-    /// a name may be.
+    /// Changes PT to PT1, and PT009 to PT10. Returns false and keeps the name if the next one would be too long.
     bool IncrementName(QString &name) const;
 
-    /// 32 from construction.
+    /// The default is 32.
     void SetMaxNameLen(int length);
 
-    /// -1, 0 or 1: shorter names come first, names of one length by their characters.
+    /// Returns -1, 0 or 1. Shorter names come first; names of the same length are compared letter by letter.
     int CompareNames(const QString &a, const QString &b) const;
 
-    /// Both ends belong to the range, and either may come first. Where they differ only in the number at their end, so
-    /// do the names between them.
+    /// Returns whether a name is in the range, which includes both ends in any order. If the ends differ only in the
+    /// number at their end, the names between them have the same beginning.
     bool IsNameInRange(const QString &name, const QString &first, const QString &last) const;
 
 private:

@@ -4,19 +4,20 @@
 #include <functional>
 #include <utility>
 
-/// Work on so many points or records takes long enough for the surveyor to be told at once, not when it has gone on for
-/// a while.
+/// Returns whether work on this number of points or records takes so long that its progress is shown at once.
 constexpr bool isLongWork(std::size_t items) { return items > 50'000; }
 
-/// How far long work is, for whoever shows that to the surveyor. The work need not know who.
+/// The progress of long work. The functions that do the work report to it, and whoever shows it to the surveyor sets
+/// `tell`.
 class Progress {
 public:
-    /// Hears the share that is done: 0 as soon as anything begins, 1 when all is over. It must not run events.
+    /// Receives the completed share: 0 when work begins, 1 when all of it is finished. Must not process events.
     std::function<void(double done)> tell;
-    /// What is going on has been expected to take long.
+    /// Returns whether the present work is expected to take long.
     bool isLong() const { return m_isLong; }
 
-    /// A piece of work for as long as it lives. One within another moves on by its share of what is left there.
+    /// A part of the work, which lasts as long as this object. A part inside another one covers `share` of what is left
+    /// of the outer part.
     class Part {
     public:
         explicit Part(Progress &progress, double share = 1)
@@ -48,7 +49,7 @@ public:
         {
             m_progress.report(m_progress.m_begin + share * (m_progress.m_end - m_progress.m_begin));
         }
-        /// For loops: tells it at every few hundredth step only.
+        /// For loops: reports only every 1024th step.
         void step(std::size_t step, std::size_t steps)
         {
             constexpr std::size_t stepsBetweenReports = 1024;

@@ -7,7 +7,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-// A language library holds one line a text: number, tab, wording with \n for a line break. Its first line:
+// A language library has one line for each text: number, tab, and the wording with
+//  for a line break. Its first line begins with:
 static const QByteArray libraryMark = "Quillmark texts ";
 
 static std::unordered_map<int, QString> &language()
@@ -46,7 +47,7 @@ bool loadLanguage(const QString &path)
         while (line.endsWith('\n') || line.endsWith('\r'))
             line.chop(1);
         const qsizetype tab = line.indexOf('\t');
-        // An empty wording is a line that nobody has translated yet.
+        // If the wording is empty, nobody has translated the text yet.
         if (const int number = line.left(std::max<qsizetype>(tab, 0)).toInt(); number > 0 && tab + 1 < line.size())
             texts[number] = unfolded(line.mid(tab + 1));
     }
@@ -58,7 +59,7 @@ QStringList languageLibraries(const QString &folder)
 {
     QStringList paths;
     QStringList folders{folder};
-    if (QCoreApplication::instance()) { // where the build puts them, and where they are installed
+    if (QCoreApplication::instance()) { // the folders of the build and of the installed program
         const QString program = QCoreApplication::applicationDirPath();
         folders << program + "/languages" << QDir::cleanPath(program + "/../share/quillmark/languages");
     }

@@ -9,20 +9,21 @@ struct BaseText {
     int number;
     const char *wording;
 };
-extern const BaseText baseTexts[]; // in order of their numbers
+extern const BaseText baseTexts[]; // sorted by number
 extern const int baseTextCount;
 extern const char baseTextVersion[];
 inline const QString baseTextLibrary = QStringLiteral("tvresources.dll");
 
-/// The wording of a text by its number, in the surveyor's language, else in English. The numbers have names:
-/// CLoadStr(text::PointNotFound), declared in text_ROOM.h for each table resources/text/en/ROOM.tsv.
+/// Returns the text with this number in the surveyor's language, or in English if there is no translation. The numbers
+/// have names, as in CLoadStr(text::PointNotFound), which text_ROOM.h declares for each table
+/// resources/text/en/ROOM.tsv.
 QString CLoadStr(int number);
 
-/// The language libraries in a folder (NAME.lang).
+/// Returns the paths of all language libraries (NAME.lang) in the folder and in those of the program.
 QStringList languageLibraries(const QString &folder);
-/// Takes the texts of another language from its library, a file of plain data; false, and nothing changes, when the
-/// file is none. An empty path goes back to English. To be called before other threads run.
+/// Loads the texts of another language from its library, which contains only data. Returns false and changes nothing if
+/// the file is no such library. An empty path switches back to English. Call before other threads are started.
 bool loadLanguage(const QString &path);
 bool isLanguageLoaded();
-/// The version a language library was made for; nullopt when the file is none.
+/// Returns the program version for which a language library was made; nullopt if the file is no such library.
 std::optional<QString> languageVersion(const QString &path);

@@ -2,10 +2,11 @@
 
 #include <QString>
 
-/// A count or a rounded distance in a text: 1 234 567, parted by thin spaces. A comma or a point there is the decimal
-/// sign of half the world, and 8,472 km a walk.
+/// Returns a count or a rounded distance for a text, such as 1 234 567. The separators are thin spaces, because half
+/// the world reads a comma or a point as the decimal sign.
 QString withThousands(qint64 number);
 
-/// What was typed, with decimal commas as points: 6638020,5 and 12+34,5. In 1,234 the comma may as well part thousands.
-/// There it stays, so that nobody gets a number he did not mean, unless the surveyor's country writes decimals so.
+/// Returns typed text with decimal points instead of decimal commas, as in 6638020,5 and 12+34,5. In 1,234 the comma
+/// may separate thousands. It stays there unless the surveyor's country uses decimal commas, so that nobody gets a
+/// number he did not mean.
 QString withDecimalPoints(QString typed);

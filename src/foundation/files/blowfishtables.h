@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// The start of every key schedule: the digits of pi behind the point, 32 bits a word.
+// The initial values of every key schedule: the hexadecimal digits of pi after the point, 32 bits in each word.
 // clang-format off
 inline constexpr std::uint32_t blowfishRounds[18] = {
     0x243F6A88, 0x85A308D3, 0x13198A2E, 0x03707344, 0xA4093822, 0x299F31D0, 0x082EFA98, 0xEC4E6C89, 0x452821E6,

@@ -3,10 +3,12 @@
 #include <QByteArray>
 #include <QString>
 
-/// The text of a file written by this program, another one or an older device: UTF-8 where that is what it holds,
-/// else Windows-1252. Line ends become \n.
+/// Decodes a text file written by this program, another program or an older device: as UTF-8 if it is valid UTF-8, else
+/// as Windows-1252. Line ends become
+/// .
 QString textFromFile(const QByteArray &bytes);
 
-/// Text as older devices read it: Windows-1252 while every character fits, else UTF-8; lines end in \r\n.
-/// textFromFile gives the same text back.
+/// Encodes text for a file that older devices can read: as Windows-1252 if it has all characters, else as UTF-8, with
+/// lines that end in \r
+/// . textFromFile() returns the same text again.
 QByteArray textForFile(const QString &text);

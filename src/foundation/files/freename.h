@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// The first path of this kind that nothing has: job.raw, job_2.raw, job_3.raw. The folder ends with a separator.
+/// Returns the first free path of the series job.raw, job_2.raw, job_3.raw. `folder` must end with a separator.
 QString freeName(const QString &folder, const QString &fileName);
-/// The free name for a damaged file that stays beside the new one: list_damaged.csv.
+/// Returns a free name for a damaged file that is kept beside the new one: list_damaged.csv.
 QString freeNameForDamaged(const QString &path);

@@ -21,8 +21,8 @@ bool isSection(const QString &line) { return line.startsWith('['); }
 
 QString sectionName(const QString &line) { return line.mid(1, std::max<qsizetype>(0, line.size() - 2)); }
 
-// A quoted value ends at the last quote that only blanks or a remark can follow, so that it may hold quotes
-// and semicolons itself. -1: not a quoted value.
+// Returns the end of a quoted value, or -1 if the value is not quoted. It is the last quotation mark that is followed
+// by nothing but blanks or a comment, so that the value itself may contain quotation marks and semicolons.
 qsizetype endOfQuoted(const QString &text, qsizetype start)
 {
     if (start >= text.size() || text[start] != '"')
@@ -61,7 +61,8 @@ bool IniStore::config_openIniFile()
     const std::optional<QByteArray> bytes = readSmallFile(path());
     if (!bytes)
         return false;
-    m_input = textFromFile(QByteArray(*bytes).replace('\0', QByteArrayView())).split('\n'); // zeros of a power cut
+    // A power cut can leave zeros in a file.
+    m_input = textFromFile(QByteArray(*bytes).replace('\0', QByteArrayView())).split('\n');
     m_mode = Mode::Reading;
     return true;
 }
@@ -200,7 +201,7 @@ double IniStore::config_getItemDblValue(const QString &group, const QString &key
     if (value.isEmpty())
         return undefined;
     const double number = tatof(value);
-    // Only the mark itself is missing here: settings hold frequencies and other numbers of any size.
+    // Only this one number means a missing value here, because settings contain frequencies and other large numbers.
     return number == storedUndefined ? undefined : number;
 }
 

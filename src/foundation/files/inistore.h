@@ -10,15 +10,15 @@
 
 /// A settings file in memory: named groups of key=value lines. The usual order of calls:
 ///   read:  config_setIniFileName, config_openIniFile, config_loadAllGroups, the getters
-///   write: config_setIniFileName, load the groups that are to survive, the setters, config_openIniFileForWrite,
-///          config_wrtAllGroupsToIniFile, config_closeFile, whose answer tells whether the file is safe
-/// The file on the disk is replaced as a whole when it is closed after writing; until then, and if anything goes
-/// wrong, the old one stays. Group names match without regard to case, keys exactly.
+///   write: config_setIniFileName, load the groups that are to be kept, the setters, config_openIniFileForWrite,
+///          config_wrtAllGroupsToIniFile, config_closeFile
+/// config_closeFile replaces the whole file on the disk and returns a Failure if that was not possible. Until then, the
+/// old file stays. Names of groups are compared without regard to case, keys exactly.
 class IniStore {
 public:
     static inline const QString defaultFileName = QStringLiteral("Tarvesta.ini");
 
-    /// An empty name stands for the default one.
+    /// An empty name means the default one.
     void config_setIniFileName(const QString &name);
     bool config_openIniFile();
     bool config_openIniFileForWrite();
@@ -27,24 +27,25 @@ public:
     [[nodiscard]] std::optional<Failure> config_freeAll();
 
     bool config_loadAllGroups();
-    /// Makes sure that the group exists and reads its lines, if the file has any.
+    /// Adds the group if it does not exist, and reads its lines if the file has any.
     bool config_loadGroup(const QString &group);
-    /// Reads the lines of a group that is in memory; false when it is not.
+    /// Reads the lines of a group that exists in memory. Returns false if it does not.
     bool config_loadGroupTest(const QString &group);
 
-    /// Empty when missing.
+    /// Returns an empty text if the value is missing.
     QString config_getItemValue(const QString &group, const QString &key) const;
-    /// One byte a character; what Latin-1 does not have becomes a question mark.
+    /// Returns one byte for each character; characters that Latin-1 lacks become question marks.
     QByteArray config_getItemCharValue(const QString &group, const QString &key) const;
-    /// 0 when missing or no number.
+    /// Returns 0 if the value is missing or no number.
     int config_getItemIntValue(const QString &group, const QString &key) const;
-    /// Undefined when missing or empty, 0 when no number.
+    /// Returns undefined if the value is missing or empty, and 0 if it is no number.
     double config_getItemDblValue(const QString &group, const QString &key) const;
-    /// -1 when missing or empty, else 1 or 0.
+    /// Returns -1 if the value is missing or empty, else 1 or 0.
     int config_getItemBoolValue(const QString &group, const QString &key) const;
 
-    // The setters refuse (false, nothing changes) what could not be read back: a line break in a value,
-    // a '=', ';' or line break in a key, a key that looks like a group, a ']' or line break in a group's name.
+    // The setters return false and change nothing if the line could not be read back: for a line break in a value, for
+    // a '=', ';' or line break in a key, for a key that looks like a group, and for a ']', ';' or line break in the
+    // name of a group.
     bool config_setItemValue(const QString &group, const QString &key, const QString &value);
     bool config_setItemCharValue(const QString &group, const QString &key, const QByteArray &value);
     bool config_setItemIntValue(const QString &group, const QString &key, int value);
@@ -53,12 +54,12 @@ public:
 
     bool config_wrtAllGroupsToIniFile();
     bool config_wrtGroupToIniFile(const QString &group);
-    /// All groups as a file has them.
+    /// Returns all groups in the form of a file.
     QString text() const;
 
-    /// Closes what was written with a remark, by which a file that was cut short can be told.
+    /// Ends the file with a comment by which a complete file can be recognised.
     void writeEndMark();
-    /// The file that is open for reading ends with that remark.
+    /// Returns whether the file that is open for reading ends with this comment.
     bool hasEndMark() const;
 
 private:

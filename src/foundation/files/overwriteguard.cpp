@@ -64,13 +64,13 @@ std::optional<Failure> OverwriteGuard::check(const QString &path)
     QFile file(path);
     if (held == m_guardedFiles.end() || !file.open(QIODevice::ReadOnly))
         return std::nullopt;
-    // Small files are read at once: that is surer than any time.
+    // Small files are always compared, because their content is more reliable than a time.
     if (file.size() > smallSize && FileState::of(file.handle()) == held->state)
         return std::nullopt;
     const Content present = contentOf(path);
     if (present.print != held->print)
         return Failure{CLoadStr(text::FileChangedElsewhere).arg(path)};
-    *held = present; // only copied or touched
+    *held = present; // the file was only copied or touched
     return std::nullopt;
 }
 

@@ -8,36 +8,36 @@
 #include <functional>
 #include <optional>
 
-/// The folder of an open project. While this object lives, whoever writes a whole file into the folder asks it first,
-/// without knowing it: writeWholeFile() and its siblings do.
+/// Protects the files in the folder of an open project. While this object exists, writeWholeFile() and the other
+/// functions that write whole files ask it before they change a file in the folder.
 ///
-/// What the program has read into memory and writes anew as a whole (codes, roads, settings) is held: such a file is
-/// what it was when we last read or wrote it, or somebody else has written, and then it stays as it is.
+/// Some files are read into memory and later written as a whole, such as codes, roads and settings. If somebody else
+/// has changed such a file since this program last read or wrote it, it is not overwritten.
 class OverwriteGuard {
 public:
-    /// `find` fails while another folder stands in this one's place, as on another memory card.
+    /// `find` returns a Failure if another folder is in the place of this one, for example on another memory card.
     OverwriteGuard(const QString &folder, std::function<std::optional<Failure>()> find);
     ~OverwriteGuard();
     OverwriteGuard(const OverwriteGuard &) = delete;
     OverwriteGuard &operator=(const OverwriteGuard &) = delete;
 
-    /// Null for a file elsewhere.
+    /// Returns nullptr for a file outside of open projects.
     static OverwriteGuard *of(const QString &path);
-    /// Nothing while it is in its place.
+    /// Returns nullopt if the folder is in its place.
     [[nodiscard]] std::optional<Failure> find() const { return m_find(); }
-    /// Nothing when the file may be written or removed.
+    /// Returns nullopt if the file may be written or removed.
     [[nodiscard]] std::optional<Failure> check(const QString &path);
-    /// These bytes are what we last read or wrote, so there is nothing new to write.
+    /// Returns whether the protected file already has this content, so that it need not be written again.
     bool isLastWritten(const QString &path, QByteArrayView bytes) const;
     void hold(const QString &path);
-    /// Somebody else has written none of the files that are held.
+    /// Returns whether nobody else has changed a protected file.
     bool isUnchangedByOthers();
     void noteWritten(const QString &path);
 
 private:
     struct Content {
         FileState state;
-        std::optional<quint64> print = std::nullopt; // nothing where there is no file
+        std::optional<quint64> print = std::nullopt; // a hash of the content; nullopt if there is no file
     };
     static Content contentOf(const QString &path);
 
@@ -46,6 +46,6 @@ private:
     QHash<QString, Content> m_guardedFiles;
 };
 
-/// To be called before the file is read into memory, from where it will be written anew. Outside an open project's
-/// folder it does nothing.
+/// Protects a file that will later be written as a whole. Call before reading it. Does nothing for files outside of
+/// open projects.
 void guardFile(const QString &path);

@@ -4,6 +4,6 @@
 #include <QString>
 #include <optional>
 
-/// A list, a library or settings, as a project from elsewhere may name them. Nothing when the file cannot be read, or
-/// is longer than any such text: a path may lead to a device, which never ends.
+/// Reads a list, a library or settings from a path that somebody else may have written into a project. Returns nullopt
+/// if the file cannot be read or is larger than 8 MB: the path could lead to a device that never ends.
 std::optional<QByteArray> readSmallFile(const QString &path);

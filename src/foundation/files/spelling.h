@@ -2,6 +2,6 @@
 
 #include <QString>
 
-/// The path as its folders spell it. Accented letters have two forms, and what was on a Mac has the other one. A path
-/// that leads nowhere in either form stays as it is.
+/// Returns the path as it is spelled on the disk. Accented letters have two forms in Unicode, and files from a Mac use
+/// the other one. Returns the path unchanged if no such file exists in either form.
 QString asSpelledOnDisk(const QString &path);

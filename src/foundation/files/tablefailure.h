@@ -5,5 +5,5 @@
 
 #include <optional>
 
-/// What to tell the surveyor when a table refuses; nullopt for TableError::None.
+/// Returns the message to the surveyor for an error of a table; nullopt for TableError::None.
 [[nodiscard]] std::optional<Failure> tableFailure(TableError error, const QString &path);

@@ -44,7 +44,7 @@ std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &byt
             return std::nullopt;
     }
     QSaveFile file(path);
-    // A full memory card cuts a large write short, and the end alone would not notice.
+    // On a full memory card, a large write may store only a part of the data, which finishWholeFile() would not notice.
     if (!file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size())
         return notWritten;
     return finishWholeFile(file, notWritten);
