@@ -12,7 +12,7 @@ double fromParts(double degrees, double minutes, double seconds, double sign)
     return sign * (degrees + minutes / 60 + seconds / 3600);
 }
 
-/// The leading number of a text, 0 when there is none.
+/// Returns the number at the start of a text; 0 if there is none.
 double leadingNumber(const QString &text)
 {
     static const QRegularExpression number(QStringLiteral(R"(^\s*[-+]?(\d+\.?\d*|\.\d+))"));
@@ -44,7 +44,7 @@ double ddms2d(double packed)
         return packed;
     const double magnitude = std::abs(packed);
     const double wholeDegrees = std::floor(magnitude);
-    // Ten decimals, as packed angles are written, so that 12.34 has 34 minutes and not 33.999999.
+    // Packed angles are written with ten decimals. Rounding to these gives 34 minutes for 12.34, not 33.999999.
     const double tenDigits = std::round((magnitude - wholeDegrees) * 1e10);
     const double minutes = std::floor(tenDigits / 1e8);
     const double seconds = (tenDigits - minutes * 1e8) / 1e6;

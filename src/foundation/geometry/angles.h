@@ -11,7 +11,7 @@
 inline constexpr double degToRad(double degrees) { return degrees * (std::numbers::pi / 180); }
 inline constexpr double cogo_radToDeg(double radians) { return radians * (180 / std::numbers::pi); }
 
-/// The direction from 0 to below 360.
+/// Returns the angle in the range from 0 to below 360.
 inline double normang(double angle)
 {
     if (angle >= 0 && angle < 360)
@@ -22,25 +22,25 @@ inline double normang(double angle)
     return positive >= 360 ? 0 : positive;
 }
 
-/// The opposite direction, not normalised.
+/// Returns the opposite azimuth, without bringing it into the range from 0 to 360.
 inline constexpr double rvrs_azm(double azimuth) { return azimuth < 180 ? azimuth + 180 : azimuth - 180; }
 
-/// The turn from one azimuth to another, above -180 to 180, clockwise positive.
+/// Returns the turn from one azimuth to another: above -180 to 180, positive clockwise.
 double difazm(double from, double to);
 
-/// Degrees from a packed angle DDD.MMSSsss: 12.3456 is 12 degrees 34 minutes 56 seconds.
+/// Returns the degrees of a packed angle DDD.MMSSsss: 12.3456 is 12 degrees 34 minutes 56 seconds.
 double ddms2d(double packed);
 
-/// Degrees from the text of a packed angle (12.3 is 12 degrees 30 minutes), or of one with a degree sign.
+/// Returns the degrees of a packed angle in a text (12.3 is 12 degrees 30 minutes), or of one with a degree sign.
 double dangcvt_dmsTextToDeg(const QString &text);
 
-/// Degrees from a text whose degrees, minutes and seconds are parted by marks: 12°30'30", 12-30-30, 12 30 30.
+/// Returns the degrees of a text in which marks separate degrees, minutes and seconds: 12°30'30", 12-30-30, 12 30 30.
 double dangcvt_symbolTextToDeg(const QString &text);
 
-/// 1234.567 as 12+34.57; empty for a missing station.
+/// Returns 12+34.57 for 1234.567; empty for an undefined station.
 QString d2sta(double station);
 
-/// The direction style that the surveyor chose, as set-up records carry it.
+/// The formats of directions that the surveyor has chosen, as records of set-ups store them.
 class AngleFormats {
 public:
     void dangcvt_setDirInputFormat(int format) { m_directionInput = format >= 1 && format <= 3 ? format : 0; }

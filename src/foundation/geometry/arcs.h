@@ -7,21 +7,23 @@
 
 // A direction of turning is 1 clockwise, -1 counter-clockwise, 0 undetermined.
 
-/// How the short arc from a about the centre to b turns; 0 for a half circle.
+/// Returns the direction of the short arc from `a` about the centre to `b`; 0 for a half circle.
 int crvdir(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &b);
 
-/// Length of the short arc and of the long one, positive clockwise; 0 when a or b lies on the centre.
+/// Returns the length of the short arc on the ground, arc_longLen() that of the long one. The length is positive
+/// clockwise, and 0 if `a` or `b` is on the centre.
 double arc_len(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &b, double scale = 1.0);
 double arc_longLen(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &b, double scale = 1.0);
 
-/// An arc's direction and how far it turns, 0 to 360 degrees.
+/// The direction of an arc and the angle through which it turns, 0 to 360 degrees.
 struct ArcTurn {
     int direction = 0;
     double sweep = undefined;
 };
 
-/// The arc from a about the centre to b, the long way when asked for. A half circle has no long way: there the flag
-/// means counter-clockwise, unless the direction is given. Nothing when a or b lies on the centre.
+/// Returns the short arc from `a` about the centre to `b`, or the long one if `longArc` is true. In a half circle,
+/// `longArc` means counter-clockwise. If `direction` is given, it decides alone. Returns nullopt if `a` or `b` is on
+/// the centre.
 std::optional<ArcTurn> arcTurn(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &b, bool longArc, int direction = 0);
 
 /// The arc from its start (PC) through a point on the curve (POC) to its end (PT).
@@ -31,16 +33,16 @@ public:
         double radius = undefined;
         double length = undefined;
         int direction = 0;
-        bool largeArc = false; // with the centre this tells the arc, see arcTurn
+        bool largeArc = false; // arcTurn() needs only this and the centre to give the arc
     };
 
-    /// Solves the arc; a start that is also the end gives the full circle. The failure is for the error box.
+    /// Computes the arc. If the start is also the end, this is the full circle. The Failure is meant for err_box().
     [[nodiscard]] std::optional<Failure> tsc3ptc_calc3PntCurve(
         const PntXYZ &pc, const PntXYZ &poc, const PntXYZ &pt, double scale = 1.0);
 
-    /// Of the solved arc, on the ground; nothing when there is none.
+    /// Returns the values of the computed arc on the ground; nullopt if there is none.
     std::optional<CurveInfo> c3ptc_getCurveInfo() const { return m_info; }
-    /// Undefined without a solved arc.
+    /// Undefined if there is no computed arc.
     const PntXYZ &centre() const { return m_centre; }
 
 private:

@@ -12,7 +12,7 @@ struct Coefficients {
     std::array<double, maxTerms> y{};
 };
 
-/// Euler's spiral: the Fresnel integrals as power series of the squared deflection.
+/// Returns the coefficients of Euler's spiral: the Fresnel integrals as power series of the squared deflection.
 constexpr Coefficients makeCoefficients()
 {
     Coefficients c;
@@ -109,14 +109,14 @@ PntXYZ Clothoid::pointAt(double s, double offset) const
 std::optional<StationOffset> Clothoid::perpendicularFootOf(const PntXYZ &p) const
 {
     const double dx = p.x - m_start.x, dy = p.y - m_start.y;
-    // In the spiral's own frame: along the tangent, and towards the inside of the curve.
+    // In coordinates relative to the spiral: along the tangent, and towards the inside of the curve.
     const double along = dx * m_sin + dy * m_cos, inside = m_direction * (dx * m_cos - dy * m_sin);
     if (!(along >= 0) || !(aheadOfEnd(p) <= 0))
         return std::nullopt;
     if (m_length == 0)
         return StationOffset{0, m_direction * inside};
 
-    // Newton's method on "p lies ahead of the normal at s", kept between the ends by halving.
+    // Newton's method finds the length whose normal passes through `p`. Bisection keeps it between the ends.
     double low = 0, high = m_length, s = std::min(along, m_length);
     for (int i = 0; i < 60; ++i) {
         const double deflection = deflectionAt(s), sine = std::sin(deflection), cosine = std::cos(deflection);

@@ -4,44 +4,44 @@
 
 #include <optional>
 
-/// Where a clothoid has turned by a deflection (radians) after a length: the distance along its first tangent and the
-/// offset from it. Exact to the last digits up to a deflection of 10.
+/// A place on a clothoid: the distance along its first tangent and the offset from it. spiral_xyAtLength() computes it
+/// from the length and the deflection in radians. The result is exact for deflections up to 10, beyond that undefined.
 struct TangentOffset {
     double x = undefined;
     double y = undefined;
 };
 TangentOffset spiral_xyAtLength(double length, double deflectionRadians);
 
-/// A transition spiral from its tangent point, where it is straight, to its end, where it has its radius. A value:
-/// cheap to copy and to keep by the thousand. All lengths are coordinate lengths.
+/// A transition spiral from its tangent point, where it is straight, to its end, where it has its radius. All lengths
+/// are coordinate lengths. An object is small and cheap to copy.
 class Clothoid {
 public:
     Clothoid() = default;
-    /// The azimuth is that of the tangent, `direction` 1 turns clockwise and -1 counter-clockwise.
+    /// `azimuth` is that of the tangent; `direction` is 1 for clockwise and -1 for counter-clockwise.
     Clothoid(const PntXYZ &tangentPoint, double azimuth, double length, double radius, int direction);
 
-    /// The spiral from the tangent point to an end of this radius, whose length only the chord tells. Nothing when no
-    /// clothoid of that radius has so long a chord.
+    /// Returns the spiral from the tangent point to `end`, where it has this radius. Its length follows from the
+    /// distance of the two points. Returns nullopt if they are too far apart for a clothoid of this radius.
     static std::optional<Clothoid> throughEnd(
         const PntXYZ &tangentPoint, const PntXYZ &end, double radius, int direction);
 
     double length() const { return m_length; }
     double radius() const { return m_radius; }
     int direction() const { return m_direction; }
-    /// Tangent azimuth at a length, in degrees from 0 to below 360.
+    /// Returns the azimuth of the tangent at a length from the start, from 0 to below 360.
     double azimuthAt(double s) const;
 
-    /// The point at a length and an offset to the right. Before the tangent point the tangent continues.
+    /// Returns the point at a length and an offset to the right. Lengths below 0 are on the tangent.
     PntXYZ pointAt(double s, double offset = 0) const;
 
-    /// How far p lies ahead of the normal at the tangent point and at the end; the foot lies on the spiral when the
-    /// first is not negative and the second not positive.
+    /// Returns how far `p` is ahead of the normal at the tangent point; aheadOfEnd() does the same for the end. The
+    /// foot of `p` is on the spiral if the first value is not negative and the second one not positive.
     double aheadOfStart(const PntXYZ &p) const { return (p.x - m_start.x) * m_sin + (p.y - m_start.y) * m_cos; }
     double aheadOfEnd(const PntXYZ &p) const { return (p.x - m_end.x) * m_endSin + (p.y - m_end.y) * m_endCos; }
-    /// How far p lies to the right of the first tangent.
+    /// Returns how far `p` is to the right of the first tangent.
     double besideStart(const PntXYZ &p) const { return (p.x - m_start.x) * m_cos - (p.y - m_start.y) * m_sin; }
 
-    /// Length and right offset of the foot of p between tangent point and end. Nothing when it has no foot there.
+    /// Returns the length and the right offset of the foot of `p` on the spiral; nullopt if the foot is not on it.
     std::optional<StationOffset> perpendicularFootOf(const PntXYZ &p) const;
 
 private:

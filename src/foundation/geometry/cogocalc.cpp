@@ -2,7 +2,7 @@
 
 namespace {
 
-/// The unit vector from a to b; north between coincident points, as azm has it.
+/// Returns the unit vector from `a` to `b`. If the points coincide, it points north, as in azm().
 PntXYZ directionOf(const PntXYZ &a, const PntXYZ &b)
 {
     const double length = dist(a, b);

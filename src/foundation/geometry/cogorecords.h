@@ -5,15 +5,15 @@
 
 #include <QString>
 
-/// A place: x is the easting, y the northing, z the elevation, in the project's length unit. Missing numbers are NaN.
-/// The geometry routines take this part of a Pnt, so that no text is copied while computing.
+/// A place in the project's length unit: x is the easting, y the northing and z the elevation. Missing values are NaN.
+/// Geometry functions take this part of a Pnt, so that they do not copy its texts.
 struct PntXYZ {
     double x = undefined;
     double y = undefined;
     double z = undefined;
 };
 
-/// A point as a plain record.
+/// A point with its texts.
 struct Pnt : PntXYZ {
     Pnt() = default;
     explicit Pnt(const PntXYZ &place) : PntXYZ(place) { }
@@ -27,7 +27,7 @@ struct Pnt : PntXYZ {
 
     bool IsDefined() const { return isDefined(x) && isDefined(y) && isDefined(z); }
     bool Is2d() const { return isDefined(x) && isDefined(y) && !isDefined(z); }
-    /// Each coordinate differs by less than the tolerance; two missing ones agree.
+    /// Returns whether each coordinate differs by less than the tolerance. Two missing coordinates count as equal.
     bool IsNear(const PntXYZ &other, double tolerance) const { return IsNearXYZ(other.x, other.y, other.z, tolerance); }
     bool IsNearXYZ(double otherX, double otherY, double otherZ, double tolerance) const;
 };
@@ -35,9 +35,9 @@ struct Pnt : PntXYZ {
 inline void crds_initPnt(Pnt &point) { point = Pnt(); }
 inline bool crds_xyDefined(const PntXYZ &point) { return isDefined(point.x) && isDefined(point.y); }
 
-/// One observation from a set-up.
+/// An observation from a set-up.
 struct Shot {
-    double horizontal = undefined; // circle reading, or an azimuth when the caller works oriented
+    double horizontal = undefined; // circle reading, or an azimuth if the caller computes with azimuths
     double zenith = undefined; // 0 straight up, 90 horizontal, above 180 in the second face
     double slope = undefined; // slope distance
     double targetHeight = 0.0; // of the target above the observed point

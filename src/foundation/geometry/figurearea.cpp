@@ -14,7 +14,7 @@ FigureArea::Edge FigureArea::moveTo(const PntXYZ &p)
     return cogoCalc_samePnts(p, m_first, m_scale) == 1 ? Closed : Open;
 }
 
-/// The area between an edge and the parallel through the first point, and its moment.
+/// Adds the area between an edge and the east-west line through the first point, and its moment.
 void FigureArea::addChord(const PntXYZ &p)
 {
     const double x1 = m_last.x - m_first.x, y1 = m_last.y - m_first.y, x2 = p.x - m_first.x, y2 = p.y - m_first.y;
@@ -38,7 +38,8 @@ FigureArea::Edge FigureArea::cogoArea_addArc(const PntXYZ &centre, const PntXYZ 
         return Refused;
     addChord(end);
 
-    // The segment between chord and arc lies left of a clockwise arc, outside its chord, however far it turns.
+    // The segment between chord and arc is to the left of a clockwise arc's chord, whatever angle the arc turns
+    // through.
     const double radius = dist(m_last, centre), sweep = degToRad(arc->sweep);
     const double segment = arc->direction * radius * radius * (sweep - std::sin(sweep)) / 2;
     const double toMiddle = degToRad(azm(centre, m_last)) + arc->direction * sweep / 2;

@@ -2,14 +2,14 @@
 
 #include "foundation/geometry/arcs.h"
 
-/// Area, perimeter and centroid of a figure, walked edge by edge.
+/// Computes the area, the perimeter and the centroid of a figure, edge by edge.
 class FigureArea {
 public:
     enum Edge { Refused = -1, Open = 0, Closed = 1 }; // Closed: the edge came back to the first point
     struct Result {
         double area = 0; // ground units
         double perimeter = 0; // ground units
-        double centroidEasting = undefined; // missing without an area
+        double centroidEasting = undefined; // undefined if the area is 0
         bool clockwise = true;
     };
 
@@ -17,9 +17,10 @@ public:
 
     void cogoArea_init(const PntXYZ &first);
     Edge cogoArea_addLine(const PntXYZ &p);
-    /// The arc about a centre; the long way or a direction as in arcTurn. Refused when an end lies on the centre.
+    /// Adds the arc about a centre; for `longArc` and `direction` see arcTurn(). Returns Refused if an end is on the
+    /// centre.
     Edge cogoArea_addArc(const PntXYZ &centre, const PntXYZ &end, bool longArc, int direction = 0);
-    /// The arc through a point on the curve; a straight edge when the three points lie in line.
+    /// Adds the arc through a point on the curve, or a straight edge if the three points give no arc.
     Edge cogoArea_add3ptArc(const PntXYZ &poc, const PntXYZ &end);
     /// Closes the figure with a straight edge and starts a new one at its last point.
     Result area_closeArea();

@@ -4,11 +4,12 @@
 
 namespace {
 
-/// A gap of less than this length is a touch. Coordinates in the millions are rounded by a tenth of it.
+/// Curves that are less than this length apart touch each other. The rounding of coordinates in the millions is ten
+/// times smaller.
 constexpr double touching = 1e-7;
 
-/// Half the chord that lies `aside` of the centre. The overlap tells by how much the two curves cut into each other;
-/// the result is missing when they do not meet.
+/// Returns half the length of the chord at the distance `aside` from the centre. `overlap` is the length by which the
+/// two curves overlap. Returns undefined if they do not meet.
 double halfChord(double radius, double aside, double overlap)
 {
     if (!(overlap > -touching))
@@ -35,7 +36,7 @@ Crossing twoLines(const PntXYZ &a, double azimuth1, const PntXYZ &b, double azim
     return {1, along(a, azimuth1, distance), {}};
 }
 
-/// First the crossing that lies farther ahead on the line.
+/// The first result is the intersection that is farther ahead on the line.
 Crossing lineAndCircle(const PntXYZ &from, double azimuth, const PntXYZ &centre, double radius)
 {
     const double radians = degToRad(azimuth), sine = std::sin(radians), cosine = std::cos(radians);
@@ -48,7 +49,7 @@ Crossing lineAndCircle(const PntXYZ &from, double azimuth, const PntXYZ &centre,
         {from.x + sine * (foot - half), from.y + cosine * (foot - half)}};
 }
 
-/// First the crossing to the right of the line from a to b.
+/// The first result is the intersection to the right of the line from `a` to `b`.
 Crossing twoCircles(const PntXYZ &a, double radius1, const PntXYZ &b, double radius2)
 {
     const double distance = dist(a, b);
@@ -62,7 +63,7 @@ Crossing twoCircles(const PntXYZ &a, double radius1, const PntXYZ &b, double rad
     return {2, stacalc_lineXYZ(foot, half, a, b), stacalc_lineXYZ(foot, -half, a, b)};
 }
 
-/// First the tangent to the right of the direction from b to the centre.
+/// The first result is the tangent point to the right of the direction from `from` to the centre.
 Crossing tangents(const PntXYZ &from, const PntXYZ &centre, double radius)
 {
     const double distance = dist(from, centre);
@@ -164,7 +165,7 @@ std::optional<TwoPointResection> resect_twoPnt(
     result.distanceAB = dist(a, b, scale);
     result.distanceABObserved = triangle->side3;
 
-    // The elevation that each observation gives the instrument.
+    // The elevation of the instrument according to each observation.
     const double fromA = shotA.targetHeight + a.z - sightA.vdist, fromB = shotB.targetHeight + b.z - sightB.vdist;
     const bool isMean = isDefined(fromA) && isDefined(fromB);
     result.halfElevDiff = isMean ? (fromA - fromB) / 2 : undefined;
@@ -178,7 +179,7 @@ std::optional<TwoPointResection> resect_twoPnt(
     return result;
 }
 
-// The next three work from the first point, so that large coordinates do not eat the decimals.
+// The next three functions compute with differences of coordinates, so that large coordinates do not cost digits.
 
 std::optional<PntXYZ> circleCentre(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c)
 {
@@ -209,7 +210,7 @@ std::optional<std::pair<PntXYZ, PntXYZ>> crossingsWithCircle(
     const double halfChordSquared = radius * radius - distance * distance;
     if (!(halfChordSquared >= 0))
         return std::nullopt;
-    // The first point is the northern one; on a level line the one ahead.
+    // The first point is the northern one or, on an east-west line, the one ahead.
     const double half = (dy < 0 ? -1 : 1) * std::sqrt(halfChordSquared);
     const double ux = dx / length, uy = dy / length;
     const double footX = centre.x + distance * uy, footY = centre.y - distance * ux;

@@ -2,7 +2,8 @@
 
 #include "foundation/geometry/arcs.h"
 
-/// The flag with which arcTurn gives the arc that turns in this direction. Ends that coincide make no arc.
+/// Returns the value of `longArc` for which arcTurn() gives the arc that turns in this direction; false if the ends
+/// coincide.
 inline bool isLongWay(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, int direction)
 {
     const int shortWay = crvdir(start, centre, end);

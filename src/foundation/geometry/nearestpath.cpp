@@ -5,8 +5,8 @@
 
 namespace {
 
-/// The places that are left, halved again and again across the wider side, so that a search passes over most of them.
-/// A half is a range of m_order; the place in its middle parts it.
+/// The places that have not been visited, as a k-d tree: they are halved again and again across the wider side, so that
+/// a search skips most of them. A half is a range of `m_order`, and the place in its middle divides it.
 class RemainingPlaces {
 public:
     explicit RemainingPlaces(std::span<const PntXYZ> places)
@@ -15,7 +15,7 @@ public:
           m_positions(places.size()),
           m_halves(places.size())
     {
-        for (PntXYZ &place : m_places) // what cannot be compared cannot be sorted either
+        for (PntXYZ &place : m_places) // missing coordinates could not be sorted
             place = crds_xyDefined(place) ? place : PntXYZ{0, 0};
         std::iota(m_order.begin(), m_order.end(), std::size_t(0));
         divide(0, places.size());
@@ -45,8 +45,8 @@ public:
 
 private:
     struct Half {
-        bool isEastwards = false; // parted by eastings
-        bool isTaken = false; // the place in the middle
+        bool isEastwards = false; // divided by easting, otherwise by northing
+        bool isTaken = false; // the place in the middle has been visited
         std::size_t left = 0;
     };
     struct Nearest {
@@ -96,8 +96,8 @@ private:
 
     std::vector<PntXYZ> m_places;
     std::vector<std::size_t> m_order;
-    std::vector<std::size_t> m_positions; // of the places in m_order
-    std::vector<Half> m_halves; // by their middle
+    std::vector<std::size_t> m_positions; // index of each place in `m_order`
+    std::vector<Half> m_halves; // by the index of their middle
 };
 
 } // namespace

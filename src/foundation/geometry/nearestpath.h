@@ -5,6 +5,6 @@
 #include <span>
 #include <vector>
 
-/// The order in which someone walks who begins at one of the places and always goes to the nearest that is left; of
-/// equally near ones to the first.
+/// Returns the order of the places for somebody who begins at `start` and always goes to the nearest remaining place.
+/// If several are equally near, the one with the lowest index is next.
 std::vector<std::size_t> nearestPath(std::span<const PntXYZ> places, std::size_t start);

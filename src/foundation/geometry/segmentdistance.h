@@ -5,7 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-/// In the plan, between the two ends. Undefined when they are the same or a place is missing.
+/// Returns the place on the segment that is nearest to `p` in plan; undefined if the ends coincide or a place is
+/// undefined.
 inline PntXYZ nearestOnSegment(const PntXYZ &p, const PntXYZ &from, const PntXYZ &to)
 {
     const double east = to.x - from.x, north = to.y - from.y;
@@ -14,7 +15,7 @@ inline PntXYZ nearestOnSegment(const PntXYZ &p, const PntXYZ &from, const PntXYZ
     return {from.x + part * east, from.y + part * north, undefined};
 }
 
-/// To that place.
+/// Returns the distance in plan from `p` to the segment.
 inline double distanceToSegment(const PntXYZ &p, const PntXYZ &from, const PntXYZ &to)
 {
     const PntXYZ nearest = nearestOnSegment(p, from, to);

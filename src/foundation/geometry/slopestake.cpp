@@ -5,14 +5,14 @@
 
 namespace {
 
-// In metres. Over less than the shortest walk the roughness of the ground hides its slope.
+// In metres. On a walk shorter than `shortestWalk`, the roughness of the ground hides its slope.
 constexpr double step = 0.25, shortestWalk = 1, longestWalk = 3;
 
 struct Place {
     double out, elevation;
 };
 
-/// Rise over run of the line that fits best.
+/// Returns the slope of the best-fitting line, as rise over run.
 double slopeThrough(const std::vector<Place> &places)
 {
     double out = 0, elevation = 0, square = 0, product = 0;
@@ -27,7 +27,7 @@ double slopeThrough(const std::vector<Place> &places)
     return product / square;
 }
 
-/// How far out a slope from the hinge meets the ground line; missing when it does not.
+/// Returns the distance from the hinge at which a slope meets the ground line; undefined if it does not.
 double meetingDistance(
     double hingeElevation, double slope, double groundDistance, double groundElevation, double groundSlope)
 {
@@ -55,14 +55,15 @@ void SlopeStaking::slopestk_activate(
     computeCatch(m_walk.empty() ? PntXYZ(m_catch) : m_walk.back());
 }
 
-/// Along the section; below 0 on the road's side of the hinge.
+/// Returns the distance from the hinge along the cross section; negative on the road's side of the hinge.
 double SlopeStaking::distanceOut(const PntXYZ &position) const
 {
     const double radians = degToRad(m_azimuth);
     return (std::sin(radians) * (position.x - m_hinge.x) + std::cos(radians) * (position.y - m_hinge.y)) / m_scale;
 }
 
-/// The ground is level until a walk across the road is long enough to tell, and goes on as it was after a turn.
+/// Updates the slope of the ground. The ground counts as level until a walk across the road is long enough. After a
+/// turn, the slope is kept until the next such walk.
 void SlopeStaking::followGround(const PntXYZ &position)
 {
     const double here = distanceOut(position);
@@ -74,7 +75,7 @@ void SlopeStaking::followGround(const PntXYZ &position)
     const auto isApart = [&](const PntXYZ &earlier, double metres) {
         return std::abs(here - distanceOut(earlier)) >= metres * m_metre;
     };
-    // What lies far behind counts only until the walk is long enough without it.
+    // Removes the positions farthest back as soon as the walk is long enough without them.
     while (m_walk.size() > 2
         && (m_walk.size() > size_t(longestWalk / step)
             || (isApart(m_walk[0], longestWalk) && isApart(m_walk[1], shortestWalk))))
@@ -88,7 +89,7 @@ void SlopeStaking::followGround(const PntXYZ &position)
         m_groundSlope = slopeThrough(places);
 }
 
-/// The position lies on the ground.
+/// Computes the catch point for ground that passes through this position. Returns false if there is none.
 bool SlopeStaking::computeCatch(const PntXYZ &position)
 {
     m_catch = {};
@@ -99,7 +100,8 @@ bool SlopeStaking::computeCatch(const PntXYZ &position)
     const double fill = meetingDistance(m_hinge.z, -m_fillSlope, here, position.z, m_groundSlope);
     if (!isDefined(cut) && !isDefined(fill))
         return false;
-    // Of two slopes that meet the ground the nearer one is built: the other runs on through the air or the ground.
+    // If both slopes meet the ground, the nearer catch point is right: the other slope would continue through the air
+    // or below the ground.
     m_usesCut = isDefined(cut) && !(fill < cut);
     m_catch = traversed(m_hinge, m_azimuth, m_usesCut ? cut : fill, m_scale);
     m_catch.z = m_hinge.z + (m_usesCut ? cut * m_cutSlope : -fill * m_fillSlope);

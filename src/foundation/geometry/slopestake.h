@@ -5,26 +5,29 @@
 #include <optional>
 #include <vector>
 
-/// Finds where the side slope of a road, running out from a hinge point, meets the ground: the catch point. The ground
-/// is the straight line through the last position, with the slope that the last metres of the walk have across the
-/// road: two positions close together would carry a few centimetres of roughness on by metres.
+/// Finds the catch point, where the side slope of a road, which starts at a hinge point, meets the ground. The ground
+/// is taken as the straight line through the last position, with the slope of the last metres walked across the road.
+/// Two positions close together would not do: their few centimetres of roughness would grow to metres.
 class SlopeStaking {
 public:
-    /// `metre` is one metre in the project's length unit: positions a quarter of it apart count as one.
+    /// `metre` is the length of a metre in the project's unit. Positions less than a quarter of a metre apart count as
+    /// one.
     explicit SlopeStaking(double metre = 1.0) : m_metre(metre) { }
 
-    /// Starts or moves the stake. `azimuth` leads outwards from the hinge; slopes are rise over run. Nothing happens
-    /// for side 0.
+    /// Starts staking, or moves the hinge. `azimuth` points outwards from the hinge; slopes are rise over run. Does
+    /// nothing if `side` is 0.
     void slopestk_activate(
         int side, const PntXYZ &hinge, double azimuth, double cutSlope, double fillSlope, double scale = 1.0);
-    /// Takes a measured position; true when a catch point is known afterwards.
+    /// Adds a measured position and computes the catch point. Returns false if there is none. A position close to the
+    /// last one is ignored.
     bool slopestk_pnt(const PntXYZ &position);
-    /// Heights of the next positions cannot be compared with those before. The ground keeps its slope.
+    /// Forgets the positions, because the heights of the next ones cannot be compared with theirs. Keeps the slope of
+    /// the ground.
     void discardPositions() { m_walk.clear(); }
-    /// With the elevation of the slope there.
+    /// Returns the catch point with the elevation of the slope; nullopt if there is none.
     std::optional<PntXYZ> slopestk_getCalcdCatchPnt() const;
     bool slopestk_getUsingCutSlope() const { return m_usesCut; }
-    /// How far the slope lies above the position: positive is fill.
+    /// Returns the height of the slope above the position: positive means fill. Undefined if there is no catch point.
     double slopestk_getCutFillToSlope(const PntXYZ &position) const;
     void slopestk_done() { *this = SlopeStaking(m_metre); }
 
@@ -40,7 +43,7 @@ private:
     double m_cutSlope = 0;
     double m_fillSlope = 0;
     double m_scale = 1;
-    std::vector<PntXYZ> m_walk; // straight across the road, the last position at its end
+    std::vector<PntXYZ> m_walk; // positions of the last walk across the road; the newest is at the end
     double m_groundSlope = 0; // rise over run, outwards
     PntXYZ m_catch;
     bool m_usesCut = false;

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// A spiral from its tangent point to the curve, and the angle by which it misses the curve's tangent.
+/// A spiral from its tangent point to the arc, and the angle in degrees between it and the arc where they meet.
 struct Side {
     Clothoid spiral;
     double kink = undefined;
@@ -22,7 +22,7 @@ Side sideOf(const PntXYZ &tangentPoint, const PntXYZ &curveEnd, const PntXYZ &ce
     return {*spiral, std::abs(difazm(curveTangent, spiral->azimuthAt(spiral->length())))};
 }
 
-constexpr double largestKink = 1; // degree; key points are rounded, or belong to a spiral much like a clothoid
+constexpr double largestKink = 1; // degrees; key points may be rounded, or belong to a similar kind of spiral
 
 double arcLengthOf(const SpiralSolution::KeyPoints &points, int direction)
 {
@@ -81,8 +81,8 @@ bool SpiralSolution::spiral_solve(
     if (arcAngle < 0)
         return false;
     const int direction = turn > 0 ? 1 : -1;
-    // How far the spirals shift the arc inwards and its start ahead decides the length of the tangents:
-    // T = (R + p) tan(delta / 2) + k.
+    // The spirals move the arc inwards by p and its start ahead by k. From this follows the length of the tangents: T =
+    // (R + p) tan(delta / 2) + k.
     const TangentOffset end = spiral_xyAtLength(ls, spiralAngle);
     const double shift = end.y - radius * (1 - std::cos(spiralAngle)), ahead = end.x - radius * std::sin(spiralAngle);
     const double tangent = (radius + shift) * std::tan(degToRad(delta) / 2) + ahead;

@@ -11,12 +11,12 @@ struct SpiralElement {
     PntXYZ pi; // where the tangents at start and end meet
     PntXYZ end;
     double length = undefined;
-    bool startInfinite = true; // infinite radius: the tangent's side
+    bool startInfinite = true; // infinite radius, where the spiral joins the tangent
     double radiusStart = undefined;
     bool endInfinite = false;
     double radiusEnd = undefined;
     bool clockwise = true;
-    bool clothoid = true; // other spirals are refused
+    bool clothoid = true; // other kinds of spirals are refused
 };
 
 struct SpiralLengths {
@@ -31,8 +31,8 @@ struct SpiralPosition {
     bool isOnSpiral = false;
 };
 
-/// An entry spiral (TS to SC), an arc about CC (SC to CS) and an exit spiral (CS to ST); or only one of the spirals.
-/// Lengths are coordinate lengths.
+/// A curve with an entry spiral (TS to SC), an arc about CC (SC to CS) and an exit spiral (CS to ST), or a single
+/// spiral. Lengths are coordinate lengths.
 class SpiralSolution {
 public:
     enum Kind { Nothing = 0, SpiralCurveSpiral = 1, EntrySpiral = 2, ExitSpiral = 3 };
@@ -40,13 +40,13 @@ public:
         PntXYZ ts, sc, cc, cs, st;
     };
 
-    /// Solves the curve through its key points. The two spirals may differ, and either may have no length. False when
-    /// the points do not describe such a curve.
+    /// Computes the curve from its key points. The two spirals may differ, and each may have the length 0. Returns
+    /// false if the points do not give such a curve.
     bool spiral_calcFromPnts(const KeyPoints &points);
 
-    /// Solves the symmetric curve between two tangents that meet in the PI. The back azimuth leads from the PI back
-    /// along the first tangent, the ahead azimuth along the second one. The degree of curve is the turn over an arc of
-    /// 100. False when the spirals find no room.
+    /// Computes the symmetric curve between two tangents that meet in the PI. `backAzimuth` points from the PI back
+    /// along the first tangent, `aheadAzimuth` along the second one. `degreeOfCurve` is the angle of an arc of length
+    /// 100. Returns false if there is no room for the spirals.
     bool spiral_solve(const PntXYZ &pi, double backAzimuth, double aheadAzimuth, double degreeOfCurve, double ls);
 
     Kind spiral_solveKeyPnts(const SpiralElement &element);
@@ -56,16 +56,17 @@ public:
     int direction() const { return m_direction; }
     SpiralLengths spiral_getLengths() const;
 
-    /// On the single spiral that was solved, from its start.
+    /// Returns a point of the single spiral, with the station counted from its start; nullopt if there is no single
+    /// spiral.
     std::optional<PntXYZ> spiral_getPntAtStaOff(double station, double offset) const;
 
-    /// On the entry or the exit spiral; beyond TS and ST the tangents continue.
+    /// Returns a point of the entry or the exit spiral. Beyond TS and ST, the point is on the tangent.
     std::optional<PntXYZ> spiral_pntAtStaOff(bool entry, double s, double offset) const;
-    /// Missing where the point has no foot on the spiral or its tangent.
+    /// Returns undefined values if the point has no foot on the spiral or its tangent.
     SpiralPosition spiral_staOffAtPnt(bool entry, const PntXYZ &p) const;
 
     const Clothoid &entrySpiral() const { return m_entry; }
-    /// Runs from ST back to CS.
+    /// Returns the exit spiral, which runs from ST back to CS.
     const Clothoid &exitSpiral() const { return m_exit; }
 
 private:

@@ -4,7 +4,7 @@ PntXYZ mirrored(const PntXYZ &other, const PntXYZ &end) { return {2 * end.x - ot
 
 PntXYZ onSpline(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d, double t)
 {
-    // Relative to b, so that large coordinates cost no digits.
+    // Computes relative to b, so that large coordinates do not cost digits.
     const auto value = [t](double a, double b, double c, double d) {
         a -= b, c -= b, d -= b;
         return b + 0.5 * ((((d - a - 3 * c) * t + (2 * a + 4 * c - d)) * t + (c - a)) * t);
@@ -19,7 +19,7 @@ void SplineSpan::spline_init(const PntXYZ *before, const PntXYZ &p1, const PntXY
     m_p1 = p1;
     m_p2 = p2;
     m_next = 0;
-    // The smallest bit more, so that 2 / 0.1 makes 20 whole steps.
+    // The tiny addition keeps rounding errors from losing a step, as in 2 / 0.1.
     const double steps = (step > 1 ? step : dist(p1, p2) / step) + 1 + 1e-9;
     m_steps = steps >= 1 && steps < 1e9 ? static_cast<long>(steps) : 1;
 }

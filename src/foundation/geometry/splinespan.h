@@ -4,19 +4,21 @@
 
 #include <optional>
 
-/// The point as far beyond `end` as `other` lies before it: the neighbour of an end that has none. Keeps the elevation.
+/// Returns the reflection of `other` in `end`, with the elevation of `end`. It replaces the missing neighbour at the
+/// end of a curve.
 PntXYZ mirrored(const PntXYZ &other, const PntXYZ &end);
-/// A place between b and c, t from 0 to 1, on the uniform Catmull-Rom curve through the four.
+/// Returns a point of the uniform Catmull-Rom curve through four points. It is between b and c: at b for `t` = 0, at c
+/// for `t` = 1.
 PntXYZ onSpline(const PntXYZ &a, const PntXYZ &b, const PntXYZ &c, const PntXYZ &d, double t);
 
-/// Steps a smooth curve (uniform Catmull-Rom) from one point to the next; the neighbours on both sides give the
-/// tangents.
+/// Returns the points of a smooth curve (uniform Catmull-Rom) between two points, one after the other. The neighbours
+/// of the two points determine the tangents.
 class SplineSpan {
 public:
-    /// Starts at p1. A missing neighbour is the mirror of the other end. A step above 1 is a number of intervals, one
-    /// up to 1 a length.
+    /// Starts at `p1`. A missing neighbour is replaced by the reflection of the other end. A `step` above 1 gives
+    /// `step` + 1 intervals; a smaller one is the length of an interval.
     void spline_init(const PntXYZ *before, const PntXYZ &p1, const PntXYZ &p2, const PntXYZ *after, double step);
-    /// The next point, from p1 up to the last one before p2; nothing when the span is done.
+    /// Returns the next point, from `p1` to the last one before `p2`; then nullopt.
     std::optional<PntXYZ> spline_getNextXY();
 
 private:

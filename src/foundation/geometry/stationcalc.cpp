@@ -79,7 +79,7 @@ bool StationCalc::setUpThreePointArc(const StationSegment &segment)
     } else {
         setUpLine(segment);
     }
-    // The grade breaks at the point on the curve.
+    // The slope changes at the point on the curve.
     const double s = (m_kind == StationSegment::Arc ? onArc(onCurve) : onLine(onCurve)).station;
     if (isDefined(onCurve.z) && s > 0 && s < m_length) {
         m_levels = {{{0, segment.start.z}, {s, onCurve.z}, {m_length, segment.end.z}}};
@@ -125,17 +125,17 @@ StationOffset StationCalc::onLine(const PntXYZ &p) const
 StationOffset StationCalc::onArc(const PntXYZ &p) const
 {
     const double distance = dist(p, m_centre);
-    if (distance < 0.00005) // every station of the arc is as near; its start is as good as any
+    if (distance < 0.00005) // all stations of the arc are equally near, so its start is used
         return {m_entryLength, m_direction * m_radius};
     double turned = normang(m_direction * (azm(m_centre, p) - m_startAzimuth));
-    // In the open part of the circle a point belongs to the nearer end.
+    // A point beside the open part of the circle belongs to the nearer end.
     if (turned > m_sweep && turned - m_sweep > 360 - turned)
         turned -= 360;
     return {m_entryLength + degToRad(turned) * m_radius, (m_radius - distance) * m_direction};
 }
 
-/// The nearest of all places on tangents, spirals and arc where the point lies square to the line: a curve that turns
-/// far has several.
+/// Returns the nearest place on the tangents, the spirals or the arc at which the offset to `p` is perpendicular. A
+/// curve that turns far has several such places.
 StationOffset StationCalc::onSpirals(const PntXYZ &p) const
 {
     StationOffset nearest;
@@ -160,7 +160,7 @@ StationOffset StationCalc::onSpirals(const PntXYZ &p) const
         consider(total - foot->station, -foot->offset);
 
     const StationOffset arc = onArc(p);
-    const double seam = 1e-6; // so that rounding leaves no gap between arc and spirals
+    const double seam = 1e-6; // a margin, so that rounding leaves no gap between arc and spirals
     const bool isOnArc = arc.station >= m_entryLength - seam && arc.station <= m_entryLength + m_length + seam;
     if (isOnArc || !isDefined(nearest.offset))
         consider(arc.station, arc.offset);

@@ -17,20 +17,22 @@ struct StationSegment {
     PntXYZ end{}; // ST
     double startStation = 0;
     bool longArc = false; // of an arc about a centre: the long way round
-    int direction = 0; // of an arc about a centre: 1 clockwise, -1 not; 0 as the points and longArc tell
+    // Of an arc about a centre: 1 clockwise, -1 counter-clockwise, 0 if it follows from the points and `longArc`.
+    int direction = 0;
 };
 
-/// Stations and offsets along one segment. Set up once, it answers any number of questions, from any thread. Stations
-/// go on before the start and beyond the end: along the line, around the circle, along the tangents of the spirals.
+/// Converts between coordinates and stations with offsets along one segment. After stacalc_initWithPnts(), all
+/// functions are thread-safe. Stations continue before the start and after the end: along the line, around the circle,
+/// or on the tangents of the spirals.
 class StationCalc {
 public:
-    /// False when a point is missing or they make no such segment; nothing is answered then. A three-point arc whose
-    /// points lie in line is a line.
+    /// Sets up the segment. Returns false if a point is missing or the points do not give such a segment; then no other
+    /// function returns a result. A three-point arc whose points are on a line becomes a line.
     bool stacalc_initWithPnts(const StationSegment &segment, double scale = 1.0);
 
-    /// Where the point lies, by its nearest place on the segment.
+    /// Returns the station and offset of the place on the segment that is nearest to `p`.
     std::optional<StationOffset> stacalc_staoff(const PntXYZ &p) const;
-    /// The point there; its elevation lies on the grade between those of the segment's points.
+    /// Returns the point at a station and an offset. Its elevation is interpolated between the segment's points.
     std::optional<PntXYZ> stacalc_xy(double station, double offset) const;
 
     StationSegment::Kind kind() const { return m_kind; }
@@ -38,7 +40,7 @@ public:
     double stacalc_endStation() const { return m_startStation + stacalc_getTotallen(); }
     double stacalc_getRadius() const { return m_radius / m_scale; }
     int stacalc_getDir() const { return m_direction; }
-    /// Of the line or the circular arc.
+    /// Returns the length of the line or the circular arc.
     double stacalc_getArclen() const { return m_length / m_scale; }
     double stacalc_getTotallen() const { return (m_entryLength + m_length + m_exitLength) / m_scale; }
 
@@ -49,7 +51,7 @@ private:
     bool setUpSpirals(const StationSegment &segment);
     void setArc(const PntXYZ &start, const PntXYZ &centre, const PntXYZ &end, ArcTurn turn);
 
-    // From the segment's start, in coordinate lengths.
+    // These use coordinate lengths from the start of the segment.
     StationOffset onLine(const PntXYZ &p) const;
     StationOffset onArc(const PntXYZ &p) const;
     StationOffset onSpirals(const PntXYZ &p) const;
@@ -77,7 +79,7 @@ private:
     double m_exitLength = 0;
     SpiralSolution m_spirals;
 
-    // Where the elevations are known, by length from the start.
+    // A known elevation, with its length from the start.
     struct Level {
         double s = 0;
         double z = undefined;

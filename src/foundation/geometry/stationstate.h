@@ -33,7 +33,7 @@ struct TscStat {
         double closeAzimuth = 0;
         int closeMode = 0; // 4 on the closing station, 5 on a foresight to the known point
     };
-    /// What the last stake-out found; the raw data writer turns it into records.
+    /// The results of the last stake-out, from which the raw data writer makes records.
     struct Stake {
         int kind = 1;
         Pnt design;
@@ -55,7 +55,7 @@ struct TscStat {
         double designSlope = undefined;
         double observedSlope = undefined;
     };
-    /// What the offset methods were given.
+    /// The values that were entered for the offset methods.
     struct OffsetMethod {
         double rightAngle = undefined;
         double verticalAngle = undefined;
@@ -69,7 +69,7 @@ struct TscStat {
     Shot lastShot;
     Shot lastOffsetShot;
     int figure = 0; // of the last point
-    int directionInputFormat = 0; // these two follow the project's units
+    int directionInputFormat = 0; // this and the next follow the project's units
     int directionDisplayFormat = 0;
     LocalTransformation localization;
     Traverse traverse;
@@ -80,5 +80,5 @@ struct TscStat {
     Pnt referenceB;
 };
 
-/// Empties the record. Its units stay: they are the project's, not the set-up's.
+/// Clears the state, except for the formats of directions, which belong to the project.
 void svstate_init(TscStat &state);

@@ -72,7 +72,7 @@ TEST(Arcs, RefusesPointsWithoutACircle)
 
 namespace {
 
-/// A square of 10 whose northern side may be an arc about a centre.
+/// Returns the result for a square with sides of 10, whose northern side may be an arc about a centre.
 FigureArea::Result square(double centreNorthing, bool longArc, bool clockwise = true, double scale = 1)
 {
     FigureArea figure(scale);
@@ -136,7 +136,7 @@ TEST(Areas, OfAHalfDiscWestOfTheOrigin)
     EXPECT_NEAR(result.centroidEasting, -20 - 4 * 5 / (3 * pi), 1e-9);
 
     figure.cogoArea_init({0, 0});
-    figure.cogoArea_add3ptArc({0, 5}, {0, 10}); // in line: an edge like any other
+    figure.cogoArea_add3ptArc({0, 5}, {0, 10}); // the three points are on a line, so this is a straight edge
     figure.cogoArea_addLine({10, 10});
     EXPECT_NEAR(figure.area_closeArea().area, 50, 1e-9);
 }

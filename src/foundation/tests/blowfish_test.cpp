@@ -20,7 +20,7 @@ static QByteArray deciphered(const CBlowFish &cipher, QByteArray text, int mode)
     return text;
 }
 
-// Published by Eric Young with the cipher: https://www.schneier.com/code/vectors.txt
+// Test vectors published with the cipher: https://www.schneier.com/code/vectors.txt
 TEST(BlowFish, GivesThePublishedResults)
 {
     const struct {

@@ -85,7 +85,8 @@ TEST(Cogo, ObservedPointInBothFaces)
 {
     const Pnt station(1000, 2000, 50);
     Pnt seen;
-    // Backsight due north of the station; the circle reads 10 on it and 100 on the target, due east.
+    // The backsight is due north of the station, with a circle reading of 10. The target is due east, with a reading of
+    // 100.
     calc_pt({100, 90, 40, 1.5}, 180, 10, station, 1.7, seen);
     EXPECT_TRUE(seen.IsNear({1040, 2000, 50.2}, 1e-9));
     calc_pt({280, 270, 40, 1.5}, 180, 10, station, 1.7, seen);

@@ -1,4 +1,5 @@
-// Random figures, always the same ones, against closed formulas and numeric integration that stand on their own here.
+// Compares random figures, which are the same in each run, with closed formulas and numeric integration that do not use
+// the tested code.
 #include "foundation/geometry/figurearea.h"
 #include "foundation/geometry/intersections.h"
 #include "foundation/geometry/stationcalc.h"
@@ -18,7 +19,7 @@ struct Random {
     double operator()(double from, double to) { return std::uniform_real_distribution<double>(from, to)(engine); }
     int sign() { return engine() % 2 ? 1 : -1; }
     bool yes() { return engine() % 2; }
-    /// Coordinates as national grids have them.
+    /// Returns a place with coordinates in the range of national grids.
     PntXYZ place() { return {(*this)(300000, 700000), (*this)(5000000, 6000000), (*this)(-100, 3000)}; }
     PntXYZ around(const PntXYZ &p, double from, double to)
     {
@@ -30,7 +31,7 @@ struct Random {
 double apart(const PntXYZ &a, const PntXYZ &b) { return std::hypot(a.x - b.x, a.y - b.y); }
 double turnBetween(double a, double b) { return std::abs(std::remainder(a - b, 360.0)); }
 
-/// Counts misses and keeps the worst, so that one fault does not print a hundred thousand lines.
+/// Keeps the largest error of all cases, so that one fault does not print a hundred thousand lines.
 struct Worst {
     const char *what;
     double allowed;
@@ -50,7 +51,7 @@ struct Worst {
     }
 };
 
-/// A line in the plane given by how it bends: from a start, piece by piece, by Gauss's rule with four places a panel.
+/// A line in the plane, computed from its curvature by Gauss-Legendre integration with four points in each panel.
 class Bending {
 public:
     Bending(const PntXYZ &start, double azimuth) : m_at(start), m_azimuth(azimuth * rad) { }
@@ -128,7 +129,7 @@ TEST(RandomGeometry, IntersectionsFindThePointTheyWereMadeFrom)
         const double toA = apart(a, target), toB = apart(b, target);
         const double azimuthA = std::atan2(target.x - a.x, target.y - a.y) / rad;
         const double azimuthB = std::atan2(target.x - b.x, target.y - b.y) / rad;
-        // Flat intersections magnify the rounding of the coordinates.
+        // Lines that meet at a flat angle would magnify the rounding of the coordinates.
         if (std::abs(std::sin((azimuthA - azimuthB) * rad)) < 0.02 || toB < 10)
             continue;
         const auto nearest = [&](const Crossing &c) {
@@ -200,7 +201,7 @@ TEST(RandomGeometry, ArcsUpToTheFullCircleInBothSenses)
         const auto info = arc.c3ptc_getCurveInfo();
         ASSERT_EQ(info->direction, direction) << i;
         ASSERT_EQ(info->largeArc, sweep > pi) << i;
-        // Three points on a short piece of a large circle tell its centre less well.
+        // Three points on a short part of a large circle determine its centre less exactly.
         const double sharpness = std::min(1.0, sweep * sweep * sweep);
         centreMiss(apart(arc.centre(), centre) * sharpness, i);
         length(std::abs(info->length - radius * sweep) * sharpness, i);
@@ -263,7 +264,7 @@ TEST(RandomGeometry, SpiralCurveSpiralsOnBothSides)
         const PntXYZ start = random.place();
         const double azimuth = random(0, 360), radius = random(50, 2000);
         const int direction = random.sign();
-        // The two spirals differ, as they do where a road was rebuilt.
+        // The two spirals have different lengths, as on a road that was rebuilt.
         const double entry = random(0.1, 0.8) * radius, exit = random(0.1, 0.8) * radius,
                      arc = random(0.01, 2) * radius;
         const double bend = direction / radius;
@@ -300,7 +301,7 @@ TEST(RandomGeometry, AreasAgainstPolygonsWithManyCorners)
 {
     Random random;
     Worst area{"area", 0.01}, perimeter{"perimeter", 1e-4}, centroid{"centroid easting", 1e-3};
-    // Area, perimeter and moment of an arc cut into pieces, from the figure's first point.
+    // The sums for an arc that is divided into pieces, relative to the figure's first point.
     struct Sums {
         double area = 0, perimeter = 0, moment = 0;
         void edge(const PntXYZ &a, const PntXYZ &b)
@@ -317,7 +318,7 @@ TEST(RandomGeometry, AreasAgainstPolygonsWithManyCorners)
         FigureArea figure;
         figure.cogoArea_init(origin);
         PntXYZ last{0, 0};
-        // Cut once coarsely and once twice as finely: their difference tells the rest of the error.
+        // Each arc is divided coarsely, and again into twice as many pieces. The difference gives the remaining error.
         Sums coarse, fine;
         const int corners = 3 + i % 4;
         for (int corner = 1; corner <= corners; ++corner) {
@@ -333,7 +334,7 @@ TEST(RandomGeometry, AreasAgainstPolygonsWithManyCorners)
                 const int direction = random.sign();
                 const double sweep = random(0.2, 5.5), radius = chord / 2 / std::abs(std::sin(sweep / 2));
                 const double ux = (next.x - last.x) / chord, uy = (next.y - last.y) / chord;
-                const double aside = direction * radius * std::cos(sweep / 2); // right of the chord
+                const double aside = direction * radius * std::cos(sweep / 2); // to the right of the chord
                 const PntXYZ centre{(last.x + next.x) / 2 + aside * uy, (last.y + next.y) / 2 - aside * ux};
                 const double from = std::atan2(last.x - centre.x, last.y - centre.y);
                 const auto at = [&](double part) {

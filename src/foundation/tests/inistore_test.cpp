@@ -136,7 +136,7 @@ TEST_F(IniStoreTest, AFullCardKeepsTheOldFile)
     store.config_setItemValue("A", "long", QString(50000, 'x'));
     rlimit old = {};
     getrlimit(RLIMIT_FSIZE, &old);
-    // The first write is cut short without an error.
+    // The first write stores only a part of the data, without reporting an error.
     const rlimit full = {30000, old.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
     const QString answer = save(store);

@@ -77,7 +77,7 @@ TEST(Triangles, FromTwoSidesAndTheirAngle)
     EXPECT_NEAR(right->angle1, 36.86989764584402, 1e-9);
     EXPECT_NEAR(right->side3, 5, 1e-9);
     EXPECT_NEAR(right->angle2, 53.13010235415598, 1e-9);
-    const auto obtuse = triangle_solveSAS(5, 36.86989764584402, 3); // angle opposite 5 is over 90
+    const auto obtuse = triangle_solveSAS(5, 36.86989764584402, 3); // the angle opposite the side of 5 is above 90
     EXPECT_NEAR(obtuse->angle1 + obtuse->angle2, 180 - 36.86989764584402, 1e-9);
     EXPECT_GT(obtuse->angle1, 90);
     EXPECT_FALSE(triangle_solveSAS(3, 0, 4));

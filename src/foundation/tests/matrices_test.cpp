@@ -31,7 +31,7 @@ TEST(Matrices, InvertFromTheLowerTriangle)
             hilbert(i, j) = 1.0 / (i + j + 1);
     DMatrix inverse = hilbert;
     ASSERT_EQ(dinvert2d(inverse), 0);
-    EXPECT_NEAR(inverse(0, 0), 36, 1e-6); // the known inverse has whole numbers
+    EXPECT_NEAR(inverse(0, 0), 36, 1e-6); // the exact inverse has whole numbers
     EXPECT_NEAR(inverse(5, 5), 698544, 1e-1);
 }
 

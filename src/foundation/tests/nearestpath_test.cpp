@@ -4,7 +4,8 @@
 #include <gtest/gtest.h>
 #include <random>
 
-// Compared with a search through all that is left, on a raster with many equal distances and on scattered places.
+// Compares the result with a simple search through all remaining places, for places on a grid with many equal distances
+// and for scattered ones.
 TEST(NearestPath, AlwaysGoesToTheNearestThatIsLeft)
 {
     std::mt19937 engine(41);

@@ -80,7 +80,7 @@ TEST(PointNames, NextName)
         EXPECT_TRUE(names.IncrementName(name)) << row.name;
         EXPECT_EQ(name, row.next);
     }
-    // Cut back to 32 characters, the next name would be one that exists.
+    // The next name has 33 characters. Cut to 32, it would be a name that exists.
     QString longest = QString(31, 'A') + '9';
     EXPECT_FALSE(names.IncrementName(longest));
     EXPECT_EQ(longest, QString(31, 'A') + '9');

@@ -38,14 +38,14 @@ TEST(SlopeStaking, GroundIsTheLineThroughTwoPositions)
     SlopeStaking stake;
     stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
     stake.slopestk_pnt({2, 0, 102});
-    EXPECT_TRUE(stake.slopestk_pnt({10, 0, 104})); // ground 101.5 + 0.25 d meets 100 + 0.5 d
+    EXPECT_TRUE(stake.slopestk_pnt({10, 0, 104})); // the ground at 101.5 + 0.25 d meets the slope at 100 + 0.5 d
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 6, 1e-9);
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->z, 103, 1e-9);
     EXPECT_TRUE(stake.slopestk_pnt({10.2, 0, 90})) << "too near to count";
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 6, 1e-9);
     EXPECT_FALSE(stake.slopestk_pnt({12, 0})) << "no elevation, no catch point";
 
-    // A bank steeper than the cut slope that begins below the hinge: ground 97 + d meets both slopes.
+    // A bank that begins below the hinge and is steeper than the cut slope: the ground at 97 + d meets both slopes.
     stake.slopestk_done();
     stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
     stake.slopestk_pnt({10, 0, 107});
@@ -53,13 +53,14 @@ TEST(SlopeStaking, GroundIsTheLineThroughTwoPositions)
     EXPECT_FALSE(stake.slopestk_getUsingCutSlope());
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 2, 1e-9);
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->z, 99, 1e-9);
-    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.2); // another slope, the same ground
+    stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.2); // another slope, but the same ground
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 2.5, 1e-9);
 }
 
 TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
 {
-    // The catch points solve ground = slope by hand; the ground is a plane, so every step outwards finds the same.
+    // The expected catch points are solved by hand. The ground is a plane, so each step outwards must give the same
+    // one.
     const struct {
         const char *name;
         double ground, rise, out, z;
@@ -71,7 +72,7 @@ TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
     };
     for (const auto &row : rows)
         for (const double azimuth : {90.0, 270.0})
-            for (const double aside : {0.0, 0.5}) { // the surveyor drifts off the section by this much a metre
+            for (const double aside : {0.0, 0.5}) { // offset from the cross section for each metre outwards
                 SCOPED_TRACE(testing::Message() << row.name << ' ' << azimuth << ' ' << aside);
                 SlopeStaking stake;
                 stake.slopestk_activate(azimuth > 180 ? -1 : 1, {0, 0, 100}, azimuth, 0.5, 0.5);
@@ -81,7 +82,7 @@ TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
                     pole.y += aside * out;
                     pole.z = row.ground + row.rise * out;
                     stake.slopestk_pnt(pole);
-                    if (out < -3) // the ground is known after a metre
+                    if (out < -3) // the slope of the ground is known after a metre
                         continue;
                     const auto found = stake.slopestk_getCalcdCatchPnt();
                     ASSERT_TRUE(found);
@@ -96,8 +97,8 @@ TEST(SlopeStaking, KnowsTheRoadsSideOfTheHinge)
 
 TEST(SlopeStaking, ErrsByNoMoreThanTheGroundExplains)
 {
-    // From the axis outwards and back over rough ground. A slope that leaves the ground by `apart` a metre carries
-    // each error of the ground on to the catch point by 1 / apart.
+    // Walks from the axis outwards and back over rough ground. `apart` is the difference between the slope and the
+    // ground in each metre. An error of the ground's height moves the catch point by 1 / `apart` times as much.
     const struct {
         const char *name;
         double ground, rise, caught, apart;
@@ -142,7 +143,7 @@ TEST(SlopeStaking, AStepAlongTheRoadSaysNothingAboutTheGroundAcrossIt)
 {
     SlopeStaking stake;
     stake.slopestk_activate(1, {0, 0, 100}, 90, 0.5, 0.5);
-    stake.slopestk_pnt({6, -20, 101}); // the road climbs by 5 %
+    stake.slopestk_pnt({6, -20, 101}); // the road rises by 5 %
     EXPECT_TRUE(stake.slopestk_pnt({6.1, 0, 102}));
     EXPECT_NEAR(stake.slopestk_getCalcdCatchPnt()->x, 4, 1e-9);
 }
@@ -165,7 +166,7 @@ TEST(Splines, StepAcrossASpan)
         EXPECT_EQ(points, row.points) << row.step;
         EXPECT_FALSE(span.spline_getNextXY());
     }
-    // Half way, a Catmull-Rom curve weighs its points -1, 9, 9 and -1 sixteenths.
+    // Half way, a Catmull-Rom curve has the weights -1, 9, 9 and -1 sixteenths for its four points.
     span.spline_init(&before, p1, p2, &after, 3);
     span.spline_getNextXY();
     span.spline_getNextXY();

@@ -13,7 +13,7 @@ void expectAt(const StationCalc &calc, PntXYZ p, double station, double offset)
     EXPECT_NEAR(place->offset, offset, 1e-6);
 }
 
-/// R 100, spirals of 50, a turn of 90 degrees, from tangents that meet in (1000, 2000).
+/// Returns a curve with radius 100 and spirals of 50 that turns right by 90 degrees; its tangents meet in (1000, 2000).
 SpiralSolution rightCurve(double ls = 50)
 {
     SpiralSolution solution;
@@ -64,7 +64,8 @@ TEST(Stations, OnAnArc)
     EXPECT_EQ(arc.stacalc_getDir(), 1);
     expectAt(arc, {0, 0}, 0, 10);
     expectAt(arc, {std::sqrt(50.0), std::sqrt(50.0)}, quarter / 2, 0);
-    expectAt(arc, {-std::sqrt(50.0), std::sqrt(50.0)}, -quarter / 2, 0); // before the start, not beyond the end
+    // This place is before the start, not after the end.
+    expectAt(arc, {-std::sqrt(50.0), std::sqrt(50.0)}, -quarter / 2, 0);
     expectAt(arc, {0, -12}, 2 * quarter, -2);
 
     segment.longArc = true;
@@ -113,7 +114,7 @@ TEST(Stations, ThreePointsInLineMakeALine)
 
 TEST(Spirals, MeetPublishedTables)
 {
-    // LandXML's textbook spiral: R 500, L 100.
+    // The example in the documentation of LandXML: radius 500, length 100.
     const TangentOffset end = spiral_xyAtLength(100, 0.1);
     EXPECT_NEAR(end.x, 99.90004627, 1e-7);
     EXPECT_NEAR(end.y, 3.33095321, 1e-7);
@@ -179,7 +180,7 @@ TEST(Spirals, StationsOnEveryPartOfTheCurve)
 
 TEST(Spirals, WithoutAnArcOrWithoutASpiral)
 {
-    // The spirals use up the whole turn: SC and CS are one point.
+    // The spirals use the whole turn, so SC and CS are the same point.
     const double radius = 100, ls = radius * std::numbers::pi / 2;
     SpiralSolution solution;
     ASSERT_TRUE(solution.spiral_solve({0, 0}, 180, 270, cogo_radToDeg(100) / radius, ls - 1e-9));
@@ -209,7 +210,7 @@ TEST(Spirals, SingleElements)
     EXPECT_NEAR(before.offset, 1, 1e-9);
     EXPECT_FALSE(before.isOnSpiral);
 
-    // The same spiral walked the other way.
+    // The same spiral in the opposite direction.
     const SpiralElement exit{.start = entry.end,
         .pi = entry.pi,
         .end = entry.start,

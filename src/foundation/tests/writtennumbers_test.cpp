@@ -12,9 +12,9 @@ TEST(WrittenNumbers, ADecimalCommaIsReadWhereItCanMeanNothingElse)
     } rows[] = {{"6638020,5", "6638020.5", "6638020.5"}, {"-1,65", "-1.65", "-1.65"}, {",5", ".5", ".5"},
         {"0,250", "0.250", "0.250"}, {"1234,567", "1234.567", "1234.567"}, {"12+34,5", "12+34.5", "12+34.5"},
         {"45°30'15,5\"", "45°30'15.5\"", "45°30'15.5\""}, {"1,5m*2,5", "1.5m*2.5", "1.5m*2.5"},
-        // An American may mean 1234.
+        // In America, 1,234 may mean 1234.
         {"1,234", "1,234", "1.234"}, {"638,020", "638,020", "638.020"}, {"1,5+2,500", "1.5+2,500", "1.5+2.500"},
-        // What nobody writes as one number stays, and so do the names of points.
+        // Texts that nobody writes as one number stay unchanged, as do the names of points.
         {"1,234.5", "1,234.5", "1,234.5"}, {"1.234,5", "1.234,5", "1.234,5"}, {"6,638,020", "6,638,020", "6,638,020"},
         {"12,", "12,", "12,"}, {"4,5..7,5", "4,5..7,5", "4,5..7,5"}};
     for (const auto &[typed, read, readInGermany] : rows) {
