@@ -22,8 +22,8 @@ struct ArcTurn {
 };
 
 /// Returns the short arc from `a` about the centre to `b`, or the long one if `longArc` is true. In a half circle,
-/// `longArc` means counter-clockwise. If `direction` is given, it decides alone. Returns nullopt if `a` or `b` is on
-/// the centre.
+/// `longArc` means counter-clockwise. If `direction` is given, the arc turns that way, and `longArc` only makes a full
+/// circle if `a` and `b` coincide. Returns nullopt if `a` or `b` is on the centre.
 std::optional<ArcTurn> arcTurn(const PntXYZ &a, const PntXYZ &centre, const PntXYZ &b, bool longArc, int direction = 0);
 
 /// The arc from its start (PC) through a point on the curve (POC) to its end (PT).

@@ -27,7 +27,7 @@ struct Recording : AudioDevices::Stream {
 struct Playback : AudioDevices::Stream {
     Playback(const QAudioDevice &device, const QAudioFormat &format) : sink(device, format) { }
     QAudioSink sink;
-    QObject listener; // gone before the sink tells of its own end
+    QObject listener; // destroyed before the sink, which signals its own end
 };
 
 class SystemAudio : public AudioDevices {

@@ -7,28 +7,28 @@
 
 class QIODevice;
 
-/// Uncompressed samples.
+/// The format of uncompressed samples.
 struct SoundFormat {
     int channels = 1;
     int samplesPerSecond = 11025;
     int bitsPerSample = 8;
 };
 
-/// Microphone and loudspeaker. Callbacks come on the caller's thread.
+/// The microphone and the loudspeaker. Callbacks run on the caller's thread.
 class AudioDevices {
 public:
-    /// Sound flows for as long as this lives.
+    /// Recording or playing continues as long as this object exists.
     struct Stream {
         virtual ~Stream() = default;
     };
 
     virtual ~AudioDevices() = default;
-    /// Those of this machine.
+    /// Returns the devices of this machine.
     static AudioDevices &system();
 
-    // Null when there is no device for the format.
+    // Both functions return nullptr if there is no device for the format.
     virtual std::unique_ptr<Stream> record(const SoundFormat &format, std::function<void(const QByteArray &)> take) = 0;
-    /// The samples are borrowed. `ended` may end the stream.
+    /// Borrows `samples`. `ended` may delete the stream.
     virtual std::unique_ptr<Stream> play(const SoundFormat &format, QIODevice &samples, std::function<void()> ended)
         = 0;
 };

@@ -8,5 +8,5 @@ struct BatteryState {
     int percent = 255; // 255: unknown
 };
 
-/// The battery of this machine, not those of its mouse or headset.
+/// Returns the state of this machine's battery, not of those in a mouse or headset.
 BatteryState batteryState(const QString &supplies = QStringLiteral("/sys/class/power_supply"));

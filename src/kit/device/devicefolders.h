@@ -3,12 +3,12 @@
 #include <QString>
 #include <QStringList>
 
-/// Where the program keeps its files.
+/// The folders in which the program keeps its files.
 struct DeviceFolders {
     QString data; // settings, GNSS and instrument profiles, languages
-    QString projects; // one folder a project
+    QString projects; // with one folder for each project
 };
 
-/// The data folder is the first command-line argument, else the user's own; both folders are made when missing.
-/// An empty data folder: it could not be made.
+/// Returns the folders and creates them if they are missing. The data folder is the first command-line argument or,
+/// without one, a folder of the user. Its path is empty if it could not be created.
 DeviceFolders deviceFolders(const QStringList &arguments);

@@ -45,7 +45,7 @@ DevicePorts::Lookup DevicePorts::lookup(const Lookup &others) const
     };
 }
 
-/// Entries such as 1=/dev/ttyUSB0 stand apart by "|".
+/// Returns entries such as 1=/dev/ttyUSB0, separated by "|".
 QString DevicePorts::text() const
 {
     QStringList entries;

@@ -6,7 +6,7 @@
 #include <functional>
 #include <variant>
 
-/// An instrument that is reached through the network.
+/// The address of an instrument that is connected through the network.
 struct NetworkAddress {
     QString host;
     quint16 port = 0;
@@ -19,22 +19,22 @@ class DevicePorts {
 public:
     static constexpr int count = 10;
 
-    /// As a setting holds it; empty for a number that does not exist.
+    /// Returns the address in the form of the settings; empty for an invalid number.
     QString address(int number) const;
-    /// An empty address brings back the usual device. False, and nothing changes, for anything but a device or a
-    /// network address.
+    /// Sets an address; an empty one means the default device. Returns false and changes nothing if the number is
+    /// invalid or the address is neither a device nor a network address.
     bool setAddress(int number, const QString &address);
 
-    /// What a number stands for, for a driver: it may be called on any thread. Others answer for a number that was
-    /// never set here.
+    /// Returns the address of a port. lookup() makes such a function for drivers, which may call it on any thread. It
+    /// asks `others` for numbers that were never set.
     using Lookup = std::function<QString(int number)>;
     Lookup lookup(const Lookup &others) const;
 
-    /// All that were set, as one value of a settings file.
+    /// Returns all addresses that were set, as one value of a settings file.
     QString text() const;
     static DevicePorts fromText(const QString &text);
 
-    /// Nothing, the path of a device, or a network address.
+    /// What a port leads to: nothing, the path of a device, or a network address.
     using Place = std::variant<std::monostate, QString, NetworkAddress>;
     Place place(int number) const;
 

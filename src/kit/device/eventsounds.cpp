@@ -16,7 +16,7 @@ struct Tone {
     int milliseconds;
 };
 
-// Rising: done; falling: something is wrong; the more tones, the more it matters.
+// Rising tones mean success, falling tones a problem. The more tones, the more important is the event.
 const std::vector<Tone> &tones(int event)
 {
     static const std::vector<std::vector<Tone>> sounds = {
@@ -48,7 +48,7 @@ QByteArray EventSounds::samples(int event)
     for (const Tone &tone : tones(event)) {
         const int count = sampleRate * tone.milliseconds / 1000;
         for (int i = 0; i < count; ++i) {
-            // Soft edges, or the loudspeaker clicks.
+            // The tone fades in and out, because the loudspeaker would click at a sudden edge.
             const double edge = std::min({1.0, i / 100.0, (count - i) / 100.0});
             const auto sample = static_cast<std::int16_t>(
                 12000 * edge * std::sin(2 * std::numbers::pi * tone.hertz * i / sampleRate));

@@ -6,17 +6,18 @@
 
 class QAudioSink;
 
-/// The sounds that the surveyor hears without looking at the screen. Playing never waits.
+/// Sounds for the surveyor, who does not always look at the screen. Playing does not block.
 class EventSounds {
 public:
     EventSounds();
     ~EventSounds();
 
-    /// Events 1 to 12; any other number sounds like a warning. Silent on a machine without a loudspeaker.
+    /// Plays the sound of an event from 1 to 12, or the warning for any other number. Does nothing if there is no
+    /// loudspeaker.
     void play(int event);
 
     static constexpr int sampleRate = 22050;
-    /// The sound as 16-bit samples, one channel.
+    /// Returns the sound as 16-bit samples with one channel.
     static QByteArray samples(int event);
 
 private:

@@ -10,7 +10,8 @@ SingleInstance::SingleInstance(const QString &dataFolder)
 {
     const QByteArray path = QFile::encodeName(dataFolder + "/.running");
     m_file = ::open(path.constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    // Where no such file can be made, there is nothing that two programs could spoil for each other.
+    // If the file cannot be created, the folder is not writable, so two programs cannot damage each other's files
+    // there.
     m_isHeld = m_file < 0 || ::flock(m_file, LOCK_EX | LOCK_NB) == 0;
 }
 

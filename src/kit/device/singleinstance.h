@@ -2,7 +2,8 @@
 
 #include <QString>
 
-/// Held while the program works in a data folder. It ends with the program, however that ends.
+/// A lock on a data folder that the program holds while it runs. The system releases it when the program ends, even
+/// after a crash.
 class SingleInstance {
 public:
     explicit SingleInstance(const QString &dataFolder);
@@ -10,7 +11,7 @@ public:
     SingleInstance(const SingleInstance &) = delete;
     SingleInstance &operator=(const SingleInstance &) = delete;
 
-    /// False while another program works in the folder.
+    /// Returns false if another program is using the folder.
     bool isHeld() const { return m_isHeld; }
 
 private:

@@ -24,8 +24,8 @@ std::optional<GridPoint> run(PJ *operation, PJ_DIRECTION direction, double first
 
 enum class Unit { Metres, Degrees };
 
-/// The place that `forward` leads to `wanted`. The inverse formulas of some projections and datum shifts are series
-/// that end early, up to 0.2 m off; what the forward formula makes of their answer tells by how much.
+/// Returns the place that `forward` maps to `wanted`. The inverse formulas of some projections and datum shifts are
+/// truncated series with errors up to 0.2 m. The forward formula shows the error, which is then corrected step by step.
 template <typename Forward, typename Inverse>
 std::optional<GridPoint> solve(GridPoint wanted, Unit unit, Forward forward, Inverse inverse)
 {
@@ -154,7 +154,7 @@ std::optional<GridFactors> CoordinateSystem::factorsAt(LatLon position) const
     if (isGeographic() || !ownPosition)
         return std::nullopt;
     const LatLon own = *ownPosition;
-    // Some 60 m to each side: the curvature drops out of the difference, and rounding stays below 1e-10.
+    // About 60 m to each side: the curvature cancels out in the difference, and rounding errors stay below 1e-10.
     const double step = 1e-5 / radians;
     const auto north = project({own.latitude + step, own.longitude});
     const auto south = project({own.latitude - step, own.longitude});

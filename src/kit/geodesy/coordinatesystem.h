@@ -8,7 +8,7 @@
 
 namespace geodesy {
 
-/// Decimal degrees, on WGS 84 unless a function says otherwise.
+/// A position in decimal degrees, on WGS 84 unless a function says otherwise.
 struct LatLon {
     double latitude = std::numeric_limits<double>::quiet_NaN();
     double longitude = std::numeric_limits<double>::quiet_NaN();
@@ -18,14 +18,14 @@ struct LatLon {
 
 namespace geodesy {
 
-/// A place in a coordinate system, in metres: x runs east and y north, in a south-oriented system x runs west and
-/// y south. In a geographic system x is the longitude and y the latitude, in degrees.
+/// A point in a coordinate system, in metres. x is the easting and y the northing; in a south-oriented system, x counts
+/// to the west and y to the south. In a geographic system, x is the longitude and y the latitude, in degrees.
 struct GridPoint {
     double x = std::numeric_limits<double>::quiet_NaN();
     double y = std::numeric_limits<double>::quiet_NaN();
 };
 
-/// Degrees; an area across the date line has its west limit above its east limit.
+/// An area in degrees. If it crosses the date line, `west` is greater than `east`.
 struct Area {
     double west = -180;
     double south = -90;
@@ -45,18 +45,20 @@ struct Ellipsoid {
     double semiMinorAxis = 6356752.314245179;
 };
 
-/// What the EPSG register says of a way between WGS 84 and an old datum.
+/// A transformation between WGS 84 and an old datum, as the EPSG register describes it.
 struct DatumShift {
     QString name;
     QString area;
     double accuracyMetres = std::numeric_limits<double>::quiet_NaN(); // NaN: not stated
 };
 
-/// How PROJ computes a system. Both operations take and give longitude and latitude in degrees.
+/// The PROJ operations of a system. The datum shift has longitudes and latitudes in degrees. The projection takes
+/// degrees if it is a pipeline, else radians.
 struct SystemDefinition {
     std::string datumShift; // from WGS 84 to the system's own latitude and longitude; empty when they are the same
-    bool isShiftDefinedBackwards = false; // the formula leads to WGS 84, and its inverse is the approximate one
-    std::string projection; // from there to the grid; empty in a geographic system
+    // The exact formula leads to WGS 84; the way from WGS 84 is found by iteration.
+    bool isShiftDefinedBackwards = false;
+    std::string projection; // from the system's latitude and longitude to its grid; empty in a geographic system
     bool givesSouthingFirst = false;
     bool isSouthOriented = false;
     Ellipsoid ellipsoid;
@@ -65,7 +67,7 @@ struct SystemDefinition {
     DatumShift statedShift; // its name is empty without a shift, and in a user-defined system
 };
 
-/// One opened system. It never changes, and any thread may use it.
+/// An opened coordinate system. It is immutable and thread-safe.
 class CoordinateSystem {
 public:
     explicit CoordinateSystem(SystemDefinition definition);
@@ -75,27 +77,30 @@ public:
     bool isSouthOriented() const { return m_definition.isSouthOriented; }
     bool isInUsefulRange(LatLon position) const;
 
-    /// Nothing comes back where the system has no answer. The height is in metres above the WGS 84 ellipsoid, in both
-    /// directions; NaN counts as 0. The normals of two datums differ, so 1000 m of height move a point by centimetres.
+    /// Returns nullopt where the system gives no result. `height` is in metres above the WGS 84 ellipsoid, also in
+    /// toWgs84(); NaN counts as 0. It is needed because the normals of two datums differ: 1000 m of height move a point
+    /// by centimetres.
     std::optional<GridPoint> fromWgs84(LatLon position, double height = 0) const;
-    /// For a position that may lie anywhere: far outside a system's useful range some formulas give numbers for another
-    /// place, so nothing comes back there.
+    /// The same for a position that may be anywhere. Far outside a system's useful range, some formulas give the
+    /// coordinates of another place; there, this function returns nullopt.
     std::optional<GridPoint> fromAnywhere(LatLon position, double height = 0) const;
     std::optional<LatLon> toWgs84(GridPoint point, double height = 0) const;
 
-    /// Between the system's own latitude and longitude and its grid, without the change of datum.
+    /// project() and unproject() convert between the system's own latitude and longitude and its grid, without a datum
+    /// shift.
     std::optional<GridPoint> project(LatLon own) const;
     std::optional<LatLon> unproject(GridPoint point) const;
 
-    /// Nothing in a geographic system.
+    /// Returns nullopt in a geographic system and where the system gives no result.
     std::optional<GridFactors> factorsAt(LatLon position) const;
 
 private:
     std::optional<LatLon> shifted(LatLon position, double height, bool isFromWgs84) const;
 
     SystemDefinition m_definition;
-    unsigned long long m_id; // tells a thread's prepared operations apart
-    double m_projectionUnit = 1; // a bare projection wants radians, a pipeline degrees
+    unsigned long long m_id; // identifies the operations that each thread prepares for this system
+    // The factor from degrees to the projection's unit: a pipeline takes degrees, a single step radians.
+    double m_projectionUnit = 1;
 };
 
 /// Earth-centred coordinates on WGS 84, in metres.
@@ -105,7 +110,8 @@ struct Xyz {
     double z = 0;
 };
 Xyz toEarthCentred(LatLon position, double height);
-/// Nothing within some 40 km of the Earth's centre, where latitude and height lose their meaning.
+/// A position and the height above the ellipsoid in metres. fromEarthCentred() returns nullopt within 50 km of the
+/// Earth's centre, where both lose their meaning.
 struct LatLonHeight {
     LatLon position;
     double height = 0;

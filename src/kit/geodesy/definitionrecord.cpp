@@ -22,7 +22,7 @@ QString DefinitionRecord::get(TextField field) const
     const char *start = m_bytes.constData() + field.offset;
     const QByteArray text(start, qsizetype(strnlen(start, std::size_t(field.size))));
     const QString read = QString::fromUtf8(text);
-    // Other devices write their own 8-bit characters.
+    // Other devices write 8-bit characters, which are no valid UTF-8.
     return read.contains(QChar::ReplacementCharacter) ? QString::fromLatin1(text) : read;
 }
 

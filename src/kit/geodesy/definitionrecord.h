@@ -5,7 +5,8 @@
 
 namespace geodesy {
 
-/// Fields of a definition record by their place in it: numbers are little-endian doubles, texts end with a zero byte.
+/// The fields of a definition record, given by their offsets in bytes. Numbers are little-endian doubles, and texts end
+/// with a zero byte.
 struct NumberField {
     int offset;
 };
@@ -17,8 +18,8 @@ struct TextField {
     int size;
 };
 
-/// One record of a user-defined system, kept as the bytes that files hold, so that fields which this program does not
-/// use survive.
+/// A record of a user-defined system. It keeps all bytes of the file, so that fields which this program does not use
+/// are preserved.
 class DefinitionRecord {
 public:
     explicit DefinitionRecord(int size) : m_bytes(size, '\0') { }
@@ -31,7 +32,7 @@ public:
     QString get(TextField field) const;
     void set(NumberField field, double value);
     void set(ShortField field, int value);
-    void set(TextField field, const QString &value); // cut to the field
+    void set(TextField field, const QString &value); // shortened to fit into the field
 
 private:
     QByteArray m_bytes;

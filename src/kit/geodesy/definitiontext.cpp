@@ -10,7 +10,8 @@ namespace geodesy {
 
 namespace {
 
-const QString datumMethod = QStringLiteral("datum"), end = QStringLiteral("end"); // a line may be cut off
+// The last word shows that the line is complete.
+const QString datumMethod = QStringLiteral("datum"), end = QStringLiteral("end");
 
 struct Number {
     const char *name;

@@ -131,7 +131,7 @@ bool Dictionary::write(std::vector<UserDefinition> systems)
     if (!m_isReadable || !file.open(QIODevice::WriteOnly) || file.write(bytes) != bytes.size() || !commitDurably(file))
         return false;
     m_userSystems = std::move(systems);
-    m_opened.clear(); // the next to open a changed system gets it as it is now
+    m_opened.clear(); // a changed system must be opened with its new definition
     return true;
 }
 

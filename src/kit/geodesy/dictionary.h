@@ -10,29 +10,30 @@
 
 namespace geodesy {
 
-/// All coordinate systems by key name: the predefined ones, which nothing can change, and beside them the surveyor's
-/// own, kept in a file of the mapping folder. Any thread may call it. Key names are compared without regard to case.
+/// All coordinate systems by key name: the predefined ones, which cannot be changed, and the surveyor's own ones, which
+/// are stored in a file in the mapping folder. Thread-safe. Key names are compared without regard to case.
 class Dictionary {
 public:
-    /// Reads the surveyor's own systems from the folder and keeps them there from now on. False when their file cannot
-    /// be read: then there are none, and none can be stored, so that the file stays for a rescue.
+    /// Reads the surveyor's own systems from the folder, where they are also stored from now on. Returns false if the
+    /// folder cannot be created or the file cannot be read. Then there are no own systems, and none can be stored, so
+    /// that the file can still be rescued.
     bool openFolder(const QString &mappingFolder);
     QString folder() const;
 
-    /// The groups in list order, the surveyor's own systems last.
+    /// Returns the groups in the order of the lists, with the surveyor's own systems last.
     std::vector<Group> groups() const;
     std::vector<SystemEntry> systemsOf(const QString &group) const;
     std::optional<SystemEntry> find(const QString &key) const;
 
-    /// The opened system, kept for the next call. Null for an unknown key or datum shift.
+    /// Returns the opened system, which is cached for the next call; nullptr for an unknown key or datum shift.
     std::shared_ptr<const CoordinateSystem> open(const QString &key, const DatumShiftChoice &choice = {});
 
-    /// The records of a user-defined system.
+    /// Returns the records of a user-defined system; nullopt if there is none with this key.
     std::optional<UserDefinition> userDefinition(const QString &key) const;
-    /// Adds or replaces a user-defined system. False when the file cannot be written, or for a key that no user-defined
-    /// system may have; then nothing has changed.
+    /// Adds or replaces a user-defined system. Returns false and changes nothing if the file cannot be written or the
+    /// key is not allowed.
     bool store(const UserDefinition &definition);
-    /// False when there is no such system or the file cannot be written.
+    /// Returns false if there is no such system or the file cannot be written.
     bool remove(const QString &key);
 
 private:
@@ -43,7 +44,7 @@ private:
     QString m_folder;
     bool m_isReadable = false;
     std::vector<UserDefinition> m_userSystems;
-    QHash<QString, std::shared_ptr<const CoordinateSystem>> m_opened; // by key name and datum shift, in capitals
+    QHash<QString, std::shared_ptr<const CoordinateSystem>> m_opened; // by the key name in capitals and the datum shift
 };
 
 } // namespace geodesy

@@ -28,7 +28,7 @@ std::optional<LatLonHeight> fromEarthCentred(Xyz point)
     const double p = std::hypot(point.x, point.y);
     if (!(std::hypot(p, point.z) > 50000) || !std::isfinite(p + point.z))
         return std::nullopt;
-    // Bowring's reduced latitude; repeated, it settles within two rounds up to satellite heights.
+    // Bowring's formula with the reduced latitude. Repeating it twice is enough up to the height of satellites.
     double reduced = std::atan2(point.z, p * (1 - f));
     double latitude = 0;
     for (int round = 0; round < 10; ++round) {

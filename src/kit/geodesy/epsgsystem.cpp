@@ -16,8 +16,8 @@ namespace {
 
 constexpr std::string_view fromDegrees = "+proj=pipeline +step +proj=unitconvert +xy_in=deg +xy_out=rad +step ";
 
-/// GNSS corrections deliver positions in the frame of systems on the GRS 80 and WGS 84 ellipsoids already. These are
-/// old datums that use such an ellipsoid all the same.
+/// Old datums that need a datum shift although they use the ellipsoid GRS 80 or WGS 84. Other systems on these
+/// ellipsoids need none, because GNSS corrections already give positions in their frame.
 constexpr std::array datumsNeedingShift = {4121, 4141, 4318, 4319, 4750, 4756, 6311, 6990, 7139};
 
 Projection fromRegister(int code)
@@ -28,17 +28,17 @@ Projection fromRegister(int code)
 
 constexpr int wgs84 = 4326, etrs89 = 4258;
 
-/// The frames that regional GNSS services deliver: ETRS89, GDA94, NZGD2000 and SIRGAS 2000.
+/// The frames in which regional GNSS services give positions: ETRS89, GDA94, NZGD2000 and SIRGAS 2000.
 constexpr std::array serviceFrames = {etrs89, 4283, 4167, 4674};
 
 std::string operationText(PJ *operation)
 {
-    // Longitude before latitude, easting before northing.
+    // Puts longitude before latitude, and easting before northing.
     const Projection normalized(proj_normalize_for_visualization(threadContext(), operation));
     const char *text
         = normalized ? proj_as_proj_string(threadContext(), normalized.get(), PJ_PROJ_5, nullptr) : nullptr;
     QByteArray operationText(text);
-    // A few French systems count their own latitude in grads. This program counts in degrees.
+    // A few French systems have latitudes and longitudes in grads, but this program uses degrees.
     operationText.replace("=grad", "=deg");
     return operationText == "+proj=noop" ? std::string() : operationText.toStdString();
 }
@@ -114,20 +114,22 @@ DatumShift statedShiftOf(PJ *operation)
     return shift;
 }
 
-/// A formula between two datums, whichever of the two ellipsoids, equal to 0.1 mm, it names.
+/// Returns the formula of an operation with GRS 80 replaced by WGS 84. Operations name one or the other, although the
+/// two ellipsoids are equal to 0.1 mm.
 std::string formulaOf(PJ *operation)
 {
     return QByteArray::fromStdString(operationText(operation)).replace("=GRS80", "=WGS84").toStdString();
 }
 
-/// WGS 84 itself is known to a metre only, and the register rates every way from there accordingly. Where the same
-/// formula leads from the frame that the region's GNSS service delivers, its rating there is the one that counts.
+/// Replaces the accuracy of a datum shift by a better one if the register states it. The register rates all shifts from
+/// WGS 84 as inaccurate, because WGS 84 itself is only known to a metre. If the same formula is also listed from the
+/// frame of the region's GNSS service, the accuracy given there is the right one.
 void improveStatedAccuracy(DatumShift &shift, PJ *operation, PJ *geographic, std::optional<Area> area)
 {
     for (const int frame : serviceFrames) {
         const auto region = areaOf(fromRegister(frame).get());
         if (area && region && !region->contains(middleOf(*area)))
-            continue; // the search for a way that there is not would take long
+            continue; // searching for an operation that does not exist would take long
         const auto operations = operationsFrom(frame, geographic, area);
         const int count = operations ? proj_list_get_count(operations.get()) : 0;
         for (int i = 0; i < count; ++i) {
@@ -139,7 +141,8 @@ void improveStatedAccuracy(DatumShift &shift, PJ *operation, PJ *geographic, std
     }
 }
 
-/// The register words an area as "Portugal; Spain - mainland." or "Denmark including Bornholm."
+/// Returns the countries in the area of a datum shift. The register describes areas as "Portugal; Spain - mainland." or
+/// "Denmark including Bornholm."
 QSet<QString> countriesOf(const DatumShift &shift)
 {
     static const QRegularExpression details(QStringLiteral("( - |[.,]| onshore| offshore| including).*"));
@@ -147,7 +150,7 @@ QSet<QString> countriesOf(const DatumShift &shift)
     return {names.begin(), names.end()};
 }
 
-/// The first operation in the area, or the one of that name.
+/// Takes the first datum shift in the area, or the one with this name. Returns false if there is none.
 bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<Area> area, const QString &name)
 {
     const auto operations = operationsFrom(wgs84, geographic, area);
@@ -165,7 +168,7 @@ bool takeDatumShift(SystemDefinition &definition, PJ *geographic, std::optional<
     return false;
 }
 
-/// False when a shift was named that PROJ does not know between these datums.
+/// Returns false if `choice` names a datum shift that PROJ does not know between these datums.
 bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumShiftChoice &choice)
 {
     if (choice.name == noDatumShift)
@@ -179,7 +182,8 @@ bool chooseDatumShift(SystemDefinition &definition, PJ *geographic, const DatumS
     return true;
 }
 
-/// European countries work in one UTM zone beyond its edges: Bergen and Copenhagen use zone 32 and lie outside it.
+/// Widens a European UTM zone, because countries use one zone beyond its limits: Bergen and Copenhagen use zone 32 but
+/// are outside of it.
 void widenEuropeanZone(SystemDefinition &definition, int geographicCode)
 {
     constexpr double beyond = 3; // degrees, half a zone
@@ -206,7 +210,7 @@ void readAxes(SystemDefinition &definition, PJ *system)
     definition.givesSouthingFirst = definition.isSouthOriented && southFirst;
 }
 
-/// From the system's own latitude and longitude to its grid; empty on failure.
+/// Returns the operation from the system's own latitude and longitude to its grid; empty if PROJ finds none.
 std::string projectionText(PJ *geographic, PJ *system)
 {
     const std::unique_ptr<PJ_OPERATION_FACTORY_CONTEXT, ProjDeleter> factory(

@@ -13,7 +13,8 @@ namespace {
 
 constexpr float gap = std::numeric_limits<float>::quiet_NaN();
 
-/// Numbers at places in a file, in the file's byte order. Whoever reads has checked the file's length.
+/// Reads numbers at byte offsets of a file, in the file's byte order. The caller must have checked the length of the
+/// file.
 class Numbers {
 public:
     Numbers(const QByteArray &file, bool isLittleEndian)
@@ -35,7 +36,7 @@ private:
     bool m_isLittleEndian;
 };
 
-/// Whether rows and columns can be true for a file of this size.
+/// Returns whether this many rows and columns are plausible and fit into the available bytes.
 bool fits(qint64 rows, qint64 columns, qint64 valueSize, qint64 available)
 {
     return rows >= 2 && columns >= 2 && rows <= 1000000 && columns <= 1000000
@@ -47,10 +48,11 @@ std::optional<GeoidGrid> intactGrid(GeoidGrid grid)
     return grid.isIntact() ? std::optional(std::move(grid)) : std::nullopt;
 }
 
-/// Geoid heights lie within some 110 m; whatever is far outside marks a gap.
+/// Returns NaN for numbers that mark a gap. Real geoid heights are within about 110 m.
 float heightOrGap(double height) { return std::abs(height) < 1000 ? float(height) : gap; }
 
-/// A file with corner, steps, rows and columns in its first 40 bytes and the heights, from the south, after the header.
+/// Reads a file that has the corner, the steps and the numbers of rows and columns in its first 40 bytes. The heights
+/// follow after the header, beginning in the south.
 template <typename HeightOf>
 std::optional<GeoidGrid> readPlain(const QByteArray &file, const Numbers &numbers, int header, HeightOf heightOf)
 {
@@ -85,7 +87,7 @@ std::optional<double> GeoidGrid::separationAt(LatLon position) const
     if (fromWest < 0)
         fromWest += 360;
     double column = fromWest / longitudeStep;
-    // Rounding puts the west edge itself a hair to the west.
+    // Rounding can put a position on the west edge slightly to the west of it.
     const double wholeTurn = 360 / longitudeStep;
     if (column > wholeTurn - 1e-6 && !wrapsAroundEarth())
         column = 0;
@@ -101,7 +103,7 @@ std::optional<double> GeoidGrid::separationAt(LatLon position) const
     for (const int up : {0, 1}) {
         for (const int right : {0, 1}) {
             const double weight = (up ? north : 1 - north) * (right ? east : 1 - east);
-            if (weight > 0) // a gap beside a node does not touch the node
+            if (weight > 0) // a gap beside a node must not affect a position exactly on the node
                 sum += weight
                     * heights[std::size_t(lowRow + up) * std::size_t(columns)
                         + std::size_t((lowColumn + right) % columns)];

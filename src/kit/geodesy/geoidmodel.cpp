@@ -13,7 +13,7 @@ namespace geodesy {
 
 namespace {
 
-/// A GeoTIFF file that PROJ interpolates.
+/// A geoid in a GeoTIFF file, whose heights PROJ interpolates.
 class ProjGeoid : public GeoidModel {
 public:
     explicit ProjGeoid(const QString &path)

@@ -8,15 +8,15 @@
 
 namespace geodesy {
 
-/// The height of the geoid above the ellipsoid, from a file. A loaded model never changes; any thread may use it.
+/// The heights of the geoid above the ellipsoid, from a file. A model is immutable and thread-safe.
 class GeoidModel {
 public:
     virtual ~GeoidModel() = default;
-    /// Metres at a WGS 84 position; nothing outside the model and in its gaps.
+    /// Returns the height in metres at a WGS 84 position; nullopt outside the model and in its gaps.
     virtual std::optional<double> separationAt(LatLon position) const = 0;
 };
 
-/// Reads .byn, .bin, .geo and .gtx files, and the GeoTIFF files that PROJ knows. Null when the file is none of them.
+/// Reads .byn, .bin, .geo and .gtx files, and GeoTIFF files that PROJ supports. Returns nullptr for any other file.
 std::shared_ptr<const GeoidModel> openGeoid(const QString &path);
 
 } // namespace geodesy

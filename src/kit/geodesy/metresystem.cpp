@@ -20,7 +20,7 @@ double metresOfUnit(const PJ *system)
     return metres;
 }
 
-/// A few systems differ in more than the unit that their names tell.
+/// Returns whether two systems differ only in their unit. A few differ in more, although their names say otherwise.
 bool haveSameGrid(const PJ *inFeet, const PJ *inMetres)
 {
     const Projection change(proj_create_crs_to_crs_from_pj(threadContext(), inMetres, inFeet, nullptr, nullptr));

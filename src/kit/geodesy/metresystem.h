@@ -2,8 +2,8 @@
 
 namespace geodesy {
 
-/// The EPSG register has many US systems twice, in metres and in feet. The code of the one in metres that has the same
-/// grid; any other code comes back as it is.
+/// Returns the EPSG code of the same system in metres, or `code` if there is none. The EPSG register has many US
+/// systems both in metres and in feet.
 int codeInMetres(int code);
 
 } // namespace geodesy

@@ -13,7 +13,7 @@ namespace geodesy {
 
 namespace {
 
-/// EPSG's numbers of the parameters.
+/// The EPSG codes of projection parameters.
 enum Parameter {
     OriginLatitude = 8801,
     OriginLongitude = 8802,
@@ -41,7 +41,7 @@ enum Parameter {
 
 struct Method {
     int code = 0;
-    std::map<int, double> values; // degrees, metres
+    std::map<int, double> values; // by parameter; in degrees or metres
     double operator[](int parameter) const
     {
         const auto found = values.find(parameter);
@@ -69,7 +69,7 @@ Method methodOf(int epsg)
         proj_coordoperation_get_param(context, operation.get(), i, nullptr, nullptr, &parameter, &value, nullptr, &unit,
             nullptr, nullptr, nullptr, &category);
         const bool isAngle = category && std::string_view(category) == "angular";
-        // Whole degrees stay exactly what the register says.
+        // Values in degrees are used as they are, so that conversions do not change them.
         const bool isDegrees = isAngle && std::abs(unit - radians) < 1e-12;
         method.values[parameter ? std::atoi(parameter) : 0]
             = isDegrees ? value : value * unit / (isAngle ? radians : 1);
@@ -77,7 +77,8 @@ Method methodOf(int epsg)
     return method;
 }
 
-/// The scale at the pole of a polar grid that is true at another latitude (EPSG guidance note 7-2, variant B).
+/// Returns the scale at the pole of a polar grid that has the scale 1 at another latitude (EPSG guidance note 7-2,
+/// variant B).
 double scaleAtPole(double trueLatitude, const Ellipsoid &ellipsoid)
 {
     const double ratio = ellipsoid.semiMinorAxis / ellipsoid.semiMajorAxis;
@@ -164,8 +165,8 @@ void fillKrovak(RecordFiller &record, int projection, const Method &m)
     record.setScale(m[PseudoScale]);
 }
 
-/// A user-defined grid of this kind is turned back by the azimuth at the equator. Other grids are turned by the azimuth
-/// at the centre, or by none.
+/// Returns whether the grid is rotated back by the azimuth at the equator, as in user-defined systems of this kind.
+/// Other grids are rotated by the azimuth at the centre, or not at all.
 bool isRectifiedBySkew(const Method &m, const Ellipsoid &ellipsoid)
 {
     const double turn = rectifiedToSkewAngle(m[CentreLatitude], m[InitialAzimuth], ellipsoid);
@@ -230,7 +231,7 @@ void fillProjection(DefinitionRecord &system, const Method &m, const SystemDefin
     fillFromNaturalOrigin(record, OtherProjection, m);
 }
 
-/// The number behind a parameter's name in an operation; 0 when it is not there.
+/// Returns the value of a parameter in an operation; 0 if the operation does not have it.
 double numberIn(const std::string &operation, const char *name)
 {
     const std::string wanted = std::string(" +") + name + '=';
@@ -241,7 +242,8 @@ double numberIn(const std::string &operation, const char *name)
                                          .toDouble();
 }
 
-/// PROJ leads from WGS 84 to the datum; the records lead the other way.
+/// Fills the record from PROJ's operation. This leads from WGS 84 to the datum, but the record describes the opposite
+/// direction.
 void fillDatum(DefinitionRecord &datum, const std::string &shift)
 {
     using namespace datumfield;
@@ -259,7 +261,7 @@ void fillDatum(DefinitionRecord &datum, const std::string &shift)
         return datum.set(method, GridShift);
 
     const double sign = isInverse ? 1 : -1;
-    // A rotated frame is a vector rotated the other way.
+    // Rotating the frame is the same as rotating the vector in the opposite direction.
     const bool isFrame = text.find("+convention=coordinate_frame") != std::string::npos;
     const double turn = isFrame == isBadekas ? 1 : -1;
     datum.set(method, isBadekas ? MolodenskyBadekas : hasRotations ? BursaWolf : ThreeParameters);

@@ -18,7 +18,7 @@ bool isOfType(const Projection &system, PJ_TYPE type) { return system && proj_ge
 std::optional<Axis> firstAxis(Projection system)
 {
     PJ_CONTEXT *context = threadContext();
-    if (isOfType(system, PJ_TYPE_BOUND_CRS)) // some programs add a datum shift
+    if (isOfType(system, PJ_TYPE_BOUND_CRS)) // some programs add a datum shift to the system
         system.reset(proj_get_source_crs(context, system.get()));
     const Projection axes(system ? proj_crs_get_coordinate_system(context, system.get()) : nullptr);
     Axis axis;

@@ -6,14 +6,14 @@
 
 namespace geodesy {
 
-/// What a .prj file says about the numbers of the file beside it.
+/// The units of a file's numbers, according to the .prj file beside it.
 struct NumberUnits {
-    double metres = 1; // one unit of east and north
-    double metresOfHeight = 1; // one unit of height; that of east and north, unless the file has an own one
-    bool areDegrees = false; // latitudes and longitudes
+    double metres = 1; // length of the unit in plan
+    double metresOfHeight = 1; // length of the unit of heights; that in plan unless the file states another one
+    bool areDegrees = false; // the numbers are latitudes and longitudes
 };
 
-/// Nothing when the text describes no coordinate system.
+/// Returns nullopt if the text does not describe a coordinate system.
 std::optional<NumberUnits> readProjectionFile(const QByteArray &text);
 
 } // namespace geodesy

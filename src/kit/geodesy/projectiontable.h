@@ -4,13 +4,13 @@
 
 namespace geodesy {
 
-/// The key name of a projection code; empty for an unknown code.
+/// Returns the key name of a projection code; empty for an unknown code.
 QString projectionKey(int code);
 
-/// -1 for an unknown key name.
+/// Returns the code of a projection's key name; -1 for an unknown one.
 int projectionCode(const QString &key);
 
-/// Whether a user-defined system may have the projection.
+/// Returns whether a user-defined system may have this projection.
 bool isEditableProjection(int code);
 
 } // namespace geodesy

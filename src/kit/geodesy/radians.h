@@ -4,7 +4,7 @@
 
 namespace geodesy {
 
-/// In one degree.
+/// The radians in one degree.
 inline constexpr double radians = std::numbers::pi / 180;
 
 } // namespace geodesy

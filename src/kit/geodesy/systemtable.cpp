@@ -39,7 +39,7 @@ SystemTable::SystemTable(const QByteArray &lines, const QByteArray &countries)
             seen.insert(system.group);
         }
         if (!m_systems.empty() && m_systems.back().group == system.group)
-            system.group = m_systems.back().group; // one shared text a group
+            system.group = m_systems.back().group; // all systems of a group share one text in memory
         m_positions.insert(system.key.toUpper(), int(m_systems.size()));
         m_systems.push_back(std::move(system));
     }

@@ -13,26 +13,28 @@ struct SystemEntry {
     QString description;
     bool isGeographic = false; // in degrees, else in metres
     int epsg = 0; // 0 in a user-defined system
-    bool hasDatumShift = true; // false: old coordinates are tens of metres off until the project is localised
-    QStringList covers = {}; // groups of countries where a system of the whole continent or world is used as well
-    int place = 0; // in lists: the smaller ones first, and equal ones by name
-    QString otherWords = {}; // of names that people also use
-    QStringList countries = {}; // in which a zone of the world's UTM lies, by all names that people use
-    QStringList meantFor = {}; // countries likewise, where these are not all of its groups
+    bool hasDatumShift = true; // false: positions are tens of metres off until the project is localised
+    // The groups of the countries that also use a system of a whole continent or of the world.
+    QStringList covers = {};
+    int place = 0; // in lists: smaller numbers first, equal ones by name
+    QString otherWords = {}; // further words by which people search for the system
+    QStringList countries = {}; // of a UTM zone of the world: the countries in it, by all names in use
+    // The countries for which the system is meant, by all names in use. Empty if it is meant for its whole group.
+    QStringList meantFor = {};
 };
 
 struct Group {
     QString name;
     QString description;
-    QStringList countries = {}; // by all names that people use
+    QStringList countries = {}; // by all names in use
 };
 
-/// The predefined systems. Projects store their keys.
+/// The predefined coordinate systems. Projects store their keys, so a key must keep its meaning.
 class SystemTable {
 public:
-    /// Reads lines of key, group, group description, description, unit, EPSG code, further groups, place in lists,
-    /// words of other names and countries that it is meant for, parted by tabs; and of countries: name, other names,
-    /// groups and the UTM zones that cover it.
+    /// Reads lines with these fields, separated by tabs: key, group, description of the group, description, unit, EPSG
+    /// code, further groups, place in lists, further search words, and the countries for which the system is meant. The
+    /// fields of `countries` are: name, other names, groups, and the UTM zones that cover the country.
     explicit SystemTable(const QByteArray &lines, const QByteArray &countries = {});
 
     /// The table that comes with the program.
@@ -40,7 +42,7 @@ public:
 
     const std::vector<Group> &groups() const { return m_groups; }
     const std::vector<SystemEntry> &systems() const { return m_systems; }
-    /// Without regard to case.
+    /// Returns the system with this key in any letter case; nullptr if there is none.
     const SystemEntry *find(const QString &key) const;
 
 private:
@@ -48,7 +50,7 @@ private:
 
     std::vector<Group> m_groups;
     std::vector<SystemEntry> m_systems;
-    QHash<QString, int> m_positions; // by the key in capitals
+    QHash<QString, int> m_positions; // index in `m_systems` by the key in capitals
 };
 
 } // namespace geodesy

@@ -10,10 +10,12 @@ namespace geodesy {
 
 namespace {
 
-// A surveyor works in one or two systems; a list of systems passes through many that are never needed again.
+// The number of systems that each thread keeps ready. A surveyor works in one or two, but a list of systems uses many
+// of them only once.
 constexpr std::size_t maxCachedSystems = 32;
 
-// A comma or a blank in a path would end a file's name inside an operation, so it travels in hexadecimal digits.
+// The path of a file is written in hexadecimal digits after this prefix, because a comma or a blank would end the file
+// name inside an operation.
 constexpr const char *hiddenPath = "quillmark-";
 
 const char *findFile(PJ_CONTEXT *, const char *name, void *memory)
@@ -29,7 +31,7 @@ const char *findFile(PJ_CONTEXT *, const char *name, void *memory)
 struct ThreadProj {
     PJ_CONTEXT *context = proj_context_create();
     QByteArray foundFile;
-    std::list<PreparedSystem> systems; // the last used first
+    std::list<PreparedSystem> systems; // the last used one is first
 
     ThreadProj()
     {

@@ -14,23 +14,24 @@ struct ProjDeleter {
 };
 using Projection = std::unique_ptr<PJ, ProjDeleter>;
 
-/// PROJ's context of the calling thread, since PROJ's objects must not be shared between threads.
+/// Returns the PROJ context of the calling thread. PROJ objects must not be shared between threads.
 PJ_CONTEXT *threadContext();
 
-/// A number for something that threads prepare for themselves; no two calls give the same.
+/// Returns a unique number, by which threads identify something that each prepares for itself.
 unsigned long long newPreparationId();
 
-/// How a file is named inside an operation, whatever signs its path has.
+/// Returns a name for the file that can be used inside a PROJ operation, whatever characters the path has.
 std::string fileInOperation(const std::string &path);
 
-/// A system's two operations, ready for the calling thread.
+/// The two operations of a system, prepared for the calling thread.
 struct PreparedSystem {
     unsigned long long id = 0;
     Projection datumShift;
     Projection projection;
 };
 
-/// Prepares the operations when the thread uses the system for the first time. An operation that PROJ refuses is null.
+/// Returns the operations of a system. Prepares them when the thread uses the system for the first time. An operation
+/// that PROJ rejects is nullptr.
 const PreparedSystem &preparedSystem(
     unsigned long long id, const std::string &datumShift, const std::string &projection);
 

@@ -23,7 +23,7 @@ std::string with(const char *name, double value)
     return std::string(" +") + name + '=' + QByteArray::number(value, 'g', 17).toStdString();
 }
 
-/// The numbers of the coordinate system record under short names.
+/// The numbers of the record of a coordinate system, with short names.
 struct Values {
     double p1, p2, p3, longitude, latitude, scale, x, y;
 };
@@ -45,7 +45,8 @@ Ellipsoid ellipsoidOf(const DefinitionRecord &record)
     return {record.get(ellipsoidfield::semiMajorAxis), record.get(ellipsoidfield::semiMinorAxis)};
 }
 
-/// These projections count northings from the equator, the definition from the latitude of its origin.
+/// Adds the offsets to a projection whose northings PROJ counts from the equator. The definition counts them from the
+/// latitude of its origin.
 std::string fromOriginLatitude(const std::string &projection, const Values &v)
 {
     const Projection operation(proj_create(threadContext(), projection.c_str()));
@@ -55,7 +56,7 @@ std::string fromOriginLatitude(const std::string &projection, const Values &v)
     return projection + with("x_0", v.x) + with("y_0", v.y - origin.xy.y);
 }
 
-/// A grid whose y axis points to an azimuth.
+/// Adds the offsets to a projection, and turns the grid so that its y axis points to the azimuth p1.
 std::string turned(const std::string &projection, const Values &v)
 {
     if (v.p1 == 0)
@@ -66,7 +67,8 @@ std::string turned(const std::string &projection, const Values &v)
         + with("s11", cosine) + with("s12", -sine) + with("s21", sine) + with("s22", cosine);
 }
 
-/// South of the equator PROJ finds no way back from this projection, so there it is the mirror image of the north.
+/// PROJ cannot invert this projection south of the equator, so the southern one is computed as the mirror image of the
+/// northern one.
 std::string bonne(const Values &v, const std::string &size)
 {
     const std::string projection
@@ -134,7 +136,7 @@ std::string projectionText(int code, const Values &v, const Ellipsoid &ellipsoid
     return {};
 }
 
-/// The step that leads from the datum's latitude and longitude, in radians, to those of WGS 84.
+/// Returns the operation from the datum's latitude and longitude, in radians, to those of WGS 84.
 std::string toWgs84Step(const DefinitionRecord &datum, const Ellipsoid &ellipsoid)
 {
     using namespace datumfield;
@@ -179,8 +181,8 @@ std::string datumShiftText(const DefinitionRecord &datum, const Ellipsoid &ellip
         + " +step +inv +proj=cart" + axes(ellipsoid) + " +step +proj=pop +v_3" + end;
 }
 
-/// Other programs' records may count in feet or swap the axes. Ours are in metres, with x to the east and y to the
-/// north.
+/// Returns whether the grid is in metres, with x to the east and y to the north. Records of other programs may use feet
+/// or swap the axes.
 bool hasPlainGrid(const DefinitionRecord &system)
 {
     using namespace systemfield;
@@ -195,7 +197,7 @@ bool isWithin(double value, double limit) { return std::abs(value) <= limit; }
 
 bool isSafeParallel(double latitude) { return std::abs(latitude) < 90; }
 
-/// Far enough apart for a cone: the parallels of a cylinder lie opposite each other.
+/// Returns whether the two parallels define a cone. If they are opposite each other, the result would be a cylinder.
 bool formCone(double first, double second) { return std::abs(first + second) > 1e-6; }
 
 void checkOrigin(int code, const Values &v, std::vector<DefinitionProblem> &problems)
@@ -243,7 +245,7 @@ void checkSpecial(int code, const Values &v, const Ellipsoid &ellipsoid, std::ve
         problems.push_back(ScaleReductionInvalid);
 }
 
-/// Whether a place near the origin goes into the grid and comes back.
+/// Returns whether a place near the origin can be converted into the grid and back.
 bool isComputable(const SystemDefinition &definition, int code, const Values &v)
 {
     LatLon near{v.latitude, v.longitude};
@@ -318,7 +320,7 @@ SystemDefinition UserDefinition::definition() const
     definition.projection
         = projectionText(projectionCode(system.get(systemfield::projection)), valuesOf(system), definition.ellipsoid);
     definition.datumShift = datumShiftText(datum, definition.ellipsoid);
-    // Molodensky's formula is off by centimetres when it is run backwards with the signs changed.
+    // Running Molodensky's formula backwards with changed signs would give errors of centimetres.
     definition.isShiftDefinedBackwards = datum.get(datumfield::method) == Molodensky;
     return definition;
 }

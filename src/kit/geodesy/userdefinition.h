@@ -10,7 +10,7 @@ namespace geodesy {
 
 inline constexpr const char *userGroup = "UDS";
 
-/// Projections by the codes that records and editors use.
+/// The codes of projections in records and editors.
 enum ProjectionCode {
     LambertTwoParallels = 37,
     LambertOneParallel = 36,
@@ -55,7 +55,7 @@ enum DatumMethod {
     GridShift = 24 // only predefined systems: a grid file, or a change of the prime meridian
 };
 
-/// What can be wrong with a definition. The numbers are those of the records' own checks.
+/// The possible problems of a definition, with the numbers that the checks of such records use.
 enum DefinitionProblem {
     AzimuthInvalid = 201,
     OriginLatitudeInvalid = 203,
@@ -73,7 +73,7 @@ enum DefinitionProblem {
     NotComputable = 255
 };
 
-/// A system that the surveyor defined: three records under one key name, which contains a colon.
+/// A system that the surveyor has defined: three records with the same key name, which contains a colon.
 struct UserDefinition {
     DefinitionRecord system{systemfield::size};
     DefinitionRecord datum{datumfield::size};
@@ -84,24 +84,26 @@ struct UserDefinition {
 
     QString key() const { return system.get(systemfield::key); }
     QByteArray toBytes() const { return system.bytes() + datum.bytes() + ellipsoid.bytes(); }
-    /// From storedSize bytes, or from olderSize bytes of files that know no rotation origin.
+    /// Reads storedSize bytes, or olderSize bytes from older files, which have no rotation origin.
     static UserDefinition fromBytes(QByteArrayView bytes);
 
-    /// Empty when the definition can be computed.
+    /// Returns an empty list if the system can be computed.
     std::vector<DefinitionProblem> problems() const;
     SystemDefinition definition() const;
 };
 
-/// The azimuth at the equator of an oblique Mercator's central line, from its azimuth at a latitude.
+/// Returns the azimuth at the equator of the central line of an oblique Mercator projection, from its azimuth at
+/// `latitude`.
 double rectifiedToSkewAngle(double latitude, double azimuth, const Ellipsoid &ellipsoid);
 
-/// The false easting and northing of every UTM zone; the hemisphere is 1 or -1.
+/// Returns the false easting and northing of UTM zones; `hemisphere` is 1 for north and -1 for south.
 inline GridPoint utmOffset(double hemisphere) { return {500000, hemisphere < 0 ? 10000000.0 : 0.0}; }
 
-/// Letters, digits and the signs : . _ - / + $, a letter or digit first, a colon somewhere, at most 23 characters.
+/// Returns whether a user-defined system may have this key: up to 23 letters, digits and the characters : . _ - / + $,
+/// with a letter or digit first and at least one colon.
 bool isUserKey(const QString &key);
 
-/// The systems of a .csmap file. Nothing when the file does not even hold its first number.
+/// Returns the systems of a .csmap file; nullopt if the file has less than 4 bytes.
 std::optional<std::vector<UserDefinition>> readCsmap(const QByteArray &file);
 QByteArray writeCsmap(const std::vector<UserDefinition> &systems);
 

@@ -44,7 +44,7 @@ TEST(DevicePorts, LeadToDevicesAndTheNetwork)
     const auto others = [](int number) { return QString("other%1").arg(number); };
     const DevicePorts::Lookup lookup = DevicePorts::fromText(ports.text()).lookup(others);
     for (int number = 1; number <= 3; ++number)
-        EXPECT_EQ(lookup(number), ports.address(number)); // also the usual one, which was set
+        EXPECT_EQ(lookup(number), ports.address(number)); // port 2 was explicitly set to its default device
     EXPECT_EQ(lookup(4), "other4");
 }
 
@@ -89,7 +89,7 @@ TEST(EventSounds, DifferFromEachOther)
         for (int other = event + 1; other <= 12; ++other)
             EXPECT_NE(EventSounds::samples(event), EventSounds::samples(other)) << event << ' ' << other;
     EXPECT_EQ(EventSounds::samples(99), EventSounds::samples(0));
-    EventSounds().play(2); // must not wait or fail where there is no loudspeaker
+    EventSounds().play(2); // must neither block nor fail without a loudspeaker
 }
 
 TEST(SingleInstance, OneAFolder)
