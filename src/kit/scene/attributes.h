@@ -9,8 +9,8 @@
 
 namespace scene {
 
-/// Classes of geometry that are shown, hidden, picked and coloured apart. `Lines` are polylines, arcs and grids;
-/// `Edges` border faces.
+/// Kinds of geometry that are shown, selected and coloured separately. `Lines` are polylines, arcs and grids; `Edges`
+/// are the borders of faces.
 enum Kind : unsigned {
     Faces = 1,
     Edges = 2,
@@ -22,7 +22,7 @@ enum Kind : unsigned {
 };
 using Kinds = unsigned;
 
-/// An entry of the scene's palette, or a colour of its own. Foreground and background follow the theme.
+/// An entry of the scene's palette, a colour of the theme, or any other colour.
 class Colour {
 public:
     enum Role { Foreground = -1, Background = -2, Accent = -3, Soft = -4 };
@@ -43,7 +43,7 @@ enum class LinePattern : std::uint8_t { Solid, Dashed, Dotted, DashDot };
 /// Reads "----", "- -", "....", "-.-."; anything else is solid.
 LinePattern linePattern(QStringView text);
 
-/// An outline with something in it, as in "(*)" or "[x]".
+/// The symbol of a marker: an outline with something inside, as in "(*)" or "[x]".
 struct MarkerSymbol {
     enum Outline : std::uint8_t { None, Circle, Square, Diamond, Up, Down, Left, Right };
     enum Inside : std::uint8_t { Empty, Filled, Dot, Plus, Cross, Star, Ring };
@@ -51,11 +51,11 @@ struct MarkerSymbol {
     Inside inside = Dot;
     bool operator==(const MarkerSymbol &) const = default;
 };
-/// Reads ".", "+", "x", "*", "()", "(*)", "[x]", "<.>", "/\\", "|>", "\\/" and their like; anything else is a dot.
+/// Reads symbols such as ".", "+", "x", "*", "()", "(*)", "[x]", "<.>", "/\\", "|>" and "\\/"; anything else is a dot.
 MarkerSymbol markerSymbol(QStringView text);
 
-/// Where the point lies in the text: "<v" left end at the bottom, "<^" left end at the top, ">*" right end, "**"
-/// middle.
+/// The part of a text that is at its point. alignment() reads "<v" as the left end at the bottom, "<^" as the left end
+/// at the top, ">*" as the right end and "**" as the middle.
 struct Alignment {
     enum Horizontal : std::uint8_t { Start, Middle, End };
     enum Vertical : std::uint8_t { Bottom, Centre, Top };
@@ -65,20 +65,21 @@ struct Alignment {
 Alignment alignment(QStringView text);
 
 struct Font {
-    QString family = {}; // empty: the program's
-    double pixels = 16; // height on the screen
-    double objectUnits = 0; // above 0: the height in the drawing's unit, grows with the zoom
+    QString family = {}; // empty for the font of the program
+    double pixels = 16; // text height on the screen
+    double objectUnits = 0; // text height in units of the drawing, used if above 0; it grows with the zoom
     bool isBold = false;
 };
 
 enum class Arrow : std::uint8_t { None, AtEnd, AtStart };
 enum class FacePattern : std::uint8_t { Solid, Hatched };
 
-/// What a segment says about itself and everything below it. What it leaves open comes from its style, then from above.
+/// The look of a segment and of everything below it. Values that are not set come from the segment's style, then from
+/// the segment above.
 struct Attributes {
-    /// Nothing below is drawn or picked, whatever it says itself.
+    /// Hides everything below and makes it unselectable, whatever attributes it has.
     bool isHidden = false;
-    /// Colours set here hold for the whole subtree.
+    /// The segments below cannot change the colours that are set here.
     bool locksColour = false;
     Kinds visibleSet = 0, visibleOn = 0;
     Kinds selectableSet = 0, selectableOn = 0;
@@ -94,11 +95,11 @@ struct Attributes {
 
     void show(Kinds kinds, bool on = true);
     void setSelectable(Kinds kinds, bool on = true);
-    /// Text keeps its colour unless it is named.
+    /// Sets the colour of these kinds. `Geometry` does not include texts.
     void colour(Kinds kinds, Colour colour);
 };
 
-/// The diameter on the screen of a marker of that size.
+/// Returns the diameter in pixels of a marker of this size.
 inline double markerPixels(double size) { return std::round(8 + 4 * size); }
 
 } // namespace scene

@@ -6,7 +6,7 @@
 
 namespace scene {
 
-/// Rodrigues' formula.
+/// Turns a vector about an axis with Rodrigues' formula.
 static Point turned(const Point &v, const Point &axis, double degrees)
 {
     const double a = degrees * std::numbers::pi / 180, c = std::cos(a), s = std::sin(a);
@@ -64,7 +64,7 @@ View::View(const Camera &camera, const QSizeF &pixels, double unknownElevation)
     m_up = cross(m_right, m_forward);
     m_isPerspective = camera.projection == Projection::Perspective;
     m_isPlan = !m_isPerspective && m_forward.z < -0.999999;
-    if (m_isPlan) { // exactly upright, or unknown elevations would shift points
+    if (m_isPlan) { // exactly vertical, because otherwise unknown elevations would move points
         m_forward = {0, 0, -1};
         m_right = normalised(Point{m_right.x, m_right.y, 0}, {1, 0, 0});
         m_up = {-m_right.y, m_right.x, 0};
@@ -120,7 +120,7 @@ bool View::clipToVisibleSide(Seen &from, Seen &to) const
 QRectF View::outline(Box box, bool *isSure) const
 {
     *isSure = true;
-    if (!m_isPlan) // what has no elevation of its own lies there
+    if (!m_isPlan) // objects without an elevation are drawn there
         box.add(Point{box.low.x, box.low.y, m_unknownElevation});
     if (!m_isPerspective) {
         const QPointF at = toPixel(box.middle());
@@ -145,7 +145,7 @@ QRectF View::outline(Box box, bool *isSure) const
     return {left, top, right - left, bottom - top};
 }
 
-// Plain comparisons: QRectF calls a rectangle without width empty, but a single point has none.
+// Compares the sides directly, because QRectF treats a rectangle of width 0 as empty, and a single point has no width.
 bool View::mayTouch(const Box &box, const QRectF &area) const
 {
     if (box.isEmpty())

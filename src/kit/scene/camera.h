@@ -15,30 +15,31 @@ enum class Projection {
     Orthographic,
     Perspective,
     Stretched
-}; // stretched: the field fills the window in both directions
+}; // Stretched: the visible area fills the window without keeping its proportions.
 
-/// Where one stands, what one looks at, and how much of it the window takes in.
+/// The position of a camera, its target, and the size of the visible area.
 struct Camera {
     Point position{0, 0, 1000};
     Point target;
     Point up{0, 1, 0};
-    double width = 100; // of the field, at the target
+    double width = 100; // of the visible area at the target
     double height = 100;
     Projection projection = Projection::Orthographic;
     bool operator==(const Camera &) const = default;
 
-    /// Towards the camera, length 1.
+    /// Returns the unit vector from the target to the camera.
     Point direction() const { return normalised(position - target); }
-    /// Turned about the target: to the right about the upright axis, then upwards. In degrees.
+    /// Returns the camera turned about its target: first to the right about the upward axis, then upwards. The angles
+    /// are in degrees.
     Camera orbited(double right, double up) const;
     Camera rolled(double degrees) const;
-    /// Above 1 brings nearer.
+    /// A factor above 1 zooms in.
     Camera zoomed(double factor) const;
     Camera moved(const Point &by) const;
 };
 
-/// A camera in front of a window of so many pixels. Differences to the camera's target are formed first, so that a
-/// millimetre shows also at coordinates of some ten millions.
+/// Converts between positions and the pixels of a window, as a camera sees them. It computes with differences to the
+/// camera's target, so that millimetres are exact even at coordinates of tens of millions.
 class View {
 public:
     View(const Camera &camera, const QSizeF &pixels, double unknownElevation = 0);
@@ -46,13 +47,14 @@ public:
     const Camera &camera() const { return m_camera; }
     QSizeF size() const { return m_size; }
     bool isEmpty() const { return !(m_size.width() > 0 && m_size.height() > 0); }
-    /// Looking straight down, so that elevations do not matter.
+    /// Returns whether the camera looks straight down without perspective, so that elevations do not matter.
     bool isPlan() const { return m_isPlan; }
     bool isPerspective() const { return m_isPerspective; }
     double pixelsPerUnit() const { return m_scaleX; }
     double elevationOf(double z) const { return z == z ? z : m_unknownElevation; }
 
-    /// Before the camera's eye: right and up in units, and how far beyond the target.
+    /// A position relative to the target, as the camera sees it: how far to the right, up, and beyond the target, in
+    /// units.
     struct Seen {
         double right, up, beyond;
     };
@@ -61,13 +63,15 @@ public:
         const Point d{p.x - m_camera.target.x, p.y - m_camera.target.y, elevationOf(p.z) - m_camera.target.z};
         return {dot(d, m_right), dot(d, m_up), dot(d, m_forward)};
     }
-    /// False behind or next to the eye of a perspective camera.
+    /// Returns false for positions behind or beside the eye of a perspective camera.
     bool isInFrontOfCamera(const Seen &s) const { return !m_isPerspective || s.beyond > m_near; }
-    /// From now on `shows` knows what these faces hide, as the same view painted them. Borrowed.
+    /// From now on, shows() considers what these faces hide. Borrows `faces`, which must have been painted with the
+    /// same view.
     void setFaces(const FaceBuffer *faces) { m_faces = faces; }
-    /// Before the eye and not behind a face: for whoever names, points at or picks what is seen.
+    /// Returns whether a position is in front of the camera and not hidden by a face. Use this for labels, arrows and
+    /// picking.
     bool shows(const Seen &s) const { return isInFrontOfCamera(s) && (!m_faces || m_isPlan || !isBehindFaces(s)); }
-    /// How much larger than at the target it looks.
+    /// Returns how much larger an object looks here than at the target.
     double growth(const Seen &s) const { return m_isPerspective ? m_distance / (m_distance + s.beyond) : 1; }
     QPointF toPixel(const Seen &s) const
     {
@@ -75,25 +79,25 @@ public:
         return {m_centre.x() + s.right * k * m_scaleX, m_centre.y() - s.up * k * m_scaleY};
     }
     QPointF toPixel(const Point &p) const { return toPixel(seen(p)); }
-    /// The nearest point of the plane through the target that faces the camera.
+    /// Returns the point at this pixel on the plane through the target that faces the camera.
     Point toWorld(const QPointF &pixel) const;
-    /// Where the sight through a pixel meets an elevation; nullopt when it never does.
+    /// Returns the point at which the line of sight through a pixel reaches an elevation; nullopt if it never does.
     std::optional<Point> toElevation(const QPointF &pixel, double z) const;
-    /// How near it lies, growing towards the eye; runs evenly along a straight line on the screen. 0 at the target, so
-    /// that an eye far away still tells what lies before what.
+    /// Returns a measure of how near a position is; it is larger for nearer ones. It changes evenly along a straight
+    /// line on the screen. It is 0 at the target, so that it stays exact for a camera that is far away.
     double nearness(const Seen &s) const { return -s.beyond * m_scaleX * growth(s); }
-    /// By how much nearness may differ on a surface within a few pixels.
+    /// Returns how much nearness() can change on a surface within this number of pixels.
     double nearnessOfPixels(double pixels, double nearness) const
     {
         const double grown = m_isPerspective ? 1 + nearness / (m_distance * m_scaleX) : 1;
         return pixels * grown * grown;
     }
-    /// The two points between which a piece lies before the eye; false when none of it does.
+    /// Shortens a line to its part in front of the camera. Returns false if there is no such part.
     bool clipToVisibleSide(Seen &from, Seen &to) const;
 
-    /// False when nothing in the box can touch that part of the window.
+    /// Returns false if nothing in the box can touch this part of the window.
     bool mayTouch(const Box &box, const QRectF &area) const;
-    /// True when all of the box lies in that part of the window.
+    /// Returns true if the whole box is in this part of the window.
     bool liesWithin(const Box &box, const QRectF &area) const;
 
 private:

@@ -17,7 +17,7 @@ std::optional<Canvas> Canvas::of(QPainter &painter, const QRectF &window)
         || t.m22() != scale)
         return std::nullopt;
     Canvas canvas;
-    // Not bits(): that would part the image from its painter.
+    // Not bits(), which would detach the image from its painter.
     canvas.m_pixels = reinterpret_cast<QRgb *>(const_cast<uchar *>(image->constBits()));
     canvas.m_stride = image->bytesPerLine() / 4;
     canvas.m_scale = scale;
@@ -40,7 +40,7 @@ void Canvas::line(const QPointF &from, const QPointF &to, QRgb colour)
     float x = x0, y = y0;
     for (int i = 0; i <= steps; ++i, x += stepX, y += stepY) {
         const int px = int(x),
-                  py = int(y); // below 0 only between -1 and 0, which the next line refuses or the edge takes
+                  py = int(y); // values between -1 and 0 become 0, which does no harm at the edge
         if (px >= m_left && px < m_right && py >= m_top && py < m_bottom)
             m_pixels[py * m_stride + px] = colour;
     }

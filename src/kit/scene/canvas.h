@@ -6,20 +6,20 @@
 
 namespace scene {
 
-/// The pixels below a painter, for the two things that a map draws by the hundred thousand: thin lines and symbols.
-/// Positions are those of the painter.
+/// The pixels of the image on which a painter draws. Used for thin lines and symbols, which a map draws by the hundred
+/// thousand. Positions are in the painter's coordinates.
 class Canvas {
 public:
-    /// nullopt when the painter draws no image, or turns or stretches it.
+    /// Returns nullopt if the painter does not draw on a premultiplied 32-bit image, or if it rotates or scales.
     static std::optional<Canvas> of(QPainter &painter, const QRectF &window);
     void line(const QPointF &from, const QPointF &to, QRgb colour);
-    /// With its middle at the point. The image must be premultiplied.
+    /// Draws the image with its middle at this point. The image must be premultiplied.
     void symbol(const QPointF &middle, const QImage &image);
 
 private:
     QRgb *m_pixels = nullptr;
     std::ptrdiff_t m_stride = 0;
-    int m_left = 0, m_top = 0, m_right = 0, m_bottom = 0; // of the window, in device pixels; right and bottom outside
+    int m_left = 0, m_top = 0, m_right = 0, m_bottom = 0; // the window in device pixels; right and bottom are exclusive
     double m_scale = 1, m_dx = 0, m_dy = 0;
 };
 

@@ -28,7 +28,7 @@ void FaceBuffer::draw(const Net &net, const View &view, QRgb colour)
     m_corners.resize(net.points.size());
     m_cells.resize(net.points.size());
     parallelFor(net.points.size(), [&](std::size_t i) { placeCorner(i, net.points[i], view); });
-    // Each core paints some of the rows, so that the triangles come in one order everywhere.
+    // Each core paints some of the rows, so that the triangles are painted in the same order in every row.
     constexpr std::size_t trianglesOfItem = 50;
     const std::size_t items = net.triangles.size() / trianglesOfItem + 1;
     parallelForRanges(items, [&](std::size_t, std::size_t begin, std::size_t end) {
@@ -55,12 +55,13 @@ void FaceBuffer::placeCorner(std::size_t corner, const Point &at, const View &vi
 
 void FaceBuffer::drawRows(const Net &net, QRgb colour, int top, int bottom)
 {
-    // Light from the upper left before the drawing, so that slopes show in plan as on a shaded map.
+    // The light comes from the upper left in front of the drawing, so that slopes are visible in plan, as on a shaded
+    // map.
     constexpr float lightRight = -0.45f, lightUp = 0.45f, lightBeyond = -0.77f;
     const bool isColoured = !net.colours.empty();
     for (std::size_t i = 0; i < net.triangles.size(); ++i) {
         const auto &triangle = net.triangles[i];
-        // The pixels whose middles lie between the sides; most triangles of a large net have none.
+        // The pixels whose centres are between the sides of the triangle. Most triangles of a large surface have none.
         const Cell &one = m_cells[triangle[0]], &other = m_cells[triangle[1]], &third = m_cells[triangle[2]];
         const Pixels pixels{std::min({one.x, other.x, third.x}), std::max({one.x, other.x, third.x}) - 1,
             std::max(std::min({one.y, other.y, third.y}), top),
@@ -91,11 +92,11 @@ void FaceBuffer::fill(const Corner &a, const Corner &b, const Corner &c, const P
     if (twice == 0)
         return;
     const float scale = 1 / twice;
-    // Shares of the corners at a pixel, and how they change from one pixel to the next.
+    // The weights of the corners at a pixel, and their change from one pixel to the next.
     const float bx = (c.y - a.y) * scale, by = -(c.x - a.x) * scale;
     const float cx = -(b.y - a.y) * scale, cy = (b.x - a.x) * scale;
     const float nearX = bx * (b.near - a.near) + cx * (c.near - a.near);
-    constexpr float rim = -1e-5f; // neighbours must not leave a gap
+    constexpr float rim = -1e-5f; // so that neighbouring triangles leave no gap
     for (int y = area.top; y <= area.bottom; ++y) {
         const float dx = float(area.left) + 0.5f - a.x, dy = float(y) + 0.5f - a.y;
         float shareB = dx * bx + dy * by, shareC = dx * cx + dy * cy;
@@ -118,7 +119,7 @@ bool FaceBuffer::hides(const QPointF &pixel, double nearness, const View &view) 
     const int x = int(std::floor(pixel.x() * m_resolution)), y = int(std::floor(pixel.y() * m_resolution));
     if (x < 0 || y < 0 || x >= m_width || y >= m_height)
         return false;
-    // What lies on the surface itself must not flicker behind it.
+    // Objects on the surface itself must not flicker.
     return m_near[std::size_t(y) * m_width + x] > nearness + view.nearnessOfPixels(10, nearness);
 }
 

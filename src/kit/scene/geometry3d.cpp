@@ -6,7 +6,7 @@ namespace scene {
 
 std::optional<Arc> Arc::through(const Point &start, const Point &middle, const Point &end)
 {
-    // Relative to the start, so that large coordinates cost no digits.
+    // Computes relative to the start, so that large coordinates do not cost digits.
     const double bx = middle.x - start.x, by = middle.y - start.y;
     const double cx = end.x - start.x, cy = end.y - start.y;
     const double doubleArea = bx * cy - by * cx;
@@ -24,7 +24,7 @@ std::optional<Arc> Arc::through(const Point &start, const Point &middle, const P
     const double endRadians = std::atan2(cy - uy, cx - ux);
     constexpr double turn = 2 * std::numbers::pi;
     arc.sweepRadians = std::fmod(endRadians - arc.startRadians + 2 * turn, turn);
-    if (doubleArea < 0) // the middle lies to the right of the chord's way: clockwise
+    if (doubleArea < 0) // the middle is to the left of the chord, so the arc is clockwise
         arc.sweepRadians -= turn;
     arc.startZ = start.z;
     arc.endZ = end.z;

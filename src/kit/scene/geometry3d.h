@@ -7,7 +7,7 @@
 
 namespace scene {
 
-/// East, north, elevation in the project's unit. An unknown elevation is NaN and stays NaN.
+/// East, north and elevation in the project's unit. An unknown elevation is NaN and stays NaN in calculations.
 struct Point {
     double x = 0;
     double y = 0;
@@ -24,14 +24,14 @@ inline Point cross(const Point &a, const Point &b)
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 inline double length(const Point &a) { return std::sqrt(dot(a, a)); }
-/// The direction with length 1; `otherwise` when there is no direction.
+/// Returns the vector with length 1, or `otherwise` if it has no direction.
 inline Point normalised(const Point &a, const Point &otherwise = {0, 0, 1})
 {
     const double size = length(a);
     return size > 0 && std::isfinite(size) ? a * (1 / size) : otherwise;
 }
 
-/// Extents. Empty until something was added. Unknown elevations widen only the plan.
+/// The extents of points. They are empty until something is added. Unknown elevations change them only in plan.
 struct Box {
     static constexpr double far = std::numeric_limits<double>::infinity();
     Point low{far, far, far};
@@ -59,12 +59,12 @@ struct Box {
             || (low.x <= other.low.x && low.y <= other.low.y && high.x >= other.high.x && high.y >= other.high.y
                 && (!other.hasElevation() || (low.z <= other.low.z && high.z >= other.high.z)));
     }
-    /// Whether the two share a place in plan.
+    /// Returns whether the boxes overlap or touch in plan.
     bool meets(const Box &other) const
     {
         return low.x <= other.high.x && other.low.x <= high.x && low.y <= other.high.y && other.low.y <= high.y;
     }
-    /// The middle; elevation 0 when none is known.
+    /// Returns the middle, with elevation 0 if none is known.
     Point middle() const
     {
         return {low.x + (high.x - low.x) / 2, low.y + (high.y - low.y) / 2,
@@ -86,7 +86,7 @@ struct Box {
     }
 };
 
-/// A circular arc in plan; the elevation runs evenly from start to end.
+/// A circular arc in plan, whose elevation changes evenly from start to end.
 struct Arc {
     Point centre;
     double radius = 0;
@@ -102,8 +102,8 @@ struct Arc {
     }
     Box extents() const;
 
-    /// From the first through the second to the third point; nullopt when they lie on a line or too far apart for
-    /// numbers.
+    /// Returns the arc from the first through the second to the third point; nullopt if they are on a line or the
+    /// radius is too large for a number.
     static std::optional<Arc> through(const Point &start, const Point &middle, const Point &end);
 };
 

@@ -18,7 +18,7 @@ QFont Labels::fontOf(const Look &look)
     return font;
 }
 
-/// Where the writing starts on its base line.
+/// Returns the start of the text on its base line.
 static QPointF baseOf(const QPointF &at, double width, const QFontMetricsF &metrics, const Alignment &alignment)
 {
     const double x = alignment.horizontal == Alignment::Start ? at.x()
@@ -38,7 +38,7 @@ QRectF Labels::bounds(const QPointF &at, const QString &text, const Look &look)
     return {base.x(), base.y() - metrics.ascent(), width, metrics.height()};
 }
 
-/// Spreads the writing by two pixels for each of the resolution, in the colour of the rim, and puts it on top.
+/// Returns the text with a rim around it. The rim is two pixels wide, times the resolution.
 static QImage withRim(const QImage &writing, const Labels::Look &look, double resolution)
 {
     const int w = writing.width(), h = writing.height();

@@ -8,7 +8,7 @@
 
 namespace scene {
 
-/// Writing with a rim that keeps it readable on any ground. Each text is drawn once and then copied.
+/// Draws texts with a rim that keeps them readable on any background. Each text is rendered once and then copied.
 class Labels {
 public:
     struct Look {
@@ -21,7 +21,7 @@ public:
     };
     void draw(QPainter &painter, const QPointF &at, const QString &text, const Look &look);
     static QFont fontOf(const Look &look);
-    /// Its place in the window.
+    /// Returns the area of the text in the window.
     static QRectF bounds(const QPointF &at, const QString &text, const Look &look);
 
 private:

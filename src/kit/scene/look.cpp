@@ -33,7 +33,7 @@ static void apply(Look &look, const Attributes &own, bool mayColour)
 static void applyStyles(Look &look, const Scene &scene, Key style, bool mayColour, int depth)
 {
     const Segment *from = style ? scene.data(style) : nullptr;
-    if (!from || depth > 8) // two styles that name each other end here
+    if (!from || depth > 8) // ends the search if two styles refer to each other
         return;
     applyStyles(look, scene, from->style, mayColour, depth + 1);
     if (from->attributes)

@@ -13,7 +13,7 @@ struct Piece {
     QPointF from, to;
 };
 
-/// The share of the piece that lies nearest to a place.
+/// Returns where on the piece the place nearest to `at` is, from 0 at its start to 1 at its end.
 double nearestShare(const Piece &piece, const QPointF &at)
 {
     const QPointF way = piece.to - piece.from, off = at - piece.from;
@@ -32,12 +32,12 @@ bool isInside(const std::vector<QPointF> &area, const QPointF &at)
     return inside;
 }
 
-/// Looks at one item after the other and says how far it is, or whether it touches an area.
+/// Computes where an item is in the window, to find its distance from a pixel or whether it touches an area.
 class Prober {
 public:
     explicit Prober(const View &view) : m_view(view) { }
 
-    /// Calls `each(piece, from, to)` with the pixels and the points of every piece of a line.
+    /// Calls `each(piece, from, to)` for each piece of a line, with its pixels and its end points.
     template <class Each> void pieces(const Run &run, const Item &item, Each each) const
     {
         const auto points = run.segment->pointsOf(item);
@@ -52,8 +52,8 @@ public:
                 return;
             if (item.type != Type::Arc)
                 arc->sweepRadians = 6.283185307179586;
-            // No piece lies beside the arc by more than half a pixel.
-            constexpr double fewest = 20, most = 2000; // in a radian
+            // No chord is more than about half a pixel off the arc.
+            constexpr double fewest = 20, most = 2000; // chords in a radian
             const double pixels = arc->radius * m_view.pixelsPerUnit();
             const int steps
                 = std::max(8, int(std::abs(arc->sweepRadians) * std::clamp(std::sqrt(pixels) / 2, fewest, most)));
@@ -67,7 +67,7 @@ public:
             piece(points.back(), points.front());
     }
 
-    /// The place on a face under a pixel; nullopt beside it.
+    /// Returns the place on a face at this pixel; nullopt if the pixel is beside the face.
     std::optional<Point> placeOn(const Run &run, const Item &item, const QPointF &at) const
     {
         if (item.type == Type::Surface)
@@ -81,7 +81,7 @@ public:
     }
 
 private:
-    /// Each corner is looked at once, however many triangles meet there.
+    /// Projects each corner once, however many triangles meet there.
     std::optional<Point> placeOnSurface(const Net &net, const QPointF &at) const
     {
         struct Corner {
@@ -108,7 +108,7 @@ private:
             if (place && nearness <= nearest)
                 continue;
             nearest = nearness;
-            // What looks larger also fills more of the picture than its share of the face.
+            // In perspective, a corner that looks larger needs a larger weight.
             const double ofA = bc * a.growth, ofB = ca * b.growth, ofC = ab * c.growth;
             place = (net.points[triangle[0]] * ofA + net.points[triangle[1]] * ofB + net.points[triangle[2]] * ofC)
                 * (1 / (ofA + ofB + ofC));
@@ -192,7 +192,7 @@ std::vector<Hit> pick(
         });
     }
     const auto rank = [](Kind kind) { return kind == Markers ? 0 : kind == Texts ? 1 : kind == Lines ? 2 : 3; };
-    // Of lines that run on each other the finger means the upper one.
+    // If lines lie on each other, the finger selects the upper one.
     const auto firstLine
         = std::stable_partition(hits.begin(), hits.end(), [](const Hit &hit) { return hit.kind != Lines; });
     std::reverse(firstLine, hits.end());
@@ -254,7 +254,8 @@ bool certainlyHasAtLeast(
         } else if (const Segment::Index *index = segment.placeIndex()) {
             const auto isWithin = [&](const Box &box) { return view.liesWithin(box, area); };
             const std::size_t within = Segment::group * std::size_t(std::ranges::count_if(index->groups, isWithin)),
-                              lost = Segment::group + segment.deadItems + index->grown.size(); // at most
+                              // Upper limit of the counted items that are deleted or outside.
+                lost = Segment::group + segment.deadItems + index->grown.size();
             found += within > lost ? within - lost : 0;
         }
     }

@@ -7,11 +7,11 @@ namespace scene {
 namespace {
 
 constexpr int smallestSide = 256;
-constexpr int bandRows = 64; // converted at a time, so that no second copy of the whole is needed
+constexpr int bandRows = 64; // rows that are converted at a time, so that no second copy of the whole picture is needed
 
 QRgb meanOf(QRgb a, QRgb b, QRgb c, QRgb d)
 {
-    // Two of the four channels at once.
+    // Computes two of the four channels at once.
     constexpr quint32 mask = 0x00FF00FF, half = 0x00020002;
     const auto mean = [&](int shift) {
         const quint32 sum = (a >> shift & mask) + (b >> shift & mask) + (c >> shift & mask) + (d >> shift & mask);

@@ -5,13 +5,15 @@
 
 #include <vector>
 
-// A large picture seen from afar is drawn from a smaller copy: that is quicker, and thin lines do not flicker.
+// Smaller copies of large pictures. A distant picture is drawn from a copy, which is faster and keeps thin lines from
+// flickering.
 namespace scene {
 
-/// Each half as wide and high as the one before; none for a small picture.
+/// Returns copies of the picture, each half as wide and high as the one before; none for a small picture.
 std::vector<QImage> mipmapsOf(const QImage &picture);
 
-/// The smallest that still has a pixel for each pixel of the window, where the picture's corners lie at these.
+/// Returns the smallest copy that has at least one pixel for each pixel of the window. `corners` are the corners of the
+/// picture in the window.
 QImage levelFor(const QPolygonF &corners, const QImage &picture, const std::vector<QImage> &coarser);
 
 } // namespace scene

@@ -6,7 +6,7 @@
 
 namespace scene {
 
-/// Every second bit from each of two numbers: neighbours in the plan come to lie near each other in the list.
+/// Mixes the bits of two numbers alternately, so that neighbours in the plan are near each other in the sorted list.
 static std::uint32_t interleaved(std::uint32_t x, std::uint32_t y)
 {
     const auto spread = [](std::uint32_t v) {
@@ -18,7 +18,8 @@ static std::uint32_t interleaved(std::uint32_t x, std::uint32_t y)
     return spread(x & 0xFFFF) | (spread(y & 0xFFFF) << 1);
 }
 
-/// By their upper halves, equal ones in the order that they have: several times as quick as a sort by comparing.
+/// Sorts by the upper halves of the numbers and keeps the order of equal ones. This is several times as fast as a sort
+/// by comparison.
 static void sortByUpperHalves(std::vector<std::uint64_t> &numbers)
 {
     constexpr int bits = 11;
@@ -39,7 +40,8 @@ const Segment::Index *Segment::placeIndex() const
 {
     if (items.size() < 4096)
         return nullptr;
-    // Made anew only after the segment has grown by half, which keeps the cost of one addition the same at any size.
+    // The index is only built again when the segment has grown by half, so that adding an item costs the same at any
+    // size.
     if (index && items.size() - index->indexed <= std::max<std::size_t>(4096, index->indexed / 2)
         && index->grown.size() < 4096)
         return index.get();

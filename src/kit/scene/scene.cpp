@@ -8,8 +8,8 @@
 
 namespace scene {
 
-// Keys are looked up in pages that are freed once all their bearers are gone, so that a scene in which sketches come
-// and go all day neither grows nor gives a key twice.
+// Keys are kept in pages, which are freed when all their objects are deleted. So the scene does not grow if sketches
+// come and go all day, and no key is used twice.
 struct Scene::Page {
     static constexpr std::uint32_t size = 4096;
     std::array<Place, size> places;
@@ -18,7 +18,7 @@ struct Scene::Page {
 
 static constexpr std::uint32_t isSegment = ~0u;
 
-/// Once for each change that the scene counts.
+/// Counts a change in the segment and in all segments above it. Call once for each change of the scene's revision.
 static void touch(Segment *segment)
 {
     for (; segment; segment = segment->parent)
@@ -57,7 +57,7 @@ Key Scene::newKey(const Place &place)
         if (const std::uint32_t last = m_nextKey / Page::size - 1;
             last < m_pages.size() && m_pages[last] && m_pages[last]->alive == 0)
             m_pages[last].reset();
-        // After four thousand million keys the count starts over, in pages that nothing uses any more.
+        // After four billion keys, the numbers start again in pages that are not used any more.
         while (m_nextKey / Page::size < m_pages.size() && m_pages[m_nextKey / Page::size])
             m_nextKey += Page::size;
         const std::uint32_t page = m_nextKey / Page::size;
@@ -301,7 +301,7 @@ void Scene::clear(Key key, int what)
         segment->reach = {};
 }
 
-// Closes the gaps once they outnumber what lives, which costs nothing over many deletions.
+// Removes the gaps when there are more of them than objects. Over many deletions, this costs next to nothing.
 void Scene::compact(Segment &segment)
 {
     if (segment.deadChildren > 16 && segment.deadChildren * 2 > segment.children.size()) {
@@ -440,8 +440,8 @@ void Scene::grow(Segment &segment, const Box &box, int depth)
             grow(*above, box, depth + 1);
 }
 
-/// Much of the time to draw a million points went into moving those before into new memory. Room that nobody uses costs
-/// next to nothing.
+/// Reserves memory in large steps. Otherwise, much of the time for drawing a million points would go into moving
+/// earlier ones to new memory. Unused memory costs next to nothing.
 template <typename T> static void makeRoom(std::vector<T> &list, std::size_t more)
 {
     constexpr std::size_t many = 1 << 16;
@@ -477,7 +477,7 @@ Key Scene::insert(Key key, Type type, std::span<const Point> points, std::uint32
     return item.key;
 }
 
-/// The box and the place index must hear when an item reaches farther than before.
+/// Updates the box and the place index when an item becomes larger.
 void Scene::widen(Segment &segment, std::uint32_t index, const Box &box)
 {
     const Item &item = segment.items[index];
@@ -596,7 +596,7 @@ bool Scene::append(Key polyline, const Point &vertex)
     Segment &segment = *found->segment;
     Item &item = segment.items[found->index];
     if (item.first + item.count != segment.points.size()) {
-        // Something else was inserted meanwhile: the line moves to the end, where it can grow.
+        // Something was inserted after the line, so the line moves to the end, where it can grow.
         const std::uint32_t first = std::uint32_t(segment.points.size());
         segment.points.reserve(segment.points.size() + item.count + 1);
         for (std::uint32_t i = 0; i < item.count; ++i)
@@ -720,7 +720,7 @@ Box Scene::extents(Key key, bool onlyShown) const
         const Item &item = found->segment->items[found->index];
         return extentsOf(*found->segment, item);
     }
-    // Being hidden by something above counts too.
+    // A segment above may hide this one, too.
     std::vector<const Segment *> above;
     for (const Segment *up = found->segment->parent; up; up = up->parent)
         above.push_back(up);

@@ -12,11 +12,12 @@
 
 namespace scene {
 
-/// Names a segment or an item for as long as it lives. 0 is none. A key is not given again after its bearer is gone,
-/// and every operation takes the key of something gone without harm.
+/// Identifies a segment or an item as long as it exists; 0 is none. The key of a deleted object is not used again, and
+/// all functions accept it without harm.
 using Key = std::uint32_t;
 
-/// What a program keeps behind a segment, so that a pick leads back to it. The scene never looks into it. 0 is none.
+/// A value of the program for a segment or an item, by which a pick leads back to its object; 0 is none. The scene does
+/// not interpret it.
 using Owner = std::uint64_t;
 
 enum class Type : std::uint8_t {
@@ -35,16 +36,16 @@ enum class Type : std::uint8_t {
     Grid
 };
 
-/// A net of triangles.
+/// A surface of triangles.
 struct Net {
     std::vector<Point> points;
     std::vector<std::array<std::uint32_t, 3>> triangles;
-    std::vector<QRgb> colours; // one a triangle, or none; a colour of 0 leaves the triangle as the segment says
+    std::vector<QRgb> colours; // one for each triangle, or none; 0 means the colour of the segment
 };
 
 struct Segment;
 
-/// The drawing tree. Insertions cost the same in a large scene as in a small one. To be used on one thread.
+/// The drawing tree. Inserting takes the same time in a large scene as in a small one. Not thread-safe.
 class Scene {
 public:
     Scene();
@@ -53,24 +54,25 @@ public:
     Scene &operator=(const Scene &) = delete;
 
     Key root() const { return 1; }
-    /// Counts up with every change, so that a view knows whether its picture is stale.
+    /// Returns a number that grows with each change, so that a view can tell whether its picture is stale.
     quint64 revision() const { return m_revision; }
 
     // Segments
-    /// The child of that name, created when missing; without a name always a new one. 0 when the parent is gone.
+    /// Returns the child with this name and creates it if necessary. Without a name, always creates a child. Returns 0
+    /// if the parent does not exist.
     Key segment(Key parent, const QString &name = {});
     Key segment(Key parent, std::initializer_list<QString> path);
-    /// The child of that name, or 0.
+    /// Returns the child with this name, or 0.
     Key find(Key parent, const QString &name) const;
     Key find(Key parent, std::initializer_list<QString> path) const;
-    /// Shows a segment a second time, below `into`. 0 when that would make a ring.
+    /// Shows a segment a second time, inside `into`. Returns 0 if the segment would then contain itself.
     Key include(Key into, Key segment);
-    /// Draws a segment after its siblings.
+    /// Draws a segment after all its siblings.
     void bringToFront(Key segment);
 
     Type type(Key key) const;
     bool exists(Key key) const { return type(key) != Type::Gone; }
-    /// The segment that holds an item or a segment.
+    /// Returns the segment that contains an item or a segment.
     Key parent(Key key) const;
     QString name(Key segment) const;
     std::vector<Key> children(Key segment) const;
@@ -82,51 +84,55 @@ public:
     void clear(Key segment, int what = All);
 
     // Look
-    /// To be changed in place: `scene.attributes(key).lineWeight = 3`.
+    /// Returns the attributes, to change them in place: `scene.attributes(key).lineWeight = 3`.
     Attributes &attributes(Key segment);
     const Attributes &attributes(Key segment) const;
-    /// Takes the attributes of another segment, also as they change later. 0 takes none.
+    /// Applies the attributes of another segment, including their later changes. 0 removes the style.
     void setStyle(Key segment, Key style);
     Key style(Key segment) const;
     void setPalette(const std::array<QRgb, 256> &palette);
     const std::array<QRgb, 256> &palette() const { return m_palette; }
 
-    /// Of a segment, or of one item among thousands in a segment.
+    /// Sets the owner of a segment or of a single item.
     void setOwner(Key key, Owner owner);
-    /// The item's own, else that of the nearest segment above that has one.
+    /// Returns the owner of an item or a segment. If it has none, returns that of the nearest segment above that has
+    /// one.
     Owner owner(Key key) const;
-    /// 0 when the item or segment has none itself.
+    /// Returns 0 if the item or segment itself has no owner.
     Owner directOwner(Key key) const;
 
-    // Geometry. Each returns the new item's key; 0 when the segment is gone or a position is not a number.
+    // Geometry. Each function returns the key of the new item, or 0 if the segment does not exist or a position is not
+    // finite.
     Key insertMarker(Key segment, const Point &at);
     Key insertPolyline(Key segment, std::span<const Point> points);
     Key insertLine(Key segment, const Point &from, const Point &to);
-    /// A circular arc through three points; a bent line when they lie on a line.
+    /// Inserts a circular arc through three points, or a polyline if they are on a line.
     Key insertArc(Key segment, const Point &start, const Point &middle, const Point &end);
-    /// The full circle through three points; 0 when they lie on a line. A filled one counts as a face, else as a line.
+    /// Inserts the full circle through three points. Returns 0 if they are on a line. A filled circle is a face, an
+    /// empty one a line.
     Key insertCircle(Key segment, const Point &first, const Point &second, const Point &third, bool isFilled = false);
     Key insertPolygon(Key segment, std::span<const Point> corners);
     Key insertText(Key segment, const Point &at, const QString &text);
-    /// A picture that lies in the drawing: the places of its corners top left, top right, bottom right, bottom left.
+    /// Inserts a picture into the drawing. Its corners are top left, top right, bottom right and bottom left.
     Key insertPicture(Key segment, const std::array<Point, 4> &corners, const QImage &image);
-    /// Triangles with a missing corner or position are left out.
+    /// Leaves out triangles with an unknown corner or position.
     Key insertSurface(Key segment, Net net);
-    /// Cells side by side from the origin along two vectors. 0 when there are none or more than a million.
+    /// Inserts cells side by side from `origin` along two vectors. Returns 0 if there are none or more than a million.
     Key insertGrid(Key segment, const Point &origin, const Point &alongCell, const Point &upCell, int along, int up);
 
-    /// Lengthens a polyline. False when it is gone.
+    /// Adds a vertex to a polyline. Returns false if the polyline does not exist.
     bool append(Key polyline, const Point &vertex);
-    /// Moves an item to as many other points as it has. False when it is gone or the count differs.
+    /// Replaces the points of an item by the same number of others. Returns false if the item does not exist or the
+    /// number differs.
     bool setPoints(Key item, std::span<const Point> points);
-    /// Exactly the points that were given. Valid until the scene changes.
+    /// Returns exactly the points that were inserted. The span is valid until the scene changes.
     std::span<const Point> points(Key item) const;
     QString text(Key item) const;
 
-    /// Extents of a segment or item. With `onlyShown`, without what is hidden.
+    /// Returns the extents of a segment or item. If `onlyShown` is true, hidden parts do not count.
     Box extents(Key key, bool onlyShown = false) const;
 
-    /// For painters and pickers: null when the key is no segment.
+    /// Returns a segment for painting and picking; nullptr if the key is not that of a segment.
     const Segment *data(Key segment) const;
 
 private:

@@ -13,11 +13,12 @@
 namespace scene {
 
 static constexpr double cellPixels = 4;
-static constexpr double letterWidth = 0.55; // of the height
+static constexpr double letterWidth = 0.55; // as a part of the height
 
 static QRect cellsOf(const QRectF &box) { return QRectF(box.topLeft() / cellPixels, box.size() / cellPixels).toRect(); }
 
-/// The places of a window that writing has taken. Sizes are estimated: measuring thousands of texts takes too long.
+/// The space of a window that texts have taken. The sizes of texts are estimated, because measuring thousands of them
+/// would take too long.
 class TextSpace {
 public:
     explicit TextSpace(const QRectF &area)
@@ -26,7 +27,7 @@ public:
           m_isTaken(std::size_t(m_cells.width()) * std::size_t(m_cells.height()))
     {
     }
-    /// False, and nothing is taken, when the text would cover another.
+    /// Returns false and takes no space if the text would cover another one.
     bool take(const QPointF &at, const QString &text, const Labels::Look &look)
     {
         const QSizeF size(letterWidth * look.pixels * double(text.size()), look.pixels);
@@ -48,12 +49,12 @@ private:
     std::vector<bool> m_isTaken;
 };
 
-// Beyond so many line pieces smoothing costs more time than it is worth to the eye.
+// With more line pieces than this, smooth lines would take too long to paint.
 static constexpr std::size_t smoothPieces = 30000;
-// How far a symbol or a text may reach into the window from outside.
+// The distance, in pixels, from which a symbol or text outside can reach into the window.
 static constexpr double margin = 48;
 static constexpr double pixelsOfSymbol = 60;
-// Among more texts than this, one that would cover another is left out.
+// If there are more texts than this, a text that would cover another one is left out.
 static constexpr std::size_t crowdOfTexts = 40;
 
 void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
@@ -63,7 +64,8 @@ void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const 
     m_markerCount = 0;
     m_writing.clear();
     m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
-    m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3; // on paper faces are a picture of their own
+    // On paper, the faces are a picture with this resolution.
+    m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3;
     m_area = window.adjusted(-margin, -margin, margin, margin);
     m_visible.collect(scene, root, view, m_area, leftOut);
     painter.save();
@@ -105,13 +107,13 @@ void ScenePainter::paintPictures(QPainter &painter, const View &view)
             QTransform place;
             if (!QTransform::quadToQuad(QPolygonF({{0, 0}, {w, 0}, {w, h}, {0, h}}), corners, place))
                 return;
-            // Only the part in sight, or a picture of the whole town would be scaled for one manhole.
+            // Draws only the visible part. Otherwise, a picture of a whole town would be scaled to show one manhole.
             bool canInvert = false;
             const QRectF seen = place.inverted(&canInvert).mapRect(QRectF(QPointF(0, 0), view.size()));
             const QRectF part = canInvert ? seen.adjusted(-2, -2, 2, 2).toAlignedRect() & image.rect() : image.rect();
             painter.save();
             painter.setTransform(place, true);
-            // A picture is as transparent as its segment's own face colour.
+            // The segment's face colour, if it is a colour of its own, determines the opacity of a picture.
             if (run.look.face.isOwn())
                 painter.setOpacity(qAlpha(run.look.face.own()) / 255.0);
             painter.drawImage(part, image, part);
@@ -134,7 +136,7 @@ void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const Scen
             seen.surfaces.push_back({item.key, resolved(run.look.face, theme, scene.palette())});
         });
     }
-    // A million triangles need not be painted again for each point that is stored upon them.
+    // A million triangles need not be painted again for each point that is stored on them.
     if (seen != m_seenSurfaces) {
         m_faces.start(view, m_resolution);
         for (std::size_t i = 0; i < nets.size(); ++i)
@@ -143,7 +145,7 @@ void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const Scen
     }
     if (m_faces.isEmpty())
         return;
-    // Their colours are made for dark lines and writing; below light ones they are dimmed.
+    // The colours suit dark lines and texts, so they are dimmed below light ones.
     constexpr double dimmed = 0.4;
     painter.save();
     painter.setOpacity(isDark(theme) ? dimmed : 1);
@@ -151,7 +153,8 @@ void ScenePainter::paintSurfaces(QPainter &painter, const View &view, const Scen
     painter.restore();
 }
 
-/// Sutherland and Hodgman's way to cut an area to a rectangle, so that no coordinate is too large to paint.
+/// Cuts an area to a rectangle with the algorithm of Sutherland and Hodgman, so that no coordinate is too large for
+/// painting.
 static void cutToWindow(std::vector<QPointF> &area, const QRectF &window)
 {
     std::vector<QPointF> cut;
@@ -294,7 +297,7 @@ void ScenePainter::gatherLine(const Run &run, const Item &item, const View &view
     }
     case Type::Surface: {
         const Net &net = run.segment->extras->nets[item.extra];
-        // Sides of a few pixels would only blacken the surface.
+        // Edges of only a few pixels would make the surface black.
         const Point size = run.segment->reach.size();
         const double tilt = std::abs(view.camera().direction().z);
         const double pixelsEach
@@ -322,7 +325,7 @@ void ScenePainter::paintMarkers(
             continue;
         const QImage *image = nullptr;
         Symbols::Look look;
-        // Symbols that would cover each other shrink to dots, of which one a pixel is enough.
+        // Symbols that would cover each other become dots, of which only one is drawn in each pixel.
         const bool isCrowd = m_isRaster && run.segment->items.size() > 2000
             && double(m_visible.estimate(run, view, m_area)) * pixelsOfSymbol > m_area.width() * m_area.height();
         if (isCrowd)
@@ -391,7 +394,7 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
         if (run.look.font) {
             const double pixels = run.look.font->objectUnits > 0 ? run.look.font->objectUnits * view.pixelsPerUnit()
                                                                  : run.look.font->pixels * theme.scale;
-            if (pixels < 5) // cannot be read anyway
+            if (pixels < 5) // too small to be read
                 continue;
             look.pixels = int(std::lround(std::min(pixels, 200.0)));
             look.isBold = run.look.font->isBold;
@@ -409,7 +412,7 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
         });
     }
     if (inSight.size() > crowdOfTexts) {
-        // What lies on top, as a tool's sketch does, chooses first.
+        // The texts on top, such as those of a tool's sketch, get their space first.
         TextSpace room(m_area);
         std::vector<Writing> legibleOnes;
         for (auto each = inSight.rbegin(); each != inSight.rend(); ++each)

@@ -7,20 +7,21 @@
 
 namespace scene {
 
-/// Paints part of a scene onto any device: faces below lines below markers below writing. Keep one for each window; it
-/// remembers symbols and writing from one picture to the next.
+/// Paints part of a scene on any device: faces below lines, lines below markers, markers below texts. Keep one object
+/// for each window, because it caches symbols, texts and faces for the next picture.
 class ScenePainter {
 public:
-    /// With a part, only that part of the window. What is left out is for another painter, above this one's picture.
+    /// If `part` is given, paints only this part of the window. Leaves out the segment `leftOut`, which another painter
+    /// can paint on top.
     void paint(QPainter &painter, const Scene &scene, Key root, const View &view, const SceneTheme &theme,
         const QRectF &part = {}, Key leftOut = 0);
 
-    /// Line pieces and markers of the last picture.
+    /// Returns the number of line pieces in the last picture, markers() that of its markers.
     std::size_t pieces() const { return m_strokes.pieces(); }
     std::size_t markers() const { return m_markerCount; }
-    /// Of the last picture.
+    /// Returns the faces of the last picture.
     const FaceBuffer &faces() const { return m_faces; }
-    /// Where texts stand in it.
+    /// Returns the areas of the texts in the last picture.
     const QList<QRectF> &writing() const { return m_writing; }
     Labels &labels() { return m_labels; }
 
@@ -33,7 +34,7 @@ private:
     void paintMarkers(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene, Canvas *canvas);
     void paintTexts(QPainter &painter, const View &view, const SceneTheme &theme, const Scene &scene);
 
-    /// What the faces of a picture come from: a surface itself never changes.
+    /// Everything that determines the picture of the faces. If it is the same, the last picture is used again.
     struct SeenSurfaces {
         struct Placed {
             Key surface = 0;
@@ -60,7 +61,7 @@ private:
     double m_resolution = 1;
     bool m_isRaster = true;
     std::size_t m_markerCount = 0;
-    std::vector<bool> m_taken; // pixels that have the present symbol already
+    std::vector<bool> m_taken; // by pixel: whether the present symbol has been drawn there
 };
 
 } // namespace scene

@@ -42,7 +42,7 @@ bool isDark(const SceneTheme &theme) { return luminance(theme.background.rgb()) 
 
 constexpr QRgb alphaBits = 0xFF000000;
 
-/// As bright as its hue can be.
+/// Returns the brightest colour of the same hue.
 static QRgb brightest(QRgb colour)
 {
     const int most = std::max({qRed(colour), qGreen(colour), qBlue(colour), 1});
@@ -50,7 +50,7 @@ static QRgb brightest(QRgb colour)
     return qRgb(raised(qRed(colour)), raised(qGreen(colour)), raised(qBlue(colour)));
 }
 
-/// The first colour between the two that stands out, or else the second.
+/// Returns the first colour between the two that has enough contrast, or else the second one.
 static QRgb firstWithContrast(QRgb from, QRgb to, QRgb background, double enough)
 {
     for (int step = 0; step < 10; ++step) {
@@ -65,7 +65,8 @@ static QRgb firstWithContrast(QRgb from, QRgb to, QRgb background, double enough
 QRgb legible(QRgb colour, const SceneTheme &theme)
 {
     const QRgb background = theme.background.rgb(), foreground = theme.foreground.rgb();
-    // The guidelines' values for graphics and for what is fine: thin light strokes look weaker than dark ones.
+    // The guidelines' values for graphics and for small text. On a dark background, thin light lines look weaker and
+    // need the higher one.
     const double enough = isDark(theme) ? 4.5 : 3;
     if (contrast(colour, background) >= enough)
         return colour;

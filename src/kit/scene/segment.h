@@ -1,16 +1,17 @@
 #pragma once
 #include "kit/scene/scene.h"
 
-// The tree's memory, for the scene itself and for what walks it: painters and pickers.
+// The data of the drawing tree, for the scene itself and for painting and picking.
 namespace scene {
 
 struct Item {
     Key key = 0;
     Type type = Type::Gone;
-    mutable bool hasGrown = false; // since the place index was made: to be found in its list of these
-    std::uint32_t first = 0; // its points in Segment::points
+    mutable bool hasGrown = false; // since the place index was built; the item is then in Index::grown
+    std::uint32_t first = 0; // index of its first point in Segment::points
     std::uint32_t count = 0;
-    std::uint32_t extra = 0; // index of its text, image, net or cell count; for an include the key of what it shows
+    // Index of its text, image, surface or cell count; for an include, the key of the included segment.
+    std::uint32_t extra = 0;
     Owner owner = 0;
 };
 
@@ -19,17 +20,17 @@ struct CellCount {
 };
 
 struct Segment {
-    /// So many neighbouring items share one box, to pass over them at once when they lie out of sight.
+    /// The number of neighbouring items that share a box. If the box is out of sight, all of them are skipped.
     static constexpr std::size_t group = 64;
 
     Key key = 0;
     Key style = 0;
-    std::uint32_t slot = 0; // among the parent's children
+    std::uint32_t slot = 0; // index among the parent's children
     std::uint32_t deadChildren = 0;
     std::uint32_t deadItems = 0;
     std::uint32_t deadPoints = 0;
     Owner owner = 0;
-    quint64 revision = 0; // counts up with every change in it and below
+    quint64 revision = 0; // grows with each change in this segment or below
     bool hasIncludes = false;
     Kinds kinds = 0; // of items that it has or had
     Segment *parent = nullptr;
@@ -40,30 +41,30 @@ struct Segment {
     std::vector<Point> points;
     std::vector<Box> boxes;
     std::vector<Key> includers;
-    /// Everything below lies within; may be too large after deletions.
+    /// Contains everything in this segment and below. It may be too large after deletions.
     Box reach;
 
     struct Extras {
         std::vector<QString> texts;
         std::vector<QImage> images;
-        /// Of large pictures, by their cache key: each half as wide and high as the one before.
+        /// By the cache key of a large picture: copies, each half as wide and high as the one before.
         QHash<qint64, std::vector<QImage>> coarserLevels;
         std::vector<Net> nets;
         std::vector<CellCount> cells;
     };
     std::unique_ptr<Extras> extras;
 
-    /// The items of a large segment by their place, so that looking at a corner of a town costs nothing for the rest.
-    /// Made when first needed; what was added since is found by `boxes`.
+    /// The items of a large segment, sorted by place, so that painting a corner of a town does not look at the rest. It
+    /// is built when it is first needed. Items that were added later are found through `boxes`.
     struct Index {
         std::vector<std::uint32_t> order;
-        std::vector<Box> groups; // of so many items in that order
-        std::vector<Box> areas; // of so many groups
-        std::vector<std::uint32_t> grown; // items that were changed since
+        std::vector<Box> groups; // the extents of each `group` items in `order`
+        std::vector<Box> areas; // the extents of each `group` entries of `groups`
+        std::vector<std::uint32_t> grown; // items that have become larger since
         std::size_t indexed = 0;
     };
     mutable std::unique_ptr<Index> index;
-    /// Null when the segment is small.
+    /// Returns nullptr for a small segment.
     const Index *placeIndex() const;
 
     std::span<const Point> pointsOf(const Item &item) const { return {points.data() + item.first, item.count}; }
@@ -75,7 +76,7 @@ struct Segment {
     }
 };
 
-/// What holds for a segment once everything above it and its style were heard.
+/// The look of a segment, from its own attributes, its style and everything above it.
 struct Look {
     Kinds visible = Everything;
     Kinds selectable = Everything;
@@ -90,11 +91,11 @@ struct Look {
     Arrow arrow = Arrow::None;
     FacePattern facePattern = FacePattern::Solid;
 
-    /// False when the segment is hidden with everything below it.
+    /// Applies the attributes of a segment below. Returns false if it is hidden with everything in it.
     bool descend(const Scene &scene, const Segment &segment);
 };
 
-/// What an item counts as. Faces have edges too.
+/// Returns the kind of an item. Faces have edges, too.
 Kind kindOf(Type type);
 
 Box extentsOf(const Segment &segment, const Item &item);

@@ -77,7 +77,7 @@ void Strokes::end()
         addArrow();
 }
 
-/// Liang and Barsky's way to cut a line to a rectangle.
+/// Cuts a line to a rectangle with the algorithm of Liang and Barsky.
 void Strokes::cut(Place from, Place to)
 {
     const double left = m_window.left(), right = m_window.right(), top = m_window.top(), bottom = m_window.bottom();
@@ -115,7 +115,8 @@ void Strokes::cut(Place from, Place to)
         from = {start.at + QPointF(dx, dy) * enter, start.near + dNear * enter};
         m_way += std::hypot(dx, dy) * enter;
     }
-    // From an end that is very far away, rounding may miss the window by millions of pixels, all of them to be dashed.
+    // If an end is very far away, rounding errors could put the line millions of pixels outside of the window, and all
+    // of them would be dashed.
     for (Place *end : {&from, &to})
         end->at = {std::clamp(end->at.x(), left, right), std::clamp(end->at.y(), top, bottom)};
     if (m_faces)
@@ -153,7 +154,7 @@ void Strokes::dash(const QPointF &from, const QPointF &to)
         add(from, to);
         return;
     }
-    // On and off in pixels.
+    // The lengths of dashes and gaps in pixels.
     const double w = std::max(1.0f, pen.width);
     const std::array<double, 4> parts = pen.pattern == LinePattern::Dashed ? std::array{8 + w, 4 + w, 8 + w, 4 + w}
         : pen.pattern == LinePattern::Dotted                               ? std::array{w, 2 + 2 * w, w, 2 + 2 * w}
@@ -210,7 +211,7 @@ void Strokes::paint(QPainter &painter, bool isSmooth, Canvas *canvas)
     std::size_t i = 0;
     while (i < m_strokes.size()) {
         const std::uint32_t pen = m_strokes[i].pen;
-        // Where there are too many lines to smooth them, a stronger one is thin ones side by side.
+        // If there are too many lines for smooth ones, a wide line is drawn as thin lines side by side.
         constexpr float widestRough = 2.5F;
         const int rows = std::max(1, int(std::lround(m_pens[pen].width)));
         const bool isThin = m_pens[pen].width <= widestRough;
@@ -232,7 +233,7 @@ void Strokes::paint(QPainter &painter, bool isSmooth, Canvas *canvas)
                                             : QPen(QColor::fromRgba(m_pens[pen].colour), m_pens[pen].width,
                                                 Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
         while (i < m_strokes.size() && m_strokes[i].pen == pen) {
-            // Single pieces lie side by side in memory and go out together.
+            // Lines of a single piece are next to each other in memory and are painted together.
             std::size_t last = i;
             while (last < m_strokes.size() && m_strokes[last].pen == pen && m_strokes[last].count == 2)
                 ++last;

@@ -8,7 +8,7 @@
 
 namespace scene {
 
-/// Gathers the lines of a picture, cut to the window and to their pattern, and then paints them in one go.
+/// Collects the lines of a picture, cut to the window and divided by their pattern, and then paints them all at once.
 class Strokes {
 public:
     struct Pen {
@@ -19,7 +19,7 @@ public:
         bool operator==(const Pen &) const = default;
     };
 
-    /// Where faces are given, what lies behind them is left out.
+    /// If `faces` is given, leaves out what is behind them.
     void start(const View &view, const QRectF &window, const FaceBuffer *faces);
     void start(const View &view) { start(view, QRectF(QPointF(0, 0), view.size()), nullptr); }
     void use(const Pen &pen);
@@ -54,16 +54,16 @@ private:
 
     View::Seen m_seen{};
     Place m_last{}; // the last vertex that was drawn to
-    Place m_skipped{}; // a nearer one since, too close to matter
+    Place m_skipped{}; // a later vertex that was too close to be drawn
     bool m_hasSkipped = false;
     bool m_isLine = false; // something was drawn since moveTo
     bool m_isPatterned = false;
-    double m_way = 0; // along the line so far, for its pattern
+    double m_way = 0; // length of the line so far, for its pattern
     QPointF m_first, m_second, m_beforeEnd, m_end;
     int m_vertices = 0;
 };
 
-/// Calls `vertex(Seen)` along an arc, densely enough to look round, coarsely where it is out of sight.
+/// Calls `vertex(Seen)` for points along an arc. They are dense enough for a round arc, and fewer out of sight.
 template <class Vertex> void flatten(const Arc &arc, const View &view, Vertex vertex)
 {
     struct End {

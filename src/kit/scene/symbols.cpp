@@ -51,7 +51,7 @@ void Symbols::draw(QPainter &painter, const QPointF &at, const Look &look)
     const double stroke = std::clamp(r / 3.5, 1.5, 3.0);
     const MarkerSymbol::Inside inside = look.symbol.inside;
 
-    // Lines first in the colour of the ring and a little wider, then in their own.
+    // Draws lines first wider in the colour of the ring, then in their own colour.
     const auto lines = [&](const QPainterPath &path) {
         painter.setBrush(Qt::NoBrush);
         painter.strokePath(path, QPen(ring, stroke + 2.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));

@@ -7,17 +7,17 @@
 
 namespace scene {
 
-/// Point symbols, drawn once for each look and then copied.
+/// Draws the symbols of points. Each look is rendered once and then copied.
 class Symbols {
 public:
     struct Look {
         MarkerSymbol symbol;
         int pixels = 8;
         QRgb colour = 0;
-        QRgb ring = 0; // keeps it apart from lines below
+        QRgb ring = 0; // a rim that separates the symbol from lines below it
         bool operator==(const Look &) const = default;
     };
-    /// Its middle is the middle of the image.
+    /// Returns the image of a symbol, whose middle is that of the image.
     const QImage &image(const Look &look, double resolution);
     static void draw(QPainter &painter, const QPointF &at, const Look &look);
 

@@ -9,7 +9,8 @@ void VisibleRuns::collect(const Scene &scene, Key root, const View &view, const 
     const Segment *segment = scene.data(root);
     if (!segment || view.isEmpty())
         return;
-    // What stands above the root colours it, but cannot hide it: a preview may show a segment of a hidden library.
+    // The segments above the root determine its look but cannot hide it, because a preview may show a segment of a
+    // hidden library.
     std::vector<const Segment *> above;
     for (const Segment *up = segment->parent; up; up = up->parent)
         above.push_back(up);

@@ -6,21 +6,22 @@
 
 namespace scene {
 
-/// A segment that can be seen, with the look that holds for it.
+/// A visible segment with its look.
 struct Run {
     const Segment *segment;
     Look look;
     bool isWithin = false; // all of it lies in the area: nothing needs clipping
 };
 
-/// Walks the tree in drawing order and keeps what can touch an area of the window. Its memory serves again next time.
+/// Walks through the tree in drawing order and collects the segments that can touch an area of the window. Keep the
+/// object, because it reuses its memory.
 class VisibleRuns {
 public:
     std::vector<Run> runs;
 
     void collect(const Scene &scene, Key root, const View &view, const QRectF &area, Key leftOut = 0);
 
-    /// Calls `each(item)` for the run's items whose neighbourhood touches the area. One that returns false has enough.
+    /// Calls `each(item)` for items that can be in the area. If `each` returns false, no further items follow.
     template <class Each> void items(const Run &run, const View &view, const QRectF &area, Each each) const
     {
         const Segment &segment = *run.segment;
@@ -42,7 +43,7 @@ public:
                 for (std::size_t g = a * group; g < std::min(index->groups.size(), (a + 1) * group); ++g)
                     if (touches(index->groups[g]))
                         for (std::size_t i = g * group; i < std::min(index->order.size(), (g + 1) * group); ++i) {
-                            // Neighbours in the plan lie scattered in memory: fetched ahead, they cost no waiting.
+                            // Neighbours in the plan are scattered in memory. Fetching them ahead avoids waiting.
                             if (i + 16 < index->order.size()) {
                                 __builtin_prefetch(&segment.items[index->order[i + 16]]);
                                 __builtin_prefetch(segment.points.data() + segment.items[index->order[i + 8]].first);
@@ -64,7 +65,7 @@ public:
                         return;
     }
 
-    /// About how many items of the run lie in the area; never too few.
+    /// Returns the approximate number of items in the area; it is never too low.
     std::size_t estimate(const Run &run, const View &view, const QRectF &area) const;
 
 private:

@@ -6,7 +6,7 @@
 
 using namespace geodesy;
 
-// Known coordinates of WGS 84 positions, from the EPSG register's definitions and datum shifts.
+// Known coordinates of WGS 84 positions, computed with the definitions and datum shifts of the EPSG register.
 constexpr struct {
     const char *key;
     double latitude, longitude, x, y;
@@ -72,7 +72,7 @@ TEST(CoordinateSystem, ShiftsOldDatumsOnly)
     EXPECT_NEAR(back->latitude, position.latitude, 1e-10);
     EXPECT_NEAR(back->longitude, position.longitude, 1e-10);
 
-    // What a project stored opens the same shift again, and an unknown one opens nothing.
+    // The name of a shift that a project has stored opens the same shift again. An unknown name opens nothing.
     const auto again = dictionary.open("S-JTSK.KROVAK", {old->definition().statedShift.name, {}});
     ASSERT_TRUE(again);
     EXPECT_EQ(again->definition().datumShift, old->definition().datumShift);
@@ -106,7 +106,7 @@ TEST(CoordinateSystem, HasNoAnswerWhereThereIsNone)
     EXPECT_FALSE(dictionary.open("UTM83-99"));
     EXPECT_FALSE(dictionary.open(""));
 
-    // On the other side of the Earth the Swiss formulas give numbers for other places.
+    // On the other side of the Earth, the Swiss formulas give the coordinates of other places.
     const auto swiss = dictionary.open("CH1903P.LV95");
     EXPECT_TRUE(swiss->fromAnywhere({48, 12}));
     int refused = 0;
@@ -122,7 +122,7 @@ TEST(CoordinateSystem, HasNoAnswerWhereThereIsNone)
     EXPECT_FALSE(pacific.contains({-40, 0}));
 }
 
-// proj -V for the same ellipsoid, projection and position.
+// The expected values are from proj -V with the same ellipsoid, projection and position.
 TEST(CoordinateSystem, KnowsConvergenceAndScale)
 {
     Dictionary dictionary;
@@ -133,14 +133,15 @@ TEST(CoordinateSystem, KnowsConvergenceAndScale)
     } rows[] = {
         {"UTM83-11", {49.25, -116.5}, 0.378786625, 0.999616265},
         {"HART94.LO29", {-26, 28}, 0.43840770, 1.00012372},
-        // On the central meridian and parallel: Paris, in a system that counts grads.
+        // Paris is on the central meridian and parallel of a system that uses grads.
         {"NTF.LAMBERT-II", {46.8, 2.337229167}, 0, 0.99987742},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.key);
         const auto factors = dictionary.open(row.key)->factorsAt(row.position);
         ASSERT_TRUE(factors);
-        EXPECT_NEAR(factors->convergence, row.convergence, row.convergence == 0 ? 0.001 : 1e-6); // old datum
+        // Less exact after a datum shift.
+        EXPECT_NEAR(factors->convergence, row.convergence, row.convergence == 0 ? 0.001 : 1e-6);
         EXPECT_NEAR(factors->scale, row.scale, 1e-6);
     }
     EXPECT_FALSE(dictionary.open("LL84")->factorsAt({49, -117}));
@@ -157,7 +158,7 @@ TEST(EarthCentred, AgreesWithTheGeocentricFormulaAndComesBack)
             EXPECT_NEAR(back->height, height, 1e-6);
         }
     }
-    // EPSG guidance note 7-2, geographic/geocentric conversions.
+    // The example in EPSG guidance note 7-2, geographic/geocentric conversions.
     const Xyz example = toEarthCentred({53 + 48 / 60. + 33.820 / 3600, 2 + 7 / 60. + 46.380 / 3600}, 73.0);
     EXPECT_NEAR(example.x, 3771793.968, 1e-3);
     EXPECT_NEAR(example.y, 140253.342, 1e-3);

@@ -12,7 +12,7 @@ using namespace geodesy;
 
 namespace {
 
-/// Bytes written one number after the other.
+/// A byte array to which numbers are appended.
 struct Bytes {
     QByteArray bytes;
     bool isLittleEndian = true;
@@ -34,7 +34,8 @@ struct Bytes {
     }
 };
 
-// Three rows by four columns from 50N 10E, half a degree apart; heights are 10 times the row plus the column.
+// The test grid has three rows and four columns from 50N 10E, half a degree apart. Each height is 10 times the row plus
+// the column.
 float heightAt(int row, int column) { return float(10 * row + column); }
 
 QByteArray byn(int valueSize, bool isLittleEndian)
@@ -67,7 +68,7 @@ QByteArray bin(bool isLittleEndian)
 QByteArray geo()
 {
     Bytes file;
-    // The header fills records of its own size here, so the columns must be many enough to hold it.
+    // In this format, the header fills a whole record, so there must be enough columns for it.
     constexpr int columns = 30;
     file.fill(64).int32(columns).int32(3).int32(1).float32(10).float32(0.5).float32(50).float32(0.5).float32(0);
     file.fill(4 * (columns + 1));
@@ -114,7 +115,7 @@ TEST(Geoid, RefusesDamagedFiles)
         for (const auto &read : {readByn, readBin, readGeo, readGtx}) {
             for (qsizetype size = 0; size < whole.size(); size += 3)
                 read(whole.left(size));
-            // Any byte of the header may lie.
+            // Each byte of the header may be wrong.
             for (int at = 0; at < 84; ++at)
                 for (const char lie : {'\x00', '\x7f', '\x80', '\xff'}) {
                     QByteArray damaged = whole;
@@ -132,12 +133,12 @@ TEST(Geoid, RefusesDamagedFiles)
 TEST(Geoid, KnowsTheWorldModelThatComesWithProj)
 {
     QTemporaryDir folder;
-    // Blanks and commas in names have a meaning in PROJ's texts.
+    // In the texts of PROJ operations, blanks and commas are separators.
     const QString path = folder.filePath("my geoid, 1996.gtx");
     ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", path));
     const auto geoid = openGeoid(path);
     ASSERT_TRUE(geoid);
-    // cct +proj=vgridshift +grids=egm96_15.gtx +multiplier=1
+    // The expected value is from cct +proj=vgridshift +grids=egm96_15.gtx +multiplier=1.
     EXPECT_NEAR(*geoid->separationAt({49.25, -116.5}), -15.519, 0.001);
     EXPECT_TRUE(geoid->separationAt({-17, 179.95})) << "between the last and the first column";
     EXPECT_TRUE(geoid->separationAt({90, 0}));

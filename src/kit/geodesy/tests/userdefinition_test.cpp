@@ -29,7 +29,7 @@ UserDefinition definitionOf(int projection, std::initializer_list<std::pair<Numb
     return definition;
 }
 
-/// As a project keeps it.
+/// Checks that a definition is the same after a project has stored it as text.
 void expectSameFromText(const UserDefinition &definition)
 {
     const QString text = definitionText(definition);
@@ -45,7 +45,7 @@ void expectSameFromText(const UserDefinition &definition)
 
 } // namespace
 
-// Each projection from its typed parameters against PROJ with the same parameters written out by hand.
+// Compares each projection with PROJ, for which the same parameters are written by hand.
 TEST(UserDefinition, ComputesEachProjectionLikeProj)
 {
     using namespace systemfield;
@@ -128,7 +128,7 @@ TEST(UserDefinition, TurnsAndLiftsTheGrid)
     const auto at = [](const UserDefinition &definition, LatLon place) {
         return *CoordinateSystem(definition.definition()).fromWgs84(place);
     };
-    // Straight north of the origin lies on the y axis of a grid that is not turned, and on the -x axis of one whose y
+    // A point due north of the origin is on the y axis of a normal grid, and on the negative x axis of a grid whose y
     // axis points east.
     const GridPoint north
         = at(definitionOf(AzimuthalEquidistant, {{originLatitude, 47}, {originLongitude, 11}}), {48, 11});
@@ -144,7 +144,8 @@ TEST(UserDefinition, TurnsAndLiftsTheGrid)
     }
 }
 
-// A point near the Netherlands, moved by 4.5 m, 0.554 seconds of arc and 0.219 ppm: known results of each method.
+// A point near the Netherlands, with a shift of 4.5 m, a rotation of 0.554 seconds of arc and a scale of 0.219 ppm. The
+// rows have the known results of each method.
 TEST(UserDefinition, LeadsFromTheDatumToWgs84)
 {
     using namespace datumfield;
@@ -163,7 +164,7 @@ TEST(UserDefinition, LeadsFromTheDatumToWgs84)
     const auto startPosition = *fromEarthCentred(start);
     for (const auto &row : rows) {
         SCOPED_TRACE(row.method);
-        // On WGS 84's own ellipsoid the datum's latitude and longitude are those of the start.
+        // The datum uses the ellipsoid of WGS 84, so its latitude and longitude are those of `start`.
         UserDefinition definition = definitionOf(MercatorScaled, {}, 6378137, 6356752.314245179);
         definition.datum.set(method, row.method);
         definition.datum.set(shiftZ, 4.5);
