@@ -5,9 +5,9 @@
 
 #include <optional>
 
-/// Windows-1252, the code page of older tables and settings files.
+/// Converts text from Windows-1252, the code page of older tables and settings files.
 QString fromWindows1252(QByteArrayView bytes);
-/// nullopt when a character does not exist there.
+/// Returns nullopt if Windows-1252 lacks one of the characters.
 std::optional<QByteArray> toWindows1252(QStringView text);
 
 bool isUtf8(QByteArrayView bytes);

@@ -50,7 +50,7 @@ void KeyOrder::assign(std::vector<char> entries)
     if (isSorted)
         return fill(entries);
 
-    // Names share their leading blanks: the eight bytes behind them decide nearly every comparison.
+    // The names begin with the same blanks, so the eight bytes after these decide nearly every comparison.
     struct Item {
         std::uint64_t digits;
         std::uint32_t index;
@@ -71,12 +71,12 @@ void KeyOrder::assign(std::vector<char> entries)
     fill(sorted);
 }
 
-// The first entry that does not sort before these bytes; behind the last run when there is none.
+// Returns the first entry that is not sorted before these bytes, or the place after the last run if there is none.
 KeyOrder::Place KeyOrder::lowerBound(QByteArrayView beginning) const
 {
     const std::size_t length = std::min<std::size_t>(beginning.size(), m_entryLength);
     const auto isBefore = [&](const char *entry) { return std::memcmp(entry, beginning.data(), length) < 0; };
-    // New points mostly come last.
+    // This is fast for new points, which usually come last.
     if (m_runs.empty() || isBefore(entry(m_runs.back(), count(m_runs.back()) - 1)))
         return {m_runs.size(), 0};
     const auto run = std::partition_point(

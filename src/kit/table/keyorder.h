@@ -5,31 +5,31 @@
 #include <cstdint>
 #include <vector>
 
-/// Record numbers in the order of their keys, all keys of one length. An entry is the key followed by the record
-/// number, so that equal keys follow the order of the records. Entries lie in short runs: a new one moves a few
-/// kilobytes whatever the size of the table.
+/// Record numbers in the order of their keys, which all have the same length. An entry is the key followed by the
+/// record number, so that equal keys are in the order of the records. The entries are stored in short runs, so that
+/// inserting one moves only a few kilobytes in a table of any size.
 class KeyOrder {
 public:
     explicit KeyOrder(int keyLength) : m_keyLength(keyLength), m_entryLength(keyLength + 4) { }
 
-    /// Takes entries made by addEntry in any order.
+    /// Replaces the contents by entries that were made with addEntry(), in any order.
     void assign(std::vector<char> entries);
     static void addEntry(std::vector<char> &entries, QByteArrayView key, std::uint32_t record);
 
     void insert(QByteArrayView key, std::uint32_t record);
     void remove(QByteArrayView key, std::uint32_t record);
-    /// Forgets every record above this one.
+    /// Removes all records with a higher number.
     void removeAbove(std::uint32_t record);
 
     int entryLength() const { return static_cast<int>(m_entryLength); }
     int size() const { return m_size; }
-    /// The record at a position from 0 to size() - 1.
+    /// Returns the record at a position from 0 to size() - 1.
     std::uint32_t at(int position) const;
-    /// The position of an entry, or where it would stand.
+    /// Returns the position of an entry, or the one at which it would be inserted.
     int position(QByteArrayView key, std::uint32_t record) const;
-    /// The first record whose key begins like this, 0 when there is none.
+    /// Returns the first record whose key begins with these bytes; 0 if there is none.
     std::uint32_t find(QByteArrayView beginning) const;
-    /// The first record whose key is the same as that of the record before it; 0 when all keys differ.
+    /// Returns the first record that has the same key as the record before it; 0 if all keys differ.
     std::uint32_t firstDuplicate() const;
 
 private:
@@ -49,7 +49,7 @@ private:
     std::size_t m_entryLength;
     int m_size = 0;
     std::vector<Run> m_runs;
-    // Where the last at() was, since lists and walks ask for neighbours.
+    // The run in which at() last found a record, and its first position. The next call often asks for a neighbour.
     mutable std::size_t m_lastRun = 0;
     mutable int m_lastStart = 0;
 };

@@ -11,14 +11,14 @@
 
 namespace {
 
-// Memory cards keep times in steps of up to two seconds, in which somebody else may have written too. There the ends of
-// the file are compared as well: a table begins with its date and count, and the last record of a survey is unlike any
-// other.
+// Memory cards store times in steps of up to two seconds, in which somebody else may have written, too. In such a case,
+// the beginning and the end of the file are also compared: a table begins with its date and count, and the last record
+// of a survey is unlike any other.
 constexpr qint64 coarseStep = 10'000'000; // nanoseconds
 constexpr qint64 headLength = 32;
 constexpr qint64 tailLength = 512;
 
-// Some file systems have nothing to flush.
+// Some file systems have nothing to flush and report EINVAL.
 bool flush(int file) { return ::fsync(file) == 0 || errno == EINVAL; }
 
 qint64 nanoseconds(const timespec &time) { return qint64(time.tv_sec) * 1'000'000'000 + time.tv_nsec; }
@@ -68,17 +68,17 @@ bool syncFolderOf(const QString &path)
     const QByteArray name = QFile::encodeName(QFileInfo(path).path());
     const int folder = ::open(name.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0)
-        return errno == EACCES; // a folder that may be written but not read
+        return errno == EACCES; // the folder may be written but not read, which is no failure
     const bool isSafe = flush(folder);
     ::close(folder);
     return isSafe;
 }
 
-// Until it is in place the file may have no name at all, and the medium counts it as deleted. So it is flushed once
-// more. Where only that fails the new file is in place, and nobody can say whether it will last.
+// Until the file has its final name, the medium may treat it as deleted, so it is flushed again afterwards. If only
+// that fails, the new file is in place, but may not last.
 bool commitDurably(QSaveFile &file)
 {
-    // A full medium may only show when the last bytes leave the cache.
+    // A full medium may report its error only when the last bytes leave the cache.
     if (!file.flush() || !flush(file.handle()) || !file.commit())
         return false;
     const QString path = QFileInfo(file.fileName()).canonicalFilePath();

@@ -7,15 +7,16 @@
 
 class QSaveFile;
 
-/// What a file was when this program last wrote it. When it is no longer that, somebody else may have written: then
-/// what it holds tells whether it is still ours. Cheap enough to ask before each write.
+/// The state of a file when this program last wrote it: its identity, size and times. If the state has changed,
+/// somebody else may have written the file, and only its contents show whether it is still ours. The check is fast
+/// enough for each write.
 class FileState {
 public:
-    /// Of an open file; noted after each write, before anything else can come between.
+    /// Returns the state of an open file. Call directly after each write.
     static FileState of(int file);
     bool operator==(const FileState &) const = default;
     qint64 size() const { return m_size; }
-    /// As long as the other, with the same beginning and end. It may have been moved or copied meanwhile.
+    /// Returns whether both files have the same size, beginning and end. The file may have been moved or copied.
     bool hasSameEnds(const FileState &other) const { return m_size == other.m_size && m_ends == other.m_ends; }
 
 private:
@@ -23,19 +24,21 @@ private:
     ino_t m_number = 0;
     qint64 m_size = -1;
     qint64 m_written = 0; // nanoseconds
-    qint64 m_changed = 0; // also nanoseconds; nobody can set it back
+    qint64 m_changed = 0; // nanoseconds; unlike `m_written`, nobody can set it back
     QByteArray m_ends;
 };
 
-/// The open file is still the one that has this name. False after it was moved away, or its medium was taken out.
+/// Returns whether the open file is still the one at this path. Returns false if it was moved or its medium was
+/// removed.
 bool isStillAtPath(int file, const QString &path);
-/// And nobody else has written it.
+/// Returns whether the file is still at its path and nobody else has written it since `left`.
 bool isUnchangedByOthers(int file, const QString &path, const FileState &left);
-/// After a failed call: errno says that the medium itself is gone.
+/// Call after a failed system call. Returns whether errno means that the medium is gone.
 bool isMediumGone();
-/// After a failed call: the file is there, but may not be changed, as on a card whose write protection is on.
+/// Call after a failed system call. Returns whether errno means that the file must not be changed, as on a
+/// write-protected card.
 bool isProtected();
-/// Makes the name of a file durable that was created, renamed or removed. False when the medium refuses.
+/// Makes the creation, renaming or removal of a file durable. Returns false if the medium refuses.
 bool syncFolderOf(const QString &path);
-/// Gives a file that was written beside its place its name. On return it is on the medium, under that name.
+/// Moves a file that was written beside its place to its final name. On success, it is on the medium under that name.
 bool commitDurably(QSaveFile &file);

@@ -6,7 +6,8 @@
 
 constexpr std::size_t maxThreads = 8;
 
-/// Parts a count among the cores, where there is enough of it: `work(share, begin, end)`.
+/// Divides the numbers below `count` among the cores, if there are enough of them, and calls `work(share, begin, end)`
+/// for each share.
 template <class Work> void parallelForRanges(std::size_t count, const Work &work)
 {
     constexpr std::size_t smallestShare = 500;
@@ -19,7 +20,7 @@ template <class Work> void parallelForRanges(std::size_t count, const Work &work
     doShare(0);
 }
 
-/// Does `work(i)` for each i below the count, in such shares.
+/// Calls `work(i)` for each i below `count`, divided in the same way.
 template <class Work> void parallelFor(std::size_t count, const Work &work)
 {
     parallelForRanges(count, [&work](std::size_t, std::size_t begin, std::size_t end) {

@@ -3,8 +3,8 @@
 #include <charconv>
 #include <cstdint>
 
-/// As std::from_chars, and sooner done with what files are full of: 15 digits at the most, with or without decimals.
-/// Both they and the power of ten are exact in a double, so their quotient is the nearest one, too.
+/// Gives the same result as std::from_chars, but is faster for most numbers in files: those with up to 15 digits. For
+/// these, the digits and the power of ten are exact in a double, so their quotient is the nearest double.
 inline std::from_chars_result readDecimal(const char *begin, const char *end, double &value)
 {
     static constexpr double powers[]

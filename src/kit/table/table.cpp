@@ -19,12 +19,12 @@
 #include <unistd.h>
 #include <zlib.h>
 
-// How a batch becomes one step, although a medium that loses its power may have written any part of it:
-// the header's first sector says "open" (byte 14, the flag that dBASE has for this), how many records there were
-// before, how many changed records follow the end mark, and the checksum of all that is new. It goes to the medium
-// together with the records. Opening the table then either finds all of it and completes it, or goes back to the
-// number of records before. The mark is taken away without waiting for the medium. In its place the
-// header then repeats the count and says whether the texts are UTF-8, so that damage to either is noticed.
+// How a batch becomes a single step, although a medium that loses power may have written any part of it: the first
+// sector of the header is marked as "open" (byte 14, the dBASE flag for this). It also has the previous number of
+// records, the number of changed records after the end mark, and the checksum of all new data. It is written together
+// with the records. When the table is opened, either all of this is found and the batch is completed, or the table goes
+// back to the previous number of records. The mark is removed without waiting for the medium. The header then repeats
+// the count and says whether the texts are UTF-8, so that damage to either is noticed.
 
 namespace {
 
@@ -43,10 +43,10 @@ constexpr int changesAt = 20;
 constexpr int checksumAt = 24;
 constexpr int indexFlagAt = 28;
 constexpr int languageAt = 29;
-// Stands in place of the checksum while no batch is open: this program counted the records. Whatever lies behind them
-// is then the rest of a write that never finished.
+// The checksum while no batch is open. It means that this program has counted the records, so anything after them is
+// the rest of a write that was interrupted.
 constexpr std::uint32_t counted = 0x4B544D51;
-// Stands in place of the number of changes then.
+// The number of changes while no batch is open, if the texts are UTF-8.
 constexpr std::uint32_t utf8Texts = 1;
 constexpr char utf8Name[] = "UTF-8\n";
 
@@ -88,7 +88,7 @@ QString besides(const QString &path, const QString &extension)
     return file.path() + '/' + file.completeBaseName() + extension;
 }
 
-/// Nothing when no file names the code page.
+/// Returns whether the code page file of a table names UTF-8; nullopt if there is no such file.
 std::optional<bool> isUtf8Table(const QString &path)
 {
     for (const char *extension : {".cpg", ".CPG"}) {
@@ -130,7 +130,7 @@ QByteArray headerOf(const std::vector<TableField> &fields, int recordLength, boo
     return header;
 }
 
-// What the format can say of a table.
+// Returns whether the format allows a table with these fields.
 bool isValid(const std::vector<TableField> &fields, int recordLength)
 {
     return !fields.empty() && recordLength <= 65535
@@ -139,7 +139,7 @@ bool isValid(const std::vector<TableField> &fields, int recordLength)
            });
 }
 
-// A new file appears under its name complete or not at all, and never in place of another.
+// Gives a complete new file its name. Never replaces another file.
 bool publish(const QString &temporary, const QString &path)
 {
     const QByteArray from = QFile::encodeName(temporary);
@@ -148,7 +148,7 @@ bool publish(const QString &temporary, const QString &path)
         return true;
     if (errno != EINVAL)
         return false;
-    // Some memory cards' file systems do not know this call.
+    // The file systems of some memory cards do not support this call.
     if (QFileInfo::exists(path)) {
         errno = EEXIST;
         return false;
@@ -156,7 +156,8 @@ bool publish(const QString &temporary, const QString &path)
     return std::rename(from.constData(), to.constData()) == 0;
 }
 
-/// Reads or writes all bytes. A full medium takes a part of them and reports no error; the next call does.
+/// Reads or writes all bytes. A full medium takes only a part of them without an error; the next call then reports the
+/// error.
 template <typename Call, typename Byte>
 bool transferAll(Call call, int file, Byte *bytes, std::size_t size, std::int64_t offset)
 {
@@ -180,7 +181,8 @@ bool writeNewFile(const QString &path, const QByteArray &bytes)
         && ::fsync(file.handle()) == 0;
 }
 
-/// Where the system takes both for one file, the lock of the first stands in the way of the second.
+/// Moves the lock from one file to the other. If the system treats both as the same file, the first lock must be
+/// released before.
 bool passLock(int from, int to)
 {
     if (::flock(to, LOCK_EX | LOCK_NB) == 0)
@@ -199,7 +201,7 @@ void put(QByteArray &record, int from, QByteArrayView bytes)
     std::copy(bytes.begin(), bytes.end(), record.begin() + from);
 }
 
-/// Where the bytes that differ begin, and how many there are to the last of them.
+/// Returns the index of the first byte that differs, and the number of bytes up to the last one that differs.
 std::pair<qsizetype, qsizetype> difference(QByteArrayView one, QByteArrayView other)
 {
     const auto first = std::mismatch(one.begin(), one.end(), other.begin()).first;
@@ -207,7 +209,8 @@ std::pair<qsizetype, qsizetype> difference(QByteArrayView one, QByteArrayView ot
     return {first - one.begin(), end - first};
 }
 
-/// Neighbours go to the file together, with the few records between them: to write a million one by one takes seconds.
+/// Writes the changes of neighbouring records together with the few records between them, because writing a million
+/// records one by one takes seconds.
 template <typename Changes, typename Place, typename Read, typename Write>
 bool writeChanges(const Changes &changes, std::size_t length, const Place &place, const Read &read, const Write &write)
 {
@@ -220,7 +223,7 @@ bool writeChanges(const Changes &changes, std::size_t length, const Place &place
              && (next->first - first + 1) * length <= blockSize;
              ++next)
             last = next->first;
-        // One alone is written without what it has in common with the old one.
+        // For a single change, only the bytes that differ are written.
         const int from = last == first ? change->second.from : 0;
         block.resize(last == first ? change->second.after().size() : (last - first + 1) * length);
         if (last > first && !read(block.data(), block.size(), place(first)))
@@ -236,7 +239,7 @@ bool writeChanges(const Changes &changes, std::size_t length, const Place &place
     return true;
 }
 
-// Text all through, as records are; what a torn write leaves behind is not.
+// Returns whether the bytes are text only, as in a record. The remains of an interrupted write are not.
 bool isPlausible(const char *record, int length)
 {
     return isRecord(record)
@@ -251,7 +254,8 @@ QString Table::codePagePath(const QString &path) { return besides(path, ".cpg");
 
 bool Table::move(const QString &from, const QString &to)
 {
-    // The code page comes first and goes last, so that neither name is ever without it.
+    // The code page file is created first under the new name and removed last under the old one, so that the table
+    // always has it.
     const bool isUtf8 = isUtf8Table(from).value_or(false);
     if (QFileInfo::exists(to) || (isUtf8 && !writeNewFile(codePagePath(to), utf8Name)) || !publish(from, to))
         return false;
@@ -274,7 +278,7 @@ TableError Table::create(const QString &path, std::vector<TableField> fields, st
     setToday(file);
     file += endMark;
     const QString temporary = path + ".new";
-    // The code page comes first: without it, accents in the table would be read as other letters.
+    // The code page file is written first, because without it accented letters in the table would be read as others.
     if (!writeNewFile(codePagePath(path), utf8Name) || !writeNewFile(temporary, file)) {
         const TableError error = errorFromSystem();
         QFile::remove(temporary);
@@ -315,7 +319,7 @@ void Table::close()
     if (m_file < 0)
         return;
     dropBatch();
-    // What somebody else has written stays as it is.
+    // If somebody else has written the file, it is not changed.
     if (!m_isReadOnly && reopenIfReplaced() == TableError::None) {
         restore();
         finishMarkRemoval();
@@ -347,7 +351,7 @@ TableError Table::readHeader()
         return TableError::NotATable;
     m_headerLength = fromBytes<quint16>(header, headerLengthAt);
     const int recordLength = fromBytes<quint16>(header, recordLengthAt);
-    // The low bits of the first byte tell a table of this family from other files; Visual FoxPro has 0x30 to 0x32.
+    // The low bits of the first byte identify tables of this family. Visual FoxPro uses 0x30 to 0x32.
     const auto version = static_cast<unsigned char>(header[0]);
     if (((version & 7) != 3 && (version & 0xFC) != 0x30) || m_headerLength < 33 || recordLength < 2)
         return TableError::NotATable;
@@ -407,13 +411,14 @@ TableError Table::recover(const QByteArray &header)
         else
             checkClosedHeader(header, whole);
     }
-    // A table that was cut off stays as it is until something new is written.
+    // A table that was cut off is not changed until something new is written.
     if (m_isReadOnly || m_missing > 0 || (!isMarked && m_count <= promised))
         return TableError::None;
     return restoreEnd() ? TableError::None : TableError::WriteFailed;
 }
 
-// A program that packs the table shortens the file too. A lower count alone is damage.
+// Counts missing records if the header has a lower count than before. A program that packs the table also shortens the
+// file, so a lower count alone means damage.
 void Table::checkClosedHeader(const QByteArray &header, std::uint64_t whole)
 {
     const auto repeated = fromBytes<std::uint32_t>(header, previousAt);
@@ -426,8 +431,8 @@ bool Table::clearMark(std::uint32_t count) const
     return writeMark(false, count, count, m_layout->isUtf8 ? utf8Texts : 0, counted);
 }
 
-// Ends the file behind the last record that counts. The mark goes first: found without all that it stands for, it
-// would take a finished batch for a torn one.
+// Ends the file after the last valid record. The mark is removed first: if it were found without its data, a completed
+// batch would seem to be interrupted.
 bool Table::restoreEnd()
 {
     const char end = endMark;
@@ -439,7 +444,7 @@ bool Table::isIntact(std::uint32_t number, const char *record) const
 {
     if (*record != ' ')
         return isRecord(record);
-    // Zeros that begin inside the last record reach no other record's first byte, but the end mark.
+    // Zeros that begin inside the last record do not change the first byte of another record, but the end mark.
     char end = endMark;
     if (number == m_count && !m_isForeign && record[m_layout->recordLength - 1] == 0
         && transferAll(::pread, m_file, &end, 1, offset(number + 1)) && end == 0)
@@ -451,7 +456,7 @@ bool Table::isIntact(std::uint32_t number, const char *record) const
     });
 }
 
-// Whether all that the mark stands for has reached the file.
+// Returns whether all data that the mark describes has reached the file.
 bool Table::isCommitted(std::uint32_t previous, std::uint32_t changes, std::uint32_t checksum) const
 {
     std::uint32_t sum = 0;
@@ -482,7 +487,7 @@ bool Table::redo(std::uint32_t changes)
     return changes == 0 || sync();
 }
 
-// A program that ended before it wrote its header leaves whole records behind the last one that it had counted.
+// Accepts complete records after the last counted one. Another program may have ended before it updated the header.
 void Table::adoptTrailingRecords()
 {
     std::vector<char> record(m_layout->recordLength);
@@ -587,14 +592,14 @@ bool Table::readInParallel(int first, int last, const Use &use) const
     return isRead || (isOpen() && read(first, last, true));
 }
 
-// As it was before the batch, or was added by it.
+// Returns the record as it was before the batch, or as the batch has added it.
 std::optional<QByteArray> Table::readUnchanged(std::uint32_t record) const
 {
     const int length = m_layout->recordLength;
     if (record > m_count + m_spilled)
         return QByteArray(m_tail.data() + (record - m_count - m_spilled - 1) * length, length);
     if (m_block.empty() || record < m_blockFirst || record >= m_blockFirst + m_block.size() / length) {
-        // Some records before this one too, for walks in either direction.
+        // Also reads some records before this one, for walking in either direction.
         const std::uint32_t room = std::max<std::uint32_t>(1, blockSize / length);
         m_blockFirst = record > room / 4 ? record - room / 4 : 1;
         m_block.resize(std::min(room, m_count + m_spilled - m_blockFirst + 1) * std::size_t(length));
@@ -676,7 +681,7 @@ TableError Table::setDeleted(int number, bool isDeleted)
     return update(number, *record);
 }
 
-// Changes begin with reading what they change.
+// Opens a replaced file again first, because changes begin by reading the old records.
 void Table::beginBatch()
 {
     std::ignore = reopenIfReplaced();
@@ -688,7 +693,7 @@ TableError Table::commitBatch(const Progress &progress)
     m_isBatch = false;
     if (!isOpen())
         return TableError::NotOpen;
-    // Somebody else may have written while the batch grew.
+    // Somebody else may have written the file since the batch began.
     const bool isPending = m_added > 0 || !m_changes.empty();
     const bool isOurs = m_spilled > 0 || FileState::of(m_file) == m_left;
     const TableError error = isPending && !isOurs ? reopenFile() : TableError::None;
@@ -705,19 +710,20 @@ void Table::dropBatch()
         rollBack(m_spilled > 0);
 }
 
-// Large batches go to the file as they grow; until they are committed, the header does not count them.
+// Writes the records that a large batch has added so far. The header does not count them before the batch is committed.
 bool Table::spill()
 {
-    // What the last batch has left behind the records is cut off now: later, these would go with it.
+    // What the last batch has left after the records is cut off now. Later, the new records would be cut off, too.
     if (m_spilled == 0 && !finishMarkRemoval())
         return false;
-    // The mark must be there first, or the records could pass for ones that another program forgot to count.
+    // The mark must be written first. Otherwise, the records could be taken for those of another program that has not
+    // updated its count.
     if (m_spilled == 0 && (!writeMark(true, m_count, m_count, 0, 1) || !sync()))
         return false;
     const std::int64_t at = offset(m_count + m_spilled + 1);
     if (!writeAt(m_tail.data(), m_tail.size(), at))
         return false;
-    // The medium begins at once, so that less is left to wait for at the end.
+    // The medium starts writing at once, so that there is less to wait for at the end.
     ::sync_file_range(m_file, at, static_cast<std::int64_t>(m_tail.size()), SYNC_FILE_RANGE_WRITE);
     m_checksum = checksumOf(m_checksum, m_tail.data(), m_tail.size());
     m_spilled += static_cast<std::uint32_t>(m_tail.size() / m_layout->recordLength);
@@ -752,7 +758,7 @@ void Table::forgetBatch()
     m_changes.clear();
 }
 
-// Waits until the last batch's mark is gone from the medium, then cuts off the changes that it stood for.
+// Waits until the mark of the last batch is removed from the medium, then cuts off the changes that it described.
 bool Table::finishMarkRemoval()
 {
     if (m_isMarked && !sync())
@@ -767,21 +773,21 @@ bool Table::finishMarkRemoval()
 bool Table::writeBatch(const Progress &progress)
 {
     if (m_isForeign) {
-        // Another program's index beside the table would not fit any more.
+        // An index file of another program would no longer fit the table.
         for (const char *extension : {".cdx", ".CDX"})
             QFile::remove(besides(m_path, extension));
         if (!clearMark(m_count) || !sync())
             return false;
         m_isForeign = false;
     }
-    // An old mark that is found together with newer contents would take them for torn.
+    // If the old mark were found with newer contents, these would seem to be interrupted.
     if ((m_isMarkedWithChanges || !m_changes.empty()) && !finishMarkRemoval())
         return false;
     if (m_added == 0 && m_changes.size() == 1) {
         const auto &[number, change] = *m_changes.begin();
         const auto [begin, length] = difference(change.before(), change.after());
         const std::int64_t first = offset(number) + change.from + begin;
-        // A sector is written whole or not at all.
+        // A sector is written either completely or not at all.
         if (first / sectorSize == (first + length - 1) / sectorSize)
             return writeAt(change.after().data() + begin, length, first) && sync();
     }
@@ -807,7 +813,7 @@ bool Table::writeBatch(const Progress &progress)
     return clearMark(count);
 }
 
-// The new records, the end mark and behind it the changed records, in portions.
+// Writes the new records, the end mark and, after it, the changed records, in portions.
 bool Table::writeNewContents(std::uint32_t &checksum, const Progress &progress)
 {
     std::int64_t at = offset(m_count + m_spilled + 1);
@@ -835,7 +841,7 @@ bool Table::writeNewContents(std::uint32_t &checksum, const Progress &progress)
     return writeAt(portion.data(), portion.size(), at);
 }
 
-// Puts the orders, and the file if the batch has reached it, back to where they were before.
+// Restores the orders and, if the batch has reached the file, the file.
 void Table::rollBack(bool isWritten)
 {
     for (const auto &[number, change] : m_changes)
@@ -858,7 +864,7 @@ void Table::rollBack(bool isWritten)
     forgetBatch();
 }
 
-// Undoes a failed batch in the file. Where the medium refuses that too, it is tried again before the next change.
+// Undoes a failed batch in the file. If the medium refuses this, too, it is tried again before the next change.
 bool Table::restore()
 {
     if (!m_isBroken)
@@ -867,7 +873,7 @@ bool Table::restore()
     for (const auto &[number, change] : m_unrestored)
         isRestored
             = writeAt(change.before().data(), change.before().size(), offset(number) + change.from) && isRestored;
-    // Records that could not be put back keep the mark, with which the next opening makes the batch whole.
+    // If some records could not be restored, the mark stays, so that the next opening completes the batch.
     m_isBroken = !(isRestored && (m_unrestored.empty() || sync()) && restoreEnd());
     m_left = FileState::of(m_file);
     if (!m_isBroken)
@@ -875,7 +881,7 @@ bool Table::restore()
     return !m_isBroken;
 }
 
-// Before a change: the file can be reached, and nothing is left in it of a batch that failed.
+// Call before a change. Makes sure that the file can be reached and has no remains of a failed batch.
 TableError Table::makeReady()
 {
     if (!isOpen())
@@ -893,8 +899,8 @@ TableError Table::reopenIfReplaced() const
     return isChanging || isInPlace() ? TableError::None : reopenFile();
 }
 
-// A card that was taken out and put back brings another file, as the system sees it, and a colleague may copy his own
-// over this one. The records tell whether it is still ours.
+// Opens the file again. After a card was removed and inserted again, the system treats its files as new ones; but a
+// colleague may also have copied his file over this one. The records show whether it is still ours.
 TableError Table::reopenFile() const
 {
     int other = ::open(QFile::encodeName(m_path).constData(), (m_isReadOnly ? O_RDONLY : O_RDWR) | O_CLOEXEC);
@@ -903,7 +909,7 @@ TableError Table::reopenFile() const
     std::swap(m_file, other);
     const bool wasMediumGone = std::exchange(m_isMediumGone, false);
     const FileState left = std::exchange(m_left, FileState::of(m_file));
-    // Behind the records there may be the rest of our own last batch, and nothing that somebody added.
+    // After the records, there may be the rest of our own last batch, but nothing that somebody else has added.
     const bool isOurs = hasSameRecords() && (m_isBroken || m_left.size() == left.size());
     TableError error = isOurs ? TableError::None : TableError::ReplacedByOthers;
     if (error == TableError::None && !m_isReadOnly && !passLock(other, m_file))
@@ -918,7 +924,8 @@ TableError Table::reopenFile() const
     return error;
 }
 
-// What a batch that failed may have left in the file does not count; restore() takes it out.
+// Returns whether the file has the records of this table. The remains of a failed batch do not count, because restore()
+// removes them.
 bool Table::hasSameRecords() const
 {
     QByteArray header(32, '\0');
@@ -943,7 +950,7 @@ bool Table::hasSameRecords() const
     });
     if (!isRead || print != m_recordsHash)
         return false;
-    m_isBroken |= isMarked; // the mark of the last batch was about to be taken away
+    m_isBroken |= isMarked; // the mark of the last batch had not been removed yet
     return true;
 }
 
@@ -952,7 +959,7 @@ std::uint64_t Table::recordHash(std::uint32_t number, const char *record) const
     return qHashBits(record, m_layout->recordLength, number);
 }
 
-// Writes the table anew, with other fields or fewer records, and opens the new one in place of the old.
+// Writes the table to a new file, with other fields or without deleted records, and opens that file instead.
 TableError Table::rewrite(const std::vector<TableField> &fields, bool dropsDeleted)
 {
     if (const TableError error = makeReady(); error != TableError::None)

@@ -6,13 +6,13 @@
 
 class Table;
 
-/// The program's open tables by the names they go by. A table that takes a name closes the one that had it.
+/// The program's open tables by their aliases. If a table gets the alias of another one, the other one is closed.
 class TableEngine {
 public:
     void setAlias(const QString &alias, Table &table);
-    /// To be called before a table that had a name is destroyed.
+    /// Call before a table with an alias is destroyed.
     void forget(const Table &table);
-    /// nullptr when no open table has the name.
+    /// Returns the open table with this alias; nullptr if there is none.
     Table *table(const QString &alias) const;
 
 private:

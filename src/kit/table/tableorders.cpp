@@ -8,11 +8,12 @@
 #include <cmath>
 #include <cstring>
 
-// The orders of a table, which are in memory only: the keys of its records, and the ways through them.
+// The orders of a table: the keys of its records, and the functions for walking through them. They exist only in
+// memory.
 
 namespace {
 
-// Eight bytes that sort like the number; a blank field comes before all numbers.
+// Appends eight bytes that are sorted like the number. A blank field comes before all numbers.
 void addNumber(const char *begin, const char *end, std::vector<char> &key)
 {
     begin = std::find_if_not(begin, end, [](char c) { return c == ' ' || c == '+'; });
@@ -30,7 +31,7 @@ void addNumber(const char *begin, const char *end, std::vector<char> &key)
 
 } // namespace
 
-/// What a look at some records tells.
+/// The results of reading some records.
 struct Table::Scanned {
     std::uint64_t print = 0;
     int damaged = 0;
@@ -116,7 +117,7 @@ void Table::addKey(const std::vector<int> &fields, const char *record, std::vect
     }
 }
 
-// False: the record does not belong to the order.
+// Writes the key of a record to `m_key`. Returns false if the record does not belong to the order.
 bool Table::hasKey(const Order &order, const QByteArray &record) const
 {
     if (record[0] != ' ' || (order.definition.filter && !order.definition.filter(TableRecord(m_layout, record))))
@@ -163,7 +164,7 @@ int Table::first(int order) const { return orderCount(order) > 0 ? at(order, 0) 
 
 int Table::last(int order) const { return orderCount(order) > 0 ? at(order, orderCount(order) - 1) : 0; }
 
-// Where a record stands in the order, or would stand if it belonged to it.
+// Returns the position of a record in the order, or the one that it would have.
 int Table::position(int order, int number) const
 {
     const Order &wanted = m_orders[order];

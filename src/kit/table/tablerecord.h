@@ -14,12 +14,12 @@ struct TableField {
     char type = 'C'; // C text, N number, L yes or no, D date
     int width = 0; // in bytes
     int decimals = 0;
-    int offset = 0; // in the record, filled by the table
+    int offset = 0; // in the record; set by the table
 };
 
 inline bool isNumeric(const TableField &field) { return field.type == 'N' || field.type == 'F'; }
 
-/// The number that a field's bytes hold between blanks; nothing when they hold anything else, or anything more.
+/// Returns the number in a field, which may have blanks around it; nullopt if the field contains anything else.
 std::optional<double> numberInField(QByteArrayView bytes);
 
 struct TableLayout {
@@ -27,12 +27,12 @@ struct TableLayout {
     int recordLength = 1;
     bool isUtf8 = true; // else Windows-1252
 
-    /// -1 when there is no such field. Names match without regard to case.
+    /// Returns the index of a field in any letter case; -1 if there is none.
     int field(const QString &name) const;
 };
 
-/// The fields of one record, by their place in the table. The setters refuse (false, the field stays as it was) what
-/// the field cannot hold: too long, or characters that the table's code page does not have.
+/// The fields of one record, by their index in the table. The setters return false and change nothing if a value is too
+/// long or has characters that the table's code page lacks.
 class TableRecord {
 public:
     explicit TableRecord(std::shared_ptr<const TableLayout> layout);
@@ -42,36 +42,37 @@ public:
     void setDeleted(bool isDeleted) { m_bytes[0] = isDeleted ? '*' : ' '; }
 
     bool isBlank(int field) const;
-    /// Without trailing blanks.
+    /// Returns the text without trailing blanks.
     QString text(int field) const;
-    /// Without trailing blanks, in UTF-8. Plain ASCII is not copied: it is valid as long as the record.
+    /// Returns the text in UTF-8, without trailing blanks. Plain ASCII text is not copied, so it is only valid as long
+    /// as the record.
     QByteArray utf8(int field) const;
-    /// nullopt for a blank field and for one that holds no number.
+    /// Returns nullopt if the field is blank or contains no number.
     std::optional<double> number(int field) const;
-    /// 0 for a blank field.
+    /// Returns 0 if the field is blank.
     int integer(int field) const;
     std::optional<bool> flag(int field) const;
     QDate date(int field) const;
 
     void clear();
     void clear(int field);
-    /// Left-justified.
+    /// Writes the text left-aligned.
     bool setText(int field, const QString &text);
-    /// With leading blanks up to the field's width, as names are stored so that numbers sort by size.
+    /// Writes the text right-aligned. Names are stored like this, so that numbers are sorted by value.
     bool setRightText(int field, const QString &text);
-    /// Right-justified with the field's decimals; a missing number (NaN) leaves the field blank.
+    /// Writes the number right-aligned, with the field's decimals. A missing number (NaN) leaves the field blank.
     bool setNumber(int field, double value);
     bool setInteger(int field, int value);
     bool setFlag(int field, bool value);
     bool setDate(int field, QDate date);
 
-    /// The bytes as they stand in the file.
+    /// Returns the bytes as in the file.
     const QByteArray &bytes() const { return m_bytes; }
     QByteArrayView bytes(int field) const;
-    /// Another record of the same length.
+    /// Replaces the contents by those of another record of the same length.
     void setBytes(const char *bytes) { std::copy(bytes, bytes + m_bytes.size(), m_bytes.begin()); }
     const std::shared_ptr<const TableLayout> &layout() const { return m_layout; }
-    /// The record after the table's fields were changed; new ones are blank.
+    /// Returns the record in the form for changed fields of the table. New fields are blank.
     TableRecord inLayout(std::shared_ptr<const TableLayout> layout) const;
 
 private:

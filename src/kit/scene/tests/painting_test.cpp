@@ -42,8 +42,8 @@ Camera above(double x, double y, double width, double height)
     return {.position = {x, y, 1000}, .target = {x, y, 0}, .width = width, .height = height};
 }
 
-/// The share of pixels that differ clearly from the picture that someone looked at and found right. Rims of writing and
-/// smoothed lines may differ a little from one version of Qt to the next.
+/// Returns the share of pixels that clearly differ from a reference picture, which somebody has checked by eye. Rims of
+/// texts and smooth lines may differ a little between versions of Qt.
 double difference(const QImage &image, const QString &name)
 {
     if (qEnvironmentVariableIsSet("QUILLMARK_NEW_PICTURES")) {
@@ -65,7 +65,7 @@ double difference(const QImage &image, const QString &name)
     return double(different) / (image.width() * image.height());
 }
 
-/// A road with its points, a house, a tree, all symbols and an arc, as a survey has them.
+/// Draws a site as after a survey: a road with its points, a house, a tree, all symbols and an arc.
 void fillSite(Scene &scene)
 {
     std::array<QRgb, 256> palette{};
@@ -267,8 +267,8 @@ TEST(Painting, SurvivesWhatNobodyWouldDraw)
     ScenePainter().paint(painter, scene, scene.root(), View(wide, QSizeF(0, 0)), light);
 }
 
-// Such coordinates come from a slip of the finger. What they spoil must neither be dashed without end nor reach Qt,
-// which fills an area without numbers for minutes.
+// Such coordinates come from a slip of the finger. They must cause neither endless dashes nor invalid numbers in Qt,
+// which would then fill an area for minutes.
 TEST(Painting, IsNotHeldUpByPointsBeyondEveryMap)
 {
     const Point here{20, 10, 5};
@@ -318,7 +318,7 @@ TEST(Painting, PrintsTheSameTreeOnPaper)
     EXPECT_GT(file.size(), 4000);
 }
 
-// A line drawn far beyond the window must run where geometry says, at a millimetre a pixel.
+// A line that ends far outside the window must be in the right place when a pixel is a millimetre.
 TEST(Painting, IsExactAtLargeCoordinatesAndHighZoom)
 {
     Scene scene;
@@ -368,7 +368,7 @@ TEST(Picking, FindsAWideArcWhereItIsDrawn)
     const auto at = [](double angle) { return Point{250 * std::cos(angle), 250 * std::sin(angle), 0}; };
     scene.insertArc(scene.root(), at(0), at(0.4), at(0.8));
     for (const double angle : {0.1, 0.22, 0.375, 0.61}) {
-        const View view(above(at(angle).x, at(angle).y, 0.64, 0.48), QSizeF(640, 480)); // a pixel is a millimetre
+        const View view(above(at(angle).x, at(angle).y, 0.64, 0.48), QSizeF(640, 480)); // one pixel is one millimetre
         const auto hits = pick(scene, scene.root(), view, view.toPixel(at(angle)), 5);
         ASSERT_EQ(hits.size(), 1u);
         EXPECT_LT(length(hits.front().at - at(angle)), 0.001);
@@ -386,7 +386,7 @@ TEST(Picking, FindsInALargeSceneWhatAPlainSearchFinds)
     for (int i = 0; i < 20000; ++i) {
         places.push_back({next(), next(), 0});
         keys.push_back(scene.insertMarker(points, places.back()));
-        if (i == 15000) // makes the index, which then has to hear of what follows
+        if (i == 15000) // builds the place index, which must follow the later changes
             pick(scene, scene.root(), View(above(500, 500, 1000, 1000), QSizeF(500, 500)), {250, 250}, 5);
         if (i > 15000 && i % 3 == 0)
             scene.remove(keys[i - 10000]), places[i - 10000] = {-1, -1, 0};

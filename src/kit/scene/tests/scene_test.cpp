@@ -32,10 +32,10 @@ TEST(Scene, OpensNamedSegmentsOnceAndNamelessOnesAnew)
     EXPECT_FALSE(scene.exists(sketch));
     EXPECT_EQ(scene.find(scene.root(), "workarea"), 0u);
     EXPECT_EQ(scene.segment(sketch, "late"), 0u);
-    scene.attributes(sketch).lineWeight = 3; // harmless
+    scene.attributes(sketch).lineWeight = 3; // must do no harm
 }
 
-// Random insertions, growth and deletions against a plain list of what should be there.
+// Compares random insertions, extensions and deletions with a simple list of the expected lines.
 TEST(Scene, KeepsEveryKeyRightWhileOthersComeAndGo)
 {
     Scene scene;
@@ -89,7 +89,7 @@ TEST(Scene, ExtentsFollowArcsIncludesAndVisibility)
 {
     Scene scene;
     const Key model = scene.segment(scene.root(), "model");
-    const Key arc = scene.insertArc(model, {0, 0, 0}, {5, 5, 0}, {10, 0, 0}); // half a circle about (5, 0)
+    const Key arc = scene.insertArc(model, {0, 0, 0}, {5, 5, 0}, {10, 0, 0}); // a half circle about (5, 0)
     EXPECT_EQ(scene.type(arc), Type::Arc);
     EXPECT_NEAR(scene.extents(arc).high.y, 5, 1e-12);
     EXPECT_EQ(scene.type(scene.insertArc(model, {0, 0, 0}, {5, 0, 0}, {10, 0, 0})), Type::Polyline);

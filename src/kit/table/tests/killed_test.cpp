@@ -1,4 +1,4 @@
-// The program is ended by force again and again while it stores records.
+// Kills the program again and again while it stores records.
 #include "kit/table/table.h"
 
 #include <QTemporaryDir>
@@ -11,7 +11,8 @@
 
 static const std::vector<TableOrder> byName = {{{"NAME"}, true, {}}};
 
-// Stores one record after the other, some changed again, some in batches, and tells each number once it is safe.
+// Stores one record after the other, changes some again, uses some batches, and reports each number as soon as it is
+// safe.
 [[noreturn]] static void storeUntilKilled(const QString &path, int acknowledgements)
 {
     Table table;

@@ -1,5 +1,5 @@
-// A medium that loses its power keeps, of everything written since the last flush, any part, sector by sector.
-// The functions that the table writes with are replaced here, so that a test can try many such parts.
+// If a medium loses power, any part of what was written since the last flush may remain, sector by sector. This test
+// replaces the functions with which the table writes, so that it can try many such parts.
 #include "kit/table/table.h"
 #include "support/lostmedium.h"
 
@@ -68,7 +68,7 @@ private:
         QByteArray file = m_durable;
         for (const auto &[sector, versions] : m_versions) {
             const std::size_t choice = m_random() % (versions.size() + 1);
-            // What was never written holds zeros or what a deleted file left there.
+            // Sectors that were never written contain zeros or the remains of a deleted file.
             if (file.size() < (sector + 1) * sectorSize)
                 file.resize((sector + 1) * sectorSize, m_random() % 2 ? '\0' : '7');
             if (choice < versions.size())
@@ -86,7 +86,7 @@ private:
 };
 
 Medium medium;
-int callsLeft = -1; // until the medium refuses them all; below 0 it never does
+int callsLeft = -1; // number of calls until the medium refuses all; never if below 0
 
 bool isAllowed()
 {
@@ -136,7 +136,7 @@ TEST(PowerLoss, KeepsEveryAcknowledgedChangeAndNoHalfOne)
     const QString copy = folder.filePath("copy.dbf");
     const std::vector<TableOrder> byName = {{{"NAME"}, true, {}}};
     Table table;
-    // Two numbers that always belong together, far enough from each other to lie in different sectors at times.
+    // Two numbers that must always be equal. They are far enough apart to be in different sectors in some records.
     ASSERT_EQ(table.create(path, {{"NAME", 'C', 8}, {"EAST", 'N', 12}, {"GAP", 'C', 200}, {"NORTH", 'N', 12}}, byName),
         TableError::None);
 
@@ -238,7 +238,7 @@ TEST(PowerLoss, AMediumThatCanOnlyBeReadAnyMoreIsToldAndLeft)
 
 namespace {
 
-/// A table of a few points on a card that comes and goes.
+/// A table with a few points on a card that is removed and inserted again.
 struct Card : testing::Test {
     const QTemporaryDir folder;
     const QString path = folder.filePath("points.dbf"), away = folder.filePath("away");

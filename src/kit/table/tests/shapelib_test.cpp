@@ -1,4 +1,4 @@
-// Another implementation reads what this one writes, and the other way round.
+// Another implementation reads the tables that this one writes, and vice versa.
 #include "kit/table/table.h"
 
 #include <QFile>

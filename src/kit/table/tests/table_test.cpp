@@ -180,7 +180,7 @@ TEST_F(TableTest, ChangesOfManyNeighboursReachEachItsRecord)
     for (int i = 1; i <= count; ++i)
         ASSERT_EQ(table.append(record(QString::number(i), i)), TableError::None);
     ASSERT_EQ(table.commitBatch(), TableError::None);
-    // All of a stretch, some with gaps of any width, and the last one.
+    // A whole range of records, some with gaps of different width, and the last record.
     const auto isChanged
         = [](int i) { return (i > 1000 && i < 4000) || (i > 4500 && i % (i / 500) == 0) || i == count; };
     const auto isGone = [](int i) { return i % 700 == 0; };
@@ -207,10 +207,9 @@ TEST_F(TableTest, ChangesOfManyNeighboursReachEachItsRecord)
     EXPECT_EQ(found.back().first, "new");
 }
 
-// Every number of every file goes through it.
 TEST_F(TableTest, AnImportFollowsACorrectionOfManyRecords)
 {
-    constexpr int few = 100, many = 60'000; // these reach the file before their batch ends
+    constexpr int few = 100, many = 60'000; // so many records reach the file before their batch is committed
     ASSERT_EQ(table.create(path, fields, byName), TableError::None);
     const auto addAll = [this](int first, int last) {
         table.beginBatch();
@@ -233,6 +232,7 @@ TEST_F(TableTest, AnImportFollowsACorrectionOfManyRecords)
         ASSERT_EQ(table.read(i)->number(Height), i == 1 ? 7 : i <= few ? -i : i);
 }
 
+// readDecimal() reads all numbers of tables and raw data files.
 TEST(ReadDecimal, SaysWhatTheStandardLibrarySays)
 {
     std::mt19937 random(3);
@@ -267,7 +267,7 @@ TEST_F(TableTest, AFullMediumKeepsTheOldState)
 
     rlimit old = {};
     getrlimit(RLIMIT_FSIZE, &old);
-    // Room for a part of a record: the first write is cut short, the next one fails.
+    // There is room for only a part of a record: the first write stores this part, and the next one fails.
     const rlimit full = {static_cast<rlim_t>(before.size() + 10), old.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
     EXPECT_EQ(table.append(record("new")), TableError::WriteFailed);
