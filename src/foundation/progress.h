@@ -7,8 +7,8 @@
 /// Returns whether work on this number of points or records takes so long that its progress is shown at once.
 constexpr bool isLongWork(std::size_t items) { return items > 50'000; }
 
-/// The progress of long work. The functions that do the work report to it, and whoever shows it to the surveyor sets
-/// `tell`.
+/// The progress of long work. The functions that do the work report to this object, and the code that shows the
+/// progress to the surveyor sets `tell`.
 class Progress {
 public:
     /// Receives the completed share: 0 when work begins, 1 when all of it is finished. Must not process events.

@@ -7,8 +7,8 @@
 #include <algorithm>
 #include <unordered_map>
 
-// A language library has one line for each text: number, tab, and the wording with
-//  for a line break. Its first line begins with:
+// A language library has one line for each text: number, tab, and the wording with \n for a line break. Its first line
+// begins with:
 static const QByteArray libraryMark = "Quillmark texts ";
 
 static std::unordered_map<int, QString> &language()

@@ -78,7 +78,8 @@ public:
     void CentreOn(const PntXYZ &place);
     /// Moves the map only if the place is outside the window or under the overlay.
     void BringIntoView(const PntXYZ &place) { BringAllIntoView({place}); }
-    /// The same for several places. Zooms out if they have no room at the present scale.
+    /// Moves the map only if one of the places is outside the window or under the overlay. Zooms out if they have no
+    /// room at the present scale.
     void BringAllIntoView(std::vector<PntXYZ> places);
     void ZoomToObject(scene::Key key);
     void ZoomToPoint(const Pnt &point, bool mark);

@@ -21,7 +21,7 @@ struct RecTree {
     scene::Key segment = 0; // of a picture or a DXF layer
 
     // Of a DXF file
-    // of its numbers; unit::Display unless the surveyor has chosen another one than the project's
+    // The unit of the file's numbers, or unit::Display for the project's unit.
     int lengthUnit = unit::Display;
     bool textOn = true;
     // Of a picture

@@ -316,9 +316,8 @@ QByteArrayView CoordinateFile::readHeadings()
     return line.first(std::min(line.size(), longestLine));
 }
 
-// Returns the next line. It ends at
-// , \r
-//  or a single \r, whichever comes first, because files put together from several sources mix them.
+// Returns the next line. It ends at \n, \r\n or a single \r, whichever comes first, because files put together from
+// several sources mix them.
 QByteArrayView CoordinateFile::readLine()
 {
     const char *start = m_bytes.constData() + m_at, *end = m_bytes.constData() + m_bytes.size();

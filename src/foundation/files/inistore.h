@@ -43,9 +43,8 @@ public:
     /// Returns -1 if the value is missing or empty, else 1 or 0.
     int config_getItemBoolValue(const QString &group, const QString &key) const;
 
-    // The setters return false and change nothing if the line could not be read back: for a line break in a value, for
-    // a '=', ';' or line break in a key, for a key that looks like a group, and for a ']', ';' or line break in the
-    // name of a group.
+    // The setters return false and change nothing if the line could not be read back. Examples are a line break in a
+    // value, a '=' or ';' in a key, a key that looks like a group, and a ']' or ';' in the name of a group.
     bool config_setItemValue(const QString &group, const QString &key, const QString &value);
     bool config_setItemCharValue(const QString &group, const QString &key, const QByteArray &value);
     bool config_setItemIntValue(const QString &group, const QString &key, int value);

@@ -8,7 +8,7 @@
 
 class QSaveFile;
 
-/// Replaces the file by these bytes. On return, they are on the disk; if anything fails, the old file is unchanged.
+/// Replaces the file by these bytes. On return, they are on the disk; if they cannot be written, the old file stays.
 /// Fails if somebody else has changed a protected file of an open project (see OverwriteGuard). `notWritten` is
 /// returned if the disk refuses the file.
 [[nodiscard]] std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &bytes);

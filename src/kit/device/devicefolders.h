@@ -10,5 +10,5 @@ struct DeviceFolders {
 };
 
 /// Returns the folders and creates them if they are missing. The data folder is the first command-line argument or,
-/// without one, a folder of the user. Its path is empty if it could not be created.
+/// without one, a folder of the user. Both paths are empty if the folders could not be created.
 DeviceFolders deviceFolders(const QStringList &arguments);

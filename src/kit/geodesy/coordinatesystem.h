@@ -81,8 +81,8 @@ public:
     /// toWgs84(); NaN counts as 0. It is needed because the normals of two datums differ: 1000 m of height move a point
     /// by centimetres.
     std::optional<GridPoint> fromWgs84(LatLon position, double height = 0) const;
-    /// The same for a position that may be anywhere. Far outside a system's useful range, some formulas give the
-    /// coordinates of another place; there, this function returns nullopt.
+    /// Converts a position that may be anywhere to the system. Far outside a system's useful range, some formulas give
+    /// the coordinates of another place; there, this function returns nullopt.
     std::optional<GridPoint> fromAnywhere(LatLon position, double height = 0) const;
     std::optional<LatLon> toWgs84(GridPoint point, double height = 0) const;
 

@@ -203,9 +203,9 @@ private:
     bool m_isBatch = false;
     bool m_hasFailed = false; // this batch cannot be written any more
     std::uint32_t m_added = 0; // number of records appended in this batch
-    std::uint32_t m_spilled = 0; // number of those that are already in the file
-    std::vector<char> m_tail; // the others, one after the other
-    std::uint32_t m_checksum = 0; // of the records that are already in the file
+    std::uint32_t m_spilled = 0; // number of appended records that are already in the file
+    std::vector<char> m_tail; // the appended records that are not in the file yet
+    std::uint32_t m_checksum = 0; // checksum of the m_spilled records
     std::uint64_t m_hashChange = 0; // change of m_recordsHash by this batch
     std::map<std::uint32_t, Change> m_changes;
     // The mark of the last batch may still be on the medium.

@@ -209,7 +209,7 @@ TEST_F(TableTest, ChangesOfManyNeighboursReachEachItsRecord)
 
 TEST_F(TableTest, AnImportFollowsACorrectionOfManyRecords)
 {
-    constexpr int few = 100, many = 60'000; // so many records reach the file before their batch is committed
+    constexpr int few = 100, many = 60'000; // `many` is enough to write records before their batch is committed
     ASSERT_EQ(table.create(path, fields, byName), TableError::None);
     const auto addAll = [this](int first, int last) {
         table.beginBatch();
