@@ -1,4 +1,4 @@
-// Throws any bytes at the SBF blocks and the replies of the engine, the power board and the modem.
+// Fuzzes the parsers of Altus receivers: SBF blocks, and the replies of the GNSS engine, the power board and the modem.
 #include "driverfuzzer.h"
 #include "gnss/drivers/altus/g2altus.h"
 

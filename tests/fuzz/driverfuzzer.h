@@ -3,9 +3,9 @@
 #include "gnss/drivers/g2base.h"
 #include <cstdlib>
 
-/// Throws bytes at a driver's framing and parser, and aborts when it publishes an impossible position.
-/// The first byte chooses the command that waits. `fixChecksum` gives a message the check value that it ought to have,
-/// since chance would never find it.
+/// Feeds bytes to a driver's framing and parser, and aborts if it publishes an impossible position. The first byte
+/// chooses the command whose reply is awaited. `fixChecksum` returns the message with a correct checksum, which random
+/// bytes hardly ever have.
 template <class Driver> class DriverFuzzer : public Driver, private G2DriverHost {
 public:
     DriverFuzzer() : Driver(G2Setup()) { this->SetHost(this); }

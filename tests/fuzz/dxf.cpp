@@ -1,4 +1,4 @@
-// Any bytes as a DXF file: the reader must end, and what it accepts must be places that the map can draw.
+// Fuzzes the DXF reader. It must end, and accept only coordinates that the map can draw.
 #include "exchange/dxf/dxfreader.h"
 
 #include <QBuffer>

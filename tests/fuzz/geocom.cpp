@@ -1,4 +1,4 @@
-// Any bytes as the answers of a GeoCOM instrument. A shot may only come from a reply that a strict pattern accepts too.
+// Fuzzes the replies of GeoCOM instruments. A shot may only come from a reply that a strict pattern accepts, too.
 #include "totalstation/protocols/geocom/geocom.h"
 #include <QRegularExpression>
 

@@ -1,4 +1,4 @@
-// Attacks the LandXML reader: what it accepts must survive writing, reading again and moving to other units.
+// Fuzzes the LandXML reader. What it accepts must survive writing, reading again and a change of units.
 #include "document/landxml.h"
 #include "datamodel/xml/fstream.h"
 
@@ -39,7 +39,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         return 0;
     const QByteArray once = written(*document);
     auto again = read(once);
-    // Points of a HexagonLandXML file alone need no unit, and nothing else may be refused that was accepted before.
+    // What was accepted once must be accepted again and stay the same. That includes the points of a HexagonLandXML
+    // file, which need no unit.
     if (!again || written(*again) != once)
         std::abort();
 

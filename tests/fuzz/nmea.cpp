@@ -1,4 +1,4 @@
-// Throws any bytes at framing, playback and the NMEA decoder.
+// Fuzzes the framing, the playback and the NMEA decoder.
 #include "gnss/drivers/messagehelpers.h"
 #include "gnss/drivers/nmea/nmeadecoder.h"
 #include "link/epochreader.h"
@@ -22,7 +22,7 @@ void checkState(const G2Data &data)
     require(position.Time.isValid());
 }
 
-/// The sentence with the check value that it ought to have, since chance would never find it.
+/// Returns the sentence with a correct checksum, which random bytes hardly ever have.
 QByteArray checked(const QByteArray &message)
 {
     QByteArray sentence = message.left(message.lastIndexOf('*'));
@@ -41,9 +41,9 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
     const QByteArrayView bytes(input + 2, qsizetype(size - 2));
     Framer framer;
     framer.setMode(input[0] % 4 ? FRAMING_TEXT_LINE : 1 << (input[0] / 4 % 16));
-    const int atOnce = 1 + input[1] * 7; // no read brings more than a message can hold
+    const int atOnce = 1 + input[1] * 7; // bytes per read; never more than a message can hold
 
-    QByteArray slowly; // one byte after the other, which must give the same messages
+    QByteArray slowly; // collects the same messages byte by byte, for comparison
     const bool isLine = framer.mode() == FRAMING_TEXT_LINE;
     NmeaDecoder strict, checkedOnly;
     G2Data data, checkedData;

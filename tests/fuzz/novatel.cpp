@@ -1,4 +1,4 @@
-// Throws any bytes at the logs of OEM4 and OEM3 boards and at the '#' packets.
+// Fuzzes the parsers of the logs of OEM4 and OEM3 boards, and of the '#' packets.
 #include "driverfuzzer.h"
 #include "gnss/drivers/novatel/g2novatel3.h"
 #include "gnss/drivers/novatel/g2pentax.h"

@@ -1,4 +1,5 @@
-// What a caster answers: header, chunks, Digest challenge and source table. The first byte says how it is cut.
+// Fuzzes the replies of a caster: header, chunks, Digest challenge and source table. The first byte sets the size of
+// the pieces in which a reply arrives.
 #include "gnss/corrections/casterreply.h"
 #include "gnss/corrections/sourcetablereader.h"
 #include <cstdint>
@@ -32,7 +33,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *input, size_t size)
         const auto request = ntrip::BuildNtripRequest(NtripAuthorisation::None, entry.Mountpoint, {}, {});
         require(!request || request->bytes.count('\n') == 5);
     }
-    if (cut.challenge()) { // nothing of the caster's may add a line to the request
+    if (cut.challenge()) { // text from the caster must not add lines to the request
         const auto request = ntrip::BuildNtripRequest(NtripAuthorisation::Digest, "M", "me", "pw", *cut.challenge());
         require(request->bytes.count('\n') == 6 && request->bytes.count('\r') == 6);
     }

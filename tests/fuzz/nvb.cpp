@@ -1,4 +1,4 @@
-// Throws any bytes at the reader of surface files, and short ones as a tangle of lines at the triangulation.
+// Fuzzes the reader of surface files. Short input also becomes a tangle of lines for the triangulation.
 #include "surface/engine/contours.h"
 #include "surface/engine/predicates.h"
 #include "surface/engine/volumes.h"
@@ -30,12 +30,12 @@ void useSurface(nv_surface &surface)
     volumesOf({*tin, tin});
     const auto again = readNvb(nvbBytes({surface}));
     require(again.has_value());
-    // A surface that is only a grid has its triangles in its child.
+    // A surface that consists only of a grid has its triangles in its child.
     const nv_surface &read = again->surfaces.front();
     require((surface.points.empty() ? *read.tgrid : read).stored_faces.size() == tin->shownCount());
 }
 
-/// On a coarse grid far from the origin, where nearly everything is all but in line.
+/// Makes a surface from points on a coarse grid far from the origin. Nearly all of them are almost in line.
 nv_surface tangleOf(const QByteArray &bytes)
 {
     nv_surface tangle;

@@ -1,4 +1,4 @@
-// Throws any bytes at the GREIS lines, the STX packets and their pages, and the two kinds of "$$" packets.
+// Fuzzes the parsers of GREIS lines, of STX packets and their pages, and of the two kinds of "$$" packets.
 #include "driverfuzzer.h"
 #include "gnss/drivers/chc/g2chc.h"
 #include "gnss/drivers/greis/g2javad.h"

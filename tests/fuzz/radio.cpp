@@ -1,4 +1,5 @@
-// The answers of radios, controllers and the GPRS modem. The first two bytes choose the radio and the command.
+// Fuzzes the replies of radios, their controllers and the GPRS modem. The first two bytes choose the radio and the
+// command.
 #include "gnss/drivers/modem/modemreplies.h"
 #include "gnss/drivers/radio/devicepackets.h"
 

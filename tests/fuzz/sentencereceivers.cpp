@@ -1,4 +1,4 @@
-// Throws any bytes at the parsers of the Hemisphere, South and Leica receivers. The first byte chooses the driver.
+// Fuzzes the parsers of Hemisphere, South and Leica receivers. The first byte chooses the driver.
 #include "driverfuzzer.h"
 #include "gnss/drivers/hemisphere/g2hemisphere.h"
 #include "gnss/drivers/hemisphere/g2hemisphere2.h"

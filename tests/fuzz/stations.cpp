@@ -1,4 +1,4 @@
-// Any bytes as the answers of any total station, to any of its commands. No value may be one that cannot be true.
+// Fuzzes the replies of all total stations to all of their commands. No published value may be impossible.
 #include "totalstation/protocols/fields.h"
 #include "totalstation/protocols/protocol.h"
 
@@ -37,7 +37,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     framer.setMode(state.record.framing);
     framer.setTerminators(state.record.terminators);
     for (const Framer::Message &message : framer.feed(QByteArrayView(data + 2, qsizetype(size - 2)))) {
-        // A fuzzer hardly ever finds a right checksum.
+        // Random bytes hardly ever have a correct checksum, so each message is also parsed with one.
         for (const QByteArray &text : {message.bytes, AppendXorChecksum(message.bytes).chopped(1)})
             protocol->ParseResponse({text, waiting, {}}, state);
         if (!isPossible(state.single) || !isPossible(state.tracking))

@@ -17,7 +17,8 @@ TEST_P(Gallery, IsReadableAtEverySizeInBothThemesAndInLongerLanguages)
     EXPECT_EQ(screencheck::run(GetParam().name, GetParam().open).join('\n').toStdString(), "");
 }
 
-// Walks through everything that Tab reaches, looks for the way out among it, and takes it by key or by touch.
+// Returns whether the screen can be left by keys alone, or by touch alone. Visits everything that Tab reaches, and
+// looks for the way out among it.
 static bool leaves(const GalleryScreen &screen, bool byKeys)
 {
     QWidget window;
@@ -56,7 +57,7 @@ static bool leaves(const GalleryScreen &screen, bool byKeys)
             QTest::mouseClick(wayOut, Qt::LeftButton);
         }
         if (auto *wait = qobject_cast<CWaitDlg *>(page))
-            wait->queue()->finish(); // what a worker does once it is told
+            wait->queue()->finish(); // as a worker does when it is told to stop
         QTimer::singleShot(2000, &window, [&] {
             isStuck = true;
             stack.cancelAll();

@@ -29,7 +29,7 @@ int main(int argc, char **argv)
     menu.SetOkButton("Light, dark", "moon");
     menu.SetCancelButton("Exit", "box-arrow-right");
     const QList<GalleryScreen> &screens = galleryScreens();
-    constexpr int first = 100; // beyond the answers of a page
+    constexpr int first = 100; // above the return values of a page
     for (int i = 0; i < int(screens.size()); ++i)
         menu.addEntry(screens[i].title, screens[i].icon, first + i);
     for (int chosen = menu.DoModal(); chosen != CXGDialog::Cancel; chosen = menu.DoModal()) {

@@ -169,7 +169,7 @@ void openGrid()
     grid->setModel(nullptr);
 }
 
-/// 100,000 points that exist only when they are looked at.
+/// A table of 100,000 points, whose texts are only made when they are shown.
 class ManyPoints : public QAbstractTableModel {
 public:
     int rowCount(const QModelIndex &parent) const override { return parent.isValid() ? 0 : 100'000; }
@@ -252,7 +252,7 @@ void openMeasure()
     dialog.DoModal();
 }
 
-/// The bars around a map, which is only hinted at.
+/// The bars that surround a map. The map itself is only suggested.
 class MapScreen : public CXGDialog {
 public:
     explicit MapScreen(bool isStakeOut)
@@ -288,7 +288,7 @@ public:
         column->addWidget(measure, 1);
 
         m_bar = new CXGToolbar(this);
-        // Any of its buttons leads back to the gallery.
+        // Every button returns to the gallery.
         connect(m_bar, &CXGToolbar::commandGiven, this, [this] { EndDialog(Cancel); });
         if (isStakeOut) {
             for (const auto &[caption, icon] :

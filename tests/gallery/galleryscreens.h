@@ -4,7 +4,7 @@
 #include <QString>
 #include <functional>
 
-/// A screen of the gallery; open() shows it and returns when it is closed.
+/// A screen of the gallery. open() shows it, and returns when it is closed.
 struct GalleryScreen {
     QString name;
     QString title;

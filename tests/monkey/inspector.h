@@ -5,12 +5,12 @@
 
 class Program;
 
-/// Looks at what the monkey comes across, and prints each finding once.
+/// Checks the screens that the monkey reaches, and prints each finding once.
 class Inspector {
 public:
-    /// The page or the bars in sight, unless they were seen at this size.
+    /// Checks the current page, or the bars if there is none. Skips a screen that was already checked at this size.
     void lookAt(Program &program, const QString &screen);
-    /// Recomputes the project from its raw data file.
+    /// Recomputes the project from its raw data file, and reports points that move.
     void checkPoints(Program &program, int seed);
     void report(const QString &finding);
 

@@ -29,7 +29,7 @@ void playRound(int seed, Inspector &inspector, Monkey::Memory &memory)
     inspector.checkPoints(program, seed);
 }
 
-/// Shows where all threads are, if gdb is there to tell, and ends the program where its window hangs.
+/// Prints the stacks of all threads, if gdb is installed, and aborts the program in the thread of its window.
 void abortWindow(pthread_t windowThread)
 {
     std::fputs("The program has stopped answering.\n", stderr);

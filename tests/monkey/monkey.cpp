@@ -24,7 +24,7 @@ const QStringList oddTexts{"", "0", "-1", "-0.001", "99999999999999", "1e308", "
 
 bool isWithinReach(const QWidget *widget) { return widget->isVisible() && widget->isEnabled(); }
 
-/// It covers all pages.
+/// Returns the visible progress window, which covers all pages, or nullptr.
 QWidget *progressIn(const QWidget &frame)
 {
     const auto all = frame.findChildren<CProgressWnd *>();
@@ -68,7 +68,7 @@ void Monkey::step()
     ++m_memory.heartbeat;
     if (m_stepsLeft <= 0)
         return leave();
-    QTimer::singleShot(pauseMs, this, &Monkey::step); // first, as an action may stay in a dialog's event loop
+    QTimer::singleShot(pauseMs, this, &Monkey::step); // scheduled first, as an action may stay in a dialog's event loop
     const QString here = screen();
     m_inspector.lookAt(m_program, here);
     std::vector<Action> all = actions();
@@ -101,7 +101,8 @@ void Monkey::step()
 void Monkey::leave()
 {
     PageStack &pages = m_program.app.frame().pages();
-    QTimer::singleShot(pauseMs, this, &Monkey::step); // also when all is left: the program may open a page by itself
+    // Also scheduled when no page is left, because the program may open one by itself.
+    QTimer::singleShot(pauseMs, this, &Monkey::step);
     const bool isMapAlone = !pages.top() && !pages.hasHiddenPages() && !QApplication::activePopupWidget();
     m_hasLeft = isMapAlone && m_actionsUnderWay == 0;
     if (m_hasLeft)
@@ -118,7 +119,8 @@ void Monkey::leave()
         backOutOf(*page);
 }
 
-/// Without a project, every way back leads to the question whether to end; only its Yes gets out.
+/// Leaves a page, mostly by its Cancel button. Without a project, that leads back to the question whether to end the
+/// program, which can only be left by its OK button; so that is pressed at times.
 void Monkey::backOutOf(CXGDialog &page)
 {
     std::fprintf(stderr, "%s: back out\n", qPrintable(screen()));
@@ -133,7 +135,7 @@ void Monkey::backOutOf(CXGDialog &page)
 std::vector<Monkey::Action> Monkey::actions()
 {
     std::vector<Action> all;
-    if (QApplication::overrideCursor()) // the program takes no taps just now
+    if (QApplication::overrideCursor()) // the program is busy and takes no taps
         return all;
     if (QWidget *popup = QApplication::activePopupWidget()) {
         all.push_back({"close the pop-up", [popup] { popup->close(); }, 0.3});

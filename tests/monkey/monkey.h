@@ -13,10 +13,10 @@ class Inspector;
 class Program;
 class QAbstractItemView;
 
-/// Does one thing after the other with whatever is in sight, and prefers what it has tried least.
+/// Performs random actions on whatever is visible, and prefers those that it has tried least.
 class Monkey : public QObject {
 public:
-    /// What outlasts one run of the program.
+    /// What is kept from one round to the next.
     struct Memory {
         QHash<QString, int> tries;
         std::atomic<int> heartbeat = 0;
@@ -28,10 +28,10 @@ public:
     };
 
     Monkey(Program &program, Inspector &inspector, Memory &memory, int seed);
-    /// Something that happens in the field, whatever is on the screen.
+    /// Adds something that can happen in the field at any time, whatever is on the screen.
     void addEvent(Action event) { m_events.push_back(std::move(event)); }
     void beginWith(const QStringList &actions) { m_firstActions = actions; }
-    /// Returns when it has done so many things and all pages are left.
+    /// Performs `steps` actions, then leaves all pages.
     void play(int steps);
     int pick(int count) { return int(m_random() % unsigned(count)); }
 

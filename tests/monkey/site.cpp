@@ -66,7 +66,7 @@ bool Site::begin()
     return m_program.run();
 }
 
-// The monkey connects it and answers the questions that follow.
+// Prepares a receiver that is controlled by commands. The monkey connects it and answers the questions that follow.
 void Site::offerCommandedReceiver()
 {
     const auto &models = ReceiverModelTable();

@@ -6,15 +6,15 @@
 
 class Monkey;
 
-/// Where the monkey plays: a project with some points, a line and a road, a total station and a receiver. The seed
-/// chooses the project's units, the models, and which of the two is connected.
+/// The monkey's surroundings: a project with some points, a line and a road, a total station and a receiver. The seed
+/// chooses the project's units, the models, and which of the two instruments is connected.
 class Site {
 public:
     Site(Program &program, int seed);
 
-    /// False when the instrument does not connect.
+    /// Creates the project and prepares its instrument. Returns false if the instrument does not connect.
     bool begin();
-    /// What happens without the surveyor's doing.
+    /// Adds the events that happen without the surveyor's doing.
     void addEvents(Monkey &monkey);
 
 private:

@@ -1,5 +1,5 @@
-// A change of system, geoid, datum shift, units, scale or local transformation on a disk that fails at any moment, and
-// in any order after the first measurement.
+// Tests changes of system, geoid, datum shift, units, scale and local transformation: on a disk that fails at any
+// moment, and in any order after the first measurement.
 #include "coordsys/gpsposition.h"
 #include "coordsys/localtransformation.h"
 #include "faultydisk.h"
@@ -26,7 +26,7 @@ constexpr GnssPosition mark{.latitude = 52.1, .longitude = 5.2, .height = 60};
 struct Asked : SilentSurveyor {
     QStringList questions;
     bool says = true;
-    QString refused = "nothing"; // a part of the question that gets a No all the same
+    QString refused = "nothing"; // questions with this text are answered with no in any case
     bool confirmAction(const QString &, const QString &question, Answers) override
     {
         questions << question;
@@ -58,7 +58,7 @@ struct Site {
             records));
         return point;
     }
-    /// All that coordinates depend on, and what they make of the mark.
+    /// Returns all settings on which coordinates depend, and the coordinates that the mark gets from them.
     std::string state()
     {
         const UnitChoice units = project.units();
@@ -118,7 +118,7 @@ struct Basis : testing::Test {
         EXPECT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", home.filePath(geoid)));
         begin();
     }
-    /// On an old datum, with one point measured.
+    /// Creates a project on an old datum, with one measured point.
     void begin()
     {
         QDir(home.filePath("Site")).removeRecursively();
@@ -200,14 +200,15 @@ TEST_F(Basis, GivesAMarkOneCoordinateOrTheSurveyorIsTold)
     } while (std::ranges::next_permutation(order).found);
 }
 
-/// A system of the surveyor's own with this false easting.
+/// Defines a coordinate system of the surveyor's own, with this false easting.
 void define(Site &site, int east)
 {
     const QString text = QString("SITE:1 TM datum=0 p1=5 scale=1 a=6378137 b=6356752.3 east=%1 end").arg(east);
     ASSERT_TRUE(site.dictionary.store(geodesy::definitionFromText(text, "SITE:1").value()));
 }
 
-// It may be edited for another project, replaced by an import, deleted, or be another one on another device.
+// The system may be edited for another project, replaced by an import, deleted, or be a different one on another
+// device.
 TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
 {
     std::string before;
@@ -242,7 +243,7 @@ TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
     EXPECT_NE(site.state(), before);
 }
 
-// Older records name the system only.
+// Older records name only the system, without its datum shift.
 TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
 {
     for (const char *system : {"ED50.UTM-31N", "SITE:1"}) {
@@ -274,7 +275,7 @@ TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
     }
 }
 
-// With another geoid only its heights end.
+// If only the geoid changes, only the heights of the fit end.
 TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
 {
     const LocalTransformation fit{.shiftEast = 3, .scale = 1.0004, .heightShift = 1, .northSlope = 1e-4};
@@ -309,7 +310,7 @@ TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
     }
 }
 
-// The factor by the series of the transverse Mercator projection, and by the height of 60 m.
+// The expected factor comes from the series of the transverse Mercator projection, and from the height of 60 m.
 TEST_F(Basis, TellsTheScaleThatTheProjectLacks)
 {
     Site site(home);
@@ -328,8 +329,8 @@ TEST_F(Basis, TellsTheScaleThatTheProjectLacks)
     EXPECT_NE(site.coordSys.GetScaleRemark({"AMERSFOORT.RD-NEW", noGeoid, {}}), "") << "and ends with its system";
 }
 
-// The height above the ellipsoid of Bessel, on which the Swiss grid lies, is that by the parameters of CH1903+ to WGS
-// 84 (1): 50 m less than above that of WGS 84.
+// The Swiss grid lies on the ellipsoid of Bessel. By the parameters of CH1903+ to WGS 84 (1), the height above it is 50
+// m less than above that of WGS 84.
 TEST_F(Basis, TheScaleInAnOldDatumIsThatOfItsOwnEllipsoid)
 {
     Site site(home);
@@ -338,7 +339,8 @@ TEST_F(Basis, TheScaleInAnOldDatumIsThatOfItsOwnEllipsoid)
     EXPECT_NEAR(site.coordSys.scaleAt({2600000, 1200000, 2380.616}), 0.99962706, 2e-8);
 }
 
-// An azimuth that was chosen to count from south does so, wherever the axes point; the direction of the set-up stays.
+// Azimuths that count from south still do so after a system has turned the axes, so their type changes. The direction
+// of the set-up stays.
 TEST_F(Basis, DirectionsKeepTheirNameWhereTheAxesTurn)
 {
     Site site(home);
@@ -356,7 +358,7 @@ TEST_F(Basis, DirectionsKeepTheirNameWhereTheAxesTurn)
     EXPECT_EQ(type(), NorthAzimuth);
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
     EXPECT_EQ(type(), SouthAzimuth);
-    // Without a system only the surveyor knows, and turns the map; with the system's choice it is turned before.
+    // Without a system, the surveyor turns the map himself. A system with such axes then changes nothing more.
     ASSERT_TRUE(site.project.CreateProject(home.filePath("Plan")));
     site.coordSys.SetMapRotation(180);
     const int turned = type();
@@ -365,7 +367,7 @@ TEST_F(Basis, DirectionsKeepTheirNameWhereTheAxesTurn)
     EXPECT_EQ(type(), turned);
 }
 
-/// A geoid of a region in America, below zero.
+/// Writes a geoid grid of a region in America, with negative heights.
 void writeGeoidOfElsewhere(const QString &path)
 {
     QFile file(path);
@@ -404,7 +406,7 @@ TEST_F(Basis, PointPairsAreLostOnlyByTheSurveyorsWord)
     }
 }
 
-// In the office, before any position could settle the datum shift.
+// The pairs are typed in the office, before any position could settle the datum shift.
 TEST_F(Basis, PairsThatWereTypedOnAnOldDatumFollow)
 {
     Site site(home);
@@ -418,7 +420,7 @@ TEST_F(Basis, PairsThatWereTypedOnAnOldDatumFollow)
         EXPECT_TRUE(Pnt(now.sourceEast, now.sourceNorth, now.sourceElevation).IsNear({east, north, elevation}, 2e-3))
             << now.sourceEast << ' ' << now.sourceNorth << ' ' << now.sourceElevation;
     };
-    // A country chosen for the same grid moves nothing in it.
+    // Choosing a country for the same grid does not move the pairs.
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
     expectPair(650000, 5774000, 10);
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"UTM84-31N", noGeoid, {}}));
@@ -456,7 +458,7 @@ TEST_F(Basis, ASystemThatDoesNotReachThePairsIsRefused)
     ASSERT_TRUE(failure);
     EXPECT_TRUE(failure->text.contains("lie, so the system was not changed: 1.")) << qPrintable(failure->text);
     EXPECT_EQ(site.state(), before);
-    site.project.job().localizationPoints[0].sourceEast = undefined; // it has nothing to lose
+    site.project.job().localizationPoints[0].sourceEast = undefined; // a pair without coordinates has nothing to lose
     EXPECT_FALSE(site.coordSys.ChangeProjectSystem({"DHDN.GK3-3", noGeoid, {}}));
 }
 

@@ -41,7 +41,7 @@ std::ostream &operator<<(std::ostream &out, const Place &place)
     return out << place.x << ' ' << place.y << ' ' << place.z;
 }
 
-/// What a line of the worker means for points and lines.
+/// Applies a line that the worker has printed to the points and lines of `site`.
 void takeOver(const QByteArray &line, Site &site)
 {
     Points &points = site.points;
@@ -77,7 +77,7 @@ Points inProject(const CQuillmarkDoc &project, CSvPnts &store)
     return points;
 }
 
-/// Read by a library that knows nothing of this program.
+/// Reads the points from the table, with a library that is independent of this program.
 Points inTable(const QString &path)
 {
     Points points;
@@ -127,7 +127,7 @@ LineWork inFigureTable(const QString &path)
     return lines;
 }
 
-/// The eastings that the worker gives as attributes.
+/// Returns the eastings that the worker has stored as attributes.
 std::multimap<std::string, double> inAttributeTables(const QString &folder)
 {
     std::multimap<std::string, double> values;
@@ -148,7 +148,7 @@ struct NoPoints : PointSource {
     std::optional<Pnt> pointRecord(const QString &) const override { return std::nullopt; }
 };
 
-/// The points that the records alone give.
+/// Returns the points that follow from the records alone.
 Points inRecords(const CTDSRaw &raw)
 {
     const NoPoints none;
@@ -179,7 +179,7 @@ struct Office : testing::Test {
 
     Office() { project.design().setScene(&map.scene()); }
     Site found() { return {inProject(project, project.points()), lineWorkOf(coding.figures())}; }
-    /// Project, records and tables tell the same as the list.
+    /// Checks that the project, its records and its table all hold the expected content. Closes the project.
     void expectEverywhere(const Site &expected)
     {
         EXPECT_EQ(found().points, expected.points);
@@ -191,7 +191,7 @@ struct Office : testing::Test {
     }
 };
 
-// QUILLMARK_POINTS sets how many; the usual number keeps the test short.
+// The environment variable QUILLMARK_POINTS sets the number of points. The default keeps the test short.
 TEST_F(Office, LinesAndArcsAgreeEverywhere)
 {
     const int count
@@ -213,7 +213,7 @@ TEST_F(Office, LinesAndArcsAgreeEverywhere)
     std::printf("%zu points, %zu pieces of line work\n", expected.points.size(), expected.lines.size());
 }
 
-// QUILLMARK_KILLS sets how often; the usual number keeps the test short.
+// The environment variable QUILLMARK_KILLS sets how often the worker is killed. The default keeps the test short.
 TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
 {
     const int kills
@@ -249,7 +249,7 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
         }
         ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
         if (!pending.isEmpty()) {
-            // The change that was under way has happened as a whole or not at all.
+            // The change in progress has been made as a whole or not at all.
             Site changed = expected;
             takeOver(pending, changed);
             ++interrupted;

@@ -1,5 +1,5 @@
-// A short day that is cut off, or whose disk fails, at each of its writing calls; and the same for each writing call of
-// the opening after it.
+// Plays a short day that is cut off at each of its writing calls, or whose disk fails there. Does the same with each
+// writing call when the project is opened after it.
 #include "drawing/ndcmodel.h"
 #include "faultydisk.h"
 #include "foundation/files/wholefile.h"
@@ -17,7 +17,7 @@
 namespace {
 
 using Files = std::map<QString, QByteArray>;
-using Outcomes = std::set<std::string>; // what the project may hold
+using Outcomes = std::set<std::string>; // the contents that a project may have
 
 struct Session {
     explicit Session(const QString &place) : project(settings, place + "_settings.ini", surveyor)
@@ -108,7 +108,7 @@ const Day dayOfAttributes = {
     },
     [](Session &s) {
         return s.describe("1", 3, {pole, {"7.5"}});
-    }, // the point itself stays as it is
+    }, // changes only the attributes, not the point
     [](Session &s) {
         return s.describe("1", 4, {tree, {"Yew"}});
     },
@@ -161,7 +161,7 @@ struct EveryWrite : testing::TestWithParam<bool> {
         }
     }
 
-    /// The folder opens with one of the outcomes, and its records tell the same.
+    /// Checks that the folder opens with one of the outcomes, and that its records give the same.
     void expectWhole(const Files &left, const Outcomes &outcomes)
     {
         if (HasFailure() || !checked.insert({left, outcomes}).second)
@@ -179,7 +179,7 @@ struct EveryWrite : testing::TestWithParam<bool> {
         EXPECT_EQ(int(session.project.report().recomputedPoints), session.project.points().GetCount());
     }
 
-    /// Opens the folder once to be cut off at each call, then once for each call with that one failing.
+    /// Tests the opening of the folder: cut off at each writing call, and with each of these calls failing.
     void disturbOpening(const Files &left, const Outcomes &outcomes)
     {
         std::vector<Files> cutOff;
@@ -201,7 +201,7 @@ struct EveryWrite : testing::TestWithParam<bool> {
         Session(place).project.OnOpenDocument(place);
     }
 
-    /// Works until a step fails. Returns how many did not.
+    /// Performs the steps of the day until one fails. Returns the number of steps that succeeded.
     std::size_t work(const std::function<bool(std::size_t step)> &mayWrite)
     {
         put(morning);
@@ -221,7 +221,7 @@ struct EveryWrite : testing::TestWithParam<bool> {
     QTemporaryDir folder;
     QString place = folder.filePath("Site");
     Files morning;
-    std::vector<std::string> after; // so many steps
+    std::vector<std::string> after; // contents after 0, 1, 2 ... steps
     std::set<std::pair<Files, Outcomes>> checked;
 };
 
@@ -250,7 +250,7 @@ TEST_P(EveryWrite, MayFailOnceOrFromThenOn)
         int call = 0;
         std::size_t done = work([&](std::size_t) { return call++ != failing; });
         expectWhole(files(), {after[done]});
-        // On a disk that is gone not even the failed step can be taken back.
+        // On a disk that is gone, not even the failed step can be undone.
         call = 0;
         done = work([&](std::size_t) { return call++ < failing; });
         expectWhole(files(), {after[done], after[std::min(done + 1, day.size())]});

@@ -1,4 +1,4 @@
-// These functions take the place of the C library's, for Qt as well.
+// These functions replace those of the C library, for Qt as well.
 #include "faultydisk.h"
 
 #include <cerrno>
@@ -14,7 +14,7 @@ thread_local std::function<bool()> judge;
 
 bool isAllowed()
 {
-    // The judge may use files itself.
+    // The callback may use files itself.
     auto asked = std::exchange(judge, {});
     const bool allows = !asked || asked();
     judge = std::move(asked);

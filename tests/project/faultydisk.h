@@ -2,8 +2,8 @@
 
 #include <functional>
 
-/// While it lives, it is asked before each call by which this process changes a file; false makes that call fail as on
-/// a disk that is full or gone. Flushes are asked about too, but do not wait.
+/// While this object exists, `mayWrite` is asked before each call by which this process changes a file. If it returns
+/// false, the call fails as on a full or removed disk. Flushes are asked about, too, but do not wait for the disk.
 class FaultyDisk {
 public:
     explicit FaultyDisk(std::function<bool()> mayWrite);

@@ -3,7 +3,8 @@
 #include "coordsys/projectsystem.h"
 #include "job/replay/rawreplay.h"
 
-/// Latitude and longitude are northing and easting, so a test can tell where a receiver has measured.
+/// A converter whose latitudes and longitudes are scaled northings and eastings, so that a test can tell where a
+/// receiver has measured.
 struct FlatEarth : PositionConverter {
     static constexpr double geoid = 47;
     static double latitude(const PntXYZ &place) { return place.y / 1e5; }
@@ -17,5 +18,5 @@ struct FlatEarth : PositionConverter {
         return {PositionConverted, latitude(place), longitude(place), (place.z + geoid - rise) / perMetre, {}};
     }
     double perMetre = 1;
-    double rise = 0; // by the site fit
+    double rise = 0; // height shift of the site fit
 };

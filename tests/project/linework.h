@@ -5,8 +5,8 @@
 #include <set>
 #include <string>
 
-/// Line work as its segments, whatever figures they belong to: "7-8" is straight, "7-(8-9" an arc through 8, "7-(8" one
-/// that has no end yet.
+/// Line work as a set of segments, whatever figures they belong to: "7-8" is straight, "7-(8-9" an arc through 8, and
+/// "7-(8" an arc that has no end yet.
 using LineWork = std::multiset<std::string>;
 
 struct LineVertex {

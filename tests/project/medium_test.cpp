@@ -1,4 +1,4 @@
-// What a project does on media that take no more, or that nobody may write.
+// Tests projects on media that are full, removed or read-only.
 #include "job/replay/rawreplay.h"
 #include "project/basischange.h"
 #include "project/editmark.h"
@@ -26,7 +26,7 @@ PointToStore pointOf(int number)
     return {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround)};
 }
 
-/// Files cannot grow beyond this while the object lives, as on a full card.
+/// While this object exists, files cannot grow beyond `size`, as on a full card.
 class FullMedium {
 public:
     explicit FullMedium(rlim_t size)
@@ -43,7 +43,7 @@ private:
 };
 
 struct Medium : testing::Test {
-    // A folder on a small disk can be given, to see the real thing.
+    // QUILLMARK_SMALL_DISK can name a folder on a small disk, for a test on a real one.
     QTemporaryDir folder{qEnvironmentVariable("QUILLMARK_SMALL_DISK", QDir::tempPath()) + "/medium-XXXXXX"};
     QString place = folder.filePath("Site");
     ProgramSettings settings;
@@ -61,7 +61,7 @@ struct Medium : testing::Test {
         }
         return stored;
     }
-    /// Points, table and records agree on the first so many points.
+    /// Checks that the project, its table and its records agree on the points from 1 to `count`.
     void expectPoints(int count)
     {
         EXPECT_EQ(project.points().GetCount(), count);
@@ -82,7 +82,7 @@ TEST_F(Medium, AFullCardRefusesThePointAndKeepsTheOthers)
         stored = storeUntilFull();
         expectPoints(stored);
     } else {
-        const FullMedium full(40 * 1024); // the table's records are longer than the raw ones
+        const FullMedium full(40 * 1024); // the table reaches this first, since its records are longer
         stored = storeUntilFull();
         expectPoints(stored);
     }
@@ -100,7 +100,7 @@ TEST_F(Medium, AFullCardForTheRecordsLeavesTheTableAlone)
     ASSERT_TRUE(project.CreateProject(place));
     project.rawFile().WriteComment(QString(900, 'x'));
     for (int i = 0; i < 60; ++i)
-        project.rawFile().WriteComment(QString(900, 'x')); // longer than the table will be
+        project.rawFile().WriteComment(QString(900, 'x')); // makes the records longer than the table will be
     const int stored = [this] {
         const FullMedium full(static_cast<rlim_t>(QFileInfo(place + "/Site.raw").size() + 500));
         return storeUntilFull();
@@ -141,7 +141,7 @@ TEST_F(Medium, AStickThatIsPutBackGoesOnWhereItWas)
     ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
     expectPoints(9);
 
-    // Somebody has worked on the stick meanwhile.
+    // Meanwhile, somebody else has changed the files on the stick.
     ASSERT_TRUE(QDir().rename(place, aside));
     putBack();
     QFile records(place + "/Site.raw");
@@ -218,7 +218,7 @@ TEST_F(Medium, AnEditWithoutRoomLeavesNothingBehind)
         });
     };
     const auto editWithoutRoom = [&] {
-        const FullMedium full(rlim_t(project.rawFile().size())); // enough for the backup alone
+        const FullMedium full(rlim_t(project.rawFile().size())); // leaves room for the backup only
         return edit();
     };
     const QStringList before = QDir(place).entryList(QDir::Files);
@@ -230,7 +230,7 @@ TEST_F(Medium, AnEditWithoutRoomLeavesNothingBehind)
     EXPECT_TRUE(hasEditMark(project.place())) << "the points still wait for the first edit";
 }
 
-/// Runs the test's part as somebody who may not write everywhere. Answers what it answers.
+/// Runs `part` as a user without permission to write everywhere, and returns its result.
 int asOrdinaryUser(const std::function<int()> &part)
 {
     const pid_t child = fork();
@@ -262,7 +262,7 @@ TEST_F(Medium, AReadOnlyProjectIsLeftAsItIs)
                                     : surveyor.told.size() == 1      ? 0
                                                                      : 2; }), 0);
     chmod(qPrintable(place), 0777);
-    // The folder may be written, the table may not.
+    // The folder is writable, but the table is not.
     EXPECT_EQ(
         asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1
                                     : surveyor.told.size() == 1      ? 0

@@ -1,5 +1,5 @@
-// Project folders are copied, restored from backups and carried on sticks, also while the project is open. What
-// somebody else writes then must stay, and a point that was stored must be found again.
+// Project folders are copied, restored from backups and carried on sticks, also while the project is open. What others
+// have written into them must stay, and every stored point must be found again.
 #include "coding/automap.h"
 #include "drawing/ndcmodel.h"
 #include "foundation/files/wholefile.h"
@@ -31,11 +31,11 @@ struct Others : testing::Test {
         QFile file(place + '/' + name);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("none");
     }
-    /// Into the present file, as cp and rsync --inplace do; or as a new one.
+    /// Writes a file of the project: into the existing file, as cp and rsync --inplace do, or as a new one.
     void write(const QString &name, const QByteArray &bytes, bool isInPlace) const
     {
         const QString path = place + '/' + name;
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // older systems stamp files in steps of 4
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // older systems stamp files in steps of 4 ms
         if (!isInPlace)
             QFile::rename(path, folder.filePath("away"));
         QFile file(path);
@@ -60,7 +60,7 @@ struct Others : testing::Test {
         }
         return coding.figures().StoreWithPoints({point}, std::move(lines));
     }
-    /// Something new for each file that the program writes anew as a whole.
+    /// Changes something in each file that the program always rewrites as a whole.
     bool changeFilesBeside(const QString &name)
     {
         bool isWritten = coding.codes().automap().AddCode(name) != nullptr;
@@ -123,7 +123,7 @@ TEST_F(Others, WhatTheyWriteIntoAnOpenProjectStays)
                 EXPECT_EQ(project.points().PointExists("6"), isStored);
                 const bool isWritten = changeFilesBeside("NIGHT");
                 project.OnCloseDocument();
-                // Behind what somebody wrote into the records the next ones may follow.
+                // The program may append records to what others have written into the raw data file.
                 EXPECT_TRUE(name.endsWith(".raw") ? read(name).startsWith(theirs) : read(name) == theirs);
                 const bool isTold = !isWritten || !isStored || !surveyor.told.isEmpty();
                 EXPECT_TRUE(isTold || name.endsWith(".raw"));
@@ -148,7 +148,7 @@ TEST_F(Others, WhatHoldsTheSameIsStillOurs)
     }
     EXPECT_FALSE(store(5));
     EXPECT_TRUE(changeFilesBeside("EVENING"));
-    // At closing nothing has changed here, so nothing is written.
+    // Nothing has changed in the program, so closing the project writes nothing.
     write("Site.ini", "[OFFICE]\n", true);
     surveyor.told.clear();
     project.OnCloseDocument();

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-/// Days played by the dice: the seeds from `first` to before `end`, each of so many steps. QUILLMARK_TRUTH_FIRST,
-/// QUILLMARK_TRUTH_DAYS and QUILLMARK_TRUTH_STEPS ask for others, for more and for longer ones.
+/// The days of a random test: seeds from `first` to before `end`, with `steps` actions each. QUILLMARK_TRUTH_FIRST,
+/// QUILLMARK_TRUTH_DAYS and QUILLMARK_TRUTH_STEPS ask for other seeds, more days and longer ones.
 struct RandomDays {
     RandomDays(int days, int stepsEach)
         : end(first + std::max(days, qEnvironmentVariableIntValue("QUILLMARK_TRUTH_DAYS"))),

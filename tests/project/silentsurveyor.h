@@ -2,7 +2,7 @@
 
 #include "project/projectsession.h"
 
-/// Accepts nearly everything, and remembers what he was told.
+/// A surveyor who answers yes to every question. `told` collects the messages that he would see.
 struct SilentSurveyor : ProjectQuestions {
     QStringList told;
     std::function<void(ProjectFiles &)> review; // what he changes when he opens a project

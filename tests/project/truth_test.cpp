@@ -1,5 +1,5 @@
-// After any sequence of actions the points are the same live, after reopening, after recomputing and after the table
-// was lost. A tool that stores points adds its action to the list at the end.
+// After any sequence of actions, the points must be the same in the open project, after reopening, after recomputing,
+// and after the table was lost. A new tool that stores points adds its action to the list at the end.
 #include "exchange/points/coordinateimport.h"
 #include "foundation/files/freename.h"
 #include "job/jobstate.h"
@@ -160,7 +160,7 @@ void tapeDown(TruthDay &day)
     day.store({.record = point, .origin = PointOrigin::computedDetail({above->name}), .replace = true}, records);
 }
 
-// As the point's dialog does it.
+// Edits the texts of a point as its dialog does.
 void editTexts(TruthDay &day)
 {
     auto point = day.project.points().pointRecord(day.storedName());
@@ -184,7 +184,7 @@ void editElevation(TruthDay &day)
     EXPECT_FALSE(day.project.points().EditPoint(name, [&](CgPointQM &edited) { edited.setElevation(point.place.z); }));
 }
 
-/// Of a point whose place is not typed: it stays where its records lead.
+/// Types an elevation for a point. Its plan position still follows from its records.
 void typeElevation(TruthDay &day)
 {
     auto point = day.project.points().pointRecord(day.storedName());
@@ -260,7 +260,7 @@ void import(TruthDay &day)
             std::erase_if(day.undoable, [&point](const auto &stored) { return stored.name == point.name; });
         const QString code
             = point.code.isEmpty() && before.contains(point.name) ? before.at(point.name).code : point.code;
-        day.points[point.name] = {point, code}; // an empty code leaves the old one
+        day.points[point.name] = {point, code}; // an empty code keeps the old one
     }
     file.close();
     CoordinateImport import(day.project.points(), day.project.job());
@@ -309,7 +309,7 @@ void expectTruth(TruthDay &day, const char *when)
         EXPECT_EQ(statistics.contains(name), expected.hasStatistics);
     }
     if (!day.holdsSetup())
-        day.setup.reset(); // its names stand for other marks
+        day.setup.reset(); // a point of the set-up has moved away
     const COrientate &orientation = day.project.job().orientation;
     EXPECT_EQ(orientation.GetOccupiedPoint().value_or(Pnt()).name, day.setup ? day.setup->station : QString());
     EXPECT_EQ(orientation.GetBacksightPoint().value_or(Pnt()).name, day.setup ? day.setup->backsight : QString());
@@ -322,7 +322,7 @@ void reopen(TruthDay &day)
     expectTruth(day, "reopened");
 }
 
-/// The new one begins with all that the job has come to.
+/// Begins a new raw data file, which starts with the present state of the job.
 void beginNewRawFile(TruthDay &day)
 {
     day.surveyor.review = [](ProjectFiles &files) {
@@ -338,7 +338,7 @@ void recompute(TruthDay &day)
 {
     const int replays = day.project.points().replays();
     ASSERT_FALSE(day.project.Replay(ReplayMode::RecomputeAll));
-    if (day.project.points().replays() != replays) { // a long sight may have moved by a hair
+    if (day.project.points().replays() != replays) { // a point at the end of a long sight may have moved slightly
         for (TruthDay::Step &step : day.undoable)
             step.end = 0;
     }

@@ -10,7 +10,7 @@
 #include <map>
 #include <random>
 
-/// A point as the surveyor believes it to be.
+/// A point as the model expects it.
 struct TruePoint {
     PntXYZ place = {};
     QString code = {};
@@ -18,20 +18,21 @@ struct TruePoint {
     bool hasStatistics = false;
 };
 
-/// What a project should hold.
+/// The content that a project should have.
 struct TrueState {
     std::map<QString, TruePoint> points;
     struct Setup {
         QString station;
-        QString backsight; // empty: by azimuth
+        QString backsight; // empty if oriented by azimuth
         double azimuth = 0; // from north
         double circle = 0; // on face 1
         double height = 0;
-        PntXYZ stationPlace = {}; // where they were when it was made
+        PntXYZ stationPlace = {}; // positions when the set-up was made
         PntXYZ backsightPlace = {};
     };
     std::optional<Setup> setup;
-    /// The station is where it was, and the backsight in the same direction.
+    /// Returns whether the set-up is still valid: the station has not moved, and the backsight lies in the same
+    /// direction.
     bool holdsSetup() const
     {
         if (!setup || !isAtPlace(points.at(setup->station).place, setup->stationPlace))
@@ -45,23 +46,23 @@ struct TrueState {
     }
 };
 
-/// A project, and beside it a plain model of it. An action changes both.
+/// A project with a simple model of its content. Every action changes both.
 struct TruthDay : TrueState {
     explicit TruthDay(unsigned seed) : random(seed) { }
 
     int pick(int count) { return static_cast<int>(random() % static_cast<unsigned>(count)); }
-    /// One of few, so that names are taken, freed and taken again.
+    /// Returns one of a few names, so that names are taken, freed and taken again.
     QString anyName() { return QString::number(pick(9)); }
-    /// Empty while there is no point.
+    /// Returns the name of a random stored point, or an empty text if there is none.
     QString storedName()
     {
         return points.empty() ? QString() : std::next(points.begin(), pick(int(points.size())))->first;
     }
-    /// At a new place, with any name and code.
+    /// Returns a point at a new place, with any name and code.
     Pnt anyPoint();
     /// Stores the point in the project with these records, and in the model.
     void store(const PointToStore &point, const RawRecords &records, bool hasStatistics = false);
-    /// The step changes the point, and can be taken back.
+    /// Performs `step`, which changes this point, and records that it can be undone.
     void take(const QString &name, const std::function<void()> &step);
     void remove(const QString &name);
     RawRecords records() { return project.rawFile().records(); }
@@ -77,9 +78,10 @@ struct TruthDay : TrueState {
     struct Step {
         QString name;
         bool isNew = false;
-        TrueState before = {}; // returns while nothing else was recorded
-        qint64 begin = 0, end = 0; // of its records
+        TrueState before = {}; // returns if nothing else was recorded since
+        qint64 begin = 0, end = 0; // the step's part of the raw data file
     };
     std::deque<Step> undoable; // newest first
-    std::pair<TrueState, std::deque<Step>> beforeDeletion; // the last one
+    // The state before the last deletion, and the steps that could then be undone.
+    std::pair<TrueState, std::deque<Step>> beforeDeletion;
 };

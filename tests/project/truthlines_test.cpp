@@ -1,5 +1,5 @@
-// A day with lines, stakes and second thoughts: all that hangs on the points is the same live, reopened and recomputed,
-// and taking back the last point leaves everything as it was before that point.
+// Days with line work, staking and undone steps. Everything that depends on the points must be the same in the open
+// project, after reopening and after recomputing. Undoing the last point must restore what there was before it.
 #include "document/landxml.h"
 #include "document/roads/coordgeomqm.h"
 #include "document/roads/roadpoints.h"
@@ -35,7 +35,7 @@ const QString surface = QStringLiteral("Points");
 struct SiteDay : TruthDay {
     using TruthDay::TruthDay;
 
-    /// Some point of the project; empty while there is none.
+    /// Returns the name of a random point of the project, or an empty text if there is none.
     QString anyStored()
     {
         QStringList names;
@@ -51,7 +51,7 @@ struct SiteDay : TruthDay {
         return point;
     }
 
-    bool hasAllTools = false; // and a feature library
+    bool hasAllTools = false; // also uses parcels, drawing and a feature library
 
     NDCModel model;
     ProjectCoding coding{project, model, surveyor};
@@ -60,7 +60,7 @@ struct SiteDay : TruthDay {
     PerProject<ProjectRoads> roads{project, [this] { return std::make_unique<ProjectRoads>(project, model); }};
 };
 
-// ---- What there is
+// ---- Descriptions of the project, for comparison
 
 enum Part {
     Points = 1,
@@ -137,7 +137,7 @@ QString describeSurface(SiteDay &day)
     return text;
 }
 
-/// Those that run through points follow them.
+/// Describes the roads. Those that run through points must follow them.
 QString describeRoads(SiteDay &day)
 {
     QStringList texts;
@@ -179,7 +179,8 @@ QString describe(SiteDay &day, int parts)
     return texts.join(u'\n');
 }
 
-/// As described before, where all that differs is the last digit of some numbers: records round, too.
+/// Describes the project. Numbers that differ from those in `before` only by rounding in the last digit are taken from
+/// there, because records are rounded, too.
 std::string describeBeside(const QString &before, SiteDay &day, int parts)
 {
     const QString now = describe(day, parts);
@@ -198,7 +199,7 @@ std::string describeBeside(const QString &before, SiteDay &day, int parts)
 
 // ---- What the surveyor stores, one point at a time
 
-/// Mostly a new one.
+/// Returns the name for the next measured point: mostly a new one, at times that of a stored point.
 QString nameToMeasure(SiteDay &day)
 {
     const QString again = day.pick(4) ? QString() : day.anyStored();
@@ -217,7 +218,7 @@ void measure(SiteDay &day)
 
 const QString stationName = QStringLiteral("900");
 
-/// The instrument stands on a point of its own. Its sights have round numbers, so that records hold them exactly.
+/// Sets up the instrument on a point of its own. The sights have round numbers, so that records hold them exactly.
 void setUp(SiteDay &day)
 {
     Pnt station(950, 1950, 50);
@@ -232,7 +233,7 @@ void setUp(SiteDay &day)
     day.project.rawFile().WriteSetupCheck();
 }
 
-/// Without a shot when no instrument is set up.
+/// Returns a random reading. It has no shot if no instrument is set up.
 Reading sight(SiteDay &day)
 {
     JobState &job = day.project.job();
@@ -260,7 +261,7 @@ void shoot(SiteDay &day)
         {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround), .replace = true}, writeRecords));
 }
 
-/// The set-up is recorded once more with each target.
+/// Measures a point in several sets. The set-up is recorded again with each target.
 void shootInSets(SiteDay &day)
 {
     JobState &job = day.project.job();
@@ -288,7 +289,7 @@ void shootInSets(SiteDay &day)
         {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround), .replace = true}, writeRecords));
 }
 
-/// As the editor of the raw data file does it.
+/// Corrects an instrument height in the raw data file, as the editor of that file does.
 void correctInstrumentHeight(SiteDay &day, const char *wrong, const char *right)
 {
     QFile file(day.project.rawFile().fileName());
@@ -360,7 +361,7 @@ void closeLine(SiteDay &day)
         day.coding.topo().SetSelectionMode(NoLineCommand);
 }
 
-/// As records hold it.
+/// Rounds a position as records do.
 void roundOff(PntXYZ &place)
 {
     for (double *value : {&place.x, &place.y, &place.z})
@@ -379,7 +380,8 @@ bool divide(SiteDay &day, const figure_rec &line)
     return places && !places->empty() && !StorePartition(day.project, day.coding, from, *places, stored);
 }
 
-/// From a stored corner over new points to another one, as a parcel has it, or beside the line, as an offset has it.
+/// Draws a line over new points: from one stored corner to another, like the side of a parcel, or parallel to `line`,
+/// like an offset.
 bool drawBeside(SiteDay &day, const figure_rec &line)
 {
     Path path;
@@ -401,7 +403,7 @@ bool drawBeside(SiteDay &day, const figure_rec &line)
     return !stored.isEmpty();
 }
 
-/// Around a parcel: some of its corners may be stored points, and the last is the first once more.
+/// Stores the outline of a parcel. Some of its corners may be stored points, and the last corner repeats the first.
 bool drawParcel(SiteDay &day)
 {
     Path ring;
@@ -418,7 +420,7 @@ bool drawParcel(SiteDay &day)
     return !stored.isEmpty();
 }
 
-/// From the end of a line to a new point, as the drawing bar does it.
+/// Draws from the end of a line to a new point, as the drawing bar does.
 bool drawOn(SiteDay &day, const figure_rec &line)
 {
     const auto start = day.project.points().pointRecord(line.vertices.back().point.name);
@@ -437,7 +439,7 @@ bool drawOn(SiteDay &day, const figure_rec &line)
     return true;
 }
 
-/// All points of a line, in the list of points.
+/// Changes the code of all points of a line, as in the list of points. Returns false if nothing was recorded.
 bool recode(SiteDay &day, const figure_rec &line)
 {
     QStringList names;
@@ -449,7 +451,7 @@ bool recode(SiteDay &day, const figure_rec &line)
     return day.project.rawFile().size() != records;
 }
 
-/// False: there was nothing to do.
+/// Uses a random line tool. Returns false if there was nothing to do.
 bool useLineTool(SiteDay &day)
 {
     const auto &figures = day.coding.figures().figures();
@@ -466,7 +468,7 @@ void lineTool(SiteDay &day) { useLineTool(day); }
 
 void expectEachStepBack(SiteDay &day)
 {
-    constexpr int parts = All & ~Attributes; // which return with the last step only
+    constexpr int parts = All & ~Attributes; // attributes only return when the last step is undone
     std::vector<QString> states;
     for (int i = 0; i <= day.pick(9); ++i) {
         const QString before = describe(day, parts);
@@ -486,7 +488,7 @@ void expectEachStepBack(SiteDay &day)
     }
 }
 
-/// Pairs of neighbours in the lines, whichever way these run.
+/// Returns the pairs of neighbouring points in all lines, whichever way the lines run.
 QStringList neighbours(SiteDay &day)
 {
     QStringList pairs;
@@ -499,7 +501,7 @@ QStringList neighbours(SiteDay &day)
     return pairs;
 }
 
-/// What the surveyor edits between a step and its being taken back stays.
+/// Checks that an edit between a step and its undo stays.
 void expectEditOutlivesStepBack(SiteDay &day)
 {
     CFigures &figures = day.coding.figures();
@@ -511,13 +513,13 @@ void expectEditOutlivesStepBack(SiteDay &day)
     if (!useLineTool(day))
         return;
     const figure_rec &line = *figures.figures()[std::size_t(day.pick(int(figures.GetFigureCount())))];
-    // A line that the step has changed only goes past the points that are taken back.
+    // A line with new points is skipped: it loses them when the step is undone.
     if (!std::ranges::all_of(line.vertices, [&](const auto &each) { return wasThere.contains(each.point.name); }))
         return;
     const FigureVertex vertex = line.at(std::size_t(day.pick(int(line.vertices.size()))));
     const int edit = day.pick(day.hasAllTools ? 6 : 5);
     if (edit == 0) {
-        if (isArcKind(line.vertices.back().kind)) // an arc without an end is none the other way round
+        if (isArcKind(line.vertices.back().kind)) // an arc without an end cannot be reversed
             return;
         figures.ReverseFigure(line);
     } else if (edit == 1) {
@@ -543,7 +545,7 @@ void expectEditOutlivesStepBack(SiteDay &day)
     } else if (const FigureVertex next = vertex.next(); next && !isArcKind(vertex->kind) && !isArcKind(next->kind)) {
         const QString pair
             = std::min(vertex->point.name, next->point.name) + u'-' + std::max(vertex->point.name, next->point.name);
-        if (!before.contains(pair)) // of the step itself
+        if (!before.contains(pair)) // the segment was made by the step itself
             return;
         before.removeOne(pair);
         figures.RemoveSegment(vertex);
@@ -559,9 +561,10 @@ void expectOneStepBack(SiteDay &day)
     const qsizetype sides = neighbours(day).size();
     const qint64 records = day.project.rawFile().size();
     storeOne(day);
-    if (day.project.rawFile().size() == records) // there was no point to store
+    if (day.project.rawFile().size() == records) // nothing was stored
         return;
-    // A loop opens again with its last corner. What is left of a line whose points were deleted goes when he ends one.
+    // At times the line is closed, too, which undoing its last corner must reverse. This is left out if some line has
+    // only one point left, because that line disappears when another one ends.
     const auto isRest = [](const auto &line) { return line->vertices.size() == 1; };
     if (day.pick(4) == 0 && neighbours(day).size() > sides
         && std::ranges::none_of(day.coding.figures().figures(), isRest))
@@ -570,7 +573,7 @@ void expectOneStepBack(SiteDay &day)
     EXPECT_EQ(describeBeside(before, day, All), before.toStdString());
 }
 
-/// A new point goes, whatever else has come since.
+/// Checks that undoing a new point removes it, whatever was recorded since.
 void expectOutlivedStepBack(SiteDay &day)
 {
     constexpr int parts = All & ~NextPoint & ~StakingList;
@@ -586,7 +589,7 @@ void expectOutlivedStepBack(SiteDay &day)
         EXPECT_EQ(describeBeside(before, day, parts), before.toStdString());
 }
 
-// ---- All else
+// ---- Other actions
 
 void chooseLine(SiteDay &day)
 {
@@ -708,7 +711,7 @@ void loseTable(SiteDay &day)
     reopen(day);
 }
 
-/// The staking list is in no record. Its points are what they were before, and those staked out are nothing special.
+/// Empties the staking list, which is in no record, and makes the points that were staked out ordinary ones.
 void leaveStakingList(SiteDay &day)
 {
     day.coding.stakingList().ClearList();
@@ -735,7 +738,7 @@ const struct {
     {editLine, 1}, {undo, 3}, {deleteSome, 2}, {rename, 1}, {arrangeList, 3}, {move, 1}, {markControl, 2},
     {lineTool, 3}, {expectEachStepBack, 3}, {expectEditOutlivesStepBack, 4}};
 
-/// Two features, each with one attribute, from the first day on.
+/// Loads a library of two features, each with one attribute.
 void takeLibrary(SiteDay &day)
 {
     day.hasAllTools = true;

@@ -1,8 +1,8 @@
-// Works in a project like two busy people until it is killed: project_worker PROJECT_FOLDER SEED [POINTS]
+// Changes a project without pause until it is killed: project_worker PROJECT_FOLDER SEED [POINTS]
 //
-// Before each change it says on its output what the change means ("b" and the points that will then be there or gone,
-// and with + and - the pieces of line work), and after the project accepted it "d". The words come from a list that it
-// keeps by itself, not from the project. With a number of points it ends in an orderly way when there are so many.
+// Before each change, it prints what the change means: "b", the points that will then exist or be gone, and the pieces
+// of line work with + and -. After the project has accepted the change, it prints "d". It takes these words from a list
+// of its own, not from the project. With POINTS, it ends normally when the project has that many.
 #include "drawing/ndcmodel.h"
 #include "linework.h"
 #include "project/projectcoding.h"
@@ -24,7 +24,7 @@ struct Place {
     double x = 0, y = 0, z = 0;
 };
 
-using Effect = std::map<QString, std::optional<Place>>; // nothing: the point is gone
+using Effect = std::map<QString, std::optional<Place>>; // nullopt: the point is gone
 
 class Worker {
 public:
@@ -45,7 +45,7 @@ public:
         const unsigned kind = m_random() % 100;
         if (m_points.size() < 20 || kind < 65)
             return store();
-        m_end.clear(); // whatever comes now, the next point begins another line
+        m_end.clear(); // after any other change, the next point begins another line
         m_middle.clear();
         return kind < 72 ? import() : kind < 82 ? replace() : kind < 88 ? rename() : kind < 95 ? remove() : undo();
     }
@@ -94,7 +94,7 @@ private:
         std::fflush(stdout);
     }
 
-    /// The line work when this point is gone, or has another name.
+    /// Returns the line work after this point was deleted, or renamed to `newName`.
     LineWork without(const QString &name, const QString &newName = {})
     {
         LineWork left;
@@ -111,7 +111,7 @@ private:
                 has = true;
                 point = (isMiddle ? QStringLiteral("(") : QString()) + newName;
             }
-            if (isTip && has && newName.isEmpty()) { // the line is as it was before that point
+            if (isTip && has && newName.isEmpty()) { // the line ends at the point before it again
                 points.removeLast();
                 m_tip = points.last().mid(points.last().startsWith(u'('));
                 has = points.size() < 2;
@@ -122,7 +122,7 @@ private:
         return left;
     }
 
-    // Along lines and arcs, as kerbs and walls are measured.
+    // Returns the next position. They lie along lines and arcs, as kerbs and walls are measured.
     Place next()
     {
         const double angle = m_count * 0.05, radius = m_count / 50 % 2 ? 40 : 500;
@@ -140,7 +140,8 @@ private:
         return {.record = point, .origin = PointOrigin::measured(PointOrigin::OnGround), .replace = replaces};
     }
 
-    /// In a project with a feature library, a measured point gets its easting as the value of one of two features.
+    /// If the project has a feature library, gives the next measured point one of two features, with its easting as the
+    /// value.
     void describe(const QString &name, const Place &place)
     {
         CFeatureDB &library = m_coding.attributes();
@@ -175,7 +176,8 @@ private:
         m_undo.resize(std::min<std::size_t>(m_undo.size(), 10));
     }
 
-    // The next point of a kerb: on a straight piece, or the middle of an arc that the point after it ends.
+    // Stores the next point of a kerb: the end of a straight piece, or the middle of an arc, which the point after it
+    // ends.
     bool store()
     {
         const QString name = newName();
@@ -266,7 +268,8 @@ private:
             m_project.points().UndoLastPoint();
             return done(std::nullopt, deleted->back);
         }
-        if (m_undo.empty() || (m_undo.front().second && !m_hasReplaced)) // its former values come back only at once
+        // A replaced point can only be restored at once.
+        if (m_undo.empty() || (m_undo.front().second && !m_hasReplaced))
             return store();
         const auto [name, before] = m_undo.front();
         m_undo.pop_front();
@@ -283,17 +286,17 @@ private:
     ProjectCoding &m_coding;
     std::mt19937 m_random;
     LineWork m_lines;
-    LineWork m_nextLines; // when the change under way is done
+    LineWork m_nextLines; // after the change in progress
     struct Deleted {
         Effect back;
         LineWork lines;
         QString tip;
     };
-    std::optional<Deleted> m_deleted; // by the last change
-    bool m_hasReplaced = false; // the last change
-    std::string m_end; // of the line being measured
-    std::string m_middle; // of its last arc, as long as that has no end
-    QString m_tip; // its last point, also while other things are done
+    std::optional<Deleted> m_deleted; // what the last change has deleted
+    bool m_hasReplaced = false; // whether the last change has replaced a point
+    std::string m_end; // end of the line that is being measured
+    std::string m_middle; // middle of its last arc, while that has no end
+    QString m_tip; // its last point, which is kept during other changes
     std::map<QString, Place> m_points;
     std::deque<std::pair<QString, std::optional<Place>>> m_undo;
     int m_count = 0;

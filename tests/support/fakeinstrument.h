@@ -2,7 +2,7 @@
 
 #include "instrument/instrument.h"
 
-/// An instrument for the tests of tools. It gives the reading that the test puts in.
+/// An instrument for the tests of tools. It returns the readings that the test sets.
 ///     FakeInstrument rover;
 ///     instruments.setCurrent(&rover);
 ///     rover.moveTo({.place = {1050, 1990, 99.8}});
@@ -11,7 +11,8 @@ class FakeInstrument : public Instrument, public Telescope {
 public:
     explicit FakeInstrument(InstrumentKind kind = InstrumentKind::GnssRover) : m_kind(kind) { }
 
-    /// What it measures and shows live from now on; nothing when lock or solution is lost. A series gets it too.
+    /// Sets what the instrument measures and shows live from now on; nullopt if lock or solution is lost. A running
+    /// series gets the reading, too.
     void moveTo(const std::optional<Reading> &reading)
     {
         m_reading = reading;
@@ -21,7 +22,7 @@ public:
     }
     void moveTo(const Reading &reading) { moveTo(std::optional(reading)); }
 
-    /// Ends the measurement that waits because answersAtOnce is false.
+    /// Ends a measurement that is waiting because `answersAtOnce` is false.
     void answer()
     {
         if (m_reading)
@@ -34,7 +35,7 @@ public:
     double rodHeight = 2;
     std::optional<Failure> telescopeFailure;
 
-    // What it was asked
+    // What the tools have asked of the instrument.
     std::vector<Want> wants;
     std::vector<Shot> turns;
     std::optional<double> circle;

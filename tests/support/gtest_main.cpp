@@ -1,4 +1,4 @@
-// Every room's tests run under an application object; a room with windows brings tests/main.cpp of its own.
+// Runs the tests of modules without windows. Modules with windows have a main.cpp in their own tests folder.
 #include <QCoreApplication>
 #include <gtest/gtest.h>
 

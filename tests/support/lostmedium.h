@@ -5,8 +5,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
-/// A memory card that was taken out: whatever is open of this file, or below this folder, can neither be read nor
-/// written any more.
+/// Simulates the removal of a memory card: files that this process has open at or below `path` can no longer be read or
+/// written.
 inline void invalidateOpenFiles(const QString &path)
 {
     for (const QFileInfo &open : QDir(QStringLiteral("/proc/self/fd")).entryInfoList(QDir::Files | QDir::System)) {

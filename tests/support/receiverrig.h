@@ -5,8 +5,8 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-/// A driver on the test's own thread, joined to a simulated receiver. Pauses take no time, and a time-out ends as soon
-/// as the receiver is known to stay silent; so nothing depends on the machine's load.
+/// A driver on the test's own thread, connected to a simulated receiver. Pauses take no time, and a time-out ends as
+/// soon as the receiver is known to stay silent, so nothing depends on the load of the machine.
 class ReceiverRig : public G2DriverHost {
 public:
     explicit ReceiverRig(
@@ -32,7 +32,7 @@ public:
     }
     ~ReceiverRig() override { receiver.setSilenceListener({}); }
 
-    /// Makes the driver with the setup as it is now.
+    /// Returns the driver. The first call creates it from the current `setup`.
     G2Base &driver()
     {
         if (!m_driver) {
@@ -46,7 +46,7 @@ public:
         return *m_driver;
     }
     G2Verdict connect() { return driver().ConnectReceiver(); }
-    /// The next one knows nothing of what it did. The receiver does.
+    /// Destroys the driver. The next one starts without its state, but the receiver keeps its own.
     void destroyDriver()
     {
         m_driver->Shutdown(false);
@@ -54,18 +54,18 @@ public:
         m_driver.reset();
     }
 
-    /// The request for a base on the world's mark.
+    /// Returns the request to start a base on the mark of the simulated world.
     G2LinkRequest baseRequest() const
     {
         const WorldPlace mark = receiver.world().mark;
         return {G2LinkTask::Reference, {}, mark.latitude, mark.longitude, mark.height, 17};
     }
 
-    /// Takes messages until the condition holds; false when it does not in time.
+    /// Processes messages until the condition holds. Returns false if it does not hold in time.
     bool processUntil(const std::function<bool()> &condition, int milliseconds = 15000)
     {
         const QDeadlineTimer deadline(milliseconds);
-        // Only a few epochs are hastened, or a slow driver would fall ever further behind.
+        // Only the first few epochs are requested early. Otherwise a slow driver would fall further and further behind.
         int hastened = 0;
         for (QDeadlineTimer next(0); !condition() && !deadline.hasExpired();) {
             if (hastened < 4 && next.hasExpired()) {
@@ -76,7 +76,8 @@ public:
         }
         return condition();
     }
-    /// The next position of this kind that the receiver measures from now on.
+    /// Returns the next position with one of these solutions that the receiver measures from now on, or nullopt after a
+    /// time-out.
     std::optional<G2Data> nextPosition(int solutions = ~(SOLUTION_NONE | SOLUTION_UNAVAILABLE))
     {
         const QDateTime now = receiver.world().utc;
@@ -87,7 +88,7 @@ public:
         };
         return processUntil(isThere) ? std::optional(positions.back()) : std::nullopt;
     }
-    /// Succeeds when that position is the world's mark.
+    /// Succeeds if the next position with one of these solutions lies on the mark of the simulated world.
     testing::AssertionResult measuresMark(
         int solutions = ~(SOLUTION_NONE | SOLUTION_UNAVAILABLE), double metres = 0.001)
     {
@@ -106,10 +107,10 @@ public:
 
     SimulatedReceiver receiver;
     G2Setup setup;
-    std::function<bool()> cancels; // the surveyor
-    G2Data data; // the last published
+    std::function<bool()> cancels; // returns true when the surveyor cancels
+    G2Data data; // published last
     std::vector<G2Data> positions;
-    QStringList messages; // all that the surveyor could read
+    QStringList messages; // all texts that the surveyor could read
     QStringList failures;
 
 private:
@@ -128,7 +129,7 @@ private:
         if (const auto *notice = std::get_if<G2Notice>(&report))
             messages << notice->text;
     }
-    /// The driver asks this in every wait.
+    /// The driver calls this during every wait. If the receiver stays silent, the clock skips the longest time-out.
     bool isCancelled() override
     {
         constexpr int longestTimeoutMs = 200'000;

@@ -4,10 +4,10 @@
 
 #include <QString>
 
-/// "Main" as a LandXML file: from station 1000 to the north a line of 100, a spiral of 80, an arc of 100 with radius
-/// 200 clockwise, a spiral and a line again. Its profile has a crest at 1220; its template falls by 2 % over 3.5 and by
-/// 4 % over 1.5, with side slopes of 50 % on the right and 25 % on the left. The coordinates are those of Fresnel's
-/// integrals.
+/// Returns the road "Main" as a LandXML file. From station 1000 it runs north: a line of 100, a spiral of 80, a
+/// clockwise arc of 100 with radius 200, a spiral and a line. Its profile has a crest at 1220. Its cross-section falls
+/// by 2 % over 3.5 and by 4 % over 1.5, with side slopes of 50 % on the right and 25 % on the left. The coordinates
+/// were computed with Fresnel integrals.
 inline QByteArray referenceRoad(
     const QString &equations = {}, const PntXYZ &start = {1000, 5000, 44}, bool isInFeet = false)
 {

@@ -30,7 +30,7 @@ QScrollArea *scrollAreaAround(const QWidget *widget)
     return nullptr;
 }
 
-// Parts that Qt or a larger control places inside itself.
+// Returns whether the widget is a part that Qt or a larger control has placed inside itself.
 bool isInnerPart(const QWidget *widget)
 {
     if (qobject_cast<const QScrollBar *>(widget) || widget->objectName().startsWith(QLatin1String("qt_")))
@@ -45,7 +45,7 @@ bool isInnerPart(const QWidget *widget)
 bool isTarget(const QWidget *widget)
 {
     if (FormField::of(widget))
-        return false; // the whole field is pressed
+        return false; // the form field around it is the target
     return qobject_cast<const QAbstractButton *>(widget) || qobject_cast<const FormField *>(widget)
         || qobject_cast<const QLineEdit *>(widget) || qobject_cast<const QComboBox *>(widget)
         || qobject_cast<const QAbstractSpinBox *>(widget);
@@ -102,7 +102,7 @@ QString longer(const QString &text)
     }
     if (letters < 3)
         return text;
-    // Each word grows, as words do in other languages; blanks stay where lines may break.
+    // Each word grows, as in other languages. The blanks stay, because lines may break there.
     QStringList words = text.split(QLatin1Char(' '));
     for (QString &word : words)
         word += QStringLiteral("nensteniste").left((int(word.size()) * 3 + 9) / 10);
@@ -121,10 +121,10 @@ QStringList screencheck::problems(const QWidget &window)
         if (const QString text = cutTextOf(widget); !text.isEmpty())
             found << QStringLiteral("cut: \"%1\" in %2 %3").arg(text, nameOf(widget), rectText(widget->geometry()));
 
-        // What scrolls is measured on its page, which may be higher than the window.
+        // A widget in a scroll area is measured on the area's page, which may be higher than the window.
         const QScrollArea *area = scrollAreaAround(widget);
         if (area && !(area->widget() && area->widget()->isAncestorOf(widget)))
-            area = nullptr; // a part of its frame
+            area = nullptr; // the widget belongs to the frame of the area
         const QWidget *page = area ? area->widget() : &window;
         const QRect rect(widget->mapTo(page, QPoint(0, 0)), widget->size());
         const QRect limits = area ? QRect(0, 0, area->viewport()->width(), page->height()) : window.rect();
@@ -165,7 +165,7 @@ void screencheck::lengthenTexts(QWidget &window)
         QResizeEvent again(widget->size(), widget->size());
         QApplication::sendEvent(widget, &again);
     }
-    for (int depth = 0; depth < 4; ++depth) // a label asks its field for room, and that its form
+    for (int depth = 0; depth < 4; ++depth) // repeated, because each widget passes the request on to its parent
         QApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     QApplication::processEvents();
 }
@@ -195,7 +195,8 @@ QStringList screencheck::run(const QString &name, const std::function<void()> &o
             const std::function<void()> look = [&] {
                 if (wasSeen)
                     return;
-                // What makes a page may let events pass before it shows the page, which would then wait for ever.
+                // `open` may process events before it shows its page. Looking too early would miss the page, which
+                // would then wait for ever.
                 if (!hasReturned && !stack.top()) {
                     QTimer::singleShot(10, &window, look);
                     return;

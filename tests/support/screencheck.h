@@ -5,20 +5,21 @@
 
 class QWidget;
 
-/// Looks at a screen the way a reviewer would. A test of a window is one line:
+/// Checks screens as a reviewer would. A test of a window is one line:
 ///     EXPECT_EQ(screencheck::run("store-point", [] { StorePointDialog().DoModal(); }), QStringList());
-/// It shows the window at 480x800, 800x480 and 1280x800, light and dark, then with texts 30 % longer, and answers
-/// what is wrong. With QUILLMARK_PICTURES=FOLDER in the environment it saves a picture of each.
+/// It shows the window at 480x800, 800x480 and 1280x800, in light and dark colours, then with texts 30 % longer, and
+/// returns what is wrong. If the environment variable QUILLMARK_PICTURES names a folder, a picture of each is saved
+/// there.
 namespace screencheck {
 
-/// The function opens the window, modal or not; it is closed again by the check.
+/// Returns the problems of the window that `open` shows, modal or not. The check closes the window again.
 QStringList run(const QString &name, const std::function<void()> &open);
 
-/// What is wrong with a window as it stands: texts wider than their place, targets under 48 pixels or over each
-/// other, parts outside the window, tops and heights off the grid of 4 pixels.
+/// Returns what is wrong with a window in its present state: texts that are cut off, targets that are smaller than 48
+/// pixels or overlap, parts outside the window, and tops and heights off the grid of 4 pixels.
 QStringList problems(const QWidget &window);
 
-/// Makes every wording of a window 30 % longer, like other languages do.
+/// Makes all texts of a window 30 % longer, as in other languages.
 void lengthenTexts(QWidget &window);
 
 } // namespace screencheck

@@ -8,8 +8,8 @@
 #include <QEventLoop>
 #include <QTimer>
 
-/// A driver on port 1, with a simulated total station at the other end. Pauses pass quickly; a time-out takes its full
-/// time, unless the test skips the clock.
+/// A driver on port 1, connected to a simulated total station. Pauses are shortened; a time-out takes its full time,
+/// unless the test skips the clock.
 struct StationRig {
     static constexpr int delayMs = 60000;
 
@@ -19,7 +19,8 @@ struct StationRig {
           station(
               {.clock = clock, .portNames = [this](int) { return sim.name(); }, .tracePath = {}, .isTraceWanted = {}})
     {
-        sim.change([](StationWorld &world) { world.measureExactly(); }); // drivers are judged by the last digit
+        // Without random errors, because drivers are checked to the last digit.
+        sim.change([](StationWorld &world) { world.measureExactly(); });
         clock.speedUpPauses(25);
         station.SelectModel(model, true);
         station.GetProfile().Ports[0].Port = 1;
@@ -36,7 +37,7 @@ struct StationRig {
         return std::make_unique<GeoComFront>(std::move(build));
     }
 
-    /// A request that is under way.
+    /// A request in progress.
     struct Pending {
         int request = 0;
         std::shared_ptr<std::optional<T2Result>> result = std::make_shared<std::optional<T2Result>>();
@@ -54,7 +55,7 @@ struct StationRig {
             qFatal("The total station's request never ended");
         return **pending.result;
     }
-    /// run(&T2::SetLockMode, true) makes the request and waits for its end.
+    /// Makes a request and waits for its end, as in run(&T2::SetLockMode, true).
     template <class Request, class... Arguments> T2Result run(Request request, Arguments... arguments)
     {
         return wait(begin(request, arguments...));
@@ -65,7 +66,7 @@ struct StationRig {
     template <class Condition> static bool waitUntil(Condition condition)
     {
         const QDeadlineTimer end(delayMs);
-        QTimer tick; // for conditions that no event announces
+        QTimer tick; // wakes the loop for conditions that no event announces
         tick.start(5);
         for (; !end.hasExpired(); QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents))
             if (condition())
@@ -73,7 +74,7 @@ struct StationRig {
         return false;
     }
 
-    /// Makes the first target of this name that suits the model the foresight's.
+    /// Selects a target for the foresight: the first one with this name that suits the model.
     void useTarget(const QString &name)
     {
         for (int index = 0; const CTarget &target : station.targets().all()) {
