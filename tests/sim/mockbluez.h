@@ -2,8 +2,8 @@
 
 #include <QProcess>
 
-/// Runs mockbluez.py and makes it this process's system bus. Its devices lead to a TCP port of this machine.
-/// The D-Bus library reads the bus address once, so a test program can have only one.
+/// Runs mockbluez.py as the system bus of this process. Its devices lead to a TCP port of this machine. The D-Bus
+/// library reads the bus address only once, so a test program can have only one of these.
 class MockBlueZ {
 public:
     explicit MockBlueZ(int tcpPort);

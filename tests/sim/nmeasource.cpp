@@ -6,12 +6,12 @@
 namespace {
 
 constexpr double degree = M_PI / 180;
-constexpr double metresOfLatitude = 111194.9; // a degree, on a sphere: good enough to walk on
+constexpr double metresOfLatitude = 111194.9; // per degree on a sphere, which is exact enough for a walk
 
 QString angle(double degrees, int width, const char *hemispheres)
 {
     const double size = std::abs(degrees);
-    // Rounded as a whole, so that 59.99999999 minutes never become 60.
+    // The whole angle is rounded at once, so that 59.99999999 minutes never become 60.
     const qint64 units = std::llround(size * 60e8);
     return QString::asprintf("%0*lld%02lld.%08lld,%c", width, units / 6000000000LL, units / 100000000 % 60,
         units % 100000000, hemispheres[degrees < 0]);
@@ -107,7 +107,7 @@ NmeaSource::Epoch NmeaSource::next()
     return epoch;
 }
 
-/// The sky turns by a degree in four minutes.
+/// Returns the GSA and GSV sentences. The satellites move by a degree in four minutes.
 QByteArray NmeaSource::satellites() const
 {
     const double turned = double(m_epoch) / m_settings.rate / 240;

@@ -6,24 +6,25 @@
 #include <random>
 #include <vector>
 
-/// What a GNSS receiver sends, epoch by epoch: standing still or walking, with noise that its sentences tell of.
+/// Generates what a GNSS receiver sends, epoch by epoch. The receiver stands or moves, and its positions have noise of
+/// the size that the sentences report.
 class NmeaSource {
 public:
     enum Track { Standing, Walking, Circling };
     struct Settings {
         double latitude = 51.0890;
         double longitude = -115.3590;
-        double height = 1310.0; // ellipsoidal, of the antenna
-        double separation = -16.0; // of the geoid
+        double height = 1310.0; // of the antenna, above the ellipsoid
+        double separation = -16.0; // height of the geoid above the ellipsoid
         QDateTime start = QDateTime(QDate(2026, 6, 1), QTime(16, 0), Qt::UTC);
-        int rate = 1; // epochs a second
+        int rate = 1; // epochs per second
         Track track = Standing;
-        int quality = 4; // as in GGA
+        int quality = 4; // solution, numbered as in GGA
         double sigmaNorth = 0.008; // metres
         double sigmaEast = 0.006;
         double sigmaUp = 0.015;
         unsigned seed = 1;
-        double noiseFactor = 1; // 0: exact positions, whatever deviations the sentences tell
+        double noiseFactor = 1; // 0: exact positions, whatever standard deviations the sentences report
         double correctionAge = 1; // seconds
     };
 
@@ -31,7 +32,7 @@ public:
 
     struct Epoch {
         QByteArray sentences;
-        double latitude; // as sent, with its noise
+        double latitude; // as sent, including the noise
         double longitude;
         double height;
     };
@@ -58,8 +59,8 @@ private:
     double m_north = 0; // metres from the start
     double m_east = 0;
     double m_course = 30;
-    double m_speed = 0; // metres a second
+    double m_speed = 0; // metres per second
 };
 
-/// A sentence with its check value and line end.
+/// Returns `text` as a sentence, with its checksum and line end.
 QByteArray nmeaSentence(const QString &text);

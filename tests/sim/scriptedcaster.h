@@ -6,22 +6,22 @@
 #include <thread>
 #include <vector>
 
-/// A TCP server on this machine whose behaviour a test writes: a caster, a network server, or a broken one.
-/// Each caller is served on a thread of its own, and is hung up on when the script returns.
+/// A TCP server on this machine whose behaviour a test defines: a caster, a network server, or a broken one. Each
+/// client has a thread of its own, and is disconnected when the script returns.
 class ScriptedCaster {
 public:
     class Caller {
     public:
         Caller(int socket, int number, const std::atomic<bool> &isStopping);
 
-        int number() const { return m_number; } // from 1
-        /// Returns all up to and with the end, or what came before the caller left.
+        int number() const { return m_number; } // counted from 1
+        /// Returns everything up to and including `end`, or what came before the client disconnected.
         QByteArray readUntil(const QByteArray &end = "\r\n\r\n");
-        /// Returns false when the caller has left.
+        /// Returns false if the client has disconnected.
         bool send(const QByteArray &bytes);
-        /// Sends in pieces that the caller is likely to read one by one.
+        /// Sends pieces that the client is likely to read one by one.
         bool sendInPieces(const QByteArray &bytes, int pieceSize);
-        /// Returns false when the caller has left or the server stops.
+        /// Waits. Returns false if the client disconnects or the server stops meanwhile.
         bool stay(int milliseconds);
         void waitForDisconnect();
 

@@ -106,7 +106,7 @@ void SimulatedPort::work()
             if (!m_isSilent)
                 send(spoil(epoch));
             if (!held.isEmpty())
-                std::this_thread::sleep_for(2ms); // the line has a small buffer
+                std::this_thread::sleep_for(2ms); // the buffer of a line is small
         }
         next += std::chrono::microseconds(1000000 / m_rate);
         while (!m_isStopping && !m_isNoisy && std::chrono::steady_clock::now() < next)
@@ -147,7 +147,7 @@ void SimulatedPort::send(QByteArray bytes)
     char answer[1000];
     for (ssize_t got; (got = read(m_device, answer, sizeof answer)) > 0;)
         m_received.append(answer, got);
-    // What nobody reads is lost, as on a real line.
+    // Data that nobody reads is lost, as on a real line.
     if (m_kind == Tcp)
         ::send(m_device, bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL);
     else if (write(m_device, bytes.data(), size_t(bytes.size())) < 0)

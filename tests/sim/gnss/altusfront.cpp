@@ -8,7 +8,7 @@ const QByteArray prompt = "COM3>";
 const QByteArray escape = "SSSSSSSSSS";
 constexpr char builtInAntenna[] = "APS_APS-3       NONE";
 
-/// The settings that the engine knows; true where the first value says for which port, stream or message.
+/// The settings that the engine knows. The value is true if their first argument selects a port, stream or message.
 const QMap<QByteArray, bool> knownSettings{{"AntennaOffset", false}, {"CMRv2Formatting", false},
     {"CMRv2Interval", true}, {"CMRv2Output", true}, {"CMRv2Usage", false}, {"COMSettings", true}, {"DataInOut", true},
     {"DiffCorrMaxAge", false}, {"DiffCorrUsage", false}, {"ElevationMask", true}, {"FileNaming", false},
@@ -151,7 +151,7 @@ std::optional<QByteArray> AltusFront::set(const QByteArray &name, Words values)
     for (const QByteArray &key : keys) {
         Words &kept = m_settings[key];
         kept.resize(std::max(kept.size(), values.size()));
-        for (qsizetype i = 0; i < values.size(); ++i) // what is left out stays, and "+" adds
+        for (qsizetype i = 0; i < values.size(); ++i) // arguments that are left out keep their values, and "+" appends
             if (!values[i].isEmpty())
                 kept[i] = values[i].startsWith('+') ? kept[i] + values[i] : values[i];
     }
@@ -217,7 +217,7 @@ std::optional<QByteArray> AltusFront::execute(const QByteArray &name, const Word
     if (name == "SBFOnce") {
         m_afterPrompt = namedBlock(what);
     } else if (name == "NMEAOnce") {
-        // The talker GN that was asked for stands also for GPS alone.
+        // The requested talker GN also stands for GPS alone.
         m_afterPrompt = checked(
             what == "GSA" ? m_world.usedSentences(true).first(withGlonass ? 2 : 1) : m_world.skySentences(withGlonass));
     } else if (name == "RemoveFile") {
@@ -274,7 +274,7 @@ QByteArray AltusFront::block(int number, QByteArray body) const
     putAt(body, 8, quint32(m_world.gpsSeconds()) * 1000);
     putAt(body, 12, quint16(m_world.gpsWeek()));
     body = body.leftJustified((body.size() + 3) / 4 * 4, '\0').replace(0, 2, "$@");
-    putAt(body, 4, quint16(number | 2 << 13)); // with a revision
+    putAt(body, 4, quint16(number | 2 << 13)); // with a revision number
     putAt(body, 6, quint16(body.size()));
     quint16 crc = 0;
     for (const char byte : body.mid(4)) {

@@ -3,8 +3,8 @@
 #include "receiverfront.h"
 #include "simulatedmodem.h"
 
-/// An engine with keyword commands and SBF blocks, in a housing: the handheld on COM3, a power board on COM1, and on
-/// COM2 the modem, the radio or the data port, as three output pins choose.
+/// A simulated Altus receiver: an engine with keyword commands and SBF blocks, in a housing. The handheld is on COM3
+/// and a power board on COM1. COM2 leads to the modem, the radio or the data port, as three output pins choose.
 class AltusFront : public ReceiverFront {
 public:
     AltusFront(ReceiverWorld &world, SimulatedModem::Kind modem);
@@ -19,7 +19,7 @@ public:
 private:
     using Words = QByteArrayList;
 
-    QByteArray bridgedPort() const; // empty while the engine listens
+    QByteArray bridgedPort() const; // where the handheld's bytes go; empty while the engine reads them
     std::optional<QByteArray> passOn(const QByteArray &bytes);
     std::optional<QByteArray> set(const QByteArray &name, Words values);
     std::optional<QByteArray> get(const QByteArray &name, const Words &values) const;
@@ -35,7 +35,7 @@ private:
     QByteArray namedBlock(const QByteArray &name) const;
     QByteArray positionBlock() const;
 
-    /// By name and, where a setting exists once for each port or stream, with that: "DataInOut COM2".
+    /// The settings by name. If a setting exists for each port or stream, that is part of the name: "DataInOut COM2".
     QMap<QByteArray, Words> m_settings;
     SimulatedModem m_modem;
     bool m_isModemPowered = false;

@@ -45,7 +45,7 @@ GeomaxFront::GeomaxFront(ReceiverWorld &world) : ReceiverFront(world)
         {"RADIO.FREQUENCY", "\"438.125|440.125|441.125|442.125|443.125|444.125|446.125|447.125\""}};
 }
 
-/// Packets of corrections may stand between the commands.
+/// Packets of corrections may arrive between the commands.
 std::optional<QByteArray> GeomaxFront::cut(QByteArray &input)
 {
     while (input.startsWith('\xCC')) {

@@ -2,8 +2,8 @@
 
 #include "receiverfront.h"
 
-/// A receiver with "SET", "GET" and "LOG". It keeps the antenna height that it gets, but does not take it off.
-/// Its modem finds a base at the number 5550117 and at 10.9.8.7, port 5017.
+/// A simulated Geomax receiver, which takes "SET", "GET" and "LOG". It stores the antenna height, but does not subtract
+/// it. Its modem finds a base at the number 5550117 and at 10.9.8.7, port 5017.
 class GeomaxFront : public ReceiverFront {
 public:
     explicit GeomaxFront(ReceiverWorld &world);

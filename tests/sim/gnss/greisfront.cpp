@@ -47,7 +47,7 @@ WorldFormat formatOf(const QByteArray &text)
 
 std::optional<QByteArray> GreisFront::cut(QByteArray &input)
 {
-    if (isBridged() && m_world.radio) { // it gets every byte as it is
+    if (isBridged() && m_world.radio) { // the radio gets every byte unchanged
         const qsizetype end = input.indexOf("QUIT\n\r");
         if (end != 0) {
             const QByteArray bytes = input.left(end < 0 ? input.size() : end);
@@ -58,7 +58,7 @@ std::optional<QByteArray> GreisFront::cut(QByteArray &input)
     if (isBridged() && input.trimmed().startsWith('+'))
         return std::exchange(input, {}).trimmed();
     const std::optional<QByteArray> command = ReceiverFront::cut(input);
-    if (command && input.startsWith('\r')) // the rest of its end, which must not reach a device
+    if (command && input.startsWith('\r')) // the rest of the line end, which must not reach a device
         input.remove(0, 1);
     return command;
 }
@@ -221,7 +221,7 @@ QByteArray GreisFront::message(const QByteArray &id, const QString &fields) cons
 QByteArray GreisFront::epoch()
 {
     const QString time = m_world.utc.toString("hhmmss.00");
-    // In any other datum the height differs.
+    // Heights in any other datum differ.
     const WorldPlace place = m_world.solution(isFixed()).raised(m_tree["/par/pos/datum/cur"] == "W84" ? 0 : 1.3);
     QByteArray messages;
     if (m_messages.contains("DL"))

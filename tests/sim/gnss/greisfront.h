@@ -2,7 +2,8 @@
 
 #include "receiverfront.h"
 
-/// A receiver with a tree of parameters. The handheld is on port a, and a radio with a GSM modem behind any other.
+/// A simulated GREIS receiver, with a tree of parameters. The handheld is on port a. Behind all other ports is a radio
+/// with a GSM modem.
 class GreisFront : public ReceiverFront {
 public:
     using ReceiverFront::ReceiverFront;
@@ -29,7 +30,7 @@ private:
         {"/par/modem/c/mode", "off"}, {"/par/modem/c/uhf/link/freq", "438125000"}, {"/par/modem/c/uhf/link/pwr", "27"},
         {"/par/modem/c/uhf/link/prot", "trmrx"}, {"/par/modem/c/uhf/link/protst/trm/scr", "1"},
         {"/par/modem/c/uhf/link/protst/trm/space", "12500"}};
-    QByteArrayList m_messages; // to the handheld
+    QByteArrayList m_messages; // sent to the handheld
     WorldFormat m_sends = WorldFormat::None;
     bool m_isUnlocked = true;
     int m_rfSwitch = 0;

@@ -21,7 +21,7 @@ WorldFormat formatOf(const QByteArray &word)
 std::optional<QByteArray> HemisphereFront::answer(const QByteArray &command)
 {
     if (command.contains("REPLYPORT") || command.contains("$JSITERECORD"))
-        return QByteArray(); // into the log
+        return QByteArray(); // written to the log file, so there is no answer
     const bool isRelayed = command.startsWith(relay);
     const QByteArrayList fields = command.mid(isRelayed ? relay.size() : 0).split(',');
     std::optional<QByteArray> lines;
@@ -36,7 +36,7 @@ std::optional<QByteArray> HemisphereFront::answer(const QByteArray &command)
     return lines ? std::optional(QByteArray((isRelayed ? relay : QByteArray()) + *lines + "\r\n")) : std::nullopt;
 }
 
-/// The commands that are answered with a bare "$>".
+/// Executes the commands that are answered with a bare "$>". Returns false for any other command.
 bool HemisphereFront::set(const QByteArrayList &fields)
 {
     const QByteArray name = fields[0], sub = fields.value(1);

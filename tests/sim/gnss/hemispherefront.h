@@ -3,8 +3,8 @@
 #include "receiverfront.h"
 #include <QSet>
 
-/// A receiver that takes "$J" lines: the Crescent, or a later one with modem, radio and card behind its port C.
-/// It is found running its second application, and stays silent on what it does not take.
+/// A simulated Hemisphere receiver, which takes "$J" lines: the Crescent, or a later one with modem, radio and card
+/// behind its port C. It starts in its second application, and does not answer commands that it does not take.
 class HemisphereFront : public ReceiverFront {
 public:
     HemisphereFront(ReceiverWorld &world, bool isCrescent) : ReceiverFront(world), m_isCrescent(isCrescent) { }

@@ -3,7 +3,7 @@
 #include "receiverworld.h"
 #include <cmath>
 
-/// Latitude and longitude as sentences carry them: "ddmm.mmmmmmmm,N,dddmm.mmmmmmmm,W".
+/// Returns latitude and longitude in the form of sentences: "ddmm.mmmmmmmm,N,dddmm.mmmmmmmm,W".
 inline QString sentencePlace(const WorldPlace &place)
 {
     const auto angle = [](double degrees, int width, const char *letters) {

@@ -41,7 +41,7 @@ std::optional<QByteArray> LeicaFront::answer(const QByteArray &command)
     if (!values)
         return refusal(command);
     const QByteArray reply = checked(nmeaSentence("PLEIR," + kind + ',' + *values));
-    return isDamaging ? reply + *refusal(command) : reply; // so that no test waits for a whole one
+    return isDamaging ? reply + *refusal(command) : reply; // so that no test has to wait for an undamaged one
 }
 
 std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
@@ -80,7 +80,7 @@ std::optional<QString> LeicaFront::query(const QByteArrayList &fields)
     return answers.contains(kind) ? std::optional(answers[kind]) : std::nullopt;
 }
 
-/// The first request brings the first file, the next all others.
+/// Returns the list of files. The first request gets the first file, the next one all others.
 QString LeicaFront::directory(const QByteArrayList &fields) const
 {
     if (fields.value(5) == "126")

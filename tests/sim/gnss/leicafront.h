@@ -3,12 +3,12 @@
 #include "receiverfront.h"
 #include <QSet>
 
-/// A receiver that takes "$PLEI" sentences. It takes the antenna's offset and height off as it was told them, and is
-/// found with those of another day's work.
+/// A simulated Leica receiver, which takes "$PLEI" sentences. It subtracts the antenna's offset and height as they were
+/// set, and starts with those of another day's work.
 class LeicaFront : public ReceiverFront {
 public:
     enum Generation { Polled, Streaming };
-    /// What an acknowledgement has before its code. Only that of a position is known to be the keyword.
+    /// What precedes the code in an acknowledgement. Only for a position is this known to be the keyword.
     enum Naming { ByKeyword, ByNumber };
     LeicaFront(ReceiverWorld &world, Generation generation, Naming naming)
         : ReceiverFront(world),
@@ -44,7 +44,7 @@ private:
     double m_height = 1.234;
     double m_offset = 0.36;
     double m_userOffset = 0;
-    double m_hook = 0; // below the reference point, of an antenna on a tripod
+    double m_hook = 0; // height of the tripod's hook below the reference point
     bool m_usesSbas = false;
     bool m_isRover = false;
     bool m_hasDevice = false;

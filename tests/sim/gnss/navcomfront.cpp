@@ -37,7 +37,7 @@ NavcomFront::NavcomFront(ReceiverWorld &world) : ReceiverFront(world)
         {"RADIO", "OFF,464.75000,500,-118,3,12.5,1"}, {"RTGQUICKSTART", "0,0,0,0,0,0"}, {"LOGFILEAUTOSTART", "OFF"}};
 }
 
-/// Packets of corrections may stand between the commands.
+/// Packets of corrections may arrive between the commands.
 std::optional<QByteArray> NavcomFront::cut(QByteArray &input)
 {
     while (input.startsWith("[PACKB]")) {
@@ -77,7 +77,7 @@ std::optional<QByteArray> NavcomFront::answer(const QByteArray &command)
         return refusal(command);
     if (name == "RTGQUICKSTART")
         m_settings[name] = values.startsWith("START") ? "2,50,20,0,0,0" : "0,0,0,0,0,0";
-    else if (name == "RADIO") // its switch and its tuning are set apart
+    else if (name == "RADIO") // switch and tuning are set separately
         m_settings[name]
             = values.contains(',') ? setting(name) + values : values + m_settings[name].mid(setting(name).size());
     else if (name == "RTKMODE" && values.count(',') < 6)
@@ -89,7 +89,7 @@ std::optional<QByteArray> NavcomFront::answer(const QByteArray &command)
 
 QByteArray NavcomFront::output(const QByteArrayList &values)
 {
-    if (!values.value(3).isEmpty()) // for another port
+    if (!values.value(3).isEmpty()) // output for another port
         return {};
     if (values.value(1) == "ONCE")
         return message(values[0]);
@@ -182,7 +182,7 @@ QByteArray NavcomFront::positionBlock() const
     putAt(data, 10, qint32(std::lround(place.height * 1000)));
     putAt(data, 17, std::array{sigma, sigma, sigma});
     putAt(data, 23, std::array<quint8, 3>{10, 0, 20});
-    putAt(data, 29, quint16(1024)); // a metre a second to the east
+    putAt(data, 29, quint16(1024)); // moves east at a metre per second
     putAt(data, 36, quint8(isFixed() ? 0x79 : m_hasServicePackets ? 0x20 : 0));
     putAt(data, 37, quint16(isFixed() ? 10 : 0));
     putAt(data, 49, quint8(3));
@@ -190,7 +190,7 @@ QByteArray NavcomFront::positionBlock() const
     return block("PVT1B", data);
 }
 
-/// East, north and up from the base to the rover, along the rover's horizon.
+/// Returns the block with the baseline: east, north and up from the base to the rover, on the rover's horizon.
 QByteArray NavcomFront::baselineBlock() const
 {
     QByteArray data(40, '\0');

@@ -2,9 +2,9 @@
 
 #include "receiverfront.h"
 
-/// A receiver with commands in brackets. It takes off the antenna height that it gets, and tells heights above the
-/// geoid until it is told not to. Its StarFire demodulator never locks; packets of that service give a StarFire
-/// solution. While its radio is on, it hears a base only on 461.025 MHz.
+/// A simulated Navcom receiver, with commands in brackets. It subtracts the antenna height that was set, and reports
+/// heights above the geoid until that is switched off. Its StarFire demodulator never locks, but packets of that
+/// service give a StarFire solution. While its radio is on, it receives a base only on 461.025 MHz.
 class NavcomFront : public ReceiverFront {
 public:
     explicit NavcomFront(ReceiverWorld &world);

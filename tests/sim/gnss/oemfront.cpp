@@ -9,7 +9,7 @@ const QByteArray accepted = "\r\n<OK\r\n[COM1]";
 const QMap<QByteArray, WorldFormat> protocols{
     {"rtcm", WorldFormat::Rtcm2}, {"rtcmv3", WorldFormat::Rtcm3}, {"cmr", WorldFormat::Cmr}};
 
-/// Commands that change nothing which the world could show.
+/// Commands whose effect the simulated world does not show.
 const QByteArrayList harmless = QByteArray(
     "assignlband com datum dgpstimeout dynamics ecutoff gloecutoff group groupantheight groupantsn groupecutoff "
     "grouplog "
@@ -46,7 +46,8 @@ bool hasAll(const QSet<QByteArray> &logs, const QByteArrayList &wanted)
     return logs.contains({wanted.begin(), wanted.end()});
 }
 
-/// A rover needs the station and its observations, and can read no mixture.
+/// Returns the format of the corrections that these logs give. A rover needs the base's position and observations, and
+/// cannot read a mixture of formats.
 WorldFormat formatOf(const QSet<QByteArray> &logs)
 {
     QSet<char> kinds;

@@ -3,7 +3,7 @@
 #include "receiverfront.h"
 #include <QSet>
 
-/// An OEM4 board: the handheld on COM1, corrections on COM2.
+/// A simulated OEM4 board, with the handheld on COM1 and corrections on COM2.
 class OemFront : public ReceiverFront {
 public:
     using ReceiverFront::ReceiverFront;
@@ -15,11 +15,11 @@ public:
     std::optional<Broadcast> broadcast() const override;
 
 protected:
-    /// What reaches COM2.
+    /// Returns the format of the corrections that arrive at COM2.
     virtual WorldFormat arriving() const { return m_world.arriving(); }
 
-    std::optional<WorldPlace> m_fix; // its height is above the undulation in use
-    QByteArray m_takes = "novatel"; // on COM2
+    std::optional<WorldPlace> m_fix; // position that was set for a base; its height is above the undulation in use
+    QByteArray m_takes = "novatel"; // protocol that COM2 accepts; `m_gives` is the one that it sends
     QByteArray m_gives = "novatel";
     QSet<QByteArray> m_correctionLogs;
     int m_station = 0;
@@ -38,13 +38,13 @@ private:
     bool isFixed() const;
     double undulation() const { return m_undulation.value_or(m_world.geoid); }
 
-    QByteArrayList m_logs; // to the handheld, every second
+    QByteArrayList m_logs; // sent to the handheld every second
     std::optional<double> m_undulation;
     bool m_usesGlonass = true;
     bool m_passesThrough = false;
 };
 
-/// The board behind a controller that takes packets beginning with '^' or with '#'.
+/// A simulated OEM4 board behind a controller. The controller takes packets that begin with '^' or '#'.
 class OemControllerFront : public OemFront {
 public:
     OemControllerFront(ReceiverWorld &world, char mark) : OemFront(world), m_mark(mark) { }
@@ -61,14 +61,14 @@ private:
 
     char m_mark;
     int m_link = 0;
-    std::optional<Broadcast> m_base; // as told, until the link starts it
+    std::optional<Broadcast> m_base; // as it was set; setting the link starts it
     int m_channel = 3;
     bool m_isRadioOn = false;
     bool m_isModemOn = false;
     bool m_isServed = false;
 };
 
-/// The board beside a GPRS modem, which "$" packets switch the handheld's port to.
+/// A simulated OEM4 board beside a GPRS modem. "$" packets switch the handheld's port between the two.
 class OemModemFront : public OemFront {
 public:
     using OemFront::OemFront;
@@ -89,7 +89,7 @@ private:
     QByteArray m_login;
 };
 
-/// An OEM3 board, which answers everything with its prompt.
+/// A simulated OEM3 board, which answers every command with its prompt.
 class Oem3Front : public ReceiverFront {
 public:
     using ReceiverFront::ReceiverFront;

@@ -1,4 +1,4 @@
-// What is built around an OEM4 board: a controller, or a modem.
+// The controllers and modems around an OEM4 board.
 #include "oemfront.h"
 
 namespace {
@@ -25,7 +25,7 @@ std::optional<QByteArray> OemControllerFront::cut(QByteArray &input)
     qsizetype start = 0;
     while (start < input.size() && !isPacket(start))
         ++start;
-    m_world.takeCorrections(takeFirst(input, start)); // all else is for the board's correction port
+    m_world.takeCorrections(takeFirst(input, start)); // everything else is for the board's correction port
     const qsizetype length = input.size() < 4 ? 4 : quint8(input[3]) + (m_mark == '^' ? 5 : 6);
     return input.size() < length ? std::nullopt : std::optional(takeFirst(input, length));
 }
@@ -103,7 +103,7 @@ std::optional<QByteArray> OemControllerFront::answer(const QByteArray &packet)
     return std::nullopt;
 }
 
-/// The controller commands the board itself.
+/// Configures the board for a data link, as the controller does by itself.
 void OemControllerFront::setLink(const QByteArray &data)
 {
     m_link = quint8(data[0]);
@@ -137,7 +137,7 @@ std::optional<QByteArray> OemModemFront::cut(QByteArray &input)
         const qsizetype length = input.size() < 4 ? 4 : quint8(input[3]) + 6;
         return input.size() < length ? std::nullopt : std::optional(takeFirst(input, length));
     }
-    if (m_isAtModem && input.startsWith("SOUTH")) // it needs no line end
+    if (m_isAtModem && input.startsWith("SOUTH")) // these commands have no line end
         return takeFirst(input, input.size()).trimmed();
     return OemFront::cut(input);
 }

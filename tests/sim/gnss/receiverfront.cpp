@@ -114,7 +114,7 @@ std::optional<QByteArray> ReceiverFront::cut(QByteArray &input)
 
 QByteArray ReceiverFront::checked(QByteArray frame) const
 {
-    // The bit lies in the data, and a digit stays a digit where there is one.
+    // The wrong bit is in the data. If there is a digit, it stays a digit.
     const auto middle = frame.begin() + frame.size() / 2, end = frame.end() - std::min<qsizetype>(frame.size() / 2, 6);
     const auto digit = std::find_if(middle, end, [](char c) { return c >= '0' && c <= '9'; });
     if (isDamaging && !frame.isEmpty())

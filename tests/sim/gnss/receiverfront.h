@@ -3,34 +3,37 @@
 #include "receiverworld.h"
 #include <memory>
 
-/// One protocol in front of the world. It sends only what was switched on and refuses what it does not know.
+/// The protocol of a simulated receiver. It sends only what was switched on, and refuses unknown commands.
 class ReceiverFront {
 public:
     explicit ReceiverFront(ReceiverWorld &world) : m_world(world) { }
     virtual ~ReceiverFront() = default;
 
-    /// Takes the next whole command off what has arrived. This one takes lines, without their ends.
+    /// Removes the next complete command from `input` and returns it, or returns nullopt if there is none yet. This
+    /// implementation takes lines, without their ends.
     virtual std::optional<QByteArray> cut(QByteArray &input);
-    /// Does it and returns the answer; nothing tells a test that waiting for one is in vain.
+    /// Executes the command and returns the answer. Returns nullopt if no answer will come, so that a test need not
+    /// wait for one.
     virtual std::optional<QByteArray> answer(const QByteArray &command) = 0;
-    /// Returns nothing in a protocol that cannot refuse.
+    /// Returns the answer to a command that is refused, or nullopt in a protocol that cannot refuse.
     virtual std::optional<QByteArray> refusal(const QByteArray &command) = 0;
-    /// True for a command that changes nothing.
+    /// Returns whether the command changes nothing.
     virtual bool isQuestion(const QByteArray &command) const = 0;
-    /// What goes to the handheld unasked in this second.
+    /// Returns what the handheld gets in this second without asking.
     virtual QByteArray epoch() = 0;
     virtual std::optional<Broadcast> broadcast() const = 0;
 
-    int baud = 0; // of the handheld's port; 0 understands any
+    int baud = 0; // of the handheld's port; with 0, any baud rate works
     bool isDamaging = false;
 
 protected:
-    /// Every frame that has a check value passes here, and may get one wrong bit.
+    /// Returns the frame, with one wrong bit if `isDamaging`. Pass every frame that has a checksum through this
+    /// function.
     QByteArray checked(QByteArray frame) const;
     QByteArray checked(const QByteArrayList &frames) const;
 
     ReceiverWorld &m_world;
 };
 
-/// The front of a model of the receiver table.
+/// Returns the front for a model of the receiver table.
 std::unique_ptr<ReceiverFront> receiverFrontOf(quint32 model, ReceiverWorld &world);

@@ -10,7 +10,7 @@ constexpr double flattening = 1 / 298.257223563;
 constexpr double eccentricity2 = flattening * (2 - flattening);
 constexpr double radian = M_PI / 180;
 constexpr int secondsAWeek = 604800;
-constexpr int coordinateBits[] = {34, 74, 114}; // where X, Y and Z begin in message 1005
+constexpr int coordinateBits[] = {34, 74, 114}; // first bits of X, Y and Z in message 1005
 
 double normalRadius(double latitude)
 {

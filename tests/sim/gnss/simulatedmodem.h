@@ -5,12 +5,12 @@
 /// A GSM modem with its own TCP stack, and the caster or network server that it reaches.
 class SimulatedModem {
 public:
-    enum Kind { E2, G24 }; // with the commands "at*e2..." or "at+mip..."
+    enum Kind { E2, G24 }; // named after their commands: "at*e2..." and "at+mip..."
     SimulatedModem(ReceiverWorld &world, Kind kind) : m_world(world), m_kind(kind) { }
 
-    /// Takes one command, one request to the server, or the escape "+++".
+    /// Answers one command, one request to the server, or the escape "+++". Returns nullopt if there is no answer.
     std::optional<QByteArray> answer(const QByteArray &bytes);
-    bool isStreaming() const { return m_isOnline && m_isServed; } // corrections flow, either way
+    bool isStreaming() const { return m_isOnline && m_isServed; } // corrections are being received or sent
     void powerOff() { m_hasSession = m_isOnline = m_isServed = false, m_echoes = true; }
 
 private:

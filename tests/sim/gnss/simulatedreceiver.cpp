@@ -137,7 +137,7 @@ void SimulatedReceiver::take(const QByteArray &command)
     else if (!fault)
         answer = m_front->answer(command);
     m_world.broadcast = m_front->broadcast();
-    if (answer && answer->isEmpty()) // only the output can show that it was taken
+    if (answer && answer->isEmpty()) // only the next output shows that the command was taken
         m_isEpochDue = true;
     else if (answer)
         send(*answer);

@@ -6,44 +6,47 @@
 #include <mutex>
 #include <thread>
 
-/// A commanded GNSS receiver on a line: the world, one front, and the faults of real ones on request.
-/// Everything here may be called from any thread.
+/// A simulated GNSS receiver that takes commands on a line: the world, one front, and typical faults on request. All
+/// functions are thread-safe.
 class SimulatedReceiver {
 public:
     explicit SimulatedReceiver(quint32 model, SimulatedLine::Kind line = SimulatedLine::Tcp, int epochsPerSecond = 10);
     ~SimulatedReceiver();
 
     QString portName() const { return m_line.name(); }
-    /// The receiver's correction port. A base sends RTCM 1005 there, and a rover takes RTCM 3.
+    /// Returns what to open for the receiver's correction port. There, a base sends RTCM 1005, and a rover takes RTCM
+    /// 3.
     QString dataPortName() const { return m_dataLine.name(); }
 
-    /// Reads or changes the world between two of the receiver's steps.
+    /// Calls `action` with the world, which it may read or change, and returns the result. The receiver waits
+    /// meanwhile.
     template <class Action> auto with(Action action)
     {
         const std::lock_guard lock(m_mutex);
         return action(m_world);
     }
     ReceiverWorld world() const;
-    QByteArrayList commands() const; // all that arrived, as the front cut them
+    QByteArrayList commands() const; // all received commands, as the front has split them
     int commandCount() const { return m_commandCount; }
 
-    /// The next epoch comes now, so that a test need not wait for it.
+    /// Sends the next epoch at once, so that a test need not wait for it.
     void sendEpochNow();
 
     enum Fault {
         Refuse,
-        Ignore, // neither done nor answered
-        AnswerLate, // done, but answered only when the next command arrives
+        Ignore, // neither executed nor answered
+        AnswerLate, // executed, but answered only when the next command arrives
     };
     void fail(int nth, Fault fault); // 1 is the next command
-    void failNext(const QByteArray &text, Fault fault); // the next command that holds the text
-    void failNextSetting(Fault fault); // the next that is no question
+    void failNext(const QByteArray &text, Fault fault); // the next command that contains `text`
+    void failNextSetting(Fault fault); // the next command that changes a setting
     void setCorruptsOutput(bool on);
-    void setSplitting(bool on); // everything goes out in pieces of a few bytes
-    void setBaud(int baud); // on a virtual serial port it is silent at any other
-    void restart(); // it forgets what it was told
-    void pullCable(); // it works on, and can be connected again
-    /// Called on the receiver's thread when a command gets no answer, so that a test need not wait for one.
+    void setSplitting(bool on); // sends everything in pieces of a few bytes
+    void setBaud(int baud); // a virtual serial port then gets no answers at any other speed
+    void restart(); // the receiver loses its settings
+    void pullCable(); // the receiver continues to work, and can be connected again
+    /// Sets the callback for a command that gets no answer, so that a test need not wait for one. It is called on the
+    /// receiver's thread.
     void setSilenceListener(std::function<void()> listener);
 
 private:
@@ -66,7 +69,7 @@ private:
     std::atomic<int> m_commandCount = 0;
     std::atomic<bool> m_isStopping = false;
 
-    mutable std::mutex m_mutex; // for all below
+    mutable std::mutex m_mutex; // guards all members below
     ReceiverWorld m_world;
     std::unique_ptr<ReceiverFront> m_front;
     QByteArray m_input;

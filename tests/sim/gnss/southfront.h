@@ -3,7 +3,8 @@
 #include "receiverfront.h"
 #include <QSet>
 
-/// A receiver that takes "#sic" lines, with its radio and its modem. It is found in static mode, with no data link.
+/// A simulated South receiver, which takes "#sic" lines, with its radio and its modem. It starts in static mode without
+/// a data link.
 class SouthFront : public ReceiverFront {
 public:
     using ReceiverFront::ReceiverFront;

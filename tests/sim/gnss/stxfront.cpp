@@ -150,7 +150,7 @@ QByteArray StxFront::report(int type) const
     case 11:
         return big(0.0f, 1e-4f, 4e-5f, 5e-5f, 2e-4f, 6e-5f, 3e-4f, 1.0f);
     case 12:
-        return big(0.0f, deviation, deviation * 1.1f, 0.0f, deviation * 2, 0.0f); // to the east first
+        return big(0.0f, deviation, deviation * 1.1f, 0.0f, deviation * 2, 0.0f); // the east deviation comes first
     case 35:
         return big(quint8(isFixed() ? 8 : 0)) + "BASE0017" + big(quint16(17), 51.1 / radian, -115.3 / radian, 1300.0);
     }
@@ -291,7 +291,7 @@ std::optional<QByteArray> StxControlBoardFront::answer(const QByteArray &command
 
 WorldFormat StxControlBoardFront::arriving() const
 {
-    if (m_config[1] == 0) // only a world with a radio sends by radio
+    if (m_config[1] == 0) // there is radio only in a world that has one
         return m_world.radio ? m_world.onAir : WorldFormat::None;
     return m_config[1] == 2              ? m_world.arriving()
         : m_config[1] == 1 && m_isServed ? WorldFormat::Rtcm3

@@ -2,7 +2,7 @@
 
 #include "oemfront.h"
 
-/// A board that takes packets between STX and ETX. Corrections pass its port 1.
+/// A simulated board that takes packets between STX and ETX. Its port 1 is for corrections.
 class StxFront : public ReceiverFront {
 public:
     explicit StxFront(ReceiverWorld &world, int ownPort = 2) : ReceiverFront(world), m_port(ownPort) { }
@@ -16,11 +16,12 @@ public:
     QByteArrayList pages();
 
 protected:
-    /// Corrections may come on the handheld's port, before a command. False while the last is not whole.
+    /// Removes corrections that arrive on the handheld's port before a command. Returns false if the last of them is
+    /// incomplete.
     bool takeCorrections(QByteArray &input);
     virtual WorldFormat arriving() const { return m_world.arriving(); }
 
-    Broadcast m_base; // its format is None while nothing is sent
+    Broadcast m_base; // what a base sends; the format is None if it sends nothing
 
 private:
     bool apply(int type, const QByteArray &record);
@@ -31,11 +32,11 @@ private:
 
     const int m_port;
     QList<int> m_reports;
-    double m_antennaHeight = 1.5; // left by whoever used it last
+    double m_antennaHeight = 1.5; // set by the previous user
     quint8 m_counter = 0;
 };
 
-/// The board behind a controller that takes '^' packets.
+/// A simulated STX board behind a controller that takes '^' packets.
 class StxControllerFront : public StxFront {
 public:
     using StxFront::StxFront;
@@ -52,7 +53,7 @@ private:
     WorldFormat m_baseFormat = WorldFormat::None;
 };
 
-/// The board beside a GPRS modem.
+/// A simulated STX board beside a GPRS modem.
 class StxModemFront : public StxFront {
 public:
     using StxFront::StxFront;
@@ -67,10 +68,10 @@ private:
 
     OemModemFront m_modem{m_world};
     bool m_isAtDevice = false;
-    int m_input = 0; // of corrections
+    int m_input = 0; // source of the corrections
 };
 
-/// The board behind a control board with a GSM module.
+/// A simulated STX board behind a control board with a GSM module.
 class StxControlBoardFront : public StxFront {
 public:
     using StxFront::StxFront;
@@ -91,7 +92,7 @@ private:
     bool m_isServed = false;
 };
 
-/// A controller that takes "$$" packets, and hands on in pieces what its STX or OEM board sends.
+/// A simulated controller that takes "$$" packets, and forwards the output of its STX or OEM board in pieces.
 class ChcFront : public ReceiverFront {
 public:
     ChcFront(ReceiverWorld &world, bool hasStxBoard) : ReceiverFront(world), m_hasStxBoard(hasStxBoard) { }

@@ -2,8 +2,8 @@
 
 #include "receiverfront.h"
 
-/// A ProMark: it sends nothing unasked, and takes the antenna height off until it is told not to.
-/// Its modem finds a server at 10.9.8.7, port 5017.
+/// A simulated ProMark receiver. It sends nothing unless asked, and subtracts the antenna height until that is switched
+/// off. Its modem finds a server at 10.9.8.7, port 5017.
 class ThalesFront : public ReceiverFront {
 public:
     using ReceiverFront::ReceiverFront;
@@ -24,7 +24,7 @@ private:
     WorldPlace basePlace() const;
 
     QMap<QByteArray, QByteArrayList> m_settings;
-    QByteArrayList m_messages; // of a base
+    QByteArrayList m_messages; // sent by a base
     bool m_isOnline = false;
     bool m_isStreaming = false;
 };

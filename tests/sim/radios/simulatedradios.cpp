@@ -63,7 +63,7 @@ QByteArray SimulatedRadio::answer(const QByteArray &command)
         return isInCommandMode && command.startsWith('\1') ? answerSoh(command) : QByteArray();
     case Satel:
         return answerSatel(command.trimmed());
-    case SatelInReceiver: { // the receiver cuts the radio's text in two
+    case SatelInReceiver: { // the receiver splits the radio's text in two
         const QByteArray text = answerSatel(command.split('"').value(1));
         const auto log = [](const QByteArray &part) { return line("#PASSCOM2A,COM1,0;9," + part + "*0badc0de"); };
         return log(text.left(1)) + log(text.mid(1) + "\\x0d");
@@ -89,7 +89,7 @@ QByteArray SimulatedRadio::answerSoh(const QByteArray &command)
     const QByteArray head = QByteArray(1, 1) + char(code + 0x80);
     if (isRefused(command))
         return head + '\1';
-    // Each setting is read by the command after the one that sets it.
+    // The code after that of a setter reads the same setting.
     const QMap<int, QByteArray> setters{
         {0x03, "chan"}, {0x05, "rate"}, {0x07, "prot"}, {0x0B, "scram"}, {0x29, "squelch"}, {0x58, "repeater"}};
     if (setters.contains(code - 1) || code == 0x36)

@@ -3,17 +3,17 @@
 #include <QByteArray>
 #include <QMap>
 
-/// A correction radio on a line. It takes bytes in any pieces and returns its answers.
+/// A simulated correction radio. It takes bytes in pieces of any size, and returns its answers.
 class SimulatedRadio {
 public:
     enum Make {
         Soh, // binary commands, 16 channels
-        Adl, // the same with a table of frequencies
+        Adl, // like Soh, with a table of frequencies
         Satel, // SL commands
-        SatelInReceiver, // the same behind a receiver's "send" command
-        PacificCrest, // "link" commands, and a map of its channels
-        PacificCrestUnmapped, // it has five channels but does not list them
-        PacificCrestDirect, // entered with four plus signs; it takes the nearest power that it has
+        SatelInReceiver, // like Satel, behind a receiver's "send" command
+        PacificCrest, // "link" commands, and a table of its channels
+        PacificCrestUnmapped, // like PacificCrest, but does not list its five channels
+        PacificCrestDirect, // entered with four plus signs; uses the nearest power that it supports
         EightChannels, // 0x55 0xAA packets
         FrequencyPackets, // '^' packets
         Hopping,
@@ -22,11 +22,12 @@ public:
 
     QByteArray take(const QByteArray &bytes);
 
-    /// By the words of the "link" commands: chan, prot, pwrw (milliwatts), scram and so on, and hertz.
+    /// Settings by the words of the "link" commands, such as chan, prot, pwrw (in milliwatts) and scram. "hertz" is the
+    /// frequency.
     QMap<QByteArray, int> settings;
-    QMap<QByteArray, int> stored; // what it would come back with after a restart
+    QMap<QByteArray, int> stored; // the settings after a restart
     bool isInCommandMode = false;
-    QByteArray refuses; // commands that hold these bytes
+    QByteArray refuses; // commands that contain these bytes are refused
 
 private:
     QByteArray nextCommand();

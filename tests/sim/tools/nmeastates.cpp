@@ -1,5 +1,5 @@
-// Reads NMEA sentences from the standard input, through framing and decoder, and prints the receiver's state after
-// each epoch: time, latitude, longitude, height, solution, sigmas, satellites in use. compare_gpsdecode.py uses it.
+// Reads NMEA sentences from the standard input, and prints the receiver's state after each epoch: time, latitude,
+// longitude, height, solution, standard deviations, satellites in use. Used by compare_gpsdecode.py.
 #include "gnss/drivers/nmea/nmeadecoder.h"
 #include "link/framing.h"
 
@@ -24,7 +24,7 @@ void print(const G2Data &data)
 
 int main(int argc, char **)
 {
-    const bool prints = argc == 1; // with any argument, only the counts: to measure the time
+    const bool prints = argc == 1; // with any argument, prints only the counts, to measure the time
     Framer framer;
     framer.setTerminators("\r\n");
     NmeaDecoder decoder(NmeaDecoder::AwaitsFirstGst);
@@ -33,7 +33,7 @@ int main(int argc, char **)
     std::vector<char> block(1999);
     while (const size_t got = std::fread(block.data(), 1, block.size(), stdin)) {
         for (const Framer::Message &message : framer.feed(QByteArrayView(block.data(), qsizetype(got)))) {
-            // The sentences after a position still belong to its epoch, so it is printed when the next one begins.
+            // An epoch is printed when the next one begins, because further sentences follow its position.
             if (prints && printed < positions && message.bytes.contains("GGA,")) {
                 print(data);
                 printed = positions;

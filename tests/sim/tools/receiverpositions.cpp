@@ -1,4 +1,4 @@
-// receiverpositions sbf|oem FILE: prints the positions that the drivers' parsers read in a recording.
+// Prints the positions that the drivers' parsers read in a recording: receiverpositions sbf|oem FILE
 #include "gnss/drivers/altus/sbfblock.h"
 #include "gnss/drivers/novatel/oemlogs.h"
 #include "link/framing.h"

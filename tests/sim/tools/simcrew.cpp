@@ -1,11 +1,13 @@
-// A base and a rover that hears it, for a day with the program and without devices: two ports, and one truth.
+// Simulates a base and a rover that receives its corrections, for trying the program without devices. Prints the port
+// of each.
 #include "gnss/simulatedreceiver.h"
 #include <iostream>
 #include <sstream>
 
 namespace {
 
-/// The rover fixes as soon as the base sends, and is as wrong as what that tells of itself.
+/// Passes the base's corrections on to the rover. The rover has a fixed solution as soon as the base sends, with the
+/// error of the position that the base reports.
 void hear(SimulatedReceiver &rover, const ReceiverWorld &base)
 {
     rover.with([&](ReceiverWorld &world) {

@@ -1,4 +1,4 @@
-// A GNSS receiver without a sky. See README.md.
+// Simulates a GNSS receiver. See README.md.
 #include "simulatedport.h"
 
 #include <QCommandLineParser>
@@ -117,7 +117,7 @@ int main(int argc, char **argv)
         } else if (!command.isEmpty())
             std::cout << commands << std::endl;
     }
-    // Started in the background, it goes on without anybody to type.
+    // In the background there is no input, but the receiver continues to send.
     while (std::cin.eof() && !isatty(STDIN_FILENO))
         pause();
 }

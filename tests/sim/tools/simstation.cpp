@@ -1,4 +1,5 @@
-// A simulated total station, for trying the program without a device: GeoCOM, or the model that is named.
+// Simulates a total station, for trying the program without a device. An argument names the model; the default is a
+// GeoCOM instrument.
 #include "totalstation/geocomfront.h"
 #include "totalstation/plainfront.h"
 #include "totalstation/simulatedstation.h"
@@ -27,7 +28,7 @@ int main(int count, char **arguments)
         station.change([&](StationWorld &world) {
             if (word == "prism")
                 world.sightPrism(first, second, third, constant);
-            if (word == "toward") // wherever the program has set the circle to
+            if (word == "toward") // by azimuth, whatever the program has set the circle to
                 world.sightPrism(first - world.circleZero, second, third, constant);
             if (word == "wall")
                 world.sightWall(first, second, third);

@@ -14,7 +14,7 @@ public:
     QByteArray refusal(const QByteArray &) const override { return nak; }
 
 protected:
-    /// Without its checksum; empty when that is wrong.
+    /// Returns the command without its checksum, or an empty text if that is wrong.
     static QByteArray codeOf(const QByteArray &command)
     {
         return command.size() > 4 && withXor(command.chopped(4)) == command ? command.chopped(4) : QByteArray();
@@ -82,7 +82,7 @@ private:
     bool m_measuresDistance = false;
 };
 
-/// With its remote-control unit, through which it may be reached.
+/// A robotic instrument, with the remote-control unit through which it may be reached.
 class RoboticFront : public CodeFront {
 public:
     explicit RoboticFront(bool isOlder) : m_isOlder(isOlder) { ownConstant = lastUsersConstant; }
@@ -195,7 +195,7 @@ private:
     const bool m_isOlder;
     bool m_hasArrived = false;
     StationWorld::Window m_window{.width = 2, .height = 2};
-    QByteArray m_output; // the record that is sent again and again
+    QByteArray m_output; // the record that is sent repeatedly
 };
 
 } // namespace

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr double perDegree = std::numbers::pi / 180;
-constexpr int unknownProcedure = 3081; // a communication code
+constexpr int unknownProcedure = 3081; // communication code
 
 enum ReturnCode {
     Ok = 0,
@@ -90,8 +90,8 @@ GeoComFront::MaybeReply GeoComFront::identify(const Call &call) const
     const int options = (m_build.hasGuideLight ? 0x10 : 0) | (m_build.hasLaser ? 0x200 : 0)
         | (isReflectorless() ? 0x400 : 0) | (hasPowerSearch() ? 0x800 : 0);
     switch (call.procedure) {
-    case 0: // nothing
-    case 109: // no delay before answers
+    case 0: // does nothing
+    case 109: // sets the delay before answers
     case 111: // switch on
     case 9008: // positioning tolerance
         return Reply{};
@@ -163,7 +163,7 @@ GeoComFront::MaybeReply GeoComFront::choosePrism(const Call &call)
         return use(Prism{call.number(0)});
     case 17008:
         return use(standardPrism(call.whole(0)));
-    case 17030: // the name only counts for a user's prism
+    case 17030: // the name only counts for a user-defined prism
         return use(call.whole(0) == userType ? userPrism(1) : standardPrism(call.whole(0)));
     case 17023:
         if (const auto prism = standardPrism(call.whole(0)))
@@ -182,7 +182,7 @@ GeoComFront::MaybeReply GeoComFront::choosePrism(const Call &call)
 
 bool GeoComFront::measuresWithoutPrism() const
 {
-    const bool countsAnew = m_build.generation > GeoComGeneration::Tps1000; // there 5 is a way to track a prism
+    const bool countsAnew = m_build.generation > GeoComGeneration::Tps1000; // on the older ones, mode 5 tracks a prism
     return countsAnew && (settings.edmMode == 5 || settings.edmMode == 8);
 }
 
@@ -221,11 +221,11 @@ GeoComFront::MaybeReply GeoComFront::measure(const Call &call, StationWorld &wor
     const int levelCode = world.isLevel() ? Ok : AccuracyNotGuaranteed;
     const QByteArray accuracy = real(0.000005);
     switch (call.procedure) {
-    case 2003: // the tilt across the line of sight comes first
+    case 2003: // the cross tilt comes before the lengthwise tilt
         return Reply{levelCode,
             {radians(world.circle()), radians(world.zenith), accuracy, "123456", radians(world.crossTilt),
                 radians(world.lengthTilt), accuracy, "123456", world.zenith > 180 ? "1" : "0"}};
-    case 2008: // 1 starts a distance, 0 stops, 3 clears
+    case 2008: // with 1, starts a distance; with 0, stops it; with 3, clears it
         m_isDistanceStarted = call.whole(0) == 1;
         m_holdsDistance &= call.whole(0) != 3;
         return Reply{};
@@ -279,7 +279,7 @@ GeoComFront::MaybeReply GeoComFront::move(const Call &call, StationWorld &world)
             return Reply{ControllerNotReady};
         world.turnTo(call.degrees(0), call.degrees(1));
         return Reply{};
-    case 6001: // 1: the motors run at the speeds of 6004
+    case 6001: // with 1, the motors run at the speeds of 6004
         m_isControllerOn = call.whole(0) == 1;
         return Reply{};
     case 6002:

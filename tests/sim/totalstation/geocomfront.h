@@ -5,8 +5,8 @@
 #include <QList>
 #include <QMap>
 
-/// A total station that speaks GeoCOM as its generation does. Its prism constants are counted from that of the round
-/// prism.
+/// A simulated total station that speaks GeoCOM in the way of its generation. Its prism constants are relative to that
+/// of the round prism.
 class GeoComFront : public StationFront {
 public:
     struct Build {
@@ -21,9 +21,9 @@ public:
     };
     struct Prism {
         double constant = 0; // metres
-        int reflector = 1; // 1 prism, 2 tape
+        int reflector = 1; // 1: prism, 2: reflective tape
     };
-    /// What the surveyor could also change on the instrument's keyboard.
+    /// Settings that the surveyor could also change on the instrument's keyboard.
     struct Settings {
         double prismConstant = 0.0175; // metres; the last user had a mini prism
         int edmMode = 3;
@@ -52,7 +52,7 @@ private:
         int code = 0;
         QByteArrayList values = {};
     };
-    using MaybeReply = std::optional<Reply>; // none: not a procedure of this group
+    using MaybeReply = std::optional<Reply>; // nullopt: the procedure does not belong to this group
 
     static std::optional<Call> read(const QByteArray &command);
     MaybeReply identify(const Call &call) const;
@@ -73,7 +73,7 @@ private:
 
     Build m_build;
     bool m_isDistanceStarted = false;
-    bool m_holdsDistance = false; // until it is cleared, the circle cannot be set
+    bool m_holdsDistance = false; // the circle cannot be set until the distance is cleared
     bool m_isControllerOn = false;
     StationWorld::Window m_searchWindow;
 };

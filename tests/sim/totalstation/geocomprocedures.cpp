@@ -11,12 +11,12 @@ constexpr int unreadableRequest = 3080;
 constexpr int unknownProcedure = 3081;
 constexpr auto today = GeoComGeneration(int(Viva) + 1);
 
-/// As the makers' public manuals list them.
+/// The procedures, as the manufacturers' public manuals list them.
 constexpr struct {
     int number;
-    int values; // that it takes
+    int values; // number of values that it takes
     GeoComGeneration from = Tps1000;
-    GeoComGeneration until = today; // the first that no longer has it
+    GeoComGeneration until = today; // the first generation without it
 } procedures[] = {
     {0, 0},
     {109, 1, Tps1000, Tps1200},

@@ -1,8 +1,9 @@
 #pragma once
 
-/// The instruments that speak GeoCOM, by age. Each took procedures over from the one before, gave some up and added
-/// its own.
+/// The generations of instruments that speak GeoCOM. Each has taken over procedures from the one before, dropped some
+/// and added its own.
 enum class GeoComGeneration { Tps1000, Tps1100, Tps1200, Viva };
 
-/// The communication code of an instrument that is asked for this procedure with so many values; 0 when it knows it.
+/// Returns the communication code with which an instrument refuses this procedure with `valueCount` values, or 0 if it
+/// knows the procedure.
 int geoComRefusal(GeoComGeneration generation, int procedure, int valueCount);

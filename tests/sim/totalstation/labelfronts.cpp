@@ -1,4 +1,4 @@
-// Instruments whose values lie in numbered registers.
+// Instruments that keep their values in numbered registers.
 #include "plainfront.h"
 
 #include <QMap>
@@ -8,7 +8,7 @@ namespace {
 
 class TriggerFront : public PlainFront {
 public:
-    /// What follows a list of values, and what acknowledges a command.
+    /// `end` follows a list of values, and `prompt` acknowledges a command.
     TriggerFront(QByteArray end, QByteArray prompt) : m_end(std::move(end)), m_prompt(std::move(prompt)) { }
 
     QByteArray refusal(const QByteArray &) const override { return "INFO 35\r\n"; }
@@ -35,7 +35,7 @@ private:
     QMap<QByteArray, double> m_goal;
 };
 
-/// In gons and metres, with a radio modem in front of it.
+/// An instrument that measures in gons and metres, behind a radio modem.
 class RobotFront : public PlainFront {
 public:
     qsizetype commandLength(const QByteArray &input) const override

@@ -15,7 +15,7 @@ public:
     QByteArray answer(const QByteArray &command, StationWorld &world) override
     {
         if (command.size() > 1)
-            return "i\r\n"; // a setting of the models with numbered commands
+            return "i\r\n"; // answer to a setting of the models with numbered commands
         if (!world.isLevel())
             return "Wa:Out of tilt range\r\n";
         const QByteArray angles = "HH" + angle(world.circle()) + " VV" + angle(world.zenith);
@@ -84,7 +84,7 @@ public:
         if (const auto m = match(command, R"(!KHz   \|([ \d]{11}\.\d{4}) DMS \r\n)"); !m.isEmpty())
             world.setCircle(fromPacked(m[1].trimmed()));
         else if (const auto m = match(command, R"(!KA    \| +([\d.]+) m   \r\n)"); !m.isEmpty())
-            ownConstant = m[1].toDouble() - 0.035; // counted from the maker's own prism
+            ownConstant = m[1].toDouble() - 0.035; // relative to the manufacturer's own prism
         else
             return refusal(command);
         return "Q\r\n";

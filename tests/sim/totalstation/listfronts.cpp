@@ -7,7 +7,7 @@ namespace {
 
 const QByteArray ack = "\x06", nak = "\x15";
 
-/// Knows only single bytes.
+/// An instrument that only knows commands of a single byte.
 class ByteFront : public PlainFront {
 public:
     qsizetype commandLength(const QByteArray &input) const override

@@ -143,7 +143,7 @@ void SimulatedStation::restart()
 void SimulatedStation::pullLine()
 {
     const std::lock_guard lock(m_mutex);
-    m_isPlugged = false; // the thread closes what it may be waiting on
+    m_isPlugged = false; // the thread closes the line, on which it may be waiting
 }
 
 void SimulatedStation::plugIn()
@@ -272,5 +272,5 @@ void SimulatedStation::send(const QByteArray &bytes)
     if (m_line == Tcp)
         ::send(m_device, bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL);
     else if (write(m_device, bytes.data(), size_t(bytes.size())) < 0)
-        tcflush(m_otherEnd, TCIFLUSH); // what nobody reads is lost, as on a real line
+        tcflush(m_otherEnd, TCIFLUSH); // data that nobody reads is lost, as on a real line
 }

@@ -10,22 +10,22 @@
 #include <mutex>
 #include <thread>
 
-/// A total station at the end of a line: a front in its world, on a thread of its own. It works off one command after
-/// the other, and shows the faults of real ones on request. Every function may be called from any thread.
+/// A simulated total station at the end of a line: a front in its world, on a thread of its own. It executes one
+/// command after the other, and shows typical faults on request. All functions are thread-safe.
 class SimulatedStation {
 public:
     enum Line { Pty, Tcp };
 
-    /// With a baud rate, a virtual serial port that is opened at another one gets no answers.
+    /// Opens the line. With a baud rate, a virtual serial port gets no answers if it is opened at another one.
     explicit SimulatedStation(std::unique_ptr<StationFront> front, Line line = Tcp, int baud = 0);
     ~SimulatedStation();
 
-    /// What to open: a device path, or tcp:127.0.0.1:port.
+    /// Returns what to open: a device path, or tcp:127.0.0.1:port.
     QString name() const;
 
     StationWorld world() const;
     void change(const std::function<void(StationWorld &)> &change);
-    /// Calls `use(Front &)` while the instrument stands still, and returns its result.
+    /// Calls `use(Front &)` while the instrument does nothing else, and returns its result.
     template <class Front, class Use> auto withFront(Use use)
     {
         const std::lock_guard lock(m_mutex);
@@ -34,24 +34,24 @@ public:
 
     enum Fault {
         Refuse,
-        Ignore, // neither carried out nor answered
-        Hold, // carried out, but the instrument is busy and answers only after release(), or refuses after an abort
-        Split, // the answer comes byte by byte
+        Ignore, // neither executed nor answered
+        Hold, // executed, but answered only after release(), or refused after an abort, as by a busy instrument
+        Split, // answers byte by byte
         Damage, // a digit of the answer becomes a letter
-        Replace, // the given bytes come instead of the answer
+        Replace, // sends the given bytes instead of the answer
     };
-    /// Once, for the n-th command from now on that begins with these bytes.
+    /// Plans one fault, for the `nth` command from now on that begins with these bytes.
     void fail(const QByteArray &beginning, Fault fault, int nth = 1, const QByteArray &replacement = {});
-    /// Those that have not happened yet; a held answer is released.
+    /// Cancels the faults that have not happened yet, and releases a held answer.
     void forgetFaults();
     bool isHolding() const;
     void release();
     void setSilent(bool on);
     void restart();
     void pullLine();
-    void plugIn(); // the line gets another name
+    void plugIn(); // the line then has another name
 
-    /// The commands that arrived since the last call.
+    /// Returns the commands that arrived since the last call.
     QByteArrayList takeCommands();
 
 private:
@@ -79,14 +79,14 @@ private:
 
     const Line m_line;
     const int m_baud;
-    mutable std::mutex m_mutex; // for all below
+    mutable std::mutex m_mutex; // guards all members below
     std::unique_ptr<StationFront> m_front;
     StationWorld m_world;
     QElapsedTimer m_sinceAdvance;
     QString m_name;
     int m_listener = -1;
     int m_device = -1;
-    int m_otherEnd = -1; // keeps a virtual port open while nobody uses it
+    int m_otherEnd = -1; // keeps a virtual port open while no program uses it
     QByteArray m_input;
     std::deque<QByteArray> m_waiting;
     QByteArrayList m_commands;

@@ -157,5 +157,5 @@ void StationWorld::advance(double seconds)
     else if (lock == Lock::Following)
         aimAt(prisms[m_followed].centre, face());
     else
-        lockOn(); // only a prism that comes back where it vanished is found without a search
+        lockOn(); // without a search, only a prism that reappears where it vanished is found
 }

@@ -4,7 +4,8 @@
 #include <random>
 #include <vector>
 
-/// What is true around a simulated total station, whatever protocol it speaks. Metres and degrees.
+/// The true surroundings of a simulated total station, whatever protocol it speaks. Lengths are metres and angles
+/// degrees.
 struct StationWorld {
     struct Place {
         double east = 0;
@@ -13,19 +14,20 @@ struct StationWorld {
     };
     struct Prism {
         Place centre;
-        double constantMm = roundPrismMm; // what must be added to the light's path to reach the centre
+        double constantMm = roundPrismMm; // to be added to the path of the light to get the distance to the centre
         bool isVisible = true;
     };
     struct Wall {
         Place point;
         Place normal;
     };
-    /// Each pointing at a prism and each distance is off by up to this, since no real sight repeats itself.
+    /// The largest errors of each pointing at a prism and of each distance, since no real measurement repeats itself
+    /// exactly.
     struct Noise {
         double seconds = 1;
         double millimetres = 1;
     };
-    /// Of an instrument that was not adjusted lately, on face 1. Each pointing at a prism is off by them.
+    /// The errors on face 1 of an instrument that was not adjusted lately. They affect each pointing at a prism.
     struct Misadjustment {
         double collimationSeconds = 0;
         double indexSeconds = 0;
@@ -34,8 +36,8 @@ struct StationWorld {
 
     static constexpr double roundPrismMm = -34.4;
     static constexpr double prism360Mm = -11.3;
-    static constexpr double beamDegrees = 0.05; // a prism further off the line of sight returns no light
-    static constexpr double fieldOfViewDegrees = 0.75; // within it the instrument centres on a prism by itself
+    static constexpr double beamDegrees = 0.05; // a prism further off the line of sight reflects no light
+    static constexpr double fieldOfViewDegrees = 0.75; // within this angle, the instrument centres on a prism by itself
     static constexpr double compensatorDegrees = 0.15;
 
     Place mark{1000, 2000, 100};
@@ -48,34 +50,35 @@ struct StationWorld {
     std::vector<Prism> prisms;
     std::vector<Wall> walls;
 
-    // The telescope. On face 2 the zenith angle is above 180 and the line of sight is opposite to the azimuth.
+    // The telescope. On face 2, the zenith angle is above 180 and the line of sight is opposite to the azimuth.
     double azimuth = 45;
     double zenith = 90;
     double azimuthPerSecond = 0;
     double zenithPerSecond = 0;
     Lock lock = Lock::None;
 
-    /// For a test that proves arithmetic or a protocol to the last digit.
+    /// Switches the noise off, for tests that check arithmetic or a protocol to the last digit.
     void measureExactly() { noise = {.seconds = 0, .millimetres = 0}; }
 
     double circle() const;
     void setCircle(double reading);
     void turnTo(double circleReading, double zenithAngle);
     void aimAt(Place place, int face = 1);
-    /// Where this sight from the instrument ends.
+    /// Returns the end point of a sight from the instrument.
     Place placeAt(double circleReading, double zenithAngle, double slope) const;
-    /// Leaves only one prism, at the end of this sight, and aims at it.
+    /// Replaces all prisms by one at the end of this sight, and aims at it.
     void sightPrism(double circleReading, double zenithAngle, double slope, double constantMm = roundPrismMm);
-    /// Adds a wall square to this sight, and aims at it.
+    /// Adds a wall at right angles to this sight, and aims at it.
     void sightWall(double circleReading, double zenithAngle, double slope);
 
     bool isLevel() const;
-    /// The light's path to the prism in the beam, without any constant.
+    /// Returns the length of the light's path to the prism in the beam, without any constant, or nullopt if there is
+    /// none.
     std::optional<double> pathToPrism() const;
     std::optional<double> distanceToWall() const;
 
     struct Window {
-        double circle = 0; // of its centre
+        double circle = 0; // circle reading at the centre
         double zenith = 90;
         double width = 360;
         double height = 40;
@@ -83,11 +86,11 @@ struct StationWorld {
         double farthest = 1e9;
     };
     Window around(double width, double height) const;
-    /// Turns to the visible prism in the window that is nearest to its centre; false when there is none.
+    /// Turns to the visible prism in the window that is nearest to its centre. Returns false if there is none.
     bool search(const Window &window);
     bool centreOnPrism();
     bool lockOn();
-    /// Lets time pass: the motors run, and a locked telescope follows its prism or loses it.
+    /// Advances the time: the motors run, and a locked telescope follows its prism or loses it.
     void advance(double seconds);
 
 private:
@@ -97,5 +100,5 @@ private:
     std::optional<std::size_t> prismWithin(double degrees) const;
 
     std::size_t m_followed = 0;
-    mutable std::minstd_rand m_random; // each world begins with the same seed
+    mutable std::minstd_rand m_random; // starts with the same seed in each world
 };

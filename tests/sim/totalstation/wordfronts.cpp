@@ -11,7 +11,7 @@ public:
 
 protected:
     double constantOriginMm() const override { return StationWorld::roundPrismMm; }
-    /// The index of two digits, and four characters up to the sign.
+    /// Returns a GSI word. `head` has the two digits of the index and four characters up to the sign.
     QByteArray word(const QByteArray &head, const QByteArray &value) const
     {
         return head + value.rightJustified(hasLongWords ? 16 : 8, '0') + ' ';
@@ -25,7 +25,7 @@ protected:
     {
         return word(isInFeet ? "31..01+" : "31..06+", print("%.0f", distance(world) * (isInFeet ? 1e3 : 1e4)));
     }
-    /// Only the first word of a line tells that all are long.
+    /// Returns a line of words. An asterisk before the first word tells that all are long.
     QByteArray reply(const QByteArray &words) const { return (hasLongWords ? "*" : "") + words + "\r\n"; }
 };
 
@@ -43,7 +43,7 @@ public:
         if (text.startsWith("CONF/"))
             return text == "CONF/90" ? "0090/0009\r\n" : text == "CONF/151" ? "0151/0001\r\n" : refusal(text);
         if (text == "GET/I/WI13")
-            return "*13....+000000TCRA1105p0 \r\n"; // eight characters could not hold it
+            return "*13....+000000TCRA1105p0 \r\n"; // a long word, because the name has more than eight characters
         if (const QByteArray word = read(text, world); !word.isEmpty())
             return reply(word);
         if (text.startsWith("POSIT/S/")) {
@@ -86,7 +86,7 @@ private:
             isReflectorless = line.mid(8).toInt() >= 6;
         else if (line.startsWith("SET/158/"))
             m_isAtrOn = line.endsWith('1');
-        else // of the two sets of commands for the guide light it knows the second
+        else // knows only the second of the two sets of commands for the guide light
             return !match(line, R"(a|c|PASSWORD|GSI/EXTEND|SET/(35|36|102|160)/\d)").isEmpty();
         return true;
     }
