@@ -1,4 +1,4 @@
-// What staking a road asks all the time, on an alignment of 1,000 elements.
+// Measures what the staking of a road computes all the time, on an alignment of 1,000 elements.
 #include "datamodel/tests/randomroad.h"
 
 #include <benchmark/benchmark.h>
@@ -19,7 +19,7 @@ struct Places {
     std::vector<PntXYZ> points;
 };
 
-/// The argument is how far from the line the points lie, in metres.
+/// The benchmark's argument is the distance of the points from the line, in metres.
 void stationAndOffset(benchmark::State &state)
 {
     const auto road = randomRoad(1000, 1);

@@ -1,4 +1,4 @@
-// From a key to the painted list, while a code is looked for among 2,000.
+// Measures the search for a code among 2,000, from a key to the painted list.
 #include "foundation/files/wholefile.h"
 #include "program/program.h"
 #include "shell/ui/workbench.h"
@@ -23,7 +23,7 @@ void keyInCodeList(benchmark::State &state)
     program.reopenProject();
     program.hand.tap("Code").at("Codes").then([&] {
         auto *field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
-        // The first letter leaves all rows in the list, which is the most work.
+        // After the first letter all rows are still in the list, which is the most work.
         for (auto _ : state) {
             field->selectAll();
             QTest::keyClick(field, 'c');

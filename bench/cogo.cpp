@@ -1,4 +1,4 @@
-// The bars of the calculations in a project of 50,000 points: opening one, and one key in a field.
+// Measures the bars for coordinate geometry in a project of 50,000 points: the first opening, and one key in a field.
 #include "program.h"
 
 #include "shell/ui/quillmarkview.h"
@@ -26,7 +26,7 @@ template <class Bar> void measure(const std::string &name, Workbench &bench, std
         Bar &bar = ToolBar::of<Bar>(bench);
         open(bar);
         int number = 0;
-        for (auto _ : state) // every other name is that of no point
+        for (auto _ : state) // every other name belongs to no point
             bar.template findChild<PointField *>()->setText(++number % 2 ? "49999" : "nowhere");
     })->Unit(benchmark::kMillisecond);
 }

@@ -1,4 +1,5 @@
-// Conversions against PROJ's own time for the same work, opening a system, loading the table.
+// Measures conversions beside PROJ's own time for the same work, opening a coordinate system, and loading the table of
+// systems.
 #include "kit/geodesy/dictionary.h"
 
 #include <QFile>
@@ -19,7 +20,7 @@ struct Case {
 constexpr Case cases[] = {{"UTM83-11", "EPSG:26911", "EPSG:4269", {49.25, -116.5}},
     {"RGF93.LAMBERT-93", "EPSG:2154", "EPSG:4171", {46, 2}}, {"AMERSFOORT.RD-NEW", "EPSG:28992", "EPSG:4289", {52, 5}}};
 
-/// A walk over a few kilometres, so that nothing is computed twice.
+/// Returns the next of many positions in an area of a few kilometres, so that no result can be reused.
 LatLon next(LatLon position, int step)
 {
     return {position.latitude + 1e-5 * (step % 1000), position.longitude + 1e-5 * (step % 997)};

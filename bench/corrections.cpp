@@ -1,4 +1,5 @@
-// From a caster to the receiver's port, which may take 20 ms, and from a large source table to its list.
+// Measures corrections on their way from a caster to the receiver's port, which may take 20 ms, and the parsing of a
+// large source table.
 #include "gnss/corrections/sourcetablereader.h"
 #include "gnss/drivers/g2receiver.h"
 #include "gnss/drivers/nmea/g2nmea.h"
@@ -37,7 +38,7 @@ void stateWithSourceTable(benchmark::State &state)
 }
 BENCHMARK(stateWithSourceTable)->Unit(benchmark::kMicrosecond);
 
-/// The driver is busy with a task all the while.
+/// Meanwhile, the driver is busy with a task.
 void blockToPort(benchmark::State &state)
 {
     int argumentCount = 0;

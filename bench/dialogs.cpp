@@ -1,5 +1,5 @@
-// From the tap to the painted screen, and a page of scrolling in a list of 100,000 rows.
-//   QT_QPA_PLATFORM=offscreen build/bench/bench_dialogs
+// Measures the time from a tap to the painted screen, and a page of scrolling in a list of 100,000 rows.
+//     QT_QPA_PLATFORM=offscreen build/bench/bench_dialogs
 #include "galleryscreens.h"
 #include "uikit/ui/dialogs/pagestack.h"
 #include "uikit/ui/dialogs/xgdialog.h"
@@ -28,7 +28,7 @@ void open(benchmark::State &state, const GalleryScreen &screen, QSize size)
 {
     Frame frame(size);
     for (auto run : state) {
-        // The timer fires once everything that showing has queued, painting included, is done.
+        // The timer fires when everything that the opening has queued is done, including the painting.
         QTimer::singleShot(0, &frame.window, [&] {
             QApplication::sendPostedEvents();
             frame.window.repaint();

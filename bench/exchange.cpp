@@ -1,5 +1,5 @@
-// DXF files and pictures at the sizes that offices send, beside GDAL's tools (gdal-bin) where they are installed.
-// All times are CPU time, that of the other program included.
+// Measures DXF files and pictures of the size that offices send, beside GDAL's tools (gdal-bin) if they are installed.
+// All times are CPU times, including that of the other program.
 #include "drawing/ndcmodel.h"
 #include "exchange/backgrounds/backgroundlayers.h"
 #include "exchange/dxf/ndcdxf.h"
@@ -43,7 +43,7 @@ rusage usageOf(int who)
     return usage;
 }
 
-/// 0 when the program is missing.
+/// Returns the CPU time of a program in seconds, or 0 if it is missing or fails.
 double secondsOf(const QString &program, const QStringList &arguments)
 {
     const auto seconds = [] {
@@ -118,7 +118,8 @@ void writeAerialPicture(const QString &path, int side)
     TIFFClose(file);
 }
 
-/// A turned picture of 10,000 by 10,000 pixels of 1 m, in a window that shows so many metres.
+/// Moves over a rotated picture of 10,000 by 10,000 pixels of 1 m. The benchmark's argument is the width of the window
+/// in metres.
 void panPicture(benchmark::State &state)
 {
     Site site;
@@ -142,7 +143,7 @@ void panPicture(benchmark::State &state)
 
 } // namespace
 
-// The pictures come first, as the peak of memory is that of the whole run.
+// The pictures come first, because the peak of memory is that of the whole run.
 BENCHMARK(panPicture)
     ->Arg(200)
     ->Arg(2400)

@@ -1,4 +1,4 @@
-// A project with line work: opening it, and measuring on in it. TMPDIR names the disk.
+// Measures a project with line work: opening it, and measuring further points in it. TMPDIR names the disk.
 #include "drawing/ndcmodel.h"
 #include "printingsurveyor.h"
 #include "project/projectcoding.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Kerbs of 50 points each, with an arc in every ten.
+/// A project with kerbs of 50 points each, and an arc in every ten of these.
 class Project {
 public:
     explicit Project(int count)

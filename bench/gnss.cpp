@@ -1,4 +1,5 @@
-// From the bytes of a GNSS receiver to its state. gpsdecode needs about 25 microseconds for such an epoch.
+// Measures the time from the bytes of a GNSS receiver to its state. gpsdecode needs about 25 microseconds for such an
+// epoch.
 #include "gnss/drivers/nmea/nmeadecoder.h"
 #include "link/framing.h"
 #include "nmeasource.h"
@@ -6,7 +7,7 @@
 
 namespace {
 
-/// An hour at 20 Hz would be 72,000 of these.
+/// Returns epochs of a receiver at 20 Hz. An hour has 72,000 of them.
 std::vector<QByteArray> epochs(int count)
 {
     NmeaSource source({.rate = 20, .track = NmeaSource::Walking});

@@ -1,5 +1,5 @@
-// Reading and writing LandXML, beside expat alone with empty handlers on the same file. `memory` is the peak while
-// reading, as a part of the file's size.
+// Measures the reading and writing of LandXML files, beside expat alone with empty handlers. `memory` is the peak while
+// reading, relative to the size of the file.
 #include "document/landxml.h"
 #include "datamodel/xml/fstream.h"
 
@@ -78,7 +78,7 @@ double memory(const char *what)
     return text.mid(text.indexOf(what) + qsizetype(strlen(what))).trimmed().split(' ').first().toDouble() * 1024;
 }
 
-/// Makes the peak start from what is in use now.
+/// Makes the measurement of the peak start from the memory that is in use now, and returns that in bytes.
 double startOfPeak()
 {
     malloc_trim(0);

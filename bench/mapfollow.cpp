@@ -1,4 +1,5 @@
-// How long the map needs for one move of the finger, with a town of 200,000 line pieces and 50,000 points in view.
+// Measures how long the map needs to follow one move of the finger, with a town of 200,000 line segments and 50,000
+// points in view.
 #include "mapview/mapoperators.h"
 #include "mapview/ui/mapwidget.h"
 #include "units/surveyutility.h"

@@ -1,4 +1,4 @@
-// A whole frame of the map with the labels that fit: 10,000 or 600 of a million points are in view.
+// Measures a whole frame of the map with the labels that fit. 10,000 or 600 of a million points are in view.
 #include "document/lxdocqm.h"
 #include "document/points/cgpointsqm.h"
 #include "mapview/documentmap.h"
@@ -52,7 +52,7 @@ static void FrameWithLabels(benchmark::State &state)
     };
     paint();
     double angle = 0;
-    for (auto _ : state) { // the map moves, so that new labels come into view
+    for (auto _ : state) { // the map moves, so that other labels come into view
         angle += 0.02;
         camera = camera.moved({std::cos(angle), std::sin(angle), 0});
         paint();

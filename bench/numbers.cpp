@@ -1,4 +1,4 @@
-// A million of what every point, map and road asks for, on one core.
+// Measures a million of each calculation that points, maps and roads need all the time, on one core.
 #include "foundation/geometry/figurearea.h"
 #include "foundation/geometry/stationcalc.h"
 #include "units/surveyutility.h"

@@ -1,4 +1,5 @@
-// A list of a million points: looked through, imported into a project with its raw data file, exported again.
+// Measures a list of a million points: examining it, importing it into a project with its raw data file, and exporting
+// it again.
 #include "exchange/points/coordinateimport.h"
 #include "exchange/points/exportxyz.h"
 #include "job/jobstate.h"
@@ -29,7 +30,7 @@ struct Project {
     CQuillmarkDoc session{settings, folder.filePath("settings.ini"), surveyor};
 };
 
-/// Kept between the measurements.
+/// Returns the path of a list of `count` points. The file is kept for further measurements.
 QString listOf(int count)
 {
     static QTemporaryDir folder;
@@ -77,7 +78,7 @@ void importPoints(benchmark::State &state)
 }
 BENCHMARK(importPoints)->Arg(1000000)->Unit(benchmark::kMillisecond)->Iterations(2);
 
-/// One project with its points for all that only reads them.
+/// Returns a project with a million points, which all benchmarks share that only read them.
 Project &filledProject()
 {
     static Project project;
@@ -99,7 +100,7 @@ void sortList(benchmark::State &state)
         list.sort(int(state.range(0)), Qt::AscendingOrder);
     }
 }
-// By name, by northing, by code; twice each
+// Sorts by name, by northing and by code, twice each.
 BENCHMARK(sortList)->Arg(0)->Arg(1)->Arg(4)->Unit(benchmark::kMillisecond)->Iterations(2);
 
 void findInList(benchmark::State &state)

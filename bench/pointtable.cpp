@@ -1,4 +1,4 @@
-// A project's million points: storing them, and reading them all back as survey points.
+// Measures storing a project's million points, and reading them all back as survey points.
 #include "datamodel/points/pointrecords.h"
 #include "datamodel/points/points.h"
 

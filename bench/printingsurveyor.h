@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-/// The time of work that failed means nothing.
+/// Prints the failure and ends the program, because the time of failed work means nothing.
 inline void exitOnFailure(const std::optional<Failure> &failure)
 {
     if (!failure)
@@ -14,7 +14,7 @@ inline void exitOnFailure(const std::optional<Failure> &failure)
     std::exit(1);
 }
 
-/// Accepts everything; what he is told stands among the results.
+/// A surveyor who answers yes to every question. The messages for him are printed among the results.
 struct PrintingSurveyor : ProjectQuestions {
     bool confirmAction(const QString &, const QString &, Answers) override { return true; }
     void tell(const QString &, const QString &text) override { std::fprintf(stderr, "%s\n", qPrintable(text)); }

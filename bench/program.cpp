@@ -1,9 +1,9 @@
-// The whole program beside its peers, each run in a process of its own, so that its memory can be told.
+// Measures the whole program beside others. Each runs in a process of its own, so that its memory can be measured.
 //     bench_program            import and opening of a million points, beside ogr2ogr and md5sum
-//     bench_program start      to the first window, beside LibreCAD; needs a display and xdotool (xvfb-run will do)
-//     bench_program stake 60   so many minutes of staking at 20 Hz
-//     bench_program day 500000 everyday work in a project of so many points: how long the window answers nobody
-//     bench_program growth     the same work in a small and a larger project: whether any action grows faster than that
+//     bench_program start      time to the first window, beside LibreCAD; needs xdotool and a display, such as xvfb-run
+//     bench_program stake 60   60 minutes of staking at 20 Hz
+//     bench_program day 500000 everyday work in a project of 500,000 points: how long the window does not respond
+//     bench_program growth     the same work in a small and a larger project: whether an action outgrows the project
 #include "day.h"
 #include "exchange/points/coordinateimport.h"
 #include "instrument/ui/instrumenttools.h"
@@ -116,13 +116,13 @@ bool hasWindow(const QString &title)
     return list.waitForFinished() && list.exitCode() == 0;
 }
 
-/// The best of five.
+/// Prints the best time of five starts.
 void timeStart(const QString &path, const QString &title)
 {
     const QTemporaryDir home;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("HOME", home.path());
-    // Without settings LibreCAD begins with a question.
+    // Without settings, LibreCAD would start with a question.
     QDir().mkpath(home.filePath(".config/LibreCAD"));
     QSettings(home.filePath(".config/LibreCAD/LibreCAD.conf"), QSettings::IniFormat).setValue("Startup/FirstLoad", 0);
     environment.insert("QT_QPA_PLATFORM", "xcb");
@@ -175,7 +175,8 @@ int main(int argc, char **argv)
 {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    // As ./run starts the program; it holds for every process that is started from here, the peers too.
+    // As ./run starts the program. This applies to all processes that are started from here, including the other
+    // programs.
     qputenv("GLIBC_TUNABLES", qEnvironmentVariable("GLIBC_TUNABLES", "glibc.malloc.hugetlb=1").toLatin1());
     const QApplication app(argc, argv);
     const QString task = app.arguments().value(1), argument = app.arguments().value(2);

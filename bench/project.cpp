@@ -1,4 +1,4 @@
-// A project's daily work at the sizes that surveyors reach, on the disk that TMPDIR names.
+// Measures everyday work in projects of realistic size, on the disk that TMPDIR names.
 #include "job/replay/rawreplay.h"
 #include "printingsurveyor.h"
 #include "project/projectdesign.h"
@@ -25,7 +25,7 @@ PointToStore pointOf(int number)
     return {.record = point, .origin = PointOrigin::imported(EnumSurveyRoleType::measured)};
 }
 
-/// A project with so many points, each observed from one of its stations.
+/// A project with `count` points, each observed from one of its stations.
 class Project {
 public:
     explicit Project(int count)
@@ -99,7 +99,7 @@ void recompute(benchmark::State &state)
 }
 BENCHMARK(recompute)->Arg(100000)->Unit(benchmark::kMillisecond)->Iterations(2);
 
-/// Every point gets another elevation by the height of the pole.
+/// Changes the height of the pole in all records, and so the elevation of every point.
 void correctAllHeights(benchmark::State &state)
 {
     Project project(static_cast<int>(state.range(0)));
@@ -139,7 +139,7 @@ void storePoint(benchmark::State &state)
 }
 BENCHMARK(storePoint)->Arg(100)->Arg(1000000)->Unit(benchmark::kMicrosecond)->Iterations(200);
 
-/// What the disk takes for two files that grow by a record each.
+/// Measures the disk alone: two files that grow by a record each.
 void twoFlushes(benchmark::State &state)
 {
     QTemporaryDir folder;

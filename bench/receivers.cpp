@@ -1,4 +1,4 @@
-// From the bytes of one epoch to the receiver's state, for each family beside plain NMEA.
+// Measures the time from the bytes of one epoch to the receiver's state, for each family and for plain NMEA.
 #include "gnss/driverfactory.h"
 #include "gnss/drivers/chc/chcpackets.h"
 #include "gnss/drivers/stx/stxpackets.h"
@@ -35,7 +35,8 @@ void nmea(benchmark::State &state)
 }
 BENCHMARK(nmea)->Unit(benchmark::kMicrosecond);
 
-/// The front gets the commands before each epoch; their answers count when the receiver is one that is polled.
+/// Parses the epochs of a simulated receiver, which gets `commands` before each epoch. If it sends nothing unasked, the
+/// answers to the commands are parsed.
 void family(benchmark::State &state, quint32 model, int framing, const QByteArrayList &commands)
 {
     ReceiverWorld world;

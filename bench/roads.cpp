@@ -1,4 +1,4 @@
-// An edit near the start of a long road, up to the new list and the painted drawing.
+// Measures an edit near the start of a long road, including the update of the list and the painted drawing.
 #include "document/roads/coordgeomqm.h"
 #include "kit/scene/scenepainter.h"
 #include "mapview/mapcamera.h"

@@ -1,4 +1,4 @@
-// How long the map takes to draw, to grow and to answer a tap. Window of 1280x800.
+// Measures how long the map needs to draw, to grow and to find what was tapped, in a window of 1280x800.
 #include "kit/scene/picking.h"
 #include "kit/scene/scenepainter.h"
 
@@ -16,7 +16,7 @@ constexpr QSize window(1280, 800);
 
 double unit(std::mt19937 &random) { return double(random()) / 4294967296.0; }
 
-/// Points and lines of a town of 10 km, at coordinates as they are in the field.
+/// Adds the points and lines of a town of 10 km, with coordinates as they are in the field.
 void fillTown(Scene &scene, int points, int labels, int pieces)
 {
     std::mt19937 random(1);
@@ -28,7 +28,7 @@ void fillTown(Scene &scene, int points, int labels, int pieces)
         scene.insertMarker(dots, place());
     for (int i = 0; i < labels; ++i)
         scene.insertText(dots, place(), QString::number(1000 + i));
-    for (int i = 0; i < pieces / 10; ++i) { // ten pieces each, 10 to 30 m long
+    for (int i = 0; i < pieces / 10; ++i) { // ten segments each, 10 to 30 m long
         Point p = place();
         std::vector<Point> line{p};
         for (int j = 0; j < 10; ++j) {

@@ -1,4 +1,4 @@
-// What staking does for each position, and the search for the nearest of 50,000 listed points.
+// Measures what staking computes for each position, and the search for the nearest of 50,000 listed points.
 #include "coding/stakinglist.h"
 #include "job/points/pointstore.h"
 #include "printingsurveyor.h"

@@ -1,4 +1,4 @@
-// From a position to the painted screen while staking, at 20 Hz in a project of 50,000 points.
+// Measures the time from a position to the painted screen while staking, at 20 Hz in a project of 50,000 points.
 #include "instrument/ui/instrumenttools.h"
 #include "mapview/ndcview.h"
 #include "program/program.h"
@@ -35,7 +35,7 @@ void positionToScreen(benchmark::State &state)
     rover.moveTo({.place = {480, 390, 10}});
     QTest::qWait(1500);
 
-    // A position is due every 50 ms, so whatever keeps the program busy in between counts as delay.
+    // A position is due every 50 ms, so anything that keeps the program busy in between counts as delay.
     QElapsedTimer clock;
     clock.start();
     double longest = 0;

@@ -1,4 +1,4 @@
-// A million points of rolling ground on 2 by 2 km, with a thousand break lines of ten vertices.
+// Measures surfaces of a million points on rolling ground of 2 by 2 km, with a thousand breaklines of ten vertices.
 #include "surface/surfacemodule.h"
 #include "surface/tests/surfacesamples.h"
 
@@ -37,7 +37,7 @@ const Tin &tin()
     return made;
 }
 
-/// Runs first, so that the peak of memory is its own, the input included.
+/// Runs first, so that the peak of memory is that of the triangulation and its input.
 void triangulation(benchmark::State &state)
 {
     const SampleGround &sample = ground();
@@ -95,7 +95,7 @@ void volumeBetweenSurfaces(benchmark::State &state)
 }
 BENCHMARK(volumeBetweenSurfaces)->Unit(benchmark::kMillisecond);
 
-/// By name through the module, half a metre from the last one, as in staking out.
+/// Asks for elevations by the name of the surface, each half a metre from the last, as in staking out.
 void elevationNearTheLast(benchmark::State &state)
 {
     SurfaceHost host;

@@ -1,5 +1,5 @@
-// A point table of a million records: opening it with its name order, finding, appending in bulk.
-// Compare Open with `md5sum` of the file it names, and AppendInBulk with WritePlainly.
+// Measures a point table of a million records: opening it with its order by name, finding, and appending in bulk.
+// Compare Open with `md5sum` of the file that it names, and AppendInBulk with WritePlainly.
 #include "kit/table/table.h"
 
 #include <QDir>

@@ -1,4 +1,4 @@
-// What the total station's driver costs. The simulated instrument answers at once, and its time is counted too.
+// Measures the driver of the total station. The simulated instrument answers at once; its own time is included.
 #include "support/stationrig.h"
 #include <QCoreApplication>
 #include <benchmark/benchmark.h>

@@ -3,7 +3,7 @@
 #include <QByteArray>
 #include <QFile>
 
-/// The most that was used since the last call.
+/// Returns the peak of memory since the last call, in megabytes.
 inline double peakMegabytes()
 {
     QFile status("/proc/self/status"), reset("/proc/self/clear_refs");

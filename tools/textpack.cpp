@@ -98,7 +98,7 @@ std::string quoted(const std::string &wording)
     return literal + '"';
 }
 
-// An unchanged file keeps its time, so that nothing is built again.
+// An unchanged file keeps its time, so that nothing that depends on it is built again.
 void writeIfChanged(const fs::path &path, const std::string &content)
 {
     std::ifstream old(path, std::ios::binary);
