@@ -15,7 +15,7 @@
 
 namespace {
 
-/// What a base on point 1 sends to its caster.
+/// Returns what a base on point 1 sends to its caster.
 QByteArray streamOfKnownBase()
 {
     std::mutex mutex;
@@ -44,7 +44,7 @@ QByteArray streamOfKnownBase()
 
     EXPECT_FALSE(base.bench.project.Replay(ReplayMode::RecomputeAll));
     base.expectPoint("1", baseOnSite);
-    EXPECT_FALSE(base.bench.points.FindPoint("1")->hasGeodetic()); // it has not become a measured point
+    EXPECT_FALSE(base.bench.points.FindPoint("1")->hasGeodetic()); // the base has not made it a measured point
     const std::lock_guard lock(mutex);
     return stream;
 }
@@ -70,7 +70,7 @@ TEST(Base, OnAKnownPointItLetsASecondProgramMeasureOnTheSite)
     });
     rover.localise();
     rover.useCaster(SourceNtripClient, caster.port());
-    rover.profile.Tolerance = 2; // RTK fixed
+    rover.profile.Tolerance = 2; // the tolerances for RTK fixed
     rover.connect().at("Correction link");
     rover.hand.until("a position", [&] { return rover.gnss.GetSolutionStatus() > SOLUTION_NONE; }).tap("Connect");
     rover.hand.at("Mountpoint")
@@ -107,7 +107,7 @@ TEST(Base, TypedCoordinatesAreCheckedAgainstTheReceiverAndStored)
     ASSERT_FALSE(base.bench.project.Replay(ReplayMode::RecomputeAll));
     base.expectPoint("7", baseOnSite);
 
-    // A point that was moved keeps its measured position, which a base must not believe.
+    // A point that was moved keeps its measured position, which a base must not use.
     const GnssHost &host = base.bench.subjects.get<GnssTools>();
     const auto measured = base.bench.points.positionOf(*base.bench.points.FindPoint("7"));
     ASSERT_TRUE(measured);
@@ -138,7 +138,7 @@ TEST(Base, ALatitudeIsNoBearing)
     EXPECT_NEAR(longitude, -(115 + 21.5 / 60), 1e-9);
 }
 
-/// What it measures lies there on the site, 2 m above the base.
+/// Checks that the rover's mark lies at this position of the site, 2 m above the base.
 static void expectRover(const GnssCrew &base, double east, double north)
 {
     const GnssHost &host = base.bench.subjects.get<GnssTools>();
@@ -149,7 +149,7 @@ static void expectRover(const GnssCrew &base, double east, double north)
     EXPECT_NEAR(there.z, 90 + 2 * feet, 0.003);
 }
 
-// PROJ gives the grid's scale there as 0.99976217; the ground lies 1310 m above a radius of 6383 km.
+// PROJ gives a grid scale of 0.99976217 there. The ground lies 1310 m above a sphere with a radius of 6383 km.
 static constexpr double groundFactor = (1 + 1310 / 6383e3) / 0.99976217;
 
 TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
@@ -175,7 +175,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     ASSERT_TRUE(base.program.run());
     base.program.reopenProject();
     base.expectPoint("8", {700, 800, 90});
-    // Its east is the grid's north, as before.
+    // East on the site is still north on the grid.
     const double toSite = feet * groundFactor;
     expectRover(base, 700 + (roverGrid.y - baseGrid.y) * toSite, 800 - (roverGrid.x - baseGrid.x) * toSite);
 }
@@ -225,7 +225,7 @@ TEST(Base, CarriedOnItAveragesItsNewPlaceAndNotThePositionItWasGiven)
 
 namespace {
 
-/// A base on its mark, which is point 1. Point 2 is the rover's, 89 m away.
+/// A base on its mark, which is point 1. Point 2 is the rover's mark, 89 m away.
 struct KnownBase : GnssCrew {
     explicit KnownBase(quint32 model = aps3) : KnownBase(std::make_shared<Site>(model)) { }
     explicit KnownBase(const std::shared_ptr<Site> &site) : GnssCrew(InstrumentKind::GnssReference, site)
@@ -267,7 +267,7 @@ struct KnownBase : GnssCrew {
         ASSERT_FALSE(bench.points.AddOrReplacePoint(
             {.record = corrected, .origin = PointOrigin::correction(), .replace = true}));
     }
-    /// Once the base tells it.
+    /// Waits until the base reports a mark that is higher by `metres`.
     SurveyorHand &seeMarkRaised(double metres)
     {
         return hand.at({}).until("the mark " + QString::number(metres), [this, metres] {
@@ -355,13 +355,13 @@ TEST(Base, AsksForItsAntennaWhereThatHasNoHeight)
     ASSERT_TRUE(base.program.run());
 }
 
-// It may have been left sending, or have forgotten everything.
+// The receiver may have been left sending, or may have lost all its settings.
 TEST(Base, ClaimsNothingUntilItWasStartedSinceItWasConnectedOrSwitchedOn)
 {
     constexpr quint32 gps1200 = 0x100002;
     tapguard::setDelay(tapguard::defaultDelayMs);
     const auto site = std::make_shared<Site>(gps1200, SimulatedLine::Pty);
-    site->receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0855; }); // of the AX1202
+    site->receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0855; }); // that of the AX1202
     KnownBase base(site);
     const auto startAgain = [&base] {
         base.seeBar("Base", Tone::WarnSoft).picture("base-uncertain").tap("Measure");

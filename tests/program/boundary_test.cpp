@@ -33,7 +33,7 @@ PntXYZ at(double east, double north, double elevation = 10) { return {32500000 +
 struct Boundary : testing::TestWithParam<ProjectKind> {
     Boundary()
     {
-        Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for the pictures
+        Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for pictures in dark colours
         program.newProject("Before");
         program.newProject("Site", GetParam());
         for (const auto &[name, place] : corners)
@@ -48,7 +48,7 @@ struct Boundary : testing::TestWithParam<ProjectKind> {
     bool isAwkward() const { return GetParam() == ProjectKind::Awkward; }
     bool isInFeet() const { return GetParam() != ProjectKind::Plain; }
     double scale() const { return isAwkward() ? 0.9996 : 1; }
-    /// How a length of whole units begins.
+    /// Returns how a length of whole units begins when it is shown.
     QString shown(int length) const
     {
         return QString::number(length) + (GetParam() == ProjectKind::Bearings ? "'0\"" : ".0");
@@ -73,7 +73,7 @@ struct Boundary : testing::TestWithParam<ProjectKind> {
         return *std::ranges::find(fields, label, &QWidget::accessibleName);
     }
 
-    /// Live, and after recomputing from the raw data file.
+    /// Checks the points in the open project, and after recomputing from the raw data file.
     void expectPoints(const std::map<QString, PntXYZ> &places)
     {
         for (const bool isRecomputed : {false, true}) {
@@ -180,7 +180,7 @@ TEST_P(Boundary, ALineGivesStationsAndOffsetLines)
 {
     addLot();
     ASSERT_FALSE(bench.coding.codes().addToList("WALL"));
-    bench.coding.topo().SetDescription("WALL"); // of the bar
+    bench.coding.topo().SetDescription("WALL"); // the current code
     hand.tapMap(at(0, 30)).tap("Offset").enter("Start station", "100").enter("Station", ground(100 * scale() + 20));
     hand.select("Side", "Right").enter("Offset", '-' + ground(5)).picture("offset-point").tap("Store"); // to the left
     storeAs("1");
@@ -278,7 +278,7 @@ TEST_P(Boundary, ALineOfADrawingGivesAnAreaAndAnOffsetLine)
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({}).select("Select", "Lines");
     hand.tapMap(at(35, 10))
         .tapMap(at(60.6, 35.6))
-        .tapMap(at(35, 40)); // 900 for the square, 353.429 for the half circle
+        .tapMap(at(35, 40)); // the square has an area of 900, and the half circle 353.429
     hand.see(isAwkward() ? "1254.43" : "1253.429").tap("Result").at("Area").tap("Done").at("Menu").tap("Map").at({});
     hand.tapMap(at(60.6, 35.6)).tap("Offset").select("Find", "Parallel line").select("Side", "Right");
     hand.enter("Offset", "2").picture("offset-drawing").tap("Store").tap("Done").tap("Done");
@@ -335,7 +335,7 @@ TEST_P(Boundary, EveryKeyPadLeadsToTheCalculator)
     shows("Direction",
         isAwkward()                            ? "145.3"
             : GetParam() == ProjectKind::Plain ? "145°30'"
-                                               : "N45°30'"); // the first quadrant
+                                               : "N45°30'"); // in the first quadrant
     hand.tap("Done").at("Menu").tap("Map");
 
     hand.at({})

@@ -1,4 +1,4 @@
-// Codes, attributes, figures and templates, by taps.
+// Tests codes, attributes, lines and templates by taps.
 #include "program.h"
 
 #include "coding/older/olderfigurefile.h"
@@ -186,7 +186,7 @@ TEST_P(Codes, PointsOfADitchComeIntoTheirLines)
     program.reopenProject();
     EXPECT_EQ(joined(), right);
 
-    // A line between stored points has the current code.
+    // A line that joins stored points gets the current code.
     hand.at({})
         .then([this] { topo.SetDescription("LB"); })
         .tap("Current line")
@@ -336,7 +336,7 @@ TEST_P(Codes, AttributesGoWithThePointIntoTheShapefile)
     EXPECT_EQ(read("Shapefiles/TREE.shx").size(), 100 + 2 * 8);
     table.close();
 
-    // A point that is made anew while the library is away has nothing of the old one.
+    // A point that is deleted and added again while no library is loaded has none of its former attributes.
     bench.project.settings().featureLibrary.clear();
     program.reopenProject();
     ASSERT_FALSE(bench.coding.attributes().isLoaded());
@@ -412,7 +412,7 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
     EXPECT_EQ(figures.figures().back()->last()->point.name, "T");
 }
 
-// The menu comes back after the last step, and must not hold up the hand.
+// The menu reopens after the last step, which must not hold up the hand.
 TEST_P(Codes, ATemplateBarMayBeLeftAtOnce)
 {
     hand.menu("Import and export", "Template from map").see("Points: 0").tap("Cancel");
@@ -450,7 +450,7 @@ TEST_P(Codes, TheConversionOfOlderFiguresIsShownAndCanBeCancelled)
     EXPECT_FALSE(QFile::exists(table + ".dbf"));
     watcher.cancels = false;
     program.reopenProject();
-    watcher.titles.removeAll(CLoadStr(text::OpeningProject)); // on a slow machine
+    watcher.titles.removeAll(CLoadStr(text::OpeningProject)); // shown only on a slow machine
     EXPECT_EQ(watcher.titles, QStringList({"Older lines", "Older lines", "Saving the lines"}));
     EXPECT_EQ(figures.GetFigureCount(), 1);
     EXPECT_FALSE(bench.frame.findChild<CProgressWnd *>());

@@ -49,7 +49,7 @@ struct Cogo : testing::TestWithParam<ProjectKind> {
     {
         return GetParam() == ProjectKind::Plain ? plain : isAwkward() ? awkward : withBearings;
     }
-    /// In the heading of an inverse. Nobody has said which lengths the ground has where the scale is 1.
+    /// Returns the words in the heading of an inverse. With a scale factor of 1, the lengths on the ground are unknown.
     QString groundWord() const { return scale() == 1 ? ", scale factor 1" : ", ground"; }
     QString ground(double gridLength) const { return QString::number(gridLength / scale(), 'f', 6); }
 
@@ -59,7 +59,7 @@ struct Cogo : testing::TestWithParam<ProjectKind> {
     }
     void leaveTool() { hand.at({}).tap("Done").at("Menu").tap("Map").at({}); }
 
-    /// Live, and after recomputing from the raw data file.
+    /// Checks the points in the open project, and after recomputing from the raw data file.
     void expectPoints(const std::map<QString, PntXYZ> &places)
     {
         for (const bool isRecomputed : {false, true}) {
@@ -72,7 +72,7 @@ struct Cogo : testing::TestWithParam<ProjectKind> {
             }
         }
     }
-    /// The names and kinds of each figure's vertices.
+    /// Returns the names and kinds of the vertices of all figures.
     QString lines() const
     {
         QStringList all;
@@ -131,7 +131,7 @@ TEST_P(Cogo, AButtonCountsThePointThatWasTypedJustBefore)
     };
     hand.menu("Calculations", "Inverse").tapMap(a).enter("To", "B").tap("Report").at("Inverse").see("A to B");
     hand.tap("Back").at({}).enter("To", "C").tap("Report").at("Inverse").see("B to C").tap("Back").at({});
-    // A thumb that rests on the button for a moment.
+    // Presses the button for a moment, as a thumb does.
     const auto touch = [this, report](auto act) {
         hand.then([this, report, act] {
             act(bench.frame.windowHandle(), Qt::LeftButton, Qt::KeyboardModifiers(),
@@ -357,7 +357,7 @@ TEST_P(Cogo, UndoingAStepKeepsThePointsThatItOnlyReused)
     seeLines("A(C)1");
     hand.tap("Undo");
     seeLines("");
-    // A step that is given up half way leaves nothing.
+    // A step that is cancelled halfway leaves nothing behind.
     hand.select("Draw", "Arc").enter("Radius", ground(10)).tap("Store as");
     hand.at("Centre of the arc").tap("Use").at("End point").tap("Cancel").at({});
     hand.select("Draw", "Line points").tap("Store as").at("End point").enter("Name", "P").tap("Use");
@@ -488,7 +488,7 @@ TEST_P(Cogo, TheMeanOfTheTickedPointsIsStored)
 TEST_P(Cogo, PointsAreFoundWithinADistanceOnTheGround)
 {
     hand.menu("Data", "Points").at("Points").tap("Find").at("Find points").tap("Near a point");
-    hand.enter("Point", "C").enter("Distance", "300.05").tap("Find"); // A lies 300 away on the grid
+    hand.enter("Point", "C").enter("Distance", "300.05").tap("Find"); // on the grid, A is 300 away
     hand.at("Points").see(isAwkward() ? "1 of " : "2 of ").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }

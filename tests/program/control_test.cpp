@@ -34,7 +34,7 @@ TEST_F(ControlFixture, AResectionFindsTheStationAndOrients)
     }
 }
 
-// Point 3 lies 0.2 m lower than its coordinates say, which is as wrong as a prism that stood 0.2 m lower.
+// Point 3 lies 0.2 m lower than its coordinates say. That has the same effect as a prism that stood 0.2 m lower.
 TEST_F(ControlFixture, AFreeStationFollowsThePrismHeightsOfItsSights)
 {
     const PntXYZ east{1080, 1930, 103}, west{900, 1950, 97};
@@ -117,7 +117,7 @@ TEST_F(ControlFixture, AMotorisedInstrumentTurnsThroughTheSets)
     }
 }
 
-// One face alone sees the backsight 7 mm too high. What is corrected in the set-up has to reach the sets.
+// Measured on one face only, the backsight is 7 mm too high. What is corrected in the set-up must reach the sets.
 TEST_F(ControlFixture, SetsOnBothFacesBelongToASetUpMadeOnOne)
 {
     begin("Index");
@@ -256,7 +256,8 @@ TEST_F(ControlFixture, AnglesAreAdjustedFromAPointAndFromAnAzimuth)
         leg("11", "1", "12", 270 + error, 200);
         leg("12", "11", "13", 270 + error, 100);
         leg("13", "12", "14", 270 + error, 200);
-        hand.menu("Survey", "Traverse").at("Traverse").tap("Done").at("Menu").tap("Map"); // it does not end there
+        // The traverse does not end there.
+        hand.menu("Survey", "Traverse").at("Traverse").tap("Done").at("Menu").tap("Map");
         leg("14", "13", "15", 90 + error, 50);
         hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Angles");
         hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").tap("Done");
@@ -285,11 +286,12 @@ TEST_F(ControlFixture, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
     store("50");
     hand.at("Multiple sets").row("1").tap("Review").at("Observations").tap("Store reciprocal");
     hand.at("Observations").tap("Back");
-    store("60"); // the rounds go on from where the station lies now
+    store("60"); // the next rounds start from the new elevation of the station
     hand.at("Multiple sets").tap("Done");
     ASSERT_TRUE(run());
     expectAfterReplay({{"11", {1000, 2100, 99.99}}, {"50", {950, 2100, 98}}, {"60", {950, 2100, 97.99}}});
-    // Another prism height of either sight moves one of both elevations, and no record has their mean.
+    // Another prism height of either sight changes one of the two elevations. No record has their mean, so the station
+    // stays.
     QStringList lines;
     ASSERT_FALSE(readRawLines(bench.project.rawFile(), lines));
     const qsizetype mean = lines.indexOf("--Traverse point by reciprocal observation");
@@ -380,7 +382,7 @@ TEST_F(ControlFixture, SetsGoOnAfterAnUndoWithTheSetUpFromBefore)
         accept("61", "60");
         hand.at("*").tap("Replace").at("Multiple sets").row("2").tap("Observe");
         hand.menu("Survey", "Undo").at("Undo").tap("Undo").at({});
-        expectAsRecorded(1.5, !isOwn); // for its own it has left the station from before
+        expectAsRecorded(1.5, !isOwn); // with a set-up of their own, the instrument has left the former station
         measure(backsightMark, 2);
         accept("60", isOwn ? "63" : "62");
         hand.at("Multiple sets").tap("Done").at({});
@@ -393,7 +395,7 @@ TEST_F(ControlFixture, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdju
     const std::pair<const char *, PntXYZ> known[]
         = {{"3", {1080, 1930, 103}}, {"4", {900, 1950, 97}}, {"5", {960, 2100, 101}}, {"2", backsightMark}};
     const PntXYZ first{1100, 2000, 102}, second{1100, 2100, 104}, end{1000, 2100, 103};
-    station.measureExactly(); // angles alone magnify the noise
+    station.measureExactly(); // noise has a large effect on a resection by angles
     begin("Quarry", ProjectKind::Awkward);
     Pnt closing(station.inProject(end));
     closing.name = "END";
@@ -490,7 +492,7 @@ TEST_F(ControlFixture, SetsAskAboutTheirToleranceAndLeaveOutWhatIsUnticked)
     hand.at({}).press(Qt::Key_M).at("Multiple sets").enter("Station point", "1").enter("Instrument height", "1.5 m");
     hand.tap("Point").enter("Backsight point", "2").tap("Accept");
     observe(backsightMark, 2);
-    observe({backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1); // on the other side of the circle's zero
+    observe({backsightMark.x - 0.1, backsightMark.y, backsightMark.z}, 1); // beyond the zero of the circle
     observe(backsightMark, 1);
     hand.at("Multiple sets").tap("Review").at("Observations");
     tick(1, 0);

@@ -14,7 +14,8 @@
 
 namespace {
 
-/// Autonomous until corrections arrive; then fixed, with the age of the last ones. Its time runs ten times as fast.
+/// A receiver with an autonomous solution until corrections arrive, and then a fixed one, with the age of the last
+/// corrections. That age grows ten times as fast as the time.
 struct CorrectedReceiver {
     QByteArray epoch()
     {
@@ -40,7 +41,7 @@ protected:
         EXPECT_FALSE(program.bench().coordSys.ChangeProjectSystem({"UTM83-11", "Ellipsoidal", {}}));
         gnss.Clock.speedUpPauses(30);
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
-        gnss.Config.Profile.Tolerance = 2; // RTK fixed
+        gnss.Config.Profile.Tolerance = 2; // the tolerances for RTK fixed
     }
 
     void serve(ScriptedCaster::Caller &caller)
@@ -73,7 +74,7 @@ protected:
         return hand.at("GNSS profile").tap("Receiver and port").at("Receiver and port");
     }
 
-    /// From the map to the caster's answer about the mountpoint.
+    /// Connects the receiver and chooses a mountpoint, up to the answer of the caster.
     SurveyorHand &chooseMountpoint(const QString &password)
     {
         openReceiverPage().enter("Device", receiver.port.name()).tap("Connect");
@@ -111,7 +112,7 @@ protected:
     CorrectedReceiver receiver;
     std::atomic<bool> isCasterUp = true;
     std::atomic<bool> isCasterSlow = false;
-    std::atomic<int> streams = 0; // that the caster has begun
+    std::atomic<int> streams = 0; // number of streams that the caster has started
     ScriptedCaster caster{[this](ScriptedCaster::Caller &caller) { serve(caller); }};
     Program program;
     SurveyorHand &hand = program.hand;

@@ -1,4 +1,4 @@
-// Damaged and hostile project folders: what the surveyor is told, and that no file is made worse.
+// Opens damaged and hostile project folders. Checks what the surveyor is told, and that no file is made worse.
 #include "job/jobstate.h"
 #include "program.h"
 #include "project/ui/memorycheck.h"
@@ -39,7 +39,7 @@ struct Damage {
     const char *file;
     std::function<void(const QString &path)> harm;
     const char *told;
-    const char *keptAs = nullptr; // the harmed file, when the surveyor has agreed to mend it
+    const char *keptAs = nullptr; // name under which the damaged file is kept if the surveyor agrees to the repair
     bool isAsked = false;
 };
 
@@ -105,7 +105,7 @@ const Damage damages[] = {
 };
 
 struct DamagedFolder : testing::Test {
-    /// A folder as it is copied during work.
+    /// Creates a project, and copies its files as they are during work.
     DamagedFolder()
     {
         program.newProject("Site", ProjectKind::Awkward);
@@ -118,7 +118,7 @@ struct DamagedFolder : testing::Test {
         project.rawFile().WriteVerticalAdjust({}, "Ellipsoidal");
         for (const QString &name : QDir(folder).entryList(QDir::Files))
             sound[name] = read(folder + name);
-        // The next project begins with other units.
+        // Another project, with other units, is open before the damaged one.
         program.newProject("Other");
     }
 
@@ -132,7 +132,7 @@ struct DamagedFolder : testing::Test {
         write(outsideOf(folder + "x"), "precious");
     }
 
-    /// Opens the project, with this answer to every question. Returns all that the prompts said.
+    /// Opens the project and gives this answer to every question. Returns all texts of the prompts.
     QString open(bool agrees)
     {
         QString told;

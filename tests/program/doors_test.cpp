@@ -21,7 +21,7 @@
 
 namespace {
 
-/// A project with a line, and a total station that is set up: every tool can open.
+/// A project with a line and a total station that is set up, so that every tool can open.
 struct Doors : SetupFixture {
     Doors()
     {
@@ -34,7 +34,7 @@ struct Doors : SetupFixture {
             &bench.frame, &CMainFrame::toolChanged, &context, [this] { shownModes.insert(bench.frame.GetBarMode()); });
     }
 
-    /// Goes through a door, sees that a dialog with its help or a tool lies behind it, and comes back to the map.
+    /// Opens something from the map, checks that a dialog with help or a tool appears, and returns to the map.
     void tryDoor(const QString &name, const std::function<void()> &open)
     {
         hand.at({}).until("rest before " + name, [this] { return bench.frame.isIdle(); });
@@ -66,7 +66,7 @@ struct Doors : SetupFixture {
     {
         tryDoor(QStringLiteral("map command %1").arg(int(command)), [=, this] { bench.commands.run(command, pick); });
     }
-    /// K1, a nail at 2050 north and 1010 east.
+    /// Imports a design with the point K1, a nail at 2050 north and 1010 east.
     void importDesign()
     {
         const QString path = program.projectFolder("Yard") + "/site.xml";
@@ -117,7 +117,7 @@ TEST_F(Doors, EveryEntryKeyAndCommandIsBound)
 TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
 {
     for (const MenuEntry &entry : menuTable()) {
-        if (entry.id != MenuId::ExportShapefile) // it asks nothing
+        if (entry.id != MenuId::ExportShapefile) // it shows no page
             tryDoor(CLoadStr(entry.caption), [this, id = entry.id] { bench.menu.runEntry(id); });
     }
 
@@ -146,7 +146,7 @@ TEST_F(Doors, EveryEntryOpensSomethingAndEveryBarIsReached)
     hand.at({}).tap("Smaller bar").tap("Larger bar");
     ASSERT_TRUE(run());
 
-    // These need a road, a surface, a parcel or a template, and are reached in the tests of those.
+    // These need a road, a surface, a parcel or a template, and are opened in the tests of those.
     shownModes.insert({SectionViewMode, SurfaceMode, ParcelMode, TemplateOpenMode});
     for (int mode = TopoMode; mode < barModeCount; ++mode)
         EXPECT_TRUE(mode == NoBarMode || shownModes.contains(mode)) << "bar mode " << mode;
@@ -236,7 +236,7 @@ TEST_F(Doors, TheCommandBarAsksForAFirstPointToDrawFrom)
     ASSERT_TRUE(run());
 }
 
-// What the closed window cancels must not open the page that comes next.
+// Closing the window cancels the open page, which must not open the page that comes next.
 TEST(Window, EndsTheProgramAlsoFromItsPages)
 {
     Program program;
@@ -251,7 +251,7 @@ TEST(Window, EndsTheProgramAlsoFromItsPages)
     EXPECT_FALSE(program.app.frame().pages().top());
 }
 
-// An import that goes on in a closed program would work on what is gone.
+// An import that continued in a closed program would use objects that no longer exist.
 TEST(Window, StaysUntilWhatBlocksItIsDone)
 {
     Program program;
@@ -264,7 +264,7 @@ TEST(Window, StaysUntilWhatBlocksItIsDone)
     EXPECT_TRUE(frame.close());
 }
 
-// Nobody has answered it, so nothing may follow from it.
+// Nobody has answered the question, so nothing may follow from it.
 TEST(Window, StaysOverAnOpenQuestionAlsoOneThatItsClosingRaises)
 {
     Program program;
@@ -289,7 +289,8 @@ TEST(Window, StaysOverAnOpenQuestionAlsoOneThatItsClosingRaises)
     EXPECT_TRUE(frame.close());
 }
 
-// Qt takes a second closing for agreed while the first one still asks, and the window goes without the program.
+// If the window is closed again while the first closing still asks, Qt takes that as accepted: the window would
+// disappear without the program.
 TEST(Window, AsksOnceHoweverOftenItIsClosed)
 {
     Program program;
@@ -314,7 +315,7 @@ TEST(Window, AsksOnceHoweverOftenItIsClosed)
     EXPECT_TRUE(frame.windowHandle() && frame.windowHandle()->isVisible());
 }
 
-// The unit of lengths cannot be chosen later.
+// The unit of length cannot be changed later, so a project without a choice must not remain.
 TEST(Window, LeavesNoProjectBehindWhoseUnitsNobodyChose)
 {
     Program program;

@@ -1,4 +1,4 @@
-// Designs in and results out, by taps.
+// Tests the import of designs and the export of results by taps.
 #include "program.h"
 
 #include "document/landxml.h"
@@ -41,7 +41,7 @@ struct Exchange : testing::TestWithParam<ProjectKind> {
     }
     QByteArray written(const QString &name) const
     {
-        QFile file(office.filePath(name)); // where a file was taken from, the next one goes
+        QFile file(office.filePath(name)); // exports go to the folder from which the last file was imported
         if (!file.exists())
             file.setFileName(bench.project.place().folder + name);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
@@ -105,7 +105,7 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     EXPECT_EQ(bench.coding.figures().GetFigureCount(), 1);
     EXPECT_TRUE(written("Mill Lane.dxf").contains(" 10\n1010.125000\n 20\n2000.000000\n 30\n6.000000\n 40\n 0.5\n"));
     program.reopenProject();
-    EXPECT_EQ(onMap().high.y, 2010); // without the text of the hidden layer
+    EXPECT_EQ(onMap().high.y, 2010); // without the text of the hidden layer, which lies further north
 }
 
 TEST_P(Exchange, ALowMemoryWarnsUntilTheCheckIsSwitchedOff)
@@ -184,7 +184,8 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
                                                                  : "USFOOT DMS\r\nSCALE FACTOR 1.0"));
     EXPECT_TRUE(written("Mill Lane copy.raw").contains("SP,PNA,N 2100000.2500,E 6500000.1250,EL10.0000,--KERB"));
     EXPECT_TRUE(written("Mill Lane.sdr").contains("B2100000.2500    6500100.1250    11.0000"));
-    EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint ")); // the project's own design is not the export
+    // The project's own design is not overwritten by the export.
+    EXPECT_FALSE(written("Mill Lane.xml").contains("CgPoint "));
     EXPECT_EQ(bench.points.GetCount(), 4);
 }
 

@@ -13,7 +13,7 @@ QWidget *Finger::find(const QString &name) const
 {
     const QWidget &frame = m_program.app.frame();
     QList<QWidget *> widgets = frame.findChildren<QWidget *>();
-    // The page below the key pad may have a button of that name, too.
+    // The key pad comes first, because the page below it may have a button of the same name.
     std::ranges::stable_partition(widgets, [](const QWidget *widget) {
         return qobject_cast<const KeyPadSheet *>(widget->parentWidget())
             || (widget->parentWidget() && qobject_cast<const KeyPadSheet *>(widget->parentWidget()->parentWidget()));

@@ -6,22 +6,22 @@
 class Program;
 class QWidget;
 
-/// Steps for the hand that go through the window, as real taps do: they reach what lies on top at their place, move the
-/// focus, and bring the key pad.
+/// Steps for the hand that go through the window, as real taps do: they reach whatever is on top at their place, move
+/// the focus, and open the key pad.
 class Finger {
 public:
     explicit Finger(Program &program) : m_program(program) { }
 
-    /// The button or field of that caption or label.
+    /// Taps the button or field with this caption or label.
     Finger &touch(const QString &name);
-    /// On the key pad, one key for each character.
+    /// Types on the key pad, with one key for each character.
     Finger &keys(const QString &text);
-    /// Taps the field, types on the key pad and puts it away.
+    /// Taps the field, types on the key pad and closes it.
     Finger &fill(const QString &label, const QString &text) { return touch(label).keys(text).touch("Done"); }
-    /// From the middle of the map.
+    /// Drags the map from its centre.
     Finger &drag(QPoint way);
 
-    /// The topmost one that is in sight; null when there is none.
+    /// Returns the visible button or field with this name, or nullptr. Those of the key pad come first.
     QWidget *find(const QString &name) const;
     void touchNow(const QWidget *widget, QPoint at) const;
 

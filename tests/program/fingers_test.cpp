@@ -1,4 +1,4 @@
-// The first morning without a keyboard, and with a finger that bounces.
+// Tests a first morning without a keyboard, and fingers that tap twice.
 #include "finger.h"
 #include "gnssrover.h"
 #include "uikit/ui/controls/tapguard.h"
@@ -61,7 +61,7 @@ TEST(Fingers, ADoubleTapOnDeleteDeletesNothing)
     program.addPoint("1", {1000, 2000, 10});
     SurveyorHand &hand = program.hand;
     Finger finger(program);
-    // The worst case: the second tap lands on the button that agrees, wherever that lies.
+    // The worst case: the second tap hits the button that confirms, wherever that is.
     const std::function<void()> tapAgain = [&] {
         if (!program.app.frame().pages().top()->inherits("CPrompt"))
             return QTimer::singleShot(0, &program.app, tapAgain);

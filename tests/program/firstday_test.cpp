@@ -12,7 +12,7 @@
 #include <QFile>
 #include <QTest>
 
-// What a surveyor does on the first morning, and what is there on the second.
+// What a surveyor does on the first morning, and what he finds on the second.
 TEST(Program, APointGoesAllTheWay)
 {
     QTemporaryDir home;
@@ -21,7 +21,7 @@ TEST(Program, APointGoesAllTheWay)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write("101,5010.5,1020.25,7.125,TREE\n102,5030,1040,,MH\n");
     file.close();
-    const QString exported = home.filePath("Mill Lane.txt"); // where the list came from
+    const QString exported = home.filePath("Mill Lane.txt"); // exports go to the folder of the imported list
     {
         Program program(home.path());
         SurveyorHand &hand = program.hand;
@@ -36,7 +36,7 @@ TEST(Program, APointGoesAllTheWay)
         hand.at("Menu").tap("Survey");
         hand.at("Survey").tap("Key in points");
         hand.at("Key in points").then([&] { program.app.bench().coding.topo().SetSelectionMode(DrawLine); });
-        hand.tap("Line"); // typing goes on in the field that has the focus, and the next points in the line
+        hand.tap("Line"); // typing continues in the field that has the focus, and the next points extend the line
         for (const QStringList &point :
             {QStringList{"5000.125", "1000.5", "12.25"}, {"5020", "1010", ""}, {"5040", "1005", "11"}}) {
             for (const QString &coordinate : point)
@@ -59,7 +59,7 @@ TEST(Program, APointGoesAllTheWay)
                 count += int(figure->vertices.size());
             return count;
         };
-        // A tap on a point changes it. It joins no line, though one is being drawn.
+        // A tap on a point opens it for a change. The point does not join the line that is being drawn.
         hand.at({}).then([&] {
             EXPECT_EQ(verticesInLines(), 3);
             program.tapMap({1000.5, 5000.125, 0});
@@ -167,7 +167,7 @@ TEST(Program, WhatStayedElsewhereIsToldAndNotForgotten)
         Program program(home.path());
         SurveyorHand &hand = program.hand;
         hand.at("Coordinate system").tap("Continue");
-        hand.at("Quillmark").tap("Continue"); // the card with the projects is out
+        hand.at("Quillmark").tap("Continue"); // the card with the projects is missing
         hand.at("Projects").tap("Exit");
         ASSERT_TRUE(hand.run()) << hand.problem().toStdString();
         EXPECT_EQ(program.app.bench().settings.values().coordinateSystems, QStringList("UTM83-11"));
@@ -204,7 +204,7 @@ TEST(Program, AProjectFromARawDataFileHasItsUnitsAndCoordinateSystem)
     program.addPoint("1", {2500000, 700000, 2700});
     ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"ID11-W", "Ellipsoidal", {}}));
     const QString records = bench.project.rawFile().fileName();
-    program.newProject("Other"); // in metres, as new projects are from now on
+    program.newProject("Other"); // in metres, as all new projects from now on
     SurveyorHand &hand = program.hand;
     QTimer::singleShot(0, &bench.frame, [&] { bench.menu.runEntry(MenuId::Projects); });
     hand.at("Projects").tap("New").at("New project").type("Again").tap("Create").at("Project files").tap("Again.raw");
@@ -221,7 +221,7 @@ TEST(Program, AProjectFromARawDataFileHasItsUnitsAndCoordinateSystem)
 
 namespace {
 
-/// The first days of the README by keys alone, on a low screen. Whatever a key does twice would leave a trace.
+/// The first days of the README by keys alone, on a low screen. Anything that a key did twice would leave a trace.
 struct Gloves : testing::Test {
     Gloves()
     {
@@ -276,11 +276,11 @@ TEST_F(Gloves, MeasureWithTheTypedTotalStation)
     glove.press("Targets").at("Targets").fill("Target height", "1.5").press("Use").at("Set up").press("Accept");
     const auto typeShot = [this](const QString &circle, const QString &zenith, const QString &distance) {
         glove.at({}).enter().at("Manual shot").write(circle).enter(1).write(zenith).enter(1).write(distance);
-        glove.enter(1).enter(); // to the filled button, and on it
+        glove.enter(1).enter(); // moves to the primary button, and presses it
     };
     typeShot("0", "90", "100");
     glove.at("Backsight summary").press("Accept");
-    glove.at({}).enter().at("Manual shot").write("50.3000").press("Cancel"); // a slip
+    glove.at({}).enter().at("Manual shot").write("50.3000").press("Cancel"); // a typing error
     glove.at({}).enter().at("Manual shot").write("45.3000").fill("Zenith angle", "88").fill("Slope distance", "50");
     glove.press("Use");
     glove.at("New point").press("Store").at({}).reach("Menu");

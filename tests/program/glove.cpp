@@ -7,7 +7,7 @@
 #include <QTimer>
 
 static constexpr int repeatsInASecond = 25;
-static constexpr int shortestPauseMs = 2; // between two strikes, or they would be one held key
+static constexpr int shortestPauseMs = 2; // between two strikes, which would otherwise be one held key
 
 Glove &Glove::at(const QString &title)
 {
@@ -26,7 +26,7 @@ void Glove::hold(Events &events, Qt::Key key, const QString &text) const
     } << [=] { send(false, false); };
 }
 
-/// One after the other, also while a page that one of them opened runs inside it.
+/// Sends the events one after the other, even while a page that one of them has opened runs its own event loop.
 void Glove::play(Events events)
 {
     m_isPlaying = !events.isEmpty();
@@ -69,7 +69,7 @@ Glove &Glove::reach(const QString &name)
         const auto *button = qobject_cast<const QAbstractButton *>(focus);
         if (focus && (focus->accessibleName() == name || (button && button->text() == name)))
             return true;
-        // Not within the step: the hand's next look would come in between, find no step left, and never look again.
+        // Not sent within this step: the hand would check for further steps in between, find none and stop.
         Events tab;
         hold(tab, Qt::Key_Tab, QStringLiteral("\t"));
         m_isPlaying = true;

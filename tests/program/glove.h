@@ -6,8 +6,8 @@
 
 class Program;
 
-/// Steps for the hand by keys alone, in a thick glove: it holds each key for a second, and strikes twice what presses
-/// something that opens, closes or measures. The second strike comes as soon as the first one has done its work.
+/// Steps for the hand by keys alone, as in a thick glove. Each key is held for a second. Keys that open, close or
+/// measure something are struck twice, the second time as soon as the first strike has done its work.
 class Glove {
 public:
     explicit Glove(Program &program) : m_program(program) { }
@@ -15,9 +15,9 @@ public:
     Glove &at(const QString &title);
     Glove &strike(Qt::Key key, const QString &text = {}, int times = 2);
     Glove &enter(int times = 2) { return strike(Qt::Key_Return, QStringLiteral("\r"), times); }
-    /// Into the field that has the focus.
+    /// Types into the field that has the focus.
     Glove &write(const QString &text);
-    /// Tab until the button or field of that caption or label has the ring.
+    /// Presses Tab until the button or field with this caption or label has the focus.
     Glove &reach(const QString &name);
     Glove &press(const QString &caption) { return reach(caption).enter(); }
     Glove &fill(const QString &label, const QString &text) { return reach(label).write(text); }

@@ -1,5 +1,5 @@
-// The same work by taps and by keys in a thick glove, which holds each key for a second and strikes twice. Whatever a
-// key did twice, or one that was held, would leave a trace.
+// Does the same work by taps and by keys in a thick glove, which holds each key for a second and strikes it twice.
+// Anything that a key did twice, or that a held key did, would leave a trace.
 #include "foundation/text.h"
 #include "glove.h"
 #include "gnss/g2.h"
@@ -25,7 +25,7 @@ struct Hands {
     virtual Hands &fill(const QString &label, const QString &text) = 0;
     virtual Hands &measure() = 0;
     virtual Hands &shortcut(Qt::Key key) = 0;
-    /// In a bar Enter ends the entry; only the next one measures.
+    /// Ends the entry in a bar by Enter. Only the next Enter measures.
     virtual Hands &endEntry() = 0;
 };
 
@@ -117,7 +117,7 @@ void exportPoints(Hands &hands)
         .press("Map");
 }
 
-constexpr int shortDelayMs = 150; // long enough for two strikes on a loaded machine
+constexpr int shortDelayMs = 150; // long enough for two strikes on a busy machine
 
 struct Gloves : testing::Test {
     ~Gloves() override { tapguard::setDelay(20); }
@@ -125,7 +125,7 @@ struct Gloves : testing::Test {
     std::string pointsAfter(const std::vector<void (*)(Hands &)> &parts, bool isByKeys)
     {
         tapguard::setDelay(isByKeys ? shortDelayMs : 20);
-        Program program; // in portrait
+        Program program; // in portrait format
         program.newProject("Yard", ProjectKind::Awkward);
         std::unique_ptr<Hands> hands;
         isByKeys ? hands.reset(new ByGlove(program)) : hands.reset(new ByTaps(program));
@@ -165,7 +165,7 @@ TEST_F(Gloves, TypeOnWhileTheReceiverLosesItsFix)
     rover.connectByTaps();
     SurveyorHand &hand = program.hand;
     Glove glove(program);
-    // Fixed, float, nothing at all, and back.
+    // The solution changes to float, is lost, and comes back.
     const auto writeMeanwhile = [&](const QString &page, const QString &text) {
         static constexpr int qualities[] = {5, 0, 0, 1, 4};
         for (int i = 0; i < text.size(); ++i) {
@@ -184,7 +184,7 @@ TEST_F(Gloves, TypeOnWhileTheReceiverLosesItsFix)
     glove.at({}).strike(Qt::Key_W, "w").at("Key in points").reach("Northing");
     writeMeanwhile("Key in points", "5661002.25");
     glove.fill("Easting", "614924").press("Store").press("Done");
-    // On the map, in the field of a tool
+    // The same during a measurement.
     hand.at({}).until("fix", [&] { return rover.gnss().GetSolutionStatus() == SOLUTION_FIXED; });
     glove.at({}).enter().at("Measure");
     hand.at("Measure").then([&] { rover.setQuality(5); });
@@ -215,7 +215,7 @@ struct Ring : testing::Test {
         CXGDialog *page = frame.pages().top();
         return page ? static_cast<QWidget &>(*page) : frame;
     }
-    /// Once around with Tab.
+    /// Walks through all controls with Tab, and notes those that are not reached.
     void walk(const QString &place)
     {
         QSet<const QWidget *> reached{QApplication::focusWidget()};
@@ -226,7 +226,7 @@ struct Ring : testing::Test {
             idle = reached.size() > before ? 0 : idle + 1;
         }
         const auto isReached = [&](const QWidget *widget) {
-            const QWidget *around = widget->parentWidget(); // a field may stand in a drop-down or in a list
+            const QWidget *around = widget->parentWidget(); // a field may be part of a drop-down list or of a list
             while (
                 around && !qobject_cast<const QComboBox *>(around) && !qobject_cast<const QAbstractItemView *>(around))
                 around = around->parentWidget();
@@ -251,7 +251,7 @@ struct Ring : testing::Test {
             else if (!frame.isIdle())
                 frame.hideTool(frame.GetBarMode());
             else
-                return ++ticksAtRest % 3 == 0; // the menu may come back by itself
+                return ++ticksAtRest % 3 == 0; // three times, because the menu may reopen by itself
             return false;
         });
     }
@@ -278,7 +278,7 @@ TEST_F(Ring, ReachesEveryButton)
         if (page != menuTable().end())
             hand.tap(CLoadStr(page->caption)).at(CLoadStr(page->caption));
         hand.tap(caption).at(SurveyorHand::anyPage).then([] {});
-        bool isWalking = true; // the next step may come between two keys
+        bool isWalking = true; // the hand's next step may come between two keys
         hand.then([&] {
             tapguard::setDelay(0);
             walk(caption);

@@ -23,7 +23,7 @@
 namespace {
 
 constexpr double usFoot = 1200.0 / 3937;
-constexpr PntXYZ mark{614924.579, 5661002.867, 1308}; // cs2cs EPSG:4979 EPSG:26911
+constexpr PntXYZ mark{614924.579, 5661002.867, 1308}; // from cs2cs EPSG:4979 EPSG:26911
 
 struct Rover {
     void begin(const QString &project, ProjectKind trial = ProjectKind::Plain)
@@ -69,11 +69,11 @@ struct Rover {
 
 struct Units {
     ProjectKind trial;
-    double metres; // in one unit
+    double metres; // length of the unit
     double scale;
-    const char *east; // as a direction is typed
-    const char *pole; // as 2 m are shown
-    const char *shorterPole; // 1.8 m
+    const char *east; // the direction east, as it is typed
+    const char *pole; // 2 m, as they are shown
+    const char *shorterPole; // 1.8 m, as they are typed
 };
 
 class GnssInUnits : public testing::TestWithParam<Units> { };
@@ -88,7 +88,7 @@ INSTANTIATE_TEST_SUITE_P(Program, GnssInUnits,
                                                       : "Inches";
     });
 
-// The point beside the pole has its own place; the records keep both, and give the same points again.
+// The point beside the pole has a position of its own. The records keep both positions, and give the same points again.
 TEST_P(GnssInUnits, StoresAPointAndAnotherByOffset)
 {
     const Units &units = GetParam();
@@ -111,12 +111,12 @@ TEST_P(GnssInUnits, StoresAPointAndAnotherByOffset)
     EXPECT_NEAR(beside.z - occupied.z, -1.5, 0.05 / units.metres);
     const CSvPnts &points = field.program.bench().points;
     EXPECT_NEAR(points.FindPoint("1")->getLongitude(), -115.359, 1e-6);
-    const double degreesAMetre = 0.000428 / 30; // cs2cs -I for 30 m further east
+    const double degreesAMetre = 0.000428 / 30; // from cs2cs -I, for 30 m further east
     EXPECT_NEAR(points.FindPoint("2")->getLongitude(), -115.359 + 1000 * units.metres * degreesAMetre, 3e-5);
     field.expectTheSameRecomputed({"1", "2"});
 }
 
-// An antenna height that is corrected while the point is named counts for this point and the next ones.
+// If the antenna height is corrected while the point is named, it counts for this point and the next ones.
 TEST_P(GnssInUnits, TakesTheAntennaHeightTypedWithThePoint)
 {
     const Units &units = GetParam();
@@ -142,7 +142,7 @@ TEST_P(GnssInUnits, TakesTheAntennaHeightTypedWithThePoint)
     field.expectTheSameRecomputed({"1", "2"});
 }
 
-// What it says of heights rests on the records. They are never read while it is painted.
+// What the list says about heights depends on the records, which must not be read while the list is painted.
 TEST(Gnss, TheListOfPointsFollowsWhatIsStoredMeanwhile)
 {
     Rover field;
@@ -179,13 +179,13 @@ TEST_P(GnssInUnits, TheAntennaHeightOfAStoredPointIsCorrectedForThatPoint)
     field.expectTheSameRecomputed({"1", "2", "3", "4"});
 }
 
-// A new profile has no height yet, and two metres too much in every point would look right.
+// A new profile has no antenna height yet, and points that are two metres too high would look right.
 TEST(Gnss, ShowsOnceThatTheAntennaHeightIsZero)
 {
     Rover field;
     field.begin("Harbour");
     field.hand.then([&] { field.rover.gnss().Config.Profile.Antenna.AntHeight = 0; });
-    // Whoever prepares the receiver indoors does not know it yet.
+    // A surveyor who prepares the receiver indoors does not know the height yet.
     field.hand.tap("Antenna height").at("Antenna").tap("Done").at({});
     field.hand.tap("Measure").at("Antenna").enter("Antenna height", "1.7").tap("Cancel").at({});
     field.hand.tap("Measure").at("Antenna").tap("Done").at("Measure").tap("Accept");
@@ -207,7 +207,7 @@ TEST(Gnss, TheLastEpochTakesNoFocusAway)
         EXPECT_TRUE(field.program.app.frame().pages().top()->isAncestorOf(QApplication::focusWidget()));
     });
     field.hand.tap("Continue").then([&] { EXPECT_TRUE(page()->cancelButton()->hasFocus()); }).tap("Cancel").tap("End");
-    // Whoever waits for the end finds the ring on Store.
+    // After the last epoch, the button that accepts the result has the focus.
     field.hand.at({}).tap("Measure").at("Measure").until("the last epoch", isComplete).then([&] {
         EXPECT_TRUE(page()->okButton()->hasFocus());
     });
@@ -215,7 +215,7 @@ TEST(Gnss, TheLastEpochTakesNoFocusAway)
     ASSERT_TRUE(field.program.run());
 }
 
-// Else a point is stored that he has just given up.
+// Otherwise a point would be stored that the surveyor has just given up.
 TEST(Gnss, StoresNothingByItselfWhileTheSurveyorIsAskedWhetherToEnd)
 {
     Rover field;
@@ -349,7 +349,7 @@ TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
     field.expectTheSameRecomputed({"1", "2", "3"});
 }
 
-// The records are the same, so only the table tells.
+// The records are the same, so only the table shows the change.
 TEST(Gnss, AProjectWhoseTableWasChangedElsewhereIsOpenedAgain)
 {
     Rover field{.settings = {.rate = 20}};
@@ -384,7 +384,7 @@ TEST(Gnss, AProjectWhoseTableWasChangedElsewhereIsOpenedAgain)
 
 // ---- One project after another
 
-/// The project's files without what depends on the moment: times, and the receiver's noise.
+/// Returns the project's files without what differs each time: times, and the receiver's noise.
 QMap<QString, QString> filesOf(const ProjectPlace &place, const QString &home)
 {
     QMap<QString, QString> files;

@@ -13,12 +13,12 @@
 
 inline constexpr quint32 aps3 = 0x10002, oem4 = 0x800004, propak = 0x800008;
 inline constexpr double feet = 3937.0 / 1200;
-// The marks of base and rover, and their coordinates by cs2cs EPSG:4979 EPSG:26911.
+// The marks of base and rover. Their grid coordinates were computed with cs2cs EPSG:4979 EPSG:26911.
 inline constexpr WorldPlace baseMark{51.089, -115.359, 1310}, roverMark{51.0895, -115.358, 1312};
 inline constexpr PntXYZ baseGrid{614924.57935, 5661002.86741, 1310}, roverGrid{614993.36842, 5661060.02694, 1312};
 inline constexpr PntXYZ baseOnSite{5000, 10000, 100};
 
-/// What outlasts a run of the program.
+/// What remains between two runs of the program.
 struct Site {
     explicit Site(quint32 model, SimulatedLine::Kind line = SimulatedLine::Tcp)
         : model(model),
@@ -31,7 +31,7 @@ struct Site {
 /// The program in feet with a simulated receiver on a pole of 2 m.
 struct GnssCrew {
     explicit GnssCrew(InstrumentKind kind, quint32 model = aps3) : GnssCrew(kind, std::make_shared<Site>(model)) { }
-    /// It opens the project that was left there.
+    /// Opens the project in the site's folder, or creates it.
     GnssCrew(InstrumentKind kind, const std::shared_ptr<Site> &site) : site(site), kind(kind)
     {
         const quint32 model = site->model;
@@ -53,7 +53,7 @@ struct GnssCrew {
             bench.folders.data, [] { return false; });
     }
 
-    /// For the models whose antenna is in no catalogue.
+    /// Enters the dimensions of the antenna, for models whose antenna is in no catalogue.
     void describeAntenna()
     {
         profile.Antenna.AntUser0APCL1 = receiver.world().phaseCentre * 1000;
@@ -68,7 +68,8 @@ struct GnssCrew {
         profile.CorrectionMsg = 2; // RTCM 3
     }
 
-    /// The site's axes are the grid's, turned by a right angle about the base's mark, which is point 1.
+    /// Fits the site to the grid. Its axes are those of the grid, rotated by a right angle about the base's mark, which
+    /// is point 1.
     void localise()
     {
         program.addPoint("1", baseOnSite, "CTRL");
@@ -99,7 +100,7 @@ struct GnssCrew {
         return hand.at({}).until("a position", [this, solution] { return gnss.GetSolutionStatus() >= solution; });
     }
 
-    /// Starts the base, and expects it to tell where its antenna truly is.
+    /// Starts the base, and checks that it reports the true position of its antenna.
     void startBase()
     {
         hand.at("Correction link").tap("Connect").at({});
@@ -109,7 +110,7 @@ struct GnssCrew {
         });
     }
 
-    /// Taps the value of a row of the settings tree.
+    /// Taps the value in a row of the settings tree.
     SurveyorHand &tapRow(const QString &label)
     {
         return hand.until("the row " + label, [this, label] {

@@ -13,20 +13,20 @@ public:
     explicit GnssRover(Program &program, const NmeaSource::Settings &settings = {.rate = 20});
 
     G2 &gnss() const;
-    /// Makes this the open project's coordinate system, with ellipsoidal heights.
+    /// Sets the coordinate system of the open project, with ellipsoidal heights.
     void useSystem(const QString &key = QStringLiteral("UTM83-11")) const;
-    /// Gives the hand the steps from the offer of an instrument to the first position.
+    /// Adds the steps from the choice of an instrument to the first position.
     void connectByTaps() const;
-    /// Gives the hand the step of carrying the pole there.
+    /// Adds the step of carrying the pole to this position.
     void walkTo(double latitude, double longitude);
-    // From the next epoch on
+    // These take effect with the next epoch.
     void moveTo(double latitude, double longitude);
     void setCorrectionAge(double seconds);
-    void setQuality(int quality); // as in GGA
+    void setQuality(int quality); // solution, numbered as in GGA
 
 private:
     Program &m_program;
-    std::mutex m_mutex; // for the source
+    std::mutex m_mutex; // guards the source
     NmeaSource m_source;
     SimulatedPort m_port;
 };

@@ -1,4 +1,4 @@
-// From the choice of the coordinate system to points that fit the site's control.
+// Tests the way from the choice of a coordinate system to points that fit the control points of the site.
 #include "coordsys/localtransformation.h"
 #include "coordsys/systemeditor.h"
 #include "foundation/files/wholefile.h"
@@ -73,7 +73,7 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
     changeZone("12").at("Menu").tap("Map");
     expectMiddle(-111);
 
-    // Points that were measured in it stay where they are.
+    // Points that were measured in the system stay where they are.
     Pnt measured(500000, 5427000, 0);
     measured.name = "1";
     ASSERT_FALSE(bench.points.AddOrReplacePoint({.record = measured,
@@ -85,7 +85,7 @@ TEST(Grid, AChangedSystemOfOnesOwnIsInForceAtOnce)
 
 TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)
 {
-    // The expected places are from cct +proj=affine.
+    // The expected positions come from cct +proj=affine.
     const struct {
         ProjectKind trial;
         const char *angle, *east;
@@ -156,7 +156,8 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
 
 TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
 {
-    // The site's coordinates are those of cs2cs, turned, scaled and a little spoiled; the fits are NumPy's lstsq.
+    // The coordinates of the site are those of cs2cs, rotated, scaled and with small errors. The expected fits come
+    // from NumPy's lstsq.
     const struct {
         ProjectKind trial;
         PntXYZ second, third;
@@ -187,9 +188,9 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             rover.walkTo(control.first, control.second);
             hand.tap("Measure").at("Measure").tap("Accept").at("Point pair").see("as a point").tap("Skip");
             hand.enter("Control point", QChar('A' + int(&control - controls))).tap("Store");
-            hand.at("Point pairs").tap("Compute"); // the next pair is thus measured under a transformation
+            hand.at("Point pairs").tap("Compute"); // so that the next pair is measured with a transformation in force
             if (&control != controls + 2)
-                hand.tap("Continue"); // too few for a whole fit
+                hand.tap("Continue"); // too few pairs for a full fit
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
@@ -208,7 +209,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
     }
 }
 
-/// By one pair, and back to measuring points.
+/// Fits the site to point A by one pair, and returns to measuring points.
 static void fitToA(SurveyorHand &hand)
 {
     hand.tap("Point").at("Set up and measure").tap("Fit to control").at({}).tap("Measure").at("Measure").tap("Accept");
@@ -232,7 +233,7 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     rover.walkTo(51.090, -115.357);
     hand.tap("Measure").at("Measure").tap("Accept").at("New point").enter("Name", "7").tap("Store").at({});
     hand.until("the point", [&] { return bench.points.PointExists("7"); });
-    hand.then([&] { bench.view.ZoomExtents(); }); // where the track of the former coordinates must be gone
+    hand.then([&] { bench.view.ZoomExtents(); }); // the track in the former coordinates must be gone there
     hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").tap("New");
     hand.at("Point pair").tap("From a measured point").at({});
     hand.then([&] { program.tapMap(*bench.points.pointRecord("7")); }).tap("Use");
@@ -240,7 +241,7 @@ TEST(Grid, APairTakesTheGridPlaceOfAPointThatWasMeasuredUnderATransformation)
     hand.tap("Continue").at(fitTitle).tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     ASSERT_EQ(bench.job.localizationPoints.size(), 2u);
-    EXPECT_NEAR(bench.job.localizationPoints[1].sourceEast, 615062.156, 1e-3); // cs2cs EPSG:4979 EPSG:26911
+    EXPECT_NEAR(bench.job.localizationPoints[1].sourceEast, 615062.156, 1e-3); // from cs2cs EPSG:4979 EPSG:26911
     EXPECT_NEAR(bench.job.localizationPoints[1].sourceNorth, 5661117.187, 1e-3);
 }
 

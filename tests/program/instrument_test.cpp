@@ -5,7 +5,7 @@
 
 namespace {
 
-/// All that a measuring mode needs.
+/// The least that a measuring mode needs.
 struct ShotTool : MeasureTool {
     explicit ShotTool(InstrumentTools &tools) : tools(tools) { }
     QString caption() const override { return "Shot"; }
@@ -16,7 +16,8 @@ struct ShotTool : MeasureTool {
     std::optional<StoredReading> stored;
 };
 
-/// A total station on E 1000, N 2000, Z 100, 1.5 high, with azimuth 45 at circle 0, in the real frame.
+/// A total station at E 1000, N 2000, Z 100, with an instrument height of 1.5 and azimuth 45 at circle 0, in the real
+/// frame.
 struct TotalStationInTheProgram : testing::Test {
     TotalStationInTheProgram()
     {

@@ -1,4 +1,4 @@
-// Each shortcut is pressed on the keyboard, wherever the focus was left by the one before.
+// Presses each shortcut on the keyboard, wherever the one before has left the focus.
 #include "setupfixture.h"
 
 #include "mapview/ndcview.h"
@@ -27,7 +27,7 @@ struct Keys : SetupFixture {
         station.sight(90, 90, 100);
     }
 
-    /// Puts an action that has no key at first on this one, in place of the action that had it.
+    /// Assigns this key to an action that has none at first, and takes it from the action that had it.
     void assign(KeyId action, Qt::Key key)
     {
         hand.then([=, this] {
@@ -51,7 +51,7 @@ struct Keys : SetupFixture {
         assign(action, Qt::Key_F5);
         return press(Qt::Key_F5);
     }
-    /// Tab until the button of that caption has the ring.
+    /// Presses Tab until the button with this caption has the focus.
     SurveyorHand &reach(const QString &caption)
     {
         return hand.until("the ring on " + caption, [this, caption] {
@@ -210,7 +210,7 @@ TEST_F(Keys, StoreWhatIsTypedBriskly)
         const char key = keys.front();
         if (isDown)
             keys.remove(0, 1);
-        if (!keys.isEmpty()) // before the key: a page that it opens runs inside it
+        if (!keys.isEmpty()) // scheduled before the key, because a page that it opens runs its own event loop
             QTimer::singleShot(5, &bench.frame, typeOn);
         isDown = !isDown;
         isDown ? QTest::keyPress(bench.frame.windowHandle(), key) : QTest::keyRelease(bench.frame.windowHandle(), key);
@@ -226,7 +226,8 @@ TEST_F(Keys, StoreWhatIsTypedBriskly)
     expectAt("5", {2150, 1200, 102});
 }
 
-// A button that is switched off while it measures would pass the ring on, and one that keeps it is pressed again.
+// A button that was disabled during the measurement would lose the focus. A button that keeps the focus is pressed
+// again by Enter.
 TEST_F(Keys, MeasureAgainAfterAButtonThatHadTheRing)
 {
     int shots = 0;
@@ -252,7 +253,7 @@ TEST_F(Keys, MeasureAgainAfterAButtonThatHadTheRing)
     QObject::disconnect(counting);
 }
 
-// A thick glove trembles, and a tracked prism gives its shot at once.
+// A hand in a thick glove trembles, and a tracked prism returns its shot at once.
 TEST_F(Keys, MeasureOnceWhenStruckTwice)
 {
     press(Qt::Key_I);
@@ -268,7 +269,7 @@ TEST_F(Keys, MeasureOnceWhenStruckTwice)
     for (const auto &measure : ways) {
         ++points;
         hand.then([&, this] {
-            tapguard::setDelay(60'000); // however slow a loaded machine is
+            tapguard::setDelay(60'000); // longer than the delay on any busy machine
             measure();
             EXPECT_TRUE(QTest::qWaitFor(
                 [&] { return bench.points.GetCount() == points && !instruments().current().isMeasuring(); }));
@@ -304,7 +305,7 @@ TEST_F(Keys, EndACheckAndBringHelpOnTheMap)
 
 TEST_F(Keys, FindTheFocusWhereSomethingCanBeDone)
 {
-    // Also the second time, and in a tool that was opened from a page.
+    // The focus must also be right the second time, and in a tool that was opened from a page.
     for (int i = 0; i < 2; ++i) {
         press(Qt::Key_P).at("Points").press(Qt::Key_Down).then([this] {
             EXPECT_EQ(bench.frame.pages().top()->findChild<GridView *>()->selectedRow(), 0);
@@ -329,7 +330,7 @@ TEST_F(Keys, ReckonWithTheRingOnAFunction)
     press(Qt::Key_F).at("Calculator");
     type("150");
     reach("sin").press(Qt::Key_Return);
-    type("300"); // as quickly as no shortcuts are
+    type("300"); // typed in quick succession, unlike shortcuts
     hand.press(Qt::Key_Return).press(Qt::Key_Plus).then([this] {
         const QAbstractItemModel &levels = *bench.frame.pages().top()->findChild<GridView *>()->model();
         EXPECT_EQ(levels.index(levels.rowCount() - 1, 1).data().toString().toDouble(), 300.5);
@@ -354,13 +355,13 @@ TEST_F(Keys, MoveTheMap)
     expect(Qt::Key_Plus, false, true);
     expect(Qt::Key_Minus, false, true);
     expect(Qt::Key_Home, true, true);
-    // In a field they belong to the text.
+    // In a field, these keys edit the text.
     hand.then([this] { bench.frame.toolbar(TopoMode)->findChild<QLineEdit *>()->setFocus(); });
     expect(Qt::Key_Left, false, false);
     expect(Qt::Key_Up, false, false);
     hand.press(Qt::Key_Return); // ends the entry
 
-    // Tab reaches the map's buttons and the measuring bar, also from a tool.
+    // From a tool, too, Tab reaches the buttons of the map and the measuring bar.
     press(Qt::Key_B);
     awaitBar(InverseMode);
     QSet<const QWidget *> reached;
@@ -400,7 +401,7 @@ TEST_F(Keys, SwitchTheInstrument)
     ASSERT_TRUE(run());
 }
 
-// It moves the ring on the map, so no tool would ever get it.
+// Tab moves the focus on the map, so a tool would never receive it.
 TEST_F(Keys, TabIsNoKeyOfATool)
 {
     const auto capture = [this](const char *action, Qt::Key key) {

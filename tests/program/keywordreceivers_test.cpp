@@ -59,7 +59,7 @@ TEST(KeywordReceivers, TheOtherBasesTellWhereTheirAntennaIs)
         SCOPED_TRACE(model.name);
         ReceiverField field(model, "GNSS base");
         field.placeBaseOnTheMark();
-        field.chooseLink(link); // its settings stay as they are
+        field.chooseLink(link); // the settings of the link stay unchanged
         field.expectItsAntennaBroadcast();
     }
 }
@@ -76,7 +76,8 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     });
     hand.tap("Format").at("Receiver memory").see("nothing was deleted");
     hand.press(Qt::Key_Return).at("Raw data logging").tap("Done").at({});
-    hand.then([&] { field.receiver.with([](ReceiverWorld &world) { world.loggingFile.clear(); }); }); // a full card
+    // As with a full card.
+    hand.then([&] { field.receiver.with([](ReceiverWorld &world) { world.loggingFile.clear(); }); });
     field.task("Raw data logging").enter("Name", "day2").tap("Start");
     hand.until("the next log", [&] { return field.receiver.world().loggingFile == "day2"; });
     field.hand.tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
@@ -120,7 +121,7 @@ TEST(Navcom, HearsItsBaseOnceItsRadioIsTuned)
     EXPECT_TRUE(field.wasSent("[RADIO],461.02500,1000,-118,4090,25.0,3"));
     field.task("Link information").until("the radio", [&] { return field.gnss.GetDataCopy()->Radio.Value2 == "1234"; });
     hand.picture("navcom-link").tap("Done").at({});
-    // The link closes before its settings change, and is connected again by the surveyor.
+    // The link closes before its settings are changed, and the surveyor connects it again.
     field.task("Correction link").tap("Settings").at("Radio").tap("Cancel").at("Correction link");
     hand.then([&] { EXPECT_EQ(field.gnss.DriverState().LinkState, LinkIsClosed); }).tap("Connect").at({}).then([&] {
         EXPECT_NE(field.gnss.DriverState().LinkState, LinkIsClosed);
@@ -167,7 +168,7 @@ TEST(Navcom, StarFireComesOverIpAndIsStartedOnAKnownPlace)
     field.task("Seed position").tap("Cancel").at({});
     ASSERT_TRUE(field.program.run());
     EXPECT_NEAR(field.bench.points.pointRecord("1")->z / feet, 1310 + std::sin(51.089 * M_PI / 180), 0.002);
-    // The seed is the antenna's place without the shift.
+    // The seed is the position of the antenna, without the shift of the datum.
     EXPECT_TRUE(field.wasSent("[RTGQUICKSTART]START,51,5,20.4000,-115,21,32.4000,1312.08"))
         << field.receiver.commands().join('\n').right(1500).constData();
     EXPECT_TRUE(field.wasSent("[STARFIREALTSAT]ON,402"));
@@ -220,7 +221,8 @@ TEST(Thales, ReachesAServerThroughItsModem)
     field.chooseSource("GSM modem", "Network server");
     field.enterServer("10.9.8.7", 5017);
     field.hand.tap("Done").at("Correction link").then([&] {
-        structNetworkG2 &server = field.gnss.Config.Profile.Network; // the modem has rows of the same names
+        // Set here, because the modem has rows with the same names.
+        structNetworkG2 &server = field.gnss.Config.Profile.Network;
         server.NetworkUsername = "crew";
         server.NetworkPassword = "s3cretword";
     });

@@ -8,6 +8,6 @@ int main(int argc, char **argv)
     testing::InitGoogleTest(&argc, argv);
     QApplication app(argc, argv);
     QApplication::setQuitOnLastWindowClosed(false);
-    tapguard::setDelay(20); // SurveyorHand waits for it, but need not wait as long as a thick glove trembles
+    tapguard::setDelay(20); // SurveyorHand waits for this delay, which need not be as long as for a thick glove
     return RUN_ALL_TESTS();
 }

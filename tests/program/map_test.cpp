@@ -21,7 +21,7 @@ namespace {
 struct Map : testing::Test {
     Map() { program.newProject("Site"); }
 
-    /// Two kerbs, the second still being drawn, among trees and manholes.
+    /// Adds two kerbs, of which the second is still being drawn, among trees and manholes.
     void addSite(int count)
     {
         std::mt19937 random(3);
@@ -55,7 +55,7 @@ struct Map : testing::Test {
         const auto items = drawing.items(drawing.find(bench.model.SceneKey(), grid));
         return items.empty() ? scene::Box() : drawing.extents(items.front());
     }
-    /// Below the segment, all that tools have marked.
+    /// Returns how many marks tools have drawn below the segment.
     std::size_t marksBelow(scene::Key segment) const
     {
         const scene::Scene &drawing = bench.model.scene();
@@ -220,7 +220,7 @@ TEST_F(Map, GoesToWhereTheWorkIs)
     rover.useSystem();
     rover.connectByTaps();
     program.hand.until("the first position", isInView);
-    for (const char *system : {"UTM83-12", "UTM83-11"}) // hundreds of kilometres away in coordinates
+    for (const char *system : {"UTM83-12", "UTM83-11"}) // hundreds of kilometres apart in coordinates
         program.hand.then([&] { rover.useSystem(system); }).until("the position in another system", isInView);
     ASSERT_TRUE(program.run());
 

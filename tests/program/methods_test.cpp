@@ -1,4 +1,4 @@
-// Points that no prism reaches, from the measuring menu to the recomputed project.
+// Measures points that no prism can reach, from the measuring menu to the recomputed project.
 #include "gnssrover.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
@@ -13,7 +13,7 @@ struct Methods : SetupFixture {
         begin(project, trial);
         station.setUp();
     }
-    /// The instrument is aimed by this, then the large button is pressed.
+    /// Aims the instrument with `aim`, then presses the large button.
     void measure(const std::function<void()> &aim)
     {
         hand.at({}).until("the bar", [this] { return instruments().canMeasure(); }).then(aim).tap("Measure");
@@ -37,7 +37,7 @@ struct Methods : SetupFixture {
     }
 };
 
-// The surveyor looks at the settings between two of its shots.
+// The surveyor changes the scale factor between two shots to a corner.
 TEST_F(Methods, ACornerHasOneScaleFactor)
 {
     standAt("Yard", ProjectKind::Plain);
@@ -50,7 +50,8 @@ TEST_F(Methods, ACornerHasOneScaleFactor)
     measureRows(page, {{1300, 2100, 100}});
     storeAndLeave(page);
     ASSERT_TRUE(run());
-    expectAfterReplay({{"3", {1300, 2300, 100}}}, 0.02); // far beyond the shots
+    // A large tolerance, because the corner is far from the measured points.
+    expectAfterReplay({{"3", {1300, 2300, 100}}}, 0.02);
 }
 
 TEST_F(Methods, OffsetShotsOnEitherFace)
@@ -138,7 +139,7 @@ TEST_F(Methods, EachLineMethodFindsTheHiddenCorner)
     }
 }
 
-// One wall was sighted at its foot, the other above the windows.
+// One wall was measured at its foot, and the other above its windows.
 TEST_F(Methods, ACornerSaysHowFarItsLinesPassApartInHeight)
 {
     const QString page = "Corner of two lines";
@@ -220,7 +221,7 @@ TEST_F(Methods, KeysQuickMeasuringAndANote)
         .enter("Vertical", "-1.2 m");
     hand.tap("Cancel").see("not stored yet").tap("Go back").at("Distance offset");
     hand.tap("Use").at("New point").tap("Store").at({});
-    press(KeyId::DistanceOffset).tap("Measure").at("Distance offset").enter("Vertical", "0.8 m"); // up again
+    press(KeyId::DistanceOffset).tap("Measure").at("Distance offset").enter("Vertical", "0.8 m"); // upwards again
     hand.tap("Use").at("New point").tap("Store");
     ASSERT_TRUE(run());
     expectAfterReplay({{"3", {1048.4923, 1991.4495, 99.5}}, {"4", {1069.6500, 1927.5216, 98.3}},

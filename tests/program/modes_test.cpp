@@ -1,4 +1,5 @@
-// What a measuring mode holds outlasts the connection, the settings, the way out and a power cut.
+// The shots that a measuring mode holds must survive a lost connection, a look at the settings, an attempt to leave,
+// and a power cut.
 #include "mapview/ndcview.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
@@ -32,7 +33,8 @@ struct HeldShots : SetupFixture {
         });
         hand.tap("Connect").at("Instrument").tap("Connect").at("Level").tap("Done").at({});
     }
-    /// No file grows beyond the raw data file until there is room again.
+    /// Prevents all files from growing beyond the size of the raw data file, as on a full disk. With false, there is
+    /// room again.
     void fillDisk(bool isFull = true)
     {
         std::signal(SIGXFSZ, SIG_IGN);
@@ -43,7 +45,7 @@ struct HeldShots : SetupFixture {
     }
     QJsonObject held() { return instruments().unsavedWork(); }
     QFileInfo keptFile() const { return QFileInfo(bench.project.MakeProjectPath("_measuring.json")); }
-    /// The files are found as they are now when the project is opened again.
+    /// Simulates a power cut: opens the project again with the held shots as they are saved now.
     void cutThePower(const QString &project = "Yard")
     {
         QFile file(keptFile().filePath());
@@ -62,13 +64,13 @@ struct HeldShots : SetupFixture {
     }
 };
 
-/// Each mode that can hold shots.
+/// A mode that can hold shots.
 struct Holder {
     const char *name;
-    std::vector<const char *> before; // taps on its first pages, each "page: button"
-    const char *ask; // the button of its page that leads to the map; none for a bar
+    std::vector<const char *> before; // taps on its first pages, each written as "page: button"
+    const char *ask; // button of its page that leads to the map; nullptr for a bar
     int shots;
-    const char *held; // as the question says it
+    const char *held; // the held shots, as the question names them
     const char *wayOut = "Done";
 };
 
@@ -106,11 +108,11 @@ struct EachHolder : HeldShots, testing::WithParamInterface<Holder> {
                 hand.at(name).tap(row.ask);
             shot(places[number]);
         }
-        if (row.ask && name != "Set up from a corner") // that goes on by itself
+        if (row.ask && name != "Set up from a corner") // this mode continues by itself
             hand.at(name).tap(row.ask);
         hand.at({}).until("the shot", [this] { return !held().isEmpty() && !instruments().current().isMeasuring(); });
     }
-    /// Two have taken its bar away.
+    /// Returns whether the Menu button is visible. Two modes hide the bar that has it.
     bool hasMenu() const { return row.ask && name != "Reference line"; }
     SurveyorHand &stay() { return hand.at(name).see(QString("Not stored yet: %1.").arg(row.held)).tap("Stay"); }
 };
@@ -261,7 +263,7 @@ TEST_F(HeldShots, StakingFollowsThePoleAgainAfterABreak)
     ASSERT_TRUE(program.run());
 }
 
-// Its shots are as good as they were, but the instrument may have been packed up since.
+// The shots are still valid, but the instrument may have been packed up since.
 TEST_F(HeldShots, SetsFromASetupThatIsDroppedAreStoredAndNotContinued)
 {
     begin("Yard");
@@ -337,7 +339,7 @@ TEST_F(HeldShots, ModesWithoutAnInstrumentAskForNone)
     ASSERT_TRUE(program.run());
 }
 
-// What a power cut leaves: the files as they are at that moment.
+// A power cut leaves the files as they are at that moment.
 struct PowerCut : HeldShots {
     QString folder() const { return bench.folders.projects + "/cut/Yard"; }
     void cut()
@@ -399,7 +401,8 @@ struct CutLine : PowerCut, testing::WithParamInterface<const char *> { };
 INSTANTIATE_TEST_SUITE_P(, CutLine, testing::Values("Line and distances", "Line and sight"),
     [](const auto &row) { return QString(row.param).remove(' ').toStdString(); });
 
-// The instrument has been packed up, but the last shot and the typed lengths are there, and count from where it stood.
+// The instrument has been packed up. The last shot and the typed lengths are still there, and count from where the
+// instrument stood.
 TEST_P(CutLine, GivesTheSamePointOnceTheSetupIsDropped)
 {
     begin("Yard");
@@ -523,7 +526,7 @@ TEST_F(HeldShots, ACarriedInstrumentHasLeftItsStation)
     EXPECT_FALSE(instruments().canMeasure());
 }
 
-// While its backsight is awaited, the set-up before is not the present one.
+// While the backsight of a new set-up is awaited, the former set-up no longer applies.
 struct NewSetup : HeldShots {
     void await()
     {

@@ -1,5 +1,5 @@
-// Every door through which points come into a project says how they came to be. This is what follows from it, while a
-// kerb is being drawn.
+// Every way in which points enter a project records how they were made. These tests check what follows from that while
+// a kerb is being drawn.
 #include "gnsscrew.h"
 #include "gnssrover.h"
 #include "job/points/pointstore.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-/// The line that is being drawn, and what its project holds.
+/// The line that is being drawn, and the content of its project.
 class Kerb {
 public:
     explicit Kerb(Workbench &bench) : m_bench(bench) { }
@@ -32,7 +32,7 @@ public:
             all << point->getName();
         return all;
     }
-    /// "measured, ground, in the line, KERB, from 1 2"
+    /// Describes a stored point, such as "measured, ground, in the line, KERB, from 1 2".
     QString kept(const QString &name) const
     {
         const CgPointQM &point = *m_bench.points.FindPoint(name);
@@ -188,7 +188,7 @@ const struct Door {
                 QStringList texts;
                 for (auto *card : o.bench.frame.pages().top()->findChildren<ValueCard *>())
                     card->mapTexts([&](const QString &text) { return texts << text, text; });
-                return texts.contains("Surface"); // "Not in surfaces", beside it
+                return texts.contains("Surface"); // label of the value "Not in surfaces"
             });
             o.store();
             o.hand.at("Remote height").tap("Done");
@@ -295,7 +295,7 @@ TEST_P(Origins, DecideWhatHappensToEachPoint)
             all.emplace_back(stored[i], kept(stored[i]));
         }
     }
-    // The records know it, too.
+    // The records tell this, too.
     program.reopenProject();
     ASSERT_FALSE(bench.project.Replay(ReplayMode::RecomputeAll));
     const auto ground = [this](const QString &name) {

@@ -20,7 +20,7 @@ const Model javad{"Javad", 0x80001, LinkDevice}, topcon{"Topcon", 0x4000001, Lin
     sokkia{"Sokkia", 0x1000001, LinkDevice}, trimble{"Trimble", 0x8000001, LinkDevice},
     tbd900{"Tbd900", 0x30001, LinkDevice}, v30{"V30", 0x80000001, LinkDevice}, chc{"Chc", 0x80080001, LinkRadio};
 
-/// The program in feet with a simulated rover on a pole of 2 m.
+/// The program with a project in feet, and a simulated rover on a pole of 2 m.
 struct Crew {
     explicit Crew(const Model &model) : receiver(model.code)
     {
@@ -32,15 +32,15 @@ struct Crew {
             program.bench().folders.data, [] { return false; });
         gnss.Config.FillProfileCombo(InstrumentKind::GnssRover);
         gnss.Config.SetModel(profile.GNSSModel = model.code);
-        profile.Tolerance = 2; // RTK fixed
+        profile.Tolerance = 2; // the tolerances for RTK fixed
         profile.CorrectionMode = model.link;
         profile.CorrectionPort.Port = 1;
-        profile.CorrectionMsg = 4; // CMR
+        profile.CorrectionMsg = 4; // the format CMR
         gnss.Config.NormaliseProfile(InstrumentKind::GnssRover);
         profile.Antenna.AntHeight = 2;
     }
 
-    /// Ends on the page of the correction link.
+    /// Connects the rover, up to the page of the correction link.
     SurveyorHand &connect()
     {
         gnss.Config.StoreCurrentProfile();
@@ -57,7 +57,7 @@ struct Crew {
     void storeAndExpectMark()
     {
         constexpr double usFoot = 1200.0 / 3937;
-        constexpr PntXYZ mark{614924.579, 5661002.867, 1310}; // cs2cs EPSG:4979 EPSG:26911
+        constexpr PntXYZ mark{614924.579, 5661002.867, 1310}; // from cs2cs EPSG:4979 EPSG:26911
         hand.at({}).until("the solution", [&] { return gnss.GetSolutionStatus() == SOLUTION_FIXED; }).tap("Measure");
         hand.at("Measure").tap("Accept");
         hand.at("New point").tap("Store").at({});
@@ -70,7 +70,7 @@ struct Crew {
         EXPECT_NEAR(stored.z * usFoot, mark.z, 0.002);
     }
 
-    /// Opens the settings of a radio from the link's page, enters these rows and sends them.
+    /// Opens the settings of a radio from the page of the link, enters these rows and sends them.
     void tuneRadio(const QString &link, const QString &page, const QList<std::pair<QString, QVariant>> &rows)
     {
         const auto tree = [this] { return program.app.frame().pages().top()->findChild<COptionTree *>(); };
@@ -149,7 +149,7 @@ TEST_P(LoggingReceivers, StartStopAndDeleteALog)
     EXPECT_TRUE(records.contains("Logging Stopped: File=" + name));
 }
 
-// One epoch is enough here, and yet the point's name comes first, once.
+// One epoch is enough for this point, but the log must get the name first, and only once.
 TEST(PacketReceivers, ALogThatTakesNamesGetsThePointsNameBeforeThePointIsStored)
 {
     Crew crew(javad);
@@ -183,7 +183,7 @@ TEST_P(InternetReceivers, GetFixedByACaster)
         }
     });
     Crew crew(GetParam());
-    if (GetParam().code == sokkia.code) // its only serial port takes the corrections
+    if (GetParam().code == sokkia.code) // its only serial port receives the corrections
         crew.receiver.with([](ReceiverWorld &world) { world.ownPort = "/dev/blt/a"; });
     crew.profile.CorrectionMsg = 2; // RTCM 3
     crew.profile.InternetMode = SourceNtripClient;

@@ -22,7 +22,7 @@ DeviceFolders foldersIn(const QString &folder) { return deviceFolders({QString()
 
 void answerTopPage(PageStack &pages, QObject &whileAlive)
 {
-    // Anew each time: a timer rests while a window that it opened is up.
+    // A new timer each time, because a repeating one does not fire while a window that it has opened is shown.
     QTimer::singleShot(5, &whileAlive, [&] { answerTopPage(pages, whileAlive); });
     if (CXGDialog *page = pages.top()) {
         const bool isQuestion = qobject_cast<CPrompt *>(page) && page->cancelButton()->isVisible();
@@ -30,10 +30,10 @@ void answerTopPage(PageStack &pages, QObject &whileAlive)
     }
 }
 
-/// Nobody would answer it, and the test would wait for ever.
+/// Reports messages as failures and closes them. Nobody would answer them, and the test would wait for ever.
 void failAtMessages(QObject &whileAlive)
 {
-    constexpr int timeToAnswerMs = 200; // for a test that does so itself
+    constexpr int timeToAnswerMs = 200; // gives a test the time to answer a message itself
     QTimer::singleShot(timeToAnswerMs, &whileAlive, [&whileAlive] {
         failAtMessages(whileAlive);
         PageStack *pages = PageStack::existing(nullptr);
@@ -48,15 +48,15 @@ void failAtMessages(QObject &whileAlive)
     });
 }
 
-/// In a large project that takes long.
+/// Fails the test if records are read while a window is painted. In a large project that takes long.
 void failAtWorkWhilePainting(const CQuillmarkDoc &project, QObject &whileAlive)
 {
     QObject::connect(&project, &CQuillmarkDoc::progressed, &whileAlive,
         [] { EXPECT_FALSE(ProjectProgress::isPainting()) << "Records are read while a window is painted."; });
 }
 
-/// A part of a page that is shown before it has its place there would be a window of its own for a moment, and take the
-/// keys from the frame.
+/// Checks that no second window appears. A part of a page that is shown before it has its place there would be a window
+/// of its own for a moment, and take the keyboard focus from the frame.
 class OneWindow : public QObject {
 public:
     OneWindow(const QWidget &frame, QObject *parent) : QObject(parent), m_frame(frame)

@@ -10,10 +10,10 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
-/// A dialog without a help page. Prompts, waits and the help itself need none.
+/// Returns whether a dialog has no help page although it needs one. Prompts, waits and the help itself need none.
 bool lacksHelp(const CXGDialog &page);
 
-/// The projects in which every tool is tried.
+/// The projects in which every tool is tested.
 enum class ProjectKind {
     Plain, // metres, degrees from north, scale 1
     Awkward, // US survey feet, gons from south, scale 0.9996
@@ -28,30 +28,30 @@ enum class ProjectKind {
 ///     ASSERT_TRUE(program.run());
 class Program {
 public:
-    /// Over a temporary folder, without the steps of the start: no project is open yet.
+    /// Starts the program over a temporary folder, without the steps of a first start. No project is open yet.
     Program();
     enum Start { WithStartWorkflow, NotStarted };
-    /// Over this folder.
+    /// Starts the program over this folder.
     explicit Program(const QString &folder, Start start = WithStartWorkflow);
-    /// A message that the program shows while it ends is a failure.
+    /// Ends the program. If it shows a message meanwhile, the test fails.
     ~Program();
 
     Workbench &bench() const { return app.bench(); }
     QString projectFolder(const QString &name) const { return app.bench().folders.projects + '/' + name; }
 
-    // Each accepts the pages and declines the questions on its way; no instrument is offered.
+    // These accept the pages and decline the questions on their way. No instrument is offered.
     void newProject(const QString &name, ProjectKind trial = ProjectKind::Plain);
     void openProject(const QString &name);
     void reopenProject() { openProject(bench().project.place().name); }
 
     void addPoint(const QString &name, const PntXYZ &place, const QString &code = {});
-    /// A figure through stored points; returns its id.
+    /// Adds a figure through stored points, and returns its id.
     int addFigure(const std::vector<std::pair<QString, int>> &namesAndKinds);
 
     void tapMap(const PntXYZ &place);
-    /// In the file chooser that is open.
+    /// Chooses a file in the file chooser, which must be open.
     void chooseFile(const QString &path);
-    /// Does the steps that the hand was given.
+    /// Performs the steps that were given to `hand`.
     [[nodiscard]] testing::AssertionResult run();
 
 private:
@@ -59,7 +59,7 @@ private:
     void answerWhile(const std::function<void()> &work);
 
     QTemporaryDir m_home;
-    QObject m_end; // comes after the program's
+    QObject m_end; // destroyed after `app`, so that it sees the messages at the end
 
 public:
     CQuillmarkApp app;

@@ -4,7 +4,8 @@
 
 #include <filesystem>
 
-// The first days of README.md, and what comes after them, tap for tap. When a word changes here, it must change there.
+// Follows the first days in README.md, and what comes after them, tap by tap. If a text changes here, change it there,
+// too.
 
 namespace {
 
@@ -28,7 +29,7 @@ void typeShot(SurveyorHand &hand, const QString &circle, const QString &zenith, 
     hand.type(circle).press(Qt::Key_Tab).type(zenith).press(Qt::Key_Tab).type(distance).tap("Use");
 }
 
-/// Up to the first shot.
+/// Creates a project and sets up in it, up to the first shot.
 void setUpInYard(SurveyorHand &hand)
 {
     beginProject(hand, "Yard");
@@ -76,7 +77,7 @@ TEST(Readme, AFirstDayWithTheDemoReceiver)
     const QStringList lines = contentOf(home.filePath("Projects/Demo/Demo.txt")).split('\n', Qt::SkipEmptyParts);
     ASSERT_EQ(lines.size(), 2);
     const QStringList first = lines[0].split(',');
-    EXPECT_NEAR(first.value(1).toDouble(), 5661000, 100); // wherever the demo has walked by now
+    EXPECT_NEAR(first.value(1).toDouble(), 5661000, 100); // the demo receiver walks around
     EXPECT_NEAR(first.value(2).toDouble(), 614930, 100);
     EXPECT_NEAR(first.value(3).toDouble(), 1308.0, 0.1);
     EXPECT_TRUE(lines[1].contains("KERB"));
@@ -98,7 +99,7 @@ TEST(Readme, AFirstDayWithTheTypedTotalStation)
         EXPECT_TRUE(drawing.contains(coordinate)) << coordinate;
 }
 
-// The other handheld has targets of its own, at height 0.
+// The other handheld has its own targets, whose height is 0.
 TEST(Readme, TheYardGoesOnOnAnotherHandheld)
 {
     QTemporaryDir home, other;

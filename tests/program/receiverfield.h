@@ -12,13 +12,13 @@
 struct FieldModel {
     quint32 code;
     const char *maker, *name;
-    bool knowsAntenna = false; // see ReceiverWorld
-    bool tellsAntenna = false; // so the surveyor enters no dimensions
+    bool knowsAntenna = false; // see ReceiverWorld::knowsAntenna
+    bool tellsAntenna = false; // reports its antenna, so the surveyor enters no dimensions
 };
 inline constexpr double feet = 3937.0 / 1200;
 inline constexpr WorldPlace baseAntenna{51.1, -115.3, 1300};
 
-/// A receiver on a pole of 2 m, in a project in feet. Its model is chosen and connected by taps.
+/// A simulated receiver on a pole of 2 m, in a project in feet. Its model is chosen and connected by taps.
 struct ReceiverField {
     explicit ReceiverField(const FieldModel &model, const QString &kind = "GNSS rover") : receiver(model.code)
     {
@@ -102,12 +102,12 @@ struct ReceiverField {
         EXPECT_NEAR(bench.points.pointRecord(name)->z / feet, 1310, 0.001);
     }
 
-    /// Sets up the link that was chosen, and measures the mark from two heights of the pole.
+    /// Connects the chosen link, and checks the mark when it is measured with two heights of the pole.
     void expectTheMarkStored(bool hasVector = false)
     {
         hand.at("Correction link").tap("Connect");
         await(SOLUTION_FIXED).until("the vector", [=, this] {
-            gnss.Clock.skip(hasVector ? 10 : 0); // a Zenith is asked for its base only now and then
+            gnss.Clock.skip(hasVector ? 10 : 0); // the driver asks a Zenith for its base only now and then
             return !hasVector || gnss.GetDataCopy()->Position.Vector[0] != 0;
         });
         store("1");
@@ -130,7 +130,7 @@ struct ReceiverField {
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    /// The first point's, in the raw file.
+    /// Checks the vector of the first point in the raw data file.
     void expectVectorTo(const WorldPlace &end) const
     {
         const auto match = QRegularExpression("BL,DCROVER,PN1,DX(.*),DY(.*),DZ(.*),--").match(records());
@@ -139,7 +139,8 @@ struct ReceiverField {
                 end.earthCentred()[i] - baseAntenna.earthCentred()[i], 0.002);
     }
 
-    /// As far as the link page. The mark's coordinates are those of cs2cs EPSG:4979 EPSG:26911.
+    /// Starts a base on the mark, up to the page of the correction link. The mark's coordinates come from cs2cs
+    /// EPSG:4979 EPSG:26911.
     void placeBaseOnTheMark()
     {
         program.addPoint("1", {614924.57935 * feet, 5661002.86741 * feet, 1310 * feet});

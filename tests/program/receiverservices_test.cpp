@@ -31,7 +31,7 @@ struct Rover : GnssCrew {
         task("Correction link", "Correction link");
         return hand.tap("Settings").at(title);
     }
-    /// The last command that begins so.
+    /// Returns the last command that starts with `beginning`.
     QByteArray sent(const QByteArray &beginning) const
     {
         QByteArrayList commands = receiver.commands();
@@ -120,8 +120,8 @@ TEST(Tolerances, TheTimedOccupationIsSwitchedOnByHand)
     const auto chooseInstrument = [&] { rover.bench.subjects.get<InstrumentTools>().ChooseInstrument(); };
     hand.at({}).then(chooseInstrument).at("Instrument").tap("GNSS rover").tap("Edit");
     hand.at("GNSS profile").press(Qt::Key_Down).press(Qt::Key_Return).at("Tolerances 1");
-    hand.press(Qt::Key_Down).press(Qt::Key_Return); // by a key
-    rover.tapRow("Post-processing"); // by a tap
+    hand.press(Qt::Key_Down).press(Qt::Key_Return); // with a key
+    rover.tapRow("Post-processing"); // with a tap
     rover.typeInRow("With 7 satellites", "1").press(Qt::Key_Return).picture("timed").tap("Done");
     hand.at("GNSS profile").tap("Back").at("Instrument").tap("Connect").at("GNSS receiver").tap("Start");
     hand.at("Raw data logging").tap("Start").until("a log", [&] {
@@ -337,13 +337,13 @@ TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
     rover.hand.tap("Done");
     giveUp();
 
-    // The next connection finds the log running.
+    // The next connection finds the log still running.
     hand.then([&] { rover.gnss.Disconnect(); });
     rover.connect().at("Correction link").tap("Done");
     rover.awaitPosition().tap("Measure");
     giveUp();
     ASSERT_TRUE(rover.program.run());
-    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1.sbf"); // as the receiver calls it
+    EXPECT_EQ(rover.gnss.DriverState().CurrentLogFile, "day1.sbf"); // the name that the receiver has given it
 }
 
 TEST(SatelliteService, OmniStarIsSetUpAndSeeded)
@@ -351,7 +351,7 @@ TEST(SatelliteService, OmniStarIsSetUpAndSeeded)
     GnssCrew rover(InstrumentKind::GnssRover, propak);
     SurveyorHand &hand = rover.hand;
     rover.localise();
-    rover.profile.OmniStar.OmniStarMode = 4; // HP
+    rover.profile.OmniStar.OmniStarMode = 4; // the high-precision service
     rover.connect();
     rover.awaitPosition().tap("Tasks").at("GNSS tasks").tap("OmniSTAR service").at("OmniSTAR service");
     rover.tapRow("HP").tap("Cancel").at({}).then([&] { EXPECT_EQ(rover.profile.OmniStar.OmniStarMode, 4); });
@@ -383,7 +383,7 @@ TEST(SatelliteService, IsSeededWithATappedPoint)
     measured.positions = {{"1", {baseMark.latitude, baseMark.longitude, place.z, 0.1, 0.1, 0.1}}};
     rover.bench.points.takePositions(measured);
     rover.profile.CorrectionMode = LinkLBand;
-    rover.profile.OmniStar.OmniStarMode = 4; // HP
+    rover.profile.OmniStar.OmniStarMode = 4; // the high-precision service
     rover.connect();
     rover.awaitPosition().then([&] {
         rover.bench.commands.run(
@@ -397,12 +397,12 @@ TEST(SatelliteService, IsSeededWithATappedPoint)
     EXPECT_NEAR(seed[latitude + 2].toDouble(), baseGrid.z + 2.0905, 1e-3); // of the phase centre, in metres
 }
 
-// It forgets from which point of its antenna it is to count heights.
+// After a restart, the receiver no longer knows from which point of its antenna heights are counted.
 TEST(Rover, MeasuresTheTrueHeightAfterItWasSwitchedOffAndOn)
 {
     constexpr quint32 sr520 = 0x100010;
     GnssCrew rover(InstrumentKind::GnssRover, std::make_shared<Site>(sr520, SimulatedLine::Pty));
-    rover.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0618; }); // of the AT502
+    rover.receiver.with([](ReceiverWorld &world) { world.phaseCentre = 0.0618; }); // that of the AT502
     rover.connect().at("Correction link").tap("Done");
     rover.awaitPosition().then([&] { rover.gnss.StartTask(g2tasks::setConstellations(0)); });
     rover.hand.until("GPS alone", [&] { return rover.gnss.DriverState().SelectedConstellations == 0; });

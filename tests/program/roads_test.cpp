@@ -34,7 +34,7 @@ struct RoadTools : testing::Test {
     {
         return hand.at({}).then([this] { ChooseAlignment(bench); }).at("Roads");
     }
-    /// Also of one that is only shown.
+    /// Returns the text of a field, which may be read-only.
     QString valueOf(const QString &label) const
     {
         const auto fields = bench.frame.pages().top()->findChildren<QLineEdit *>();
@@ -46,12 +46,13 @@ struct RoadTools : testing::Test {
         return hand.then([this, row] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(row); });
     }
 
-    /// Line 100, spiral 80, arc 100 of radius 200 clockwise, spiral 80, line 100; from station 1000 to the north.
+    /// Types a centre line that runs north from station 1000: a line of 100, a spiral of 80, a clockwise arc of 100
+    /// with radius 200, a spiral of 80 and a line of 100.
     void typeCentreLine(const QString &northing, const QString &easting, const QString &north)
     {
         hand.at("Roads").press(Qt::Key_Return).at("New road").press(Qt::Key_Return).at(settings).see("Give the start");
         hand.enter("Start station", "1000").enter("Start northing", northing).enter("Start easting", easting);
-        // On past the elevations to the filled button, and on an empty list Enter adds.
+        // Enter moves past the elevations to the primary button. On an empty list, it adds an element.
         hand.press(Qt::Key_Return).press(Qt::Key_Return).press(Qt::Key_Return).at(centreLine).press(Qt::Key_Return);
         hand.choose("Line").at("Line").enter("Direction", north);
         hand.enter("Length", "-5").tap("Use").at("Length").see("greater than 0").tap("Continue").at("Line");
@@ -143,7 +144,7 @@ struct RoadTools : testing::Test {
 
 } // namespace
 
-// The coordinates are those of Fresnel's integrals.
+// The expected coordinates were computed with Fresnel integrals.
 TEST_F(RoadTools, ARoadIsTypedFromThePlan)
 {
     const struct {
@@ -182,7 +183,7 @@ TEST_F(RoadTools, ARoadIsTypedFromThePlan)
         EXPECT_EQ(section.surface->leftSlopes.cutSlope, 80);
         EXPECT_EQ(section.surface->rightSlopes.cutSlope, 50);
 
-        // From a tap on the road in the map; the arc grows by 50.
+        // Opened by a tap on the road in the map. The arc becomes 50 longer.
         hand.at({}).then([&] { bench.map.FitWorld(); }).tapMap({row.start.x, row.start.y + 50}).at(settings);
         hand.tap("Centre line").at(centreLine).row("Spiral").tap("Edit").at("Spiral").picture("road-spiral").tap("Use");
         hand.at(centreLine)
@@ -368,7 +369,7 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     EXPECT_LT(dist(*road().PointAtStation(80), {1060, 2040}), 1e-6);
     EXPECT_NEAR(road().currentProfile()->ElevationAtDistance(60), 12, 1e-6);
 
-    // The road follows its points, also on the map.
+    // The road follows its points, on the map, too.
     ASSERT_FALSE(bench.points.RenamePoint("4", "KERB 4"));
     Pnt moved(PntXYZ{1060, 2090, 13});
     moved.name = "KERB 4";
@@ -413,7 +414,7 @@ TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
         program.reopenProject();
         EXPECT_NEAR(roadsOf(bench)->find(road)->geometry().length(), length, 1e-6);
         auto &chain = dynamic_cast<Chain &>(*roadsOf(bench)->find(road)->ElementAt(0));
-        chain.changePointRefs({"1", "2", "3", "4"}); // nor when it is drawn on
+        chain.changePointRefs({"1", "2", "3", "4"}); // it also keeps its shape when it is extended
         EXPECT_NEAR(chain.planLength(), length + 80, 1e-6);
         EXPECT_TRUE(figures.DeleteFigure(*figures.FindFigureById(later)));
     }
@@ -544,7 +545,7 @@ TEST_F(RoadTools, TheCurveCalculatorStoresItsEnd)
     EXPECT_FALSE(isDefined(end.z));
 }
 
-// QUILLMARK_ROAD_FILES=FOLDER tries the LandXML files of that folder in place of the project's own.
+// QUILLMARK_ROAD_FILES can name a folder, whose LandXML files are then tested instead of the project's own.
 TEST_F(RoadTools, LookingAtEveryEditorMovesNothing)
 {
     const QDir folder(

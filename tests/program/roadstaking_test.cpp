@@ -51,7 +51,7 @@ struct RoadStakes : testing::Test {
         ASSERT_FALSE(bench.project.design().SaveDesign());
         emit bench.project.designChanged();
     }
-    /// By taps, as the office has sent it.
+    /// Imports a file of the office by taps.
     SurveyorHand &bring(const QString &name, const QByteArray &xml)
     {
         QFile file(program.projectFolder("Yard") + '/' + name + ".xml");
@@ -97,7 +97,7 @@ struct RoadStakes : testing::Test {
     {
         return hand.at(page).enter("Station", station).enter("Offset, right +", offset).press(Qt::Key_Tab);
     }
-    /// Saves a cut sheet by taps and keeps what the viewer shows.
+    /// Saves a cut sheet by taps, and keeps what the viewer shows.
     void saveSheet(const QString &layout)
     {
         const QString name = QString::number(++sheetsAsked) + ".csv";
@@ -117,13 +117,14 @@ struct RoadStakes : testing::Test {
         });
         hand.tap("Done");
     }
-    /// A sheet has no inches, but four decimals in their place.
+    /// Returns the row as it is in a project in feet and inches. Its sheets have no inches, but four decimals.
     QString withDecimals(QString row) const
     {
         static const QRegularExpression threeDecimals("(\\.\\d{3})(?!\\d)");
         return bench.units.GetDistanceUnits() == unit::UsFootInches ? row.replace(threeDecimals, "\\10") : row;
     }
-    /// After a road point that stands 0.05 high, a slope stake with its hub, and the point 25.
+    /// Checks the cut sheets after the staking of a road point that is 0.05 too high, a slope stake with its hub, and
+    /// the point 25.
     void expectSheets(const QString &offset)
     {
         hand.menu("Stake out", "Cut sheet").at("Cut sheet").picture("cutsheet");
@@ -206,7 +207,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         fieldHas("Station", isPlain ? "1+000.000" : "10+00.000").tap("Done").at({});
         ASSERT_TRUE(run());
 
-        // Surfaces are switched off after opening.
+        // Surfaces are switched off when a project is opened.
         program.reopenProject();
         useFakeReceiver();
         hand.menu("Stake out", "Road").at("Roads").row("Main").tap("Open").at(settings).tap("Stake");
@@ -216,7 +217,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         fieldHas("Design elevation", "").picture("roadstake-plan").tap("Stake");
         walk({997.1709 + shift, 5139.1649, 48});
         reads("0.000 | No design height").tap("Stop").at(page).enter("Station", "1230").tap("Done");
-        hand.menu("Stake out", "Road").at(page); // an equation leaves that station out
+        hand.menu("Stake out", "Road").at(page); // a station equation has removed the former station
         fieldHas("Station", isPlain ? "1+140.000" : "11+40.000").tap("Done");
         ASSERT_TRUE(run());
     }
@@ -237,7 +238,7 @@ TEST_F(RoadStakes, StoredSectionsAreStakedAtTheirOwnValues)
     hand.select("Station", "2+070.500").enter("Offset, right +", "6.25").picture("roadstake-sections").tap("Stake");
     const PntXYZ place = *road.PointAtStation(2070.5, 6.25);
     walk({place.x, place.y, 410});
-    const auto moveSection = [&](double from, double to) { // no other section takes its place
+    const auto moveSection = [&](double from, double to) { // no other section is used while this one is elsewhere
         for (CrossSectQM *each : road.crossSects()->CrossSectList())
             if (each->getSta() == from)
                 each->setSta(to);
@@ -278,7 +279,7 @@ TEST_F(RoadStakes, ADeletedPointOfTheCentreLineShiftsNoStation)
         program.addPoint(name, place);
     }
 
-    // This line knows its length.
+    // The file has the length of this line, so the stations behind it stay right.
     bench.points.DeletePoint("1", false);
     program.reopenProject();
     useFakeReceiver();
@@ -336,7 +337,7 @@ TEST_F(RoadStakes, EntriesCountInWhicheverOrderTheyAreTyped)
     program.newProject("Yard");
     load(referenceRoad());
     useFakeReceiver();
-    // A window that has lost the keys for a moment hears of no field that is left.
+    // Written into the fields directly, because a window without the focus does not notice that a field is left.
     const auto write = [this](const char *label, const char *text) {
         for (QLineEdit *field : bench.frame.pages().top()->findChildren<QLineEdit *>())
             if (field->accessibleName() == label) {
@@ -363,18 +364,18 @@ TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); });
     choose("1230", "5").tap("Slope");
     for (const double out :
-        {0.5, 1.0, 1.5, 2.0, 2.5, 3.0, 3.5, 4.0}) // level ground, and the slope of 2:1 ends 2 m lower
+        {0.5, 1.0, 1.5, 2.0, 2.5, 3.0, 3.5, 4.0}) // on level ground, the slope of 2:1 ends 2 m lower
         walk({rightEdge.x + out / 4 * (catchPoint.x - rightEdge.x),
             rightEdge.y + out / 4 * (catchPoint.y - rightEdge.y), catchPoint.z});
     reads("North 0.000 | East 0.000 | On grade 0.000");
 
-    // The vertical curve is 0.061 higher at 1230 then, and the slope ends twice as far out.
+    // After this change, the vertical curve is 0.061 higher at 1230, and the slope ends twice as far out.
     hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Profile").choose("Edit");
     hand.at("Profile: Grade").then([this] { bench.frame.pages().top()->findChild<QTableView *>()->selectRow(0); });
     hand.tap("Edit").at("PVI").enter("Elevation", "45").tap("Use").at("Profile: Grade").tap("Save");
     hand.at(settings).tap("Save");
     reads("South 0.053 | East 0.110 | Fill 0.061");
-    // An edge 1 m farther out and 0.04 lower: 0.92 m more.
+    // The edge is now 1 m further out and 0.04 lower, so the slope ends 0.92 m further out.
     hand.then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).tap("Template").choose("Edit");
     hand.at("Template: Street").tap("Right").row("1.500m").tap("Edit").at("Zone").enter("Width", "2.5").tap("Use");
     hand.at("Template: Street").tap("Save").at(settings).tap("Save");
@@ -445,7 +446,7 @@ TEST_P(MeasuredRoadStakes, ATotalStationFillsTheCutSheets)
     station.setUp();
     bench.settings->staking.roboticMode = false;
     const auto measureAt = [&](const PntXYZ &place) {
-        // A turn that is still under way would take the telescope off the prism again.
+        // A turn that is still in progress would take the telescope off the prism again.
         const auto isIdle = [&] { return tools.instruments().canMeasure() && !station.station().isBusy(); };
         hand.at({}).until("the bar", isIdle).then([&station, place] { station.aimAt(place); }).tap("Measure");
     };
@@ -562,7 +563,7 @@ TEST_P(MeasuredRoadStakes, TypedShotsFillTheCutSheets)
     expectSheets("5.000");
 }
 
-// The road is laid so that the pole stands on the catch point.
+// The road is placed so that the pole stands on the catch point.
 TEST_P(MeasuredRoadStakes, AReceiverFillsTheCutSheets)
 {
     const GnssRover rover(program, {.rate = 20, .noiseFactor = 0});

@@ -1,4 +1,4 @@
-// Robots and the other families in the real frame.
+// Tests robotic and other total stations in the real frame.
 #include "instrument/ui/instrumenttools.h"
 #include "job/jobstate.h"
 #include "shell/keymap.h"
@@ -29,7 +29,7 @@ struct Field {
         program.newProject("Yard", trial);
         station.connect();
     }
-    /// As a key does: from the event loop, so that the hand goes on while a dialog is open.
+    /// Runs an action from the event loop, as a key does, so that the hand can continue while a dialog is open.
     SurveyorHand &later(std::function<void()> action)
     {
         return hand.then([this, action] { QTimer::singleShot(0, &hand, action); });
@@ -67,7 +67,7 @@ struct Field {
             ++count;
         return count;
     }
-    /// The steps of the hand have little patience, so that this one is repeated.
+    /// Waits until `count` points are stored. A single step of the hand has a short time limit, so several are used.
     void awaitPoints(int count)
     {
         for (int some = 5; some < count + 5; some += 5)
@@ -165,8 +165,9 @@ TEST(RobotInTheProgram, ScansAWallAndKeepsThePointsOfACancelledScan)
         const bool isWhole = trial == ProjectKind::Plain && qEnvironmentVariableIsSet("QUILLMARK_LONG");
         Field f(trial == ProjectKind::Plain ? model::TpsRobot : model::Srx, trial);
         f.station.setUp();
-        f.bench.coding.topo().SetSelectionMode(DrawLine); // the line goes on behind the scan
-        f.station.sim.change([](StationWorld &world) { world.sightWall(15, 80, 20); }); // it leans, so heights count
+        f.bench.coding.topo().SetSelectionMode(DrawLine); // the line must continue after the scan
+        // The wall leans, so heights matter.
+        f.station.sim.change([](StationWorld &world) { world.sightWall(15, 80, 20); });
         f.scanMode().see("1891").picture("scan");
         if (!isWhole)
             f.hand.enter("Step", trial == ProjectKind::Plain ? "10" : "11.11111111").see(": 28");
@@ -395,7 +396,7 @@ TEST(RobotInTheProgram, WhatNoMenuOffersWorksByItself)
         return QTest::qWaitFor(
             [&] { return std::abs(f.station.sim.world().zenithPerSecond / 57.29578 - radians) < 1e-4; }, 60000);
     };
-    ASSERT_TRUE(f.program.run()); // what has just appeared takes no tap
+    ASSERT_TRUE(f.program.run()); // a window that has just appeared takes no taps
     QTest::mousePress(&button, Qt::LeftButton);
     EXPECT_TRUE(turnsAt(0.06) && turnsAt(0.13));
     QTest::mouseRelease(&button, Qt::LeftButton);

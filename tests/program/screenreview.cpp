@@ -19,13 +19,13 @@ struct View {
     QSize size;
     bool isDark;
 };
-// From one to the next only one thing changes: each change styles all widgets anew.
+// Only one thing changes from one view to the next, because each change styles all widgets again.
 constexpr View views[] = {{{480, 800}, false}, {{480, 800}, true}, {{800, 480}, true}, {{800, 480}, false},
     {{1280, 800}, false}, {{1280, 800}, true}};
-constexpr int stepsOfView = 3; // change, let the layouts settle, look
+constexpr int stepsOfView = 3; // change the view, let the layouts settle, check
 constexpr int allSteps = int(std::size(views)) * stepsOfView;
 
-/// The captions of its buttons and fields.
+/// Returns the captions of the screen's buttons and fields.
 QStringList controlsOf(const QWidget &screen)
 {
     QStringList captions;

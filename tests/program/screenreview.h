@@ -6,17 +6,18 @@
 
 class CMainFrame;
 
-/// Shows each page or bar that it has not met before at the three screen sizes in both themes, and notes what
-/// screencheck finds wrong. It works in small steps, so that the program's own events go on between them.
-/// With QUILLMARK_REVIEW=FOLDER in the environment it saves the pictures there, and beside them a text with the
-/// screen's words and findings. Screens that lie in the folder already are passed over.
+/// Shows each new page or bar at the three screen sizes in both themes, and records what screencheck finds wrong. It
+/// works in small steps, so that the program's own events are processed in between. If the environment variable
+/// QUILLMARK_REVIEW names a folder, the pictures are saved there, with a text of the screen's words and findings.
+/// Screens that are already in the folder are skipped.
 class ScreenReview {
 public:
     explicit ScreenReview(CMainFrame &frame) : m_frame(frame) { }
 
     static QString folder() { return qEnvironmentVariable("QUILLMARK_REVIEW"); }
 
-    /// False when there is nothing to do for the screen in sight; the frame is as it was then.
+    /// Performs the next step. Returns false if there is nothing left to do for the visible screen; the frame is then
+    /// as it was before.
     bool takeNextStep();
     const QStringList &findings() const { return m_findings; }
     int screensSeen() const { return int(m_seen.size()); }
@@ -32,7 +33,7 @@ private:
     QSet<QString> m_seen;
     QStringList m_findings;
 
-    QString m_name; // of the screen in hand
+    QString m_name; // of the screen under review
     QStringList m_notes;
     int m_step = 0;
     QSize m_sizeBefore;

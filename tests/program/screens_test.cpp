@@ -27,7 +27,7 @@ void addTexts(const QAbstractItemModel &model, QSet<QString> &words, const QMode
     }
 }
 
-/// What can be read on a page, also on buttons that stand on its other halves.
+/// Returns all texts on a page, including buttons on parts that are not shown.
 QSet<QString> wordsOn(const QWidget &page)
 {
     QSet<QString> words;
@@ -57,7 +57,7 @@ QStringList boldWordsOf(const QString &helpPage)
     return words;
 }
 
-/// Every page that is met is reviewed at three sizes in both themes; a tree of settings with all its rows.
+/// Reviews every page at three sizes in both themes, and a settings tree with all its rows.
 struct Screens : testing::Test {
     Screens() { program.newProject("Harbour Road drainage", ProjectKind::Awkward); }
 
@@ -68,7 +68,7 @@ struct Screens : testing::Test {
         program.addFigure({{"1001", Straight}, {"1002", Straight}});
     }
 
-    /// Not from within a step: it runs until the page that it opens is left.
+    /// Opens the main menu. This cannot be done within a step, which would not end until the menu is left.
     void showMenu()
     {
         hand.at({}).then([this] { QTimer::singleShot(0, &bench.frame, [this] { bench.menu.ShowMainMenu(); }); });
@@ -83,10 +83,11 @@ struct Screens : testing::Test {
         });
     }
 
-    /// Help writes in bold what stands on its own page, and what stands elsewhere in italics.
+    /// Checks the words that help pages write in bold: these must be on the page that the help describes. Words from
+    /// elsewhere are in italics.
     void expectHelpToNameWhatIsThere()
     {
-        // These open another page first, or show their buttons only with an instrument, a file or a surface.
+        // These pages open another one first, or show some buttons only with an instrument, a file or a surface.
         const QStringList seenInPart{"coordinate_calculator.htm", "measurement_modes.htm", "Select_Instrument.htm",
             "shape_file_import.htm", "surface_sets.htm", "transformation_setup.htm"};
         QStringList missing;
@@ -111,7 +112,7 @@ struct Screens : testing::Test {
             else if (!bench.frame.isIdle())
                 bench.frame.hideTool(bench.frame.GetBarMode());
             else
-                return ++ticksAtRest % 3 == 0; // the menu may come back by itself
+                return ++ticksAtRest % 3 == 0; // three times, because the menu may reopen by itself
             return false;
         });
     }
@@ -131,7 +132,7 @@ struct Screens : testing::Test {
     SurveyorHand &hand = program.hand;
     const ScreenReview &review = hand.reviewScreens();
     int ticksAtRest = 0;
-    QMap<QString, QSet<QString>> words; // by the help page of the screens that have them
+    QMap<QString, QSet<QString>> words; // by the help page of the screen
 };
 
 TEST_F(Screens, WhatTheMenuOpensFitsEveryScreen)

@@ -1,4 +1,4 @@
-// Changing one's mind: a point is taken back, replaced, deleted or corrected while lines hang on it.
+// The surveyor changes his mind: he undoes, replaces, deletes or corrects points that are used by lines.
 #include "finger.h"
 #include "foundation/files/wholefile.h"
 #include "job/jobstate.h"
@@ -26,7 +26,7 @@ struct SecondThoughts : SetupFixture, testing::WithParamInterface<ProjectKind> {
         station.setUp();
     }
     static PntXYZ corner(int number) { return {1020.0 + 5 * number, 1990.0 + 7 * (number % 2), 99.5}; }
-    /// Under its name, in place of what has it.
+    /// Measures a point and stores it under this name, replacing the point that has it.
     void shootAs(const QString &name, const PntXYZ &metres)
     {
         shoot(metres);
@@ -56,7 +56,7 @@ struct SecondThoughts : SetupFixture, testing::WithParamInterface<ProjectKind> {
         }
         return texts.join(", ").toStdString();
     }
-    /// `stays`: what is told after the points were computed.
+    /// Corrects a record and recomputes. `stays` is the expected notice about points that were not recomputed.
     void changeRecord(const char *start, const QString &wrong, const QString &right, const QString &stays = {})
     {
         hand.then([=, this] {
@@ -72,7 +72,7 @@ struct SecondThoughts : SetupFixture, testing::WithParamInterface<ProjectKind> {
         if (!stays.isEmpty())
             hand.see(stays).tap("Continue");
     }
-    /// In the records, from 1.5 to 1.7 m.
+    /// Corrects the instrument height in the records from 1.5 to 1.7 m.
     void liftInstrument()
     {
         const auto height = [this](double metres) {
@@ -127,7 +127,7 @@ TEST_P(SecondThoughts, ALoopOpensWithItsLastCorner)
 
 TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
-    measureBacksight(); // on the point that was stored last
+    measureBacksight(); // the backsight is the point that was stored last
     hand.tap("Accept");
     undo().see("rests on point 2").picture("undo-backsight").tap("Keep").at({});
     ASSERT_TRUE(run());
@@ -160,14 +160,14 @@ TEST_P(SecondThoughts, SeveralPointsGetAnotherCodeAtOnce)
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
     EXPECT_EQ(lines(), "3-4-5");
     hand.menu("Data", "Points").at("Points").tap("Several").row("4").row("5").tap("Code").at("Code of 2 points");
-    hand.type("W").press(Qt::Key_Backspace).press(Qt::Key_Backspace).tap("Change 2"); // thought better of it
+    hand.type("W").press(Qt::Key_Backspace).press(Qt::Key_Backspace).tap("Change 2"); // the typed code is deleted again
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({});
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "WALL WALL KERB WALL");
     undo().see("3 points").tap("Undo");
     ASSERT_TRUE(run());
     EXPECT_EQ(codes(), "KERB KERB KERB ");
-    // They are measured points as before, and follow their station.
+    // They are still measured points, and follow their station.
     liftInstrument();
     ASSERT_TRUE(run());
     const auto lifted = [](int number) { return PntXYZ{corner(number).x, corner(number).y, corner(number).z + 0.2}; };
@@ -242,7 +242,7 @@ TEST_P(SecondThoughts, SetsOutliveTheirPoint)
     undo().see("Point 60 was stored last").tap("Delete").at({}).tap("Measure");
     store("60");
     store("61");
-    // A code that is taken back is none of their business: they are still stored.
+    // Undoing a change of codes does not concern the sets: the points are still stored.
     hand.then([this] {
         EXPECT_FALSE(changeCodes(bench.points, {"60", "61"}, "WALL"));
         bench.points.UndoLastPoint();

@@ -1,4 +1,4 @@
-// The receivers that speak in sentences, from the choice of the model to a stored point.
+// Tests receivers that are controlled by sentences, from the choice of the model to a stored point.
 #include "receiverfield.h"
 
 namespace {
@@ -17,7 +17,7 @@ void serveMountpoint(ScriptedCaster::Caller &caller)
     }
 }
 
-/// Chooses the handheld's internet with a cable from its second port to the receiver.
+/// Chooses corrections by the handheld's internet, with a cable from its second port to the receiver.
 void chooseCable(ReceiverField &field, const QString &source, int port)
 {
     field.hand.at("Correction link").then([&field] {
@@ -101,11 +101,11 @@ TEST(SentenceReceivers, TakeANetworkServersCorrectionsByCable)
         chooseCable(field, "Network server", field.server.port());
         field.expectTheMarkStored();
 
-        field.beginProject("Mill Lane", ProjectKind::Plain); // the link goes on
+        field.beginProject("Mill Lane", ProjectKind::Plain); // the correction link stays open
         field.await(SOLUTION_FIXED);
         field.store("1");
         ASSERT_TRUE(field.program.run());
-        const Pnt point = *field.bench.points.pointRecord("1"); // cs2cs EPSG:4979 EPSG:26911
+        const Pnt point = *field.bench.points.pointRecord("1"); // from cs2cs EPSG:4979 EPSG:26911
         EXPECT_LT(std::hypot(point.x - 614924.579, point.y - 5661002.867, point.z - 1310), 0.002);
     }
 }
@@ -131,7 +131,8 @@ TEST(SentenceReceivers, ReachACasterThroughTheirModem)
         field.chooseSource(link, "NTRIP caster");
         field.enterServer("10.9.8.7", 2101);
         field.hand.picture("modem").tap("Done").at("Correction link").then([&] {
-            structNtripG2 &login = field.gnss.Config.Profile.Ntrip; // the modem has rows of the same names
+            // Set here, because the modem has rows with the same names.
+            structNtripG2 &login = field.gnss.Config.Profile.Ntrip;
             login.NTRIPUsername = "crew";
             login.NTRIPPassword = "s3cretword";
         });
@@ -205,7 +206,7 @@ TEST(Leica, ItsLogIsStartedStoppedAndDeleted)
             .picture("leica-log")
             .tap("Stop");
         hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
-        if (model.code != sr530.code) { // it lists no files
+        if (model.code != sr530.code) { // the SR530 lists no files
             field.hand.tap("Files").at("Logged files").row(model.code == gs15.code ? "day1.m00" : "day1");
             hand.picture("leica-files").tap("Delete").tap("Delete");
             hand.until("no file", [&] { return field.receiver.world().files.isEmpty(); });

@@ -77,14 +77,14 @@ QVariant anotherValue(const SettingRow &row)
 
 } // namespace
 
-// A row that shows one value and saves another, or none, is found here.
+// Finds rows that show one value and save another one, or none.
 TEST_F(Settings, EachRowIsFoundAgainAfterARestart)
 {
     const QList<int> notKept{
         text::SettingScaleBar, text::SettingPicksPoints, text::SettingPicksLines, text::SettingStakeSurface};
     const QStringList languages{"/data/de.lang"};
     ProgramSettings start;
-    start.defaults.lengthUnit = unit::UsFoot; // so that feet and inches can be chosen
+    start.defaults.lengthUnit = unit::UsFoot; // only in this unit can feet and inches be chosen
     const SettingsSheet all(start, {}, bench.units, languages);
     QTemporaryDir folder;
     for (const SettingBranch &branch : all.branches()) {
@@ -199,7 +199,7 @@ TEST_F(Settings, LettersAreAllowedWhereANameHasThem)
 TEST_F(Settings, SaveTellsThatNothingWasSavedEachTime)
 {
     const QString file = bench.settings.file();
-    ASSERT_TRUE(QFile::remove(file) && QDir().mkdir(file)); // nothing can be written there any more
+    ASSERT_TRUE(QFile::remove(file) && QDir().mkdir(file)); // makes it impossible to write the file
     const auto readAndClose = [this] { hand.at("Quillmark").see("was not saved").tap("Continue"); };
     hand.then([this] { bench.settings.save(); });
     readAndClose();

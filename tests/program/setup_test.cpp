@@ -23,9 +23,9 @@ TEST_F(SetupFixture, EveryCircleChoiceOnEitherFaceGivesTheSamePoint)
     const struct {
         ProjectKind trial;
         const char *choice;
-        double reading; // on the backsight, as the choice names it
+        double reading; // of the circle on the backsight, as the choice names it
         int backsightFace, shotFace;
-        double circleZero; // the azimuth at which the circle reads 0 afterwards
+        double circleZero; // the azimuth at which the circle then reads 0
     } rows[] = {
         {ProjectKind::Plain, "Set to zero ", 0, 1, 1, 45},
         {ProjectKind::Plain, "Set to zero ", 0, 2, 1, 45},
@@ -59,7 +59,7 @@ TEST_F(SetupFixture, QuickShotsNeedOneTapAndCountCurvature)
 {
     bench.settings->defaults.correction = true;
     begin("Yard");
-    station.measureExactly(); // curvature is smaller than the noise
+    station.measureExactly(); // the effect of curvature is smaller than the noise
     station.setUp();
     station.sight(90, 90, 100);
     chooseMode("Quick shot").tap("Measure").until("stored", [this] { return bench.points.PointExists("3"); });
@@ -67,7 +67,7 @@ TEST_F(SetupFixture, QuickShotsNeedOneTapAndCountCurvature)
     expectAfterReplay({{"3", {1070.7107, 1929.2893, 99.5007}}}, 0.0001);
 }
 
-// Where the axes point south, an azimuth of the register is the one that the coordinates give.
+// In a system whose axes point south, an azimuth that was computed from coordinates counts from south.
 TEST_F(SetupFixture, AnAzimuthCountsFromWhereItsNameSays)
 {
     const struct {
@@ -148,7 +148,7 @@ TEST(CircleOnTheBacksight, StaysAsItWasChosenTheDayBefore)
     }
 }
 
-// The instrument has left the old station, which neither places nor lines may be counted from.
+// The instrument has left the old station, so positions and lines must not be computed from there.
 TEST_F(SetupFixture, ASightForANewSetupHasNoPlaceYet)
 {
     begin("Yard");
@@ -233,7 +233,7 @@ TEST_F(SetupFixture, AMoveThatTakesTheBacksightAlongEndsTheSetup)
     };
     const QString move = "Rotate, shift, scale";
     hand.until("the set-up on the map", isDrawn);
-    // Along the sight, where it turns nothing.
+    // The shift runs along the sight, so it changes no direction.
     hand.menu("Calculations", move).at(move).tap("Shift").enter("Direction", "45").enter("Distance", "10").tap("Move");
     hand.see("Which points").type("2").press(Qt::Key_Return).see("its set-up has ended").tap("Continue").backToMap();
     hand.until("nothing on the map", [=] { return !isDrawn(); });
@@ -271,14 +271,15 @@ TEST_F(SetupFixture, ATurnedInstrumentIsRefusedAndAnUnknownCircleEndsTheSetup)
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
 }
 
-// Half a metre is no error of measuring: it is another point.
+// A difference of this size is no measuring error: another point was sighted.
 TEST_F(SetupFixture, AWrongBacksightOffersToMeasureAgain)
 {
     begin("Yard");
     for (const double off : {0.0, 1.5}) {
         chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
         hand.tap("Point").enter("Backsight point", "2").enter("Target height", "1.8 m");
-        hand.tap("Targets").at("Targets").tap("Cancel").at("Set up").tap("Accept").at({}); // only looked at
+        // Opens the targets without a change.
+        hand.tap("Targets").at("Targets").tap("Cancel").at("Set up").tap("Accept").at({});
         hand.then([=, this] { station.aimAt({backsightMark.x + off, backsightMark.y + off, backsightMark.z}); });
         hand.tap("Measure").at("Backsight summary").picture(off > 0 ? "setup-wrong" : "setup-right");
         hand.then([=, this] {
@@ -318,7 +319,7 @@ TEST_F(SetupFixture, ABenchmarkLiftsAMeasuredStationFromThenOn)
 {
     bench.settings->program.traverseReciprocate = true;
     program.newProject("Yard");
-    // The station is the end of a traverse leg, which the typed-in instrument measures from the south.
+    // The station is the end of a traverse leg, which was measured from the south with typed shots.
     program.addPoint("A", {1000, 1900, 100.02});
     hand.then([this] { station.tools().instruments().ChooseInstrument(); })
         .at("Instrument")
@@ -336,7 +337,7 @@ TEST_F(SetupFixture, ABenchmarkLiftsAMeasuredStationFromThenOn)
     ASSERT_TRUE(run());
     expectAt("1", {1000, 2000, 100.02});
 
-    // The shot back says 100.00, so the mean is 100.01.
+    // The shot back gives 100.00, so the mean is 100.01.
     station.connect();
     station.setTargetHeight(1.5);
     chooseMode("Set up").at("Set up").enter("Instrument height", "1.5").tap("Accept");
@@ -377,10 +378,10 @@ TEST_F(SetupFixture, ATypedShotIsWhatItsFieldsShow)
     hand.enter("Slope distance", "40").tap("Use");
     hand.at("New point").tap("Store");
     ASSERT_TRUE(run());
-    EXPECT_THAT(records(), HasSubstr("Elevation error")); // of the backsight, which was typed without a distance
+    EXPECT_THAT(records(), HasSubstr("Elevation error")); // that of the backsight, which was typed without a distance
     expectAfterReplay({{"3", {1000, 2000 - 50 * std::sin(M_PI / 3), 125}}, {"4", {1040, 2000, 100}}});
 
-    // Another station has another azimuth, which nobody knows but the surveyor.
+    // Another station has another azimuth, which only the surveyor knows.
     chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.5").tap("Azimuth");
     hand.tap("Accept").at("Backsight azimuth").tap("Continue").at("Set up").enter("Station point", "1").tap("Accept");
     hand.at({}).until("the backsight", [this] { return instruments().mode() == MeasureMode::Backsight; });
@@ -456,7 +457,7 @@ TEST_F(SetupFixture, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
     ASSERT_TRUE(run());
     expectAfterReplay({{"2", backsightMark}, {"3", standardShot}});
 
-    // A new project may begin with the raw data file in which the set-up is.
+    // A new project may start with the raw data file that contains the set-up.
     for (const auto [isNew, isKept] : {std::pair(false, true), {true, true}, {false, false}}) {
         hand.then([this, isNew] { emit bench.frame.projectOpened(isNew); })
             .at("Set-up")
@@ -468,7 +469,7 @@ TEST_F(SetupFixture, ANewProjectLeadsToItsFirstStationAndReopeningOffersIt)
     }
 }
 
-// The cable is broken, and the shots are typed from there on: the instrument has not moved.
+// The cable is broken, so further shots are typed. The instrument has not moved.
 TEST_F(SetupFixture, AnotherProfileLeavesTheSetupToTheSurveyor)
 {
     tapguard::setDelay(tapguard::defaultDelayMs);
@@ -484,7 +485,7 @@ TEST_F(SetupFixture, AnotherProfileLeavesTheSetupToTheSurveyor)
     expectAfterReplay({{"3", standardShot}});
 }
 
-// Metres would be taken for feet, and the old frame for the new one.
+// Otherwise metres would be taken for feet, and coordinates of the old site for those of the new one.
 TEST_F(SetupFixture, AFirstStationIsProposedAgainOnlyInItsOwnUnit)
 {
     const struct {
@@ -536,7 +537,7 @@ TEST_F(SetupFixture, ASecondStationInASecondProjectOwesNothingToTheFirst)
     bench.settings->program.traverseReciprocate = true;
     begin("Yard");
     chooseMode("Set up").at("Set up").enter("Station point", "2").enter("Instrument height", "1.6");
-    hand.tap("Azimuth").tap("Accept"); // left half-way
+    hand.tap("Azimuth").tap("Accept"); // abandoned halfway
     ASSERT_TRUE(run());
     begin("Quarry", ProjectKind::Awkward);
     EXPECT_FALSE(instruments().canMeasure());

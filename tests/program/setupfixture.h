@@ -11,16 +11,16 @@
 
 using testing::HasSubstr;
 
-/// In metres, what the noise of a shot and of its backsight comes to at a hundred metres.
+/// The error, in metres, that the noise of a shot and of its backsight can cause at a hundred metres.
 inline constexpr double sightNoise = 0.002;
 inline const PntXYZ standardShot{1070.7107, 1929.2893, 99.5};
-inline const PntXYZ backsightMark{1035.355339, 2035.355339, 100.25}; // at the azimuth 45, 50 m away
+inline const PntXYZ backsightMark{1035.355339, 2035.355339, 100.25}; // 50 m from the station, at azimuth 45
 
 struct SetupFixture : testing::Test {
     SetupFixture()
     {
         timeoutSkipper.callOnTimeout([this] { station.tools().clock().skip(1000); });
-        Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for the pictures
+        Theme::current().setDark(qEnvironmentVariableIsSet("QUILLMARK_DARK")); // for pictures in dark colours
     }
     void begin(const QString &project, ProjectKind trial = ProjectKind::Plain)
     {
@@ -38,7 +38,7 @@ struct SetupFixture : testing::Test {
         hand.then([this] { bench.keys.RunAction(KeyId::MeasureMode, 0, TopoMode); });
         return hand.at(menu).tap(mode).at({});
     }
-    /// Up to the backsight summary.
+    /// Sets up on point 1, as far as the backsight summary.
     void measureBacksight(int face = 1, bool hasDistance = true)
     {
         chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
@@ -70,7 +70,7 @@ struct SetupFixture : testing::Test {
         EXPECT_NEAR(point.y, wanted.y, tolerance) << qPrintable(name);
         EXPECT_NEAR(point.z, wanted.z, tolerance) << qPrintable(name);
     }
-    /// Live, after reopening and after recomputing.
+    /// Checks the points in the open project, after reopening and after recomputing.
     void expectAfterReplay(const std::vector<std::pair<QString, PntXYZ>> &points, double tolerance = sightNoise)
     {
         for (const char *stage : {"live", "reopened", "recomputed"}) {
@@ -93,6 +93,6 @@ struct SetupFixture : testing::Test {
     Workbench &bench = program.bench();
     SurveyorHand &hand = program.hand;
     StandardStation station{program};
-    bool isWithoutDistance = false; // the mode keeps its choice
-    QTimer timeoutSkipper; // while it runs, the driver's time-outs pass quickly
+    bool isWithoutDistance = false; // the mode keeps this choice
+    QTimer timeoutSkipper; // while this runs, time-outs of the driver take little time
 };

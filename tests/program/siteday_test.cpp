@@ -1,5 +1,5 @@
-// A kerb is being measured while the surveyor sets up anew, stakes and computes. Kerb, ground, names and the sheet for
-// the client hold only what belongs in them.
+// A kerb is being measured while the surveyor sets up again, stakes and computes. The kerb, the surface, the names and
+// the cut sheet must contain only what belongs there.
 #include "project/projectcoding.h"
 #include "setupfixture.h"
 #include "shell/livesettings.h"
@@ -18,7 +18,7 @@ struct SiteDay : SetupFixture, testing::WithParamInterface<ProjectKind> {
             {"26", {1045, 1990, 100}}, {"27", {1050, 1990, 100}}, {"28", {1055, 1990, 100}}};
         for (const auto &[name, place] : marks)
             program.addPoint(name, station.inProject(place), "PEG");
-        station.measureExactly(); // the free station stands just on point 1
+        station.measureExactly(); // the free station must lie exactly on point 1
         station.setUp();
         bench.settings->staking.roboticMode = false;
         bench.settings->staking.addToId = "1000";
@@ -37,11 +37,11 @@ struct SiteDay : SetupFixture, testing::WithParamInterface<ProjectKind> {
         measureAndRest({1080, 1930, 103});
         hand.tap("Accept").at("New point").enter("Name", "FREE").tap("Store").at("Backsight summary").tap("Accept");
     }
-    /// The pole stands half a metre above the target. Up to the button that stores the stake.
+    /// Stakes the target, with the pole half a metre above it, and stores the stake.
     SurveyorHand &stakeTarget()
     {
         hand.tap("Stake").at("*").tap("Continue").at({});
-        // A turn that is still under way would take the telescope off the prism again.
+        // A turn that is still in progress would take the telescope off the prism again.
         const auto isIdle = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
         hand.until("the bar", isIdle).then([this] {
             PntXYZ pole = ToolBar::of<CStakeBar>(bench).course().target().design;
@@ -81,7 +81,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
     moveToFreeStation();
 
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25");
-    stakeTarget().at("Stake points").enter("Point", "25"); // once more, as the peg stood crooked
+    stakeTarget().at("Stake points").enter("Point", "25"); // once more, because the peg was crooked
     stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Replace").at("Stake points");
     hand.enter("Point", "26")
         .enter("Offset direction", GetParam() == ProjectKind::Bearings ? "N90E" : "90")
@@ -90,7 +90,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
         hand.at("Stake points").enter("Point", name);
         stakeTarget();
     }
-    hand.at("Menu").tap("Map").at({}); // the others are marks of the set-ups
+    hand.at("Menu").tap("Map").at({}); // no further point is offered, because the others belong to the set-ups
 
     hand.menu("Calculations", "Traverse and intersect").select("Method", "Two distances").enter("Point A", "1");
     hand.enter("Distance A", "47 m").enter("Point B", "25").enter("Distance B", "10 m").tap("Store");

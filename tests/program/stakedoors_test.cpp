@@ -1,4 +1,4 @@
-// Staking with the simulated and the typed-in total station, begun from the map, far from the origin.
+// Tests staking with the simulated and the typed total station. It starts from the map, far from the origin.
 #include "mapview/ndcview.h"
 #include "points/ui/pointcontext.h"
 #include "project/projectcoordsys.h"
@@ -21,14 +21,14 @@ struct StakeDoors : SetupFixture, testing::WithParamInterface<ProjectKind> {
     StakeDoors()
     {
         begin("Yard", GetParam());
-        station.measureExactly(); // read-outs are compared to the word, and near the stake noise chooses it
+        station.measureExactly(); // read-outs are compared word by word, and noise would change them near the stake
         station.setUp();
         program.addPoint("25", station.inProject(design));
         settings.roboticMode = false;
         settings.addToId = "1000";
     }
-    /// Waits for the read-out to show these words, with lengths given in metres on the ground.
-    const double tolerance = GetParam() == ProjectKind::Bearings ? 0.0012 : 0.0007; // inches are shown in sixteenths
+    const double tolerance = GetParam() == ProjectKind::Bearings ? 0.0012 : 0.0007; // inches are rounded to sixteenths
+    /// Waits for the read-out to show these words, with lengths in metres on the ground.
     SurveyorHand &reads(const std::vector<std::pair<QString, double>> &wanted)
     {
         return hand.at({}).until("the read-out " + wanted.front().first, [=, this] {
@@ -47,7 +47,7 @@ struct StakeDoors : SetupFixture, testing::WithParamInterface<ProjectKind> {
     }
     SurveyorHand &measureAt(const PntXYZ &metres, int face = 1, double constantMm = StationWorld::roundPrismMm)
     {
-        // A turn that is still under way would take the telescope off the prism again.
+        // A turn that is still in progress would take the telescope off the prism again.
         hand.at({}).until("the bar", [this] { return instruments().canMeasure() && !station.station().isBusy(); });
         return hand
             .then([=, this] {
@@ -60,7 +60,7 @@ struct StakeDoors : SetupFixture, testing::WithParamInterface<ProjectKind> {
     {
         return hand.at({}).then([this] { bench.map.FitWorld(); }).tapMap(station.inProject(metres));
     }
-    /// In the settings that are open.
+    /// Chooses the surface to stake to, in the settings, which must be open.
     void chooseSurface(int entry)
     {
         COptionTreeModel &rows = bench.frame.findChild<CSettingsDlg *>()->tree()->model();
@@ -99,7 +99,7 @@ TEST_P(StakeDoors, AnotherTargetHeightHoldsForTheWholeStake)
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     measureAt(rod);
     reads({{"Cut", 0.3}}).tap("Target").at("Targets").enter("Target height", "1.5 m").tap("Use");
-    reads({{"No position", 0}}); // what was measured rests on the old height
+    reads({{"No position", 0}}); // the measurement was made with the old height
     measureAt(rod);
     reads({{"Cut", 0.3}}).tap("Target").at("Targets").tap("Another height for one shot");
     hand.enter("Height for one shot", "2.5 m").tap("Use");
@@ -139,7 +139,7 @@ TEST_P(StakeDoors, NorthIsWhereTheCoordinateSystemHasIt)
     };
     bench.coordSys.SetMapRotation(180);
     EXPECT_TRUE(bench.mapHost.SouthOriented()) << "without a system the surveyor says so by turning the map";
-    work("UTM84-11N", 180); // the map is still turned for another project
+    work("UTM84-11N", 180); // the map is still rotated for another project
     EXPECT_FALSE(bench.mapHost.SouthOriented());
     tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
     measureAt(rod);
@@ -204,7 +204,7 @@ TEST_P(StakeDoors, TheBarSaysWhichButtonComesNext)
 TEST_P(StakeDoors, ARobotStillFollowsThePoleToTheNextPoint)
 {
     settings.roboticMode = true;
-    settings.showPointLayout = false; // so the next stake begins in the moment in which the last one ends
+    settings.showPointLayout = false; // so that the next stake begins at the moment when the last one ends
     program.addPoint("26", station.inProject({design.x, design.y, design.z - 1}));
     hand.then([this] { station.aimAt(station.inProject(rod)); });
     hand.then([this] { EXPECT_TRUE(bench.keys.RunAction(KeyId::PrismSearch, 0, TopoMode)); });
@@ -229,14 +229,15 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
     hand.at({}).then([this] { bench.points.DeletePoint("25", false); });
     hand.then([this] { surfacesOf(bench)->toggle(surfacesOf(bench)->sets().front().surfaces.front()->name()); });
     hand.menu("Stake out", "Surface").at("Choose a surface").tap("Use");
-    measureAt({1050, 1950, 101.5}); // the plane through 1, E and S is 101 all along E 1050
+    measureAt({1050, 1950, 101.5}); // the plane through 1, E and S has the elevation 101 all along E 1050
     reads({{"Cut", 0.5}}).tap("Settings").at("Settings").picture("stake-settings").tap("Save");
     reads({{"Cut", 0.5}}).tap("Store").at("Staked point").picture("stake-surface-result").tap("Change");
     hand.at("New point").enter("Name", "G").tap("Store");
     measureAt({900, 1950, 101.5});
     reads({{"Cut or fill", 0}}).picture("stake-off-surface").tap("Stop");
 
-    // Points have their own elevation until the settings choose a surface for them. The stake G is part of it.
+    // Points are staked to their own elevation until the settings choose a surface. The stake G is part of that
+    // surface.
     tapMap({1100, 2000, 0}).tap("Stake").at("Stake points").tap("Stake").at("Turn to E").tap("Continue");
     measureAt({1050, 1980, 101.5});
     hand.select("Show", "North, east");

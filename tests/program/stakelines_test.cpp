@@ -15,9 +15,9 @@
 
 namespace {
 
-/// The rover stands beside a line from point 1 to the east.
+/// A rover beside a line that runs east from point 1.
 struct StakeLines : StakeoutByFake {
-    /// It leads on through these points, whose names are 2, 3 and so on.
+    /// Continues the line through these points, which are named 2, 3 and so on.
     void beginLine(const std::vector<PntXYZ> &points)
     {
         begin(InstrumentKind::GnssRover);
@@ -33,8 +33,8 @@ struct StakeLines : StakeoutByFake {
     {
         return hand.menu("Stake out", "Line or arc").tapMap({1010, 2000}).tap(button);
     }
-    /// A kerb from there over 1010 to 1100 east, in plan.dxf or the file that is named. Its designer may have kept the
-    /// former one.
+    /// Adds a drawing with a kerb that runs from the easting `begin` over 1010 to 1100. `place` is a folder for
+    /// plan.dxf, or the name of the file. With `formerNorth`, the drawing also has the kerb of an earlier design.
     void addDrawing(const QString &place, const QByteArray &begin, const QByteArray &north, const QByteArray &height,
         const QByteArray &formerNorth = {})
     {

@@ -70,7 +70,7 @@ TEST_F(StakeoutByFake, ATotalStationStakesAPointInBothProjects)
 
 TEST_F(StakeoutByFake, TheFirstPointIsTheNearestToTheLastShot)
 {
-    begin(InstrumentKind::TotalStation); // nearer to 25
+    begin(InstrumentKind::TotalStation); // the instrument's position is nearer to 25
     fake->moveTo(std::nullopt);
     emit tools.instruments().measured({.place = {1061, 1986, 99}});
     settings.showPointLayout = false;
@@ -220,7 +220,7 @@ TEST_F(StakeoutByFake, TheMapAgreesWithTheReadoutHoweverItLies)
         double mapRotation;
         int reference;
         const char *readout;
-        QPoint side; // of the target on the screen: right and down
+        QPoint side; // where the target is on the screen, positive to the right and down
     } rows[] = {{"", 0, 0, "South 4.000! | East 2.000! | Cut 0.300!", {1, 1}},
         {"", 180, 0, "North 4.000! | West 2.000! | Cut 0.300!", {-1, -1}},
         {"", 0, 4, "Away 2.746! | Left 3.530! | Cut 0.300!", {-1, 1}},
@@ -316,7 +316,7 @@ TEST_F(StakeoutByFake, AnImportKeepsTheOrderOfItsFileAndTheSwitchOfTheList)
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "P1").tap("Stake");
     walk({1050, 1970, 98}).tap("Measure").at("Staked point").tap("Store").at("Stake points").tap("Cancel").backToMap();
     ASSERT_TRUE(run());
-    // A corrected list says nothing of staking, unless the surveyor chooses a role.
+    // A corrected list does not change what is to be staked, unless the surveyor chooses a role.
     for (const auto &[chosen, role, line, told] :
         {std::tuple("Typed or imported", EnumSurveyRoleType::stakedOut, "P1,1970,1051,98,PEG\n", "already staked"),
             std::tuple("To stake out", EnumSurveyRoleType::toStakeOut, "P1,1970,1051,99,PEG\n", "to be staked again"),
@@ -403,7 +403,7 @@ TEST_F(StakeoutByFake, AListedPointThatWasFoundAndMeasuredIsNotProposed)
 TEST_F(StakeoutByFake, AnotherPointIsChosenOnTheWay)
 {
     begin(InstrumentKind::GnssRover);
-    settings.showPointLayout = false; // which would offer it between two stakes
+    settings.showPointLayout = false; // so that no page offers the next point between two stakes
     const QString to25 = "South 4.000! | East 2.000! | Cut 0.300!",
                   to26 = "South 4.000! | East 12.000! | No design height";
     hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
@@ -467,7 +467,7 @@ TEST_F(StakeoutByFake, TheNextNearestIsNoneThatWasStaked)
     hand.menu("Stake out", "Points");
     offers("25");
     stake({1052, 1986, 99.5});
-    offers("26").then([this] { // neither the stake nor its design point is forgotten under a new name
+    offers("26").then([this] { // the stake and its design point are still known under their new names
         EXPECT_FALSE(bench.points.RenamePoint("1025", "S"));
         EXPECT_FALSE(bench.points.RenamePoint("25", "A"));
     });
@@ -490,7 +490,7 @@ TEST_F(StakeoutByFake, AStakeBesideItsPointFollowsIt)
             [](const QLineEdit *f) { return f->accessibleName() == "Offset distance" && f->text().startsWith("1.0"); });
     });
     hand.tap("Stake");
-    reads("North 0.000= | East 0.000= | On grade 0.000=").then([this] { // it is not moved twice
+    reads("North 0.000= | East 0.000= | On grade 0.000=").then([this] { // the offset is not applied twice
         Pnt revised = *bench.points.pointRecord("25");
         revised.x += 2;
         revised.z += 0.1;
@@ -587,7 +587,7 @@ TEST_F(Stakeout, AReceiverMeasuresAgainWhereThePoleStandsThen)
     settings.addToId = "1000";
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25").tap("Stake").at({}).tap("Measure");
     hand.at("Measure").tap("Accept").at("Staked point").tap("Again").at({});
-    rover.walkTo(first.gnss->latitude + 1 / 111250.0, first.gnss->longitude); // a metre north
+    rover.walkTo(first.gnss->latitude + 1 / 111250.0, first.gnss->longitude); // to a place one metre further north
     hand.tap("Measure").at("Measure").tap("Accept").at("Staked point");
     const QString card = program.projectFolder("Field");
     hand.then([&] {
@@ -598,7 +598,8 @@ TEST_F(Stakeout, AReceiverMeasuresAgainWhereThePoleStandsThen)
     hand.then([&] { ASSERT_TRUE(QDir().rename(card + "-out", card)); }).tap("Store");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(run());
-    expectAfterReplay("1025", {first.place.x, first.place.y + 1, first.place.z}, 0.03); // the grid leans a little
+    // Grid north differs a little from true north.
+    expectAfterReplay("1025", {first.place.x, first.place.y + 1, first.place.z}, 0.03);
 }
 
 TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
@@ -631,7 +632,7 @@ TEST_F(Stakeout, AStakeWithoutAPointFollowsALaterSiteFit)
     SiteFit fit(bench.project);
     fit.transformation().SetParameters({.shiftEast = -0.5, .heightShift = 0.2});
     ASSERT_FALSE(fit.recordParameters());
-    expectRow(std::hypot(2, 4), -0.3); // until it is applied
+    expectRow(std::hypot(2, 4), -0.3); // unchanged until the fit is applied
     ASSERT_FALSE(fit.apply(bench.positions));
     expectRow(std::hypot(2.5, 4), -0.5);
 }
@@ -644,7 +645,8 @@ TEST_F(Stakeout, ACoarsePositionIsNeverOnThePoint)
     rover.connectByTaps();
     ASSERT_TRUE(run());
     const PntXYZ mark = tools.instruments().current().live()->place;
-    program.addPoint("25", {mark.x + 1e-4, mark.y + 1e-4, mark.z}); // so that 0.000 always has the same direction
+    // A small offset, so that 0.000 always has the same direction.
+    program.addPoint("25", {mark.x + 1e-4, mark.y + 1e-4, mark.z});
     hand.menu("Stake out", "Points").at("Stake points").tap("Stake");
     reads("North 0.000= | East 0.000= | On grade, ell. height 0.000=");
     hand.then([&] { rover.setCorrectionAge(90); });

@@ -12,7 +12,8 @@
 #include "uikit/ui/dialogs/resultpage.h"
 
 struct Stakeout : testing::Test {
-    /// "South 4.000! | East 0.010= | Cut or fill": red, green, and neither.
+    /// Returns the read-out as text, such as "South 4.000! | East 0.010= | Cut or fill". A red cell ends with "!", and
+    /// a green one with "=".
     QString readout() const
     {
         QStringList words;
@@ -46,7 +47,7 @@ struct Stakeout : testing::Test {
         file.readLine();
         return file.readAll();
     }
-    /// The point is the same after recomputing, and after the table was lost.
+    /// Checks that the point is the same after recomputing, and after the table was lost.
     void expectAfterReplay(const QString &name, const PntXYZ &place, double tolerance = 1e-4)
     {
         const auto isThere = [&] { return bench.points.pointRecord(name).value_or(Pnt()).IsNear(place, tolerance); };
@@ -77,7 +78,7 @@ struct Stakeout : testing::Test {
     QString lastRead;
 };
 
-/// With an instrument whose readings the test makes up.
+/// A fixture with an instrument whose readings the test sets.
 struct StakeoutByFake : Stakeout {
     ~StakeoutByFake() override { tools.removeKind(fake->kind()); }
     void begin(InstrumentKind kind, ProjectKind trial = ProjectKind::Plain)

@@ -9,8 +9,8 @@ class CSetupManager;
 class T2;
 class TotalStationTools;
 
-/// A simulated total station at the program's first port, with a profile for it and a prism 2 m high on both sights.
-/// It stands 1.5 m above E 1000, N 2000, Z 100 m, and its circle reads 0 at the azimuth 45 degrees.
+/// A simulated total station at the program's first port, with a profile for it, and a prism with a height of 2 m for
+/// both sights. The instrument is 1.5 m above E 1000, N 2000, Z 100 m, and its circle reads 0 at azimuth 45.
 ///     StandardStation station(program);
 ///     program.newProject("Yard");
 ///     station.connect();
@@ -19,7 +19,7 @@ class TotalStationTools;
 ///     program.hand.tap("Measure").at("New point").tap("Store");
 class StandardStation {
 public:
-    /// Without a front the instrument speaks GeoCOM.
+    /// Creates the instrument. If `front` is nullptr, it speaks GeoCOM.
     explicit StandardStation(
         Program &program, t2::ModelId model = t2::model::TpsRobot, std::unique_ptr<StationFront> front = {});
 
@@ -27,23 +27,23 @@ public:
     CSetupManager &manager() const;
     T2 &station() const;
 
-    // These act at once and without taps, in the open project.
+    // These take effect at once, without taps, in the open project.
     void connect();
-    /// Stores the station as point "1" unless that is there, and commits the set-up by azimuth.
+    /// Stores the station as point "1" unless that exists, and sets up by azimuth.
     void setUp();
-    /// Of the foresight and the backsight, which share one target.
+    /// Sets the height of the target, which foresight and backsight share.
     void setTargetHeight(double metres);
 
-    /// Without the noise of real sights, where a test compares the last digit.
+    /// Switches the noise of measurements off, for tests that compare the last digit.
     void measureExactly();
-    /// Leaves one prism, at the end of this sight, and aims at it. Degrees and metres.
+    /// Replaces all prisms by one at the end of this sight, and aims at it. Degrees and metres.
     void sight(double circle, double zenith, double slopeMetres);
-    /// Leaves one prism at the target's height above this place of the project, and aims at it.
+    /// Replaces all prisms by one above this position of the project, at the target's height, and aims at it.
     void aimAt(const PntXYZ &place, int face = 1);
-    /// Where a place of the simulator's world, in metres, lies in the project: in its unit, and at its scale.
+    /// Returns the project coordinates of a position in the simulated world, which is in metres.
     PntXYZ inProject(const PntXYZ &metres) const;
 
-    /// The project's coordinates of the station, in metres; to be changed before setUp().
+    /// The project coordinates of the station, in metres. Change them before setUp().
     PntXYZ origin{1000, 2000, 100};
     SimulatedStation sim;
 

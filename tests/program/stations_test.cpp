@@ -8,7 +8,7 @@
 
 namespace {
 
-/// An axis of 10 km of straights and arcs, which begins at 1+000, in metres.
+/// An axis of 10 km with straights and arcs, which starts at 1+000, in metres.
 constexpr struct {
     double east, north, bulge;
 } corners[] = {{500000.000000000, 5600000.000000000, 0}, {502165.063509461, 5601250.000000000, -0.309336249609623},
@@ -22,7 +22,7 @@ const QByteArray elements
 <Curve rot="ccw" radius="800"><Start>5600056.523637251 505179.761440407</Start><Center>5600680.388088146 505680.553959230</Center><End>5600136.719635814 506267.430959921</End></Curve>
 <Line><Start>5600136.719635814 506267.430959921</Start><End>5602190.789138231 508170.270543081</End></Line>)";
 
-/// Computed by closed formulas of straights and circles, without this program.
+/// Computed with closed formulas for straights and circles, without this program.
 constexpr struct {
     double station, offset, east, north;
 } places[] = {{1000.00, 0, 500000.0000, 5600000.0000}, {1256.41, 3.5, 500223.8076, 5600125.1739},
@@ -93,7 +93,7 @@ struct Stations : StakeoutByFake {
                 : hand.see("converted").tap("Continue").at("Map layers");
         hand.tap("Done").at({});
     }
-    /// Of what is being staked.
+    /// Checks the positions along the line that is being staked.
     void expectPlaces(const char *source)
     {
         const StakeTarget &target = ToolBar::of<CStakeBar>(bench).course().target();

@@ -24,7 +24,7 @@ struct SurfaceTools : testing::Test {
             program.addPoint(QString::number(++number), place);
         program.addFigure({{"6", Straight}, {"7", Straight}, {"8", Straight}, {"9", Straight}});
     }
-    /// The box in that row of the list of surfaces.
+    /// Taps the box in this row of the list of surfaces.
     SurveyorHand &tick(int row)
     {
         return hand.at("Surfaces").then([this, row] {
@@ -84,7 +84,7 @@ TEST_F(SurfaceTools, FromTheMenuToAVolumeInsideATappedLine)
         ASSERT_TRUE(program.run());
         EXPECT_TRUE(readCogoHistory(bench.project.place()).contains(row.inside));
 
-        // The boundary keeps its corners when their line goes, and points give the same without any.
+        // The boundary keeps its corners when their line is deleted. Tapped points without a line give the same result.
         bench.coding.figures().DeleteFigure(*bench.coding.figures().figures().front());
         hand.menu("Data", "Surfaces").at("Surfaces").tap("Volume").at("Volume").tap("Compute");
         read("Computed volume", row.inside).tap("Back").at("Volume").tap("Define Volume Area").at({});
@@ -113,7 +113,7 @@ TEST_F(SurfaceTools, PointsThatAreChosenInTheListStayOutOfTheGround)
     hand.then([this] { surfacesOf(bench)->toggle("Points"); }).at("Surfaces").tap("Continue").at({});
     hand.menu("Data", "Points").at("Points").row("POST").tap("More").tap("More").tap("In surfaces").at("In surfaces");
     hand.see("point POST").picture("surface-use").tap("Keep out").at("Points").tap("Done").at({});
-    // The heap's triangles have shorter sides, but those below it have not.
+    // The triangles of the heap have shorter sides, but those below it do not.
     hand.menu("Data", "Surfaces").at("Surfaces").tap("Settings").at("Surface settings").tap("Limit triangle sides");
     hand.enter("Longest side", "21").tap("Use").at("Surfaces").tap("Continue").tap("Done").at({});
     hand.menu("Calculations", "Volume").at("Volume").select("Compute to", "The toe of a stockpile");

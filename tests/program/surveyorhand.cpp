@@ -25,8 +25,8 @@ namespace {
 
 constexpr int pauseMs = 5;
 constexpr int waitsForMenu = 10;
-// 30 seconds for one step, also on a loaded machine. Whoever writes a test may want to hear sooner, but not before the
-// program itself gives up an instrument that is silent, or has searched for Bluetooth devices.
+// The limit for one step is 30 seconds, also on a busy machine. QUILLMARK_IMPATIENT shortens it for whoever writes a
+// test. It is still longer than the program needs to give up a silent instrument, or to search for Bluetooth devices.
 const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 2000 : 6000;
 
 QString firstRows(const QAbstractItemModel &model)
@@ -40,8 +40,8 @@ QString firstRows(const QAbstractItemModel &model)
     return cells.join("; ");
 }
 
-/// Lets the program do first what it put off "for a moment", and what that puts off in turn. After a step that took
-/// longer than the pause, the next one would else overtake it, as no finger can.
+/// Runs `action` after the program's queued events, and after those that they queue in turn. Otherwise, the step after
+/// one that took longer than the pause would overtake them, which no finger can do.
 void afterQueuedEvents(QObject *context, const std::function<void()> &action, int rounds = 3)
 {
     if (rounds == 0)
@@ -49,8 +49,8 @@ void afterQueuedEvents(QObject *context, const std::function<void()> &action, in
     QTimer::singleShot(0, context, [=] { afterQueuedEvents(context, action, rounds - 1); });
 }
 
-/// A surveyor looks before he taps or strikes a key. While the wait cursor is shown the program holds back what his
-/// finger does, but not what comes from here.
+/// Returns whether the program takes input, as a surveyor sees before he taps or presses a key. While the wait cursor
+/// is shown, the program holds back real taps, but not those from here.
 bool isSettled() { return !tapguard::isGuarding() && tapguard::isReadyForKeys() && !QApplication::overrideCursor(); }
 
 } // namespace
@@ -99,7 +99,7 @@ SurveyorHand &SurveyorHand::type(const QString &text)
         if (!field || field->isReadOnly())
             return false;
         field->selectAll();
-        // Not through the window, where the next step could come between two characters.
+        // Not sent through the window, where the next step could come between two characters.
         text.isEmpty() ? QTest::keyClick(field, Qt::Key_Delete) : QTest::keyClicks(field, text);
         return true;
     });
@@ -155,7 +155,7 @@ QString SurveyorHand::sight() const
 
 SurveyorHand &SurveyorHand::reachMenu()
 {
-    // The menu may have come back by itself after the tool before, or one of its pages after an export.
+    // The menu may have reopened by itself after the last tool, or one of its pages after an export.
     return at(anyPage).add("reach the menu", [this] {
         if (auto *page = dynamic_cast<CMenuPage *>(top()); page && page->title() != "Menu")
             QTimer::singleShot(0, page, [page] { page->cancelButton()->click(); });
@@ -230,7 +230,7 @@ void SurveyorHand::tapMapNow(const PntXYZ &place)
 {
     auto *map = m_frame.findChild<MapWidget *>();
     const QPointF pixel = map->map().view().toPixel(scenePoint(place));
-    if (pixel.manhattanLength() < 1e9) // else it has no whole number
+    if (pixel.manhattanLength() < 1e9) // a larger value does not fit into an integer
         QTest::mouseClick(map, Qt::LeftButton, {}, pixel.toPoint());
 }
 
@@ -242,10 +242,10 @@ SurveyorHand &SurveyorHand::tapMap(const PntXYZ &place)
 SurveyorHand &SurveyorHand::see(const QString &text)
 {
     return add("see " + text, [this, text] {
-        const auto *said = m_frame.findChild<PassingNotice *>(); // it may have passed
+        const auto *said = m_frame.findChild<PassingNotice *>(); // the notice may have disappeared
         return (said && said->accessibleName().contains(text))
             || std::ranges::any_of(inSight<QLabel>(), [&](const QLabel *label) {
-                   constexpr QChar thinSpace(0x202f); // between a number and its unit
+                   constexpr QChar thinSpace(0x202f); // stands between a number and its unit
                    return label->text().replace(thinSpace, u' ').contains(text)
                        || label->text().remove(thinSpace).contains(text);
                });
@@ -262,7 +262,7 @@ SurveyorHand &SurveyorHand::picture(const QString &name)
     for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
         const QString file = QStringLiteral("%1/%2-%3x%4.png").arg(folder, name).arg(size.width()).arg(size.height());
         then([this, size] { m_frame.resize(size); });
-        then([] {}); // time for the layouts
+        then([] {}); // gives the layouts time
         then([this, file] { m_frame.grab().save(file); });
     }
     return then([this, before] { m_frame.resize(before); });
@@ -281,16 +281,16 @@ void SurveyorHand::work()
     m_isWorking = !m_steps.isEmpty();
     if (!m_isWorking)
         return;
-    // Before the step: it may open a dialog, inside whose event loop the next one is done. A timer that repeats would
-    // not fire there.
+    // Scheduled before the step, because that may open a dialog. The next step then runs in the dialog's event loop,
+    // where a repeating timer would not fire.
     QTimer::singleShot(pauseMs, this, [this] { afterQueuedEvents(this, [this] { work(); }); });
-    // There is no window manager here to give the focus back when a menu has closed.
+    // Without a window manager, nothing gives the focus back after a menu has closed.
     if (!QApplication::activePopupWidget() && !QApplication::activeWindow())
         m_frame.activateWindow();
     if (m_review && m_review->takeNextStep())
         return;
     const auto *sign = m_frame.findChild<CProgressWnd *>();
-    if (!isSettled() || (sign && sign->isStill())) // it covers all
+    if (!isSettled() || (sign && sign->isStill())) // the progress window covers everything
         return;
     closeOverQuestion();
     const Step step = m_steps.first();
@@ -324,7 +324,8 @@ void SurveyorHand::closeOverQuestion()
         m_problem = "The window closes over the question: " + sight();
 }
 
-/// The program may answer one cancelled page with the next, and run() returns only when none is left.
+/// Closes all pages, because run() only returns when none is left. The program may answer a cancelled page with the
+/// next one.
 void SurveyorHand::closeAllPages()
 {
     if (!top() && !m_frame.pages().hasHiddenPages() && !QApplication::activePopupWidget())
@@ -341,8 +342,8 @@ bool SurveyorHand::run()
 {
     if (!m_isWorking)
         work();
-    // A page that comes after the last step runs its event loop inside the one below, which would never go on. The
-    // menu does so by itself after many tools.
+    // A page that opens after the last step runs its event loop inside that of the page below, which would never
+    // continue. The menu does so by itself after many tools.
     QObject whileRunning;
     int waits = 0;
     const std::function<void()> watch = [&] {

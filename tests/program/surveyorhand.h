@@ -12,9 +12,9 @@ class CMainFrame;
 class CXGDialog;
 struct PntXYZ;
 
-/// Works with the program as a surveyor would: one step after the other, each as soon as the window that it is for lies
-/// on top. Dialogs run their own event loops meanwhile, so the steps are laid down first and then run.
-/// Over each question it closes the window first, which must neither answer it nor end the program.
+/// Works with the program as a surveyor would: one step after the other, each as soon as its window is on top. Dialogs
+/// run their own event loops meanwhile, so the steps are collected first and then run. Over each question, it first
+/// closes the program's window, which must neither answer the question nor end the program.
 ///     SurveyorHand hand(program.frame());
 ///     hand.at("Projects").tap("New");
 ///     hand.at("New project").type("Mill Lane").tap("Create");
@@ -25,38 +25,40 @@ public:
 
     static inline const QString anyPage = QStringLiteral("*");
 
-    /// The steps after this are for the dialog of that title; none stands for the map.
+    /// Sets the title of the dialog for the following steps. An empty title stands for the map.
     SurveyorHand &at(const QString &title);
-    /// Presses the button or switch of that caption.
+    /// Taps the button or switch with this caption.
     SurveyorHand &tap(const QString &caption);
-    /// Into the field that has the focus, in place of what it holds.
+    /// Replaces the text of the field that has the focus.
     SurveyorHand &type(const QString &text);
     SurveyorHand &press(Qt::Key key);
-    /// An entry of the menu that has popped up, by a part of its text.
+    /// Chooses an entry of the open pop-up menu, by a part of its text.
     SurveyorHand &choose(const QString &entry);
-    /// From the map through the main menu to an entry of one of its pages; the steps after it are for the map.
+    /// Goes from the map through the main menu to an entry of one of its pages. The following steps are for the map.
     SurveyorHand &menu(const QString &page, const QString &entry);
-    /// From the main menu or one of its pages.
+    /// Returns to the map from the main menu or one of its pages.
     SurveyorHand &backToMap();
-    /// Into the field of that label, in place of what it holds.
+    /// Replaces the text of the field with this label.
     SurveyorHand &enter(const QString &label, const QString &text);
-    /// An item of the drop-down of that label.
+    /// Selects an item in the drop-down list with this label.
     SurveyorHand &select(const QString &label, const QString &item);
-    /// The row of a list that has a cell with this text.
+    /// Taps the list cell with this text.
     SurveyorHand &row(const QString &text);
     SurveyorHand &tapMap(const PntXYZ &place);
-    /// Waits for a label that contains this text, or has the notice that was said last contain it.
+    /// Waits for a label or a passing notice that contains this text.
     SurveyorHand &see(const QString &text);
     SurveyorHand &until(const QString &what, std::function<bool()> isTrue) { return add(what, std::move(isTrue)); }
-    /// With QUILLMARK_PICTURES=FOLDER in the environment, saves the frame there at the three screen sizes.
+    /// Saves pictures of the frame at the three screen sizes, if the environment variable QUILLMARK_PICTURES names a
+    /// folder.
     SurveyorHand &picture(const QString &name);
     SurveyorHand &then(std::function<void()> action);
 
     void tapMapNow(const PntXYZ &place);
-    /// From now on it stops at each screen that is new to it, and has it reviewed.
+    /// From now on, stops at each new screen to review it.
     const ScreenReview &reviewScreens();
 
-    /// Waits until all steps are done. False, with the reason, when the program does not come to one of them.
+    /// Performs all steps, and waits for their end. Returns false if the program does not reach one of them; problem()
+    /// tells why.
     [[nodiscard]] bool run();
     QString problem() const { return m_problem; }
 
@@ -65,13 +67,13 @@ private:
     struct Step {
         QString title;
         QString what;
-        std::function<bool()> act; // false: not possible yet
+        std::function<bool()> act; // returns false if it is not possible yet
     };
     SurveyorHand &add(const QString &what, std::function<bool()> act);
     void work();
     void closeAllPages();
     CXGDialog *top() const;
-    /// Those that can be seen, in the top dialog or else beside the map.
+    /// Returns the visible widgets of a type in the top dialog, or beside the map if no dialog is open.
     template <class Widget> QList<Widget *> inSight() const;
     QString sight() const;
 
@@ -80,7 +82,7 @@ private:
     QList<Step> m_steps;
     int m_waits = 0;
     void closeOverQuestion();
-    bool m_isWorking = false; // a timer is under way
+    bool m_isWorking = false; // a timer is pending
     QString m_problem;
     std::optional<ScreenReview> m_review;
 };

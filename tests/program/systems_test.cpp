@@ -1,4 +1,4 @@
-// What is in force is what was recorded: systems, datum shifts and geoids, from the first position on.
+// Checks that the system, datum shift and geoid in force are those that were recorded, from the first position on.
 #include "gnssrover.h"
 #include "instrument/ui/instrumenttools.h"
 #include "kit/geodesy/definitiontext.h"
@@ -43,7 +43,8 @@ struct Systems : testing::Test {
 
 TEST_F(Systems, AnOldDatumIsSettledByTheFirstPosition)
 {
-    GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0}); // at the border
+    // At the border of two countries.
+    GnssRover rover(program, {.latitude = 38.88, .longitude = -6.97, .rate = 20, .noiseFactor = 0});
     program.newProject("Site");
     program.addPoint("STAKE", {676210, 4305630, 300});
     bench.settings->coordinateSystems << "ED50.UTM-29N";
@@ -87,7 +88,7 @@ TEST_F(Systems, HeightsFollowAnotherGeoid)
     };
     hand.then([&] { ellipsoidal = point("1").z; });
     choose(geoid);
-    for (const QString &next : {none, geoid}) // it goes on with the others
+    for (const QString &next : {none, geoid}) // switches the geoid off and on again
         choose(next);
     ASSERT_TRUE(program.run());
     EXPECT_GT(std::abs(ellipsoidal - point("1").z), 5);
@@ -99,7 +100,7 @@ TEST_F(Systems, HeightsFollowAnotherGeoid)
     }
 }
 
-// A point that was measured from an ellipsoidal height has one, too, and no number tells.
+// A point that was computed from an ellipsoidal height has one, too, but no number shows that.
 TEST_F(Systems, ResultsPassNoJudgementOnHeights)
 {
     tapguard::setDelay(tapguard::defaultDelayMs);
@@ -119,7 +120,7 @@ TEST_F(Systems, ResultsPassNoJudgementOnHeights)
     EXPECT_TRUE(inverse.contains("1 to BENCH") && !inverse.contains("llipsoidal")) << inverse.toStdString();
 }
 
-// It may be edited for another project, or replaced by an import.
+// The system may be edited for another project, or replaced by an import.
 TEST_F(Systems, AnEditedSystemMovesPointsOnceItIsChosen)
 {
     const auto define = [this](int east) {
@@ -153,7 +154,7 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnceItIsChosen)
     }
 }
 
-// With two old datums in its records, a project has two datum shifts.
+// If the records of a project name two old datums, the project has two datum shifts.
 TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
 {
     GnssRover rover(program, {.latitude = 52.1, .longitude = 5.2, .rate = 20, .noiseFactor = 0});
@@ -172,7 +173,7 @@ TEST_F(Systems, AnOffsetPointFollowsFromOneOldDatumToAnother)
     ASSERT_TRUE(program.run());
     for (const char *when : {"live", "recomputed"}) {
         SCOPED_TRACE(when);
-        // echo "52.1 5.2" | cs2cs EPSG:4326 EPSG:28992
+        // Expected value: echo "52.1 5.2" | cs2cs EPSG:4326 EPSG:28992
         EXPECT_NEAR(point("1").x, 141300, 2000);
         EXPECT_NEAR(std::hypot(point("2").x - point("1").x, point("2").y - point("1").y), 100, 0.05);
         EXPECT_NEAR(point("2").x - point("1").x, 100, 0.5) << "the grids' norths differ by a degree at most";

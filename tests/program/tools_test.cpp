@@ -13,7 +13,7 @@
 
 namespace {
 
-/// A whole tool: the point beside the middle of two others, in a direction and at a distance.
+/// A complete tool. It computes a point by direction and distance from the middle between two others.
 class BesideBar : public ToolBar {
 public:
     static constexpr BarMode barMode = PatternMode;
@@ -85,7 +85,7 @@ TEST_F(Tools, AToolGoesFromItsMenuEntryToTheStoredPoint)
     for (const auto &row : rows) {
         SCOPED_TRACE(row.project);
         begin(row.project, row.trial);
-        hand.menu("Survey", "Point pattern").see("Something is missing"); // nothing is left of the project before
+        hand.menu("Survey", "Point pattern").see("Something is missing"); // nothing is left of the previous project
         hand.tapMap(a).tapMap(b).enter("Direction", row.east).enter("Distance", "100").picture("tool");
         hand.at({}).tap("Store").at("New point").enter("Name", "N").tap("Store");
         hand.at({}).tap("Done").at("Menu").tap("Map");
@@ -105,10 +105,10 @@ TEST_F(Tools, TheNestedPointChooserLeadsBackToTheTool)
     });
     hand.tapMap(c).see("2500300").picture("select-point").tap("Use");
     hand.enter("To", "B").enter("Direction", "A..B").enter("Distance", "0").see("5400200");
-    // A point that goes while the tool is open switches Store off.
+    // If a point is deleted while the tool is open, Store is disabled.
     hand.then([&] { bench.points.DeletePoint("C", false); }).see("Something is missing");
     hand.press(Qt::Key_Escape).at("Menu").tap("Map");
-    // Opened by its key, the tool does not bring the menu.
+    // A tool that was opened by its key does not open the menu when it ends.
     hand.at({}).press(Qt::Key_B).tap("Done").tap("Menu").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
 }
@@ -120,7 +120,7 @@ TEST_F(Tools, ADialogStepsAsideForAPointAndForALook)
     dialog.SetTitle("Form");
     auto *field = addField<PointField>(*dialog.form(), "Where", bench.units);
     hand.then([&] { dialog.DoModal(); }).at("Form").then([&] { field->RunMode(CEditEx::FromPointList); });
-    // A further dialog opens and closes while the first one is aside.
+    // Another dialog opens and closes while the first one is hidden.
     hand.at({}).tap("List").at("Points").tap("Cancel").at({}).tapMap(b).tap("Use");
     hand.at("Form").then([&] { ToolBar::of<CMapViewBar>(bench).Activate(); });
     hand.at({}).tap("Back").at("Form").then([&] { dialog.EndDialog(CXGDialog::Ok); });
@@ -169,7 +169,7 @@ TEST_F(Tools, AChosenLineIsACopy)
     hand.tapMap(a).tapMap(b).tapMap(c).picture("select-arc").tap("Use");
     hand.until("four answers", [&] { return taken.size() == 4; });
     ASSERT_TRUE(program.run());
-    // Seen from C, A lies west and B north: to the left that is the long way round.
+    // Seen from C, A lies to the west and B to the north, so the arc to the left is the longer one.
     EXPECT_EQ(taken, (QStringList{"C0B0A0", "C0B0", "", "A0C2B0"}));
     program.reopenProject();
     EXPECT_EQ(bench.coding.figures().FindFigureById(figure)->first()->point.name, "A");

@@ -105,11 +105,12 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
     hand.picture("station-temporary").tap("Measure").at("New point").tap("Store");
     hand.at({}).tap("Measure").at("New point").tap("Store");
     QObject::disconnect(
-        &station.station(), &T2::notice, nullptr, nullptr); // that the prism was added to the instrument's
+        // It tells that the prism was added to those of the instrument.
+        &station.station(), &T2::notice, nullptr, nullptr);
     ASSERT_TRUE(run());
     expectAfterReplay({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
 
-    // A deletion stands although the manager is cancelled, and no profile is left on the wrong target.
+    // A deletion remains if the manager is cancelled, and no profile is left with the wrong target.
     hand.tap("Target")
         .at("Targets")
         .tap("List")
@@ -144,7 +145,7 @@ TEST_F(TotalStationInTheProgram, ANewPrismStaysWhenTheManagerIsCancelled)
     EXPECT_EQ(station.station().GetTargetHeight(), 2) << "the height was not used";
 }
 
-// All elevations would be too low by the length of the pole.
+// Without the height, all elevations would be too high by the length of the pole.
 TEST_F(TotalStationInTheProgram, AHeightThatNobodyGaveIsAskedForBeforeThePrismIsMeasured)
 {
     const auto isAsked = [this] { return station.station().lacksTargetHeight(); };
@@ -164,7 +165,7 @@ TEST_F(TotalStationInTheProgram, AHeightThatNobodyGaveIsAskedForBeforeThePrismIs
     }
 }
 
-// The surveyor types a pole's height where the cursor is, and has a look at the list before he measures.
+// The surveyor types the height of a pole into the field that has the focus, and looks at the list before he measures.
 TEST_F(TotalStationInTheProgram, APoleRaisedBetweenTheRoundsHasTheHeightThatWasTyped)
 {
     begin("Yard");
@@ -215,7 +216,7 @@ TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
     expectAfterReplay({{"3", standardShot}, {"4", standardShot}});
 }
 
-// Typed as well. The next point would lie 1.6 m too low.
+// This also applies to typed shots. If the height were kept for longer, the next point would be 1.6 m too low.
 TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
 {
     tapguard::setDelay(tapguard::defaultDelayMs);
@@ -375,7 +376,7 @@ TEST_F(TotalStationInTheProgram, ANameTypedOnTheMapIsThatOfTheNextShot)
 {
     begin("Yard");
     station.setUp();
-    hand.enter("Point", "77"); // the button leaves the focus in the field
+    hand.enter("Point", "77"); // tapping Measure leaves the focus in this field
     for (const char *name : {"77", "78"}) {
         shoot(standardShot);
         hand.tap("Store");

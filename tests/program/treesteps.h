@@ -1,6 +1,6 @@
 #pragma once
 
-// Steps of the surveyor's hand in the settings tree of the page on top.
+// Steps for the settings tree of the page on top.
 
 #include "program.h"
 #include "uikit/ui/lists/optiontree.h"
@@ -9,7 +9,7 @@
 #include <QComboBox>
 #include <QTest>
 
-/// The row of that label under an open heading; not valid while there is none.
+/// Returns the row with this label below an open heading. The index is invalid if there is none.
 inline QModelIndex rowInTree(Program &program, const QString &label)
 {
     const COptionTree *tree = program.app.frame().pages().top()->findChild<COptionTree *>();

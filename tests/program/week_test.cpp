@@ -1,4 +1,4 @@
-// A working week in the whole program. week/README.md tells the story and how the test is built.
+// Plays a working week in the whole program. week/README.md describes the week and the structure of the test.
 #include "week/days.h"
 #include "week/deliveries.h"
 #include "week/field.h"
@@ -24,7 +24,8 @@ const Shift shifts[] = {{"Monday morning", mondayMorning}, {"Monday afternoon", 
 const Shift secondWeek[] = {{"house", houseDay}, {"resection", resectionDay}, {"renaming", renamingDay},
     {"other handheld", otherHandheldDay}, {"lost table", lostTable}};
 
-/// Each morning ends with the program killed; after every shift the table holds the true points, and no others.
+/// Works a shift, and checks that the table then has the true points and no others. Each morning ends with the program
+/// killed.
 void workShift(Field &field, const QString &name)
 {
     SCOPED_TRACE(name.toStdString());
@@ -62,7 +63,7 @@ TEST_P(Week, EveryPointIsTrueAndEveryExportAgrees)
     expectExportsAgree(site);
 }
 
-/// Leaves the project, and nothing else that the program wrote.
+/// Deletes everything that the program has written, except the project.
 void changeHandheld(const QString &home)
 {
     for (const QFileInfo &entry : QDir(home).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))

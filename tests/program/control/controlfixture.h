@@ -24,13 +24,13 @@ struct ControlFixture : SetupFixture {
         shoot(standardShot);
         hand.enter("Name", name).tap("Store");
     }
-    /// As a button has it.
+    /// Returns a length as buttons show it.
     QString worded(double metres) const
     {
         return withSpacedUnits(bench.units.FormatDistance(metres, false, unit::Metre));
     }
     double length(double metres) const { return bench.units.ConvertDistance(metres, unit::Metre, unit::Display); }
-    /// Where a place of a local frame, given in metres from this corner, lies.
+    /// Checks a point whose position is given in metres from `corner`, in a local frame.
     void expectLocal(const QString &name, const PntXYZ &corner, const PntXYZ &metres)
     {
         const double scale = bench.job.scale.cogoCalc_getScaleFactor();
@@ -39,7 +39,8 @@ struct ControlFixture : SetupFixture {
         EXPECT_NEAR(point.y, corner.y + length(metres.y) * scale, 2 * length(sightNoise)) << qPrintable(name);
         EXPECT_NEAR(point.z, corner.z + length(metres.z), 2 * length(sightNoise)) << qPrintable(name);
     }
-    /// Another prism height at its last sight moves it.
+    /// Checks that the station moves if the prism height of its last sight is corrected. Restores the records
+    /// afterwards.
     void expectStationFollows()
     {
         CQuillmarkDoc &project = bench.project;
@@ -53,7 +54,7 @@ struct ControlFixture : SetupFixture {
         ASSERT_FALSE(project.rawFile().BackupFile(lines));
         ASSERT_FALSE(project.Replay(ReplayMode::RecomputeAll));
     }
-    /// From points 2 and 3.
+    /// Sets up on a free station by a resection from points 2 and 3.
     void occupyFreeStation(const QString &station)
     {
         program.addPoint("3", {1080, 1930, 103});
@@ -80,7 +81,7 @@ struct ControlFixture : SetupFixture {
             Finger(program).touchNow(grid->viewport(), grid->visualRect(cell).center());
         });
     }
-    /// What the simulator's instrument would show for a prism above this place, in gons and feet.
+    /// Types the shot that the simulated instrument would measure to a prism above this place, in gons and feet.
     void typeShot(const PntXYZ &metres, int face, bool withDistance = true)
     {
         const double east = metres.x - 1000, north = metres.y - 2000, up = metres.z + 2 - 101.5;
@@ -93,7 +94,7 @@ struct ControlFixture : SetupFixture {
             hand.enter("Slope distance", QString::number(std::hypot(east, north, up) * 3937 / 1200, 'f', 5));
         hand.tap("Use").at({});
     }
-    /// Sets up on one point and stores a level traverse leg.
+    /// Sets up on the point `from` and stores a level traverse leg to the point `to`.
     void leg(const QString &from, const QString &back, const QString &to, double angle, double metres)
     {
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = back.isEmpty()};

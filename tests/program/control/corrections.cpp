@@ -20,7 +20,7 @@ TEST_F(ControlFixture, InsertedHeightsLiftOnlyTheLaterPoints)
         .tap("Continue")
         .enter("Record", "LS,HI1.800,HR2.000");
     hand.picture("raw-edit").tap("Apply").see("backup").tap("Change").tap("Note at end").then([this] {
-        bench.project.rawFile().WriteLine("meanwhile"); // as whatever is stored while the page is open
+        bench.project.rawFile().WriteLine("meanwhile"); // like anything that is stored while the page is open
     });
     hand.enter("Record", "Rain").tap("Apply").see("backup").tap("Change").tap("Done");
     hand.at("Menu").tap("Map");
@@ -160,7 +160,7 @@ TEST_F(ControlFixture, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecor
         hand.tap("Accept");
         storeStandardShot("10");
         shoot(standardShot, 2);
-        hand.enter("Name", "11").enter("Target height", "1.8 m").tap("Store"); // so the heights are recorded again
+        hand.enter("Name", "11").enter("Target height", "1.8 m").tap("Store"); // records the heights again
         hand.at({}).until("rest", [this] { return !instruments().current().isMeasuring(); });
         const auto correct = [this](const char *start, const QString &wrong, const QString &right) {
             selectRecord(start);
@@ -176,16 +176,16 @@ TEST_F(ControlFixture, AWrongStationAndItsInstrumentHeightAreCorrectedInOneRecor
         };
         hand.menu("Survey", "Raw data file").at("Raw data file");
         correct("SP,PN3", elevation(99), elevation(98.5));
-        correct("BK,OP1", "OP1", "OP3"); // which is then where the file has it, not yet the project
+        correct("BK,OP1", "OP1", "OP3"); // point 3 has its new elevation in the file, but not yet in the project
         const QString height = QString::number(length(1.5), 'f', trial == ProjectKind::Plain ? 3 : 4);
         correct("LS,HI", "HI" + height, QString("HI%1").arg(length(1.6), 0, 'f', 4));
         hand.tap("Recompute");
         correct("SP,PN3", elevation(98.5), elevation(98));
         hand.tap("Recompute").tap("Done").at("Menu").tap("Map");
-        storeStandardShot("12"); // still in that set-up
+        storeStandardShot("12"); // still from the same set-up
         ASSERT_TRUE(run());
 
-        // The same sights, turned as the true station sees the backsight.
+        // The same sights, rotated to the azimuth at which the true station sees the backsight.
         const double turn = std::atan2(backsightMark.x - 1003, backsightMark.y - 2001) - M_PI / 4;
         const double east = standardShot.x - 1000, north = standardShot.y - 2000;
         const PntXYZ right{1003 + east * std::cos(turn) + north * std::sin(turn),

@@ -46,7 +46,7 @@ void Crew::goHome() { hand.at({}).tap("Menu").at("Menu").tap("Exit").at(Site::pr
 SurveyorHand &Crew::openFile(const QString &title, const QString &officeFile)
 {
     hand.at(title).then([=, this] { program.chooseFile(site.officeFile(officeFile)); }).tap("Open");
-    // The office's stick is pulled out again.
+    // The stick of the office is removed again.
     return hand.at(hand.anyPage).then([] { KitServices::current().SetExchangeFolder({}); });
 }
 

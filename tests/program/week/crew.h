@@ -8,35 +8,36 @@ class Instruments;
 
 namespace week {
 
-/// The surveyor of one shift, with the program just started. Like the hand's, these functions lay steps down.
+/// The surveyor of one shift, which begins with the start of the program. Like those of the hand, these functions only
+/// add steps.
 class Crew {
 public:
     explicit Crew(const Orders &orders);
 
-    /// From the start to the offer of an instrument.
+    /// Opens the project, up to the choice of an instrument.
     SurveyorHand &openProject();
     void getKilled();
     void goHome();
-    /// After a tool that returns to the menu.
+    /// For use after a tool that returns to the menu.
     SurveyorHand &backToMap() { return hand.backToMap(); }
     SurveyorHand &openFile(const QString &title, const QString &officeFile);
     SurveyorHand &chooseCode(const QString &code);
     SurveyorHand &chooseMode(const QString &mode);
     SurveyorHand &awaitRest();
-    /// Ends the point dialog with this button, and notes where the point must lie.
+    /// Leaves the point dialog by this button, and notes where the point must lie.
     SurveyorHand &store(const Mark &mark, const QString &code, const QString &button = QStringLiteral("Store"));
     void note(const Mark &mark, const QString &code);
-    /// Waits for the text of the page on top, and expects the number after the label.
+    /// Waits for the label on the page on top, and checks the number after it.
     SurveyorHand &expectFigure(const QString &label, double value, double tolerance);
 
-    /// From the offer of an instrument, with the profile of Tuesday, to a fixed position.
+    /// Connects the rover with the profile of Tuesday, from the choice of an instrument to a fixed solution.
     void connectRover();
     SurveyorHand &awaitFix();
-    /// Up to the result of the measurement.
+    /// Measures at the spot, up to the result.
     SurveyorHand &occupy(const Spot &spot);
 
     static constexpr double prismPoleMetres = 1.8;
-    /// Up to the question whether the last set-up holds.
+    /// Connects the total station, up to the question whether the last set-up holds.
     SurveyorHand &connectStation();
     void placeTripod(const Spot &spot, double heightMetres);
     SurveyorHand &shoot(const Spot &footOfPole, int face = 1);

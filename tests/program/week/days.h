@@ -4,7 +4,7 @@
 
 namespace week {
 
-// A morning ends with the program killed, and the afternoon goes on from there.
+// Each morning ends with the program killed, and the afternoon continues from there.
 void mondayMorning(Crew &crew);
 void mondayAfternoon(Crew &crew);
 void tuesdayMorning(Crew &crew);
@@ -15,10 +15,10 @@ void thursdayMorning(Crew &crew);
 void thursdayAfternoon(Crew &crew);
 void fridayMorning(Crew &crew);
 void fridayAfternoon(Crew &crew);
-/// The point table is lost.
+/// The point table is lost and rebuilt.
 void saturday(Crew &crew);
 
-// The second week
+// The second week.
 void houseDay(Crew &crew);
 void resectionDay(Crew &crew);
 void renamingDay(Crew &crew);

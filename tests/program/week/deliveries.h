@@ -1,6 +1,6 @@
 #pragma once
 
-// What the office finds in the project's folder. No code of the program reads the files here.
+// Checks of what the office finds in the project's folder. No code of the program reads the files here.
 
 #include "field.h"
 

@@ -1,4 +1,4 @@
-// Every export against the point table.
+// Compares every export with the point table.
 #include "deliveries.h"
 #include "readers.h"
 #include "stakes.h"
@@ -55,7 +55,7 @@ struct Comparison {
         expectLines(drawing.lines);
     }
 
-    /// The rows of a set of points, whose shapes are expected at the points that the rows name.
+    /// Returns the rows of a shapefile of points, and checks that each shape lies at the point that its row names.
     std::vector<Row> pointRows(const QString &set) const
     {
         const std::vector<Row> rows = readDbf(shapefile(set + ".dbf"));
@@ -82,7 +82,7 @@ struct Comparison {
         EXPECT_EQ(pointRows("TREE"), (std::vector<Row>{{{"NAME", "302"}, {"GIRTH", "2.25"}}}));
     }
 
-    /// The sheets have the project's decimals.
+    /// Checks a number in a cut sheet. The sheets have as many decimals as the project.
     void expectCell(const Row &row, const QString &head, double value) const
     {
         ASSERT_FALSE(row[head].isEmpty()) << qPrintable(head);

@@ -52,7 +52,7 @@ Field::Field(const Site &site)
 
 Field::End Field::runShift(const QString &name)
 {
-    // A fix must come from this shift's corrections, and must not be lost when the machine is busy.
+    // The fix must come from the corrections of this shift, and must not be lost on a busy machine.
     m_receiver.with([](ReceiverWorld &world) {
         world.forgetCorrections();
         world.correctionsLastMs = 600'000;
@@ -61,7 +61,7 @@ Field::End Field::runShift(const QString &name)
         QString::number(m_caster.port()), m_station.name()};
     QProcess program;
     program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    // A sanitizer's finding in the shift must fail the week, and not only be printed.
+    // If a sanitizer finds something during the shift, the test must fail and not only print it.
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert("UBSAN_OPTIONS", "halt_on_error=1:" + environment.value("UBSAN_OPTIONS"));
     program.setProcessEnvironment(environment);

@@ -14,13 +14,13 @@ struct TruePoint {
 };
 using FieldNotes = std::map<QString, TruePoint>;
 
-/// All that outlives the program: the instruments, the caster, and the notes of what was stored.
+/// Everything that outlives the program: the instruments, the caster, and the notes of stored points.
 class Field {
 public:
     explicit Field(const Site &site);
 
     enum End { WentHome, Killed, Failed };
-    /// Starts the program in a process of its own, and serves its crew until that ends.
+    /// Starts the program in a process of its own, and answers the requests of its crew until the process ends.
     End runShift(const QString &name);
 
     const Site &site() const { return m_site; }

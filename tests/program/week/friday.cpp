@@ -1,4 +1,5 @@
-// Points and the road are staked, and the week's work goes out. On Saturday it goes out again, from a rebuilt table.
+// Points and the road are staked, and the week's work is exported. On Saturday it is exported again, from a rebuilt
+// table.
 #include "days.h"
 #include "stakes.h"
 #include "steps.h"
@@ -39,7 +40,7 @@ void saveCutSheet(Crew &crew, const QString &layout, const QString &file)
     crew.hand.tap("Save").at("File " + file).picture("week-" + file).tap("Done");
 }
 
-/// What the file lacks is told until it is read.
+/// Waits for the notice that the file was written. If it also says what the file lacks, it stays until it is closed.
 void readOutcome(Crew &crew, const QString &file)
 {
     crew.hand.at(SurveyorHand::anyPage).see(file + " was written").then([&crew] {

@@ -1,4 +1,4 @@
-// A new project, and the office's files come in.
+// A new project is created, and the files of the office are imported.
 #include "days.h"
 #include "steps.h"
 
@@ -31,7 +31,7 @@ void importControl(Crew &crew)
 {
     crew.hand.menu(exchange, "Import points").at("Import points").tap("Choose a file");
     crew.openFile("*", "control.csv").at("Import points").tap("Import");
-    crew.backToMap(); // a grid of its own, to be fitted on Tuesday
+    crew.backToMap(); // the control points have their own grid, to which the site is fitted on Tuesday
     for (const Mark &mark : marks::control)
         crew.note(mark, "CTRL");
 }

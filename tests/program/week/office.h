@@ -4,7 +4,8 @@ namespace week {
 
 class Site;
 
-/// What the office sends: control.csv, design.xml with a road and the old ground, plot.dxf, codes.csv and library.fea.
+/// Writes the files that the office sends: control.csv, design.xml with a road and the old ground, plot.dxf, codes.csv
+/// and library.fea.
 void writeOfficeFiles(const Site &site);
 
 } // namespace week

@@ -4,7 +4,7 @@
 
 namespace week {
 
-/// What a shift's process is told on its command line.
+/// The command line of the process that works a shift.
 struct Orders {
     QString shift;
     ProjectKind trial = ProjectKind::Plain;
@@ -23,13 +23,13 @@ struct Orders {
     }
 };
 
-/// What the crew asks of the field: a line "@ request east north up number name code" on its standard output. The field
-/// answers with an empty line when it is done.
+/// What the crew asks of the field. It prints a line "@ request east north up number name code" on its standard output,
+/// and the field answers with an empty line when it is done.
 enum class Request {
-    CarryRover, ///< onto the spot
-    PlaceTripod, ///< over the spot, with the axis so high
-    AimAtPrism, ///< whose centre is the spot, on that face
-    NotePoint, ///< the table has the point of that name and code at the spot from now on
+    CarryRover, ///< carries the rover to the spot
+    PlaceTripod, ///< puts the tripod over the spot; the number is the height of the axis
+    AimAtPrism, ///< aims at a prism whose centre is the spot; the number is the face
+    NotePoint, ///< from now on, the table must have a point of this name and code at the spot
     Kill,
 };
 

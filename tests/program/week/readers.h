@@ -12,7 +12,7 @@ namespace week {
 using Line = std::vector<PntXYZ>;
 using Row = QMap<QString, QString>;
 
-/// What a file says of the survey.
+/// The survey as a file contains it.
 struct Delivery {
     struct Point {
         PntXYZ place;
@@ -20,22 +20,22 @@ struct Delivery {
     };
     std::map<QString, Point> points;
     std::vector<Line> lines;
-    QString unit; ///< of lengths, in the format's own word
+    QString unit; ///< unit of length, in the format's own word
 };
 
-// By shapelib.
+// Read with shapelib.
 std::vector<Row> readDbf(const QString &path);
 std::vector<Line> readShapes(const QString &path);
 
-/// By expat.
+/// Reads a LandXML file with expat.
 Delivery readLandXml(const QString &path);
 
-/// Its points have no names, and are numbered.
+/// Reads a DXF file. Its points have no names, so they are numbered.
 Delivery readDxf(const QString &path);
 Delivery readFieldBook(const QString &path);
-/// Reduces the shots as an office program would. It has no lines.
+/// Reads an SDR33 file, and reduces its shots as an office program would. It has no lines.
 Delivery readSdr33(const QString &path);
-/// Of cells without quotes.
+/// Reads a table whose cells have no quotes.
 std::vector<Row> readCsv(const QString &path);
 
 } // namespace week

@@ -1,5 +1,4 @@
-// What was measured changes afterwards: heights are corrected, and another handheld
-// takes over.
+// Corrections after the measurement: heights change, and another handheld takes over.
 #include "days.h"
 #include "instrument/ui/instrumenttools.h"
 #include "steps.h"
@@ -35,7 +34,7 @@ void correctTargetHeight(Crew &crew, double instrument, double wrong, double rig
     crew.backToMap();
 }
 
-/// In the record of the rover's antenna that came last.
+/// Corrects the last record of the rover's antenna height.
 void correctAntennaHeight(Crew &crew, double wrong, double right)
 {
     const auto record
@@ -54,7 +53,7 @@ void correctAntennaHeight(Crew &crew, double wrong, double right)
     crew.backToMap();
 }
 
-/// Nothing may come of the recomputing.
+/// Ends the day. Recomputing the project must not fail.
 void endDay(Crew &crew)
 {
     crew.awaitRest().then([&crew] { EXPECT_FALSE(crew.bench.project.Replay(ReplayMode::RecomputeAll)); });
@@ -78,7 +77,7 @@ void measureHouse(Crew &crew)
     crew.store(tree, "TREE");
     crew.awaitRest().menu("Survey", "Add a comment").at("Add a comment").type("Wind").press(Qt::Key_Return);
     crew.backToMap();
-    for (const Mark &mark : wall) { // the pole is half a metre longer than what is typed
+    for (const Mark &mark : wall) { // the pole is half a metre longer than the height that is typed
         crew.shoot(mark.spot).at("New point").enter("Target height", "1.3 m");
         crew.store({mark.name, mark.spot + Spot{0, 0, 0.5}}, "NAIL");
     }
@@ -118,7 +117,7 @@ void houseDay(Crew &crew)
     endDay(crew);
 }
 
-/// From a free station between the points of both instruments.
+/// Works from a free station between points that both instruments have measured.
 void resectionDay(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
@@ -150,7 +149,7 @@ void resectionDay(Crew &crew)
     endDay(crew);
 }
 
-/// Two points get other names, and their old names new points.
+/// Two points are renamed, and new points get their old names.
 void renamingDay(Crew &crew)
 {
     crew.openProject();
@@ -170,7 +169,7 @@ void renamingDay(Crew &crew)
     endDay(crew);
 }
 
-/// The project comes to a handheld that knows neither the instruments nor the surveyor's settings.
+/// The project is continued on a handheld that has neither the instruments nor the surveyor's settings.
 void otherHandheldDay(Crew &crew)
 {
     const Mark last{"LAST", ground(12, 12)};

@@ -30,7 +30,7 @@ Spot Site::spotOf(const PntXYZ &place) const
     return Spot{(place.x - m_origin.x) / scale, (place.y - m_origin.y) / scale, place.z - m_origin.z} * metresPerUnit;
 }
 
-// The site's north is not the earth's. Its heights are above a level surface, which bends with the ellipsoid.
+// The site's north is not true north. Its heights refer to a level surface, which bends with the ellipsoid.
 WorldPlace Site::onEarth(const Spot &spot) const
 {
     constexpr WorldPlace centre{51.089, -115.359, 1310};

@@ -15,12 +15,12 @@ struct Spot {
     Spot operator-(const Spot &by) const { return {east - by.east, north - by.north, up - by.up}; }
     Spot operator*(double factor) const { return {east * factor, north * factor, up * factor}; }
     double length() const { return std::hypot(east, north); }
-    /// Degrees, as all angles here.
+    /// Returns the azimuth in degrees, like all angles here.
     double azimuth() const { return qRadiansToDegrees(std::atan2(east, north)); }
     Spot turnedRight(double angle) const;
 };
 
-/// The ground is a tilted plane.
+/// Returns a spot on the ground, which is a tilted plane.
 constexpr Spot ground(double east, double north) { return {east, north, 0.01 * east + 0.02 * north}; }
 
 struct Mark {
@@ -35,7 +35,7 @@ constexpr Mark control[]
 constexpr Mark kerb[] = {{"101", ground(0, -30)}, {"102", ground(15, -31)}, {"103", ground(30, -30)},
     {"104", ground(45, -27)}, {"105", ground(60, -22)}};
 constexpr Mark nails[] = {{"N1", ground(-40, 60)}, {"N2", ground(65, 80)}, {"N3", ground(-30, -40)}};
-/// A heap like a pyramid, of 600 cubic metres.
+/// A heap in the form of a pyramid, of 600 cubic metres.
 constexpr Mark toe[]
     = {{"201", ground(20, 20)}, {"202", ground(40, 20)}, {"203", ground(40, 40)}, {"204", ground(20, 40)}};
 constexpr Mark heapTop{"TOP", {30, 30, ground(30, 30).up + 4.5}};
@@ -47,8 +47,8 @@ constexpr Spot roadStart{-20, -50, -3};
 
 } // namespace marks
 
-/// Where the site lies on the earth and in the project, and where the project lies on the disk. No code of the program
-/// takes part in it.
+/// Where the site lies on the earth and in the project, and where the project lies on the disk. Uses no code of the
+/// program.
 class Site {
 public:
     static inline const QString projectName = QStringLiteral("Mill Lane");
@@ -60,7 +60,7 @@ public:
     PntXYZ inProject(const Spot &spot) const;
     Spot spotOf(const PntXYZ &place) const;
     WorldPlace onEarth(const Spot &spot) const;
-    /// In the project's coordinates, from the start of the road.
+    /// Returns a position relative to the start of the road, in the project's coordinates.
     PntXYZ byRoad(double east, double north, double up) const;
 
     QString officeFile(const QString &name) const { return home + "/Office/" + name; }

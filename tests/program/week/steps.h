@@ -2,19 +2,19 @@
 
 #include "crew.h"
 
-// What is done in both weeks.
+// Steps that both weeks use.
 
 namespace week {
 
-/// From the start to the map.
+/// Creates a project, from the start of the program to the map.
 void makeProject(Crew &crew);
 void openWithoutTable(Crew &crew);
 void importControl(Crew &crew);
-/// The corners of the office's drawing; the list of layers then also has this row.
+/// Stores the corners of the plot in the office's drawing. `layer` is another row that the list of layers then has.
 void storePlot(Crew &crew, const QString &layer);
 void exportEverything(Crew &crew);
 
-// From the offer of an instrument
+// These begin at the choice of an instrument.
 void makeRoverProfile(Crew &crew);
 void makeStationProfile(Crew &crew);
 

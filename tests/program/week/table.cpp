@@ -1,4 +1,4 @@
-// The point table against the truth, and against itself before it was lost.
+// Compares the point table with the truth, and with itself before it was lost.
 #include "deliveries.h"
 #include "readers.h"
 
@@ -16,7 +16,8 @@ std::vector<std::string> namesOf(const auto &points)
     return names;
 }
 
-/// No record has the time when a point was stored. An empty field means what the program takes it for.
+/// Returns the fields that a rebuilt table must have, too. No record has the time at which a point was stored, and an
+/// empty field means the default.
 Row lastingFields(Row fields)
 {
     const QString byCode = "1", typed = "6";

@@ -54,7 +54,7 @@ struct LandXmlReader {
     QString text;
 };
 
-/// Fields have 16 columns, after the four of the record's type.
+/// A record of an SDR33 file. Its fields have 16 columns each, after four columns for the type.
 struct SdrRecord {
     QString text(int field) const { return line.mid(4 + 16 * field, 16).trimmed(); }
     double number(int field) const { return text(field).toDouble(); }
@@ -69,7 +69,8 @@ double azimuth(const PntXYZ &from, const PntXYZ &to)
     return qRadiansToDegrees(std::atan2(to.x - from.x, to.y - from.y));
 }
 
-/// Takes each record as it comes, with what the records before it have said. The last record of a point holds.
+/// Reads the records in their order, because each depends on those before it. If a point has several records, the last
+/// one counts.
 struct SdrReader {
     void read(const SdrRecord &record)
     {
@@ -91,7 +92,7 @@ struct SdrReader {
             stake = record.is("09SO") ? record.text(1) : QString();
         }
     }
-    /// A stake has both its shot and its coordinates, and they must agree.
+    /// Reads a position. A stake has both a shot and coordinates, which must agree.
     void readPosition(const SdrRecord &record)
     {
         if (record.text(0) == std::exchange(stake, {}))
@@ -160,7 +161,7 @@ Delivery readFieldBook(const QString &path)
     QStringList figure;
     for (const QString &line : linesOf(path)) {
         const QStringList words = line.split(' ');
-        if (line.startsWith("NE SS ")) // the description is the code, and then the note
+        if (line.startsWith("NE SS ")) // the description is the code, followed by the note
             delivery.points[words[2]] = {northEastUp(words.mid(3)), words.value(6).remove('"')};
         else if (words[0] == "UNIT")
             delivery.unit = words.value(1);

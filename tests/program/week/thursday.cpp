@@ -1,4 +1,4 @@
-// A wrong target height is corrected in the raw data file, the heap's volume is computed, and the plot is divided.
+// A wrong target height is corrected in the raw data file, the volume of the heap is computed, and the plot is divided.
 #include "days.h"
 #include "mapview/ndcview.h"
 #include "uikit/ui/lists/gridview.h"
@@ -42,19 +42,19 @@ void computeVolume(Crew &crew)
     const double cubicUnit = std::pow(crew.site.metresPerUnit, 3);
     crew.expectFigure("Net", 600 / cubicUnit, 0.2 / cubicUnit).tap("Back");
     hand.at("Volume").tap("Done").at("Surfaces").tap("Done").at({}).picture("week-surface");
-    hand.menu("Data", "Surfaces"); // Friday's drawing is to be without contours
+    hand.menu("Data", "Surfaces"); // Friday's drawing must have no contours
     switchSurfaceOff(crew, "Points");
     switchSurfaceOff(crew, "Old ground");
     hand.tap("Done").at({});
 }
 
-/// A line from west to east halfway up the plot leaves 1,425 of its 2,700 square metres to the north.
+/// Divides the plot. A line from west to east, halfway up, leaves 1,425 of its 2,700 square metres to the north.
 void cutOffArea(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
     const double squareUnit = std::pow(crew.site.metresPerUnit, 2);
     hand.menu("Calculations", "Area").at("Area").tap("Outline").at({});
-    for (const char *corner : {"502", "503", "504", "501"}) // the cut moves the closing edge
+    for (const char *corner : {"502", "503", "504", "501"}) // the cut replaces the closing edge
         hand.enter("Point", corner).press(Qt::Key_Return);
     hand.see("Area " + QString::number(int(2700 / squareUnit + 0.01))).tap("Result").at("Area").tap("Partition");
     hand.select("Cut by", "Direction")
@@ -71,7 +71,7 @@ void cutOffArea(Crew &crew)
 
 } // namespace
 
-// Killed between the correction and the recomputing.
+// The program is killed between the correction and the recomputing.
 void thursdayMorning(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;

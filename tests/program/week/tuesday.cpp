@@ -1,4 +1,4 @@
-// The rover gets corrections from the caster, is fitted to the site's control, and measures coded lines.
+// The rover gets corrections from a caster, is fitted to the site's control points, and measures coded lines.
 #include "days.h"
 #include "program/treesteps.h"
 #include "steps.h"
@@ -49,7 +49,7 @@ void fitToControl(Crew &crew)
         crew.occupy(mark.spot).tap("Accept").at("Point pair").see("as a point").tap("Skip");
         hand.enter("Control point", mark.name).tap("Store").at("Point pairs").tap("Compute");
         if (++pairs < 3)
-            hand.tap("Continue"); // too few for a whole fit
+            hand.tap("Continue"); // too few pairs for a full fit
         hand.at("Point pairs").picture("week-fit").tap("Done").at("Fit to control").tap("Done");
     }
     crew.chooseMode("Point");
@@ -63,7 +63,8 @@ void makeLineCode(Crew &crew, const QString &code)
 
 namespace {
 
-/// Up to the point dialog. The kerb is 0.11 high at 101, 0.12 at 102, and so on.
+/// Measures a point of the kerb with its attributes, up to the point dialog. The kerb is 0.11 high at 101, 0.12 at 102,
+/// and so on.
 void measureKerb(Crew &crew, const Mark &mark)
 {
     crew.occupy(mark.spot).tap("Accept").at("New point").enter("Name", mark.name).tap("Attributes: 1 missing");

@@ -1,4 +1,4 @@
-// The total station is resected on the rover's points, runs a traverse, and takes offsets.
+// The total station is set up by a resection from the rover's points, measures a traverse, and takes offsets.
 #include "days.h"
 #include "steps.h"
 #include "totalstation/models/modelids.h"
@@ -11,12 +11,13 @@ namespace {
 using marks::nails;
 using marks::stations;
 
-/// From the free station to the first nail, whose direction to the third one closes the angles.
+/// The traverse runs from the free station to the first nail. The direction from there to the third nail closes the
+/// angles.
 const Mark traverse[] = {stations[0], stations[1], stations[2], {"T3", nails[0].spot}, {"T4", nails[2].spot}};
 constexpr size_t closingStation = 3;
 
-// The traverse is measured with the errors that its adjustment assumes, so that the adjusted points are the true ones:
-// each angle is too large by the same, and each metre of a leg drifts by the same.
+// The traverse is measured with exactly the errors that its adjustment assumes, so that the adjusted points are the
+// true ones: each angle is too large by the same amount, and each metre of a leg drifts by the same amount.
 constexpr double angleError = 20.0 / 3600;
 constexpr Spot driftPerMetre{0.0002, -0.0001, 0.00015};
 
@@ -26,14 +27,14 @@ Spot driftedLeg(size_t from)
     return from < closingStation ? leg + driftPerMetre * leg.length() : leg;
 }
 
-/// How far the drift has turned the backsight of this station to the right.
+/// Returns how far the drift has turned the backsight of this station to the right.
 double turnAt(size_t station)
 {
     return station ? driftedLeg(station - 1).azimuth() - (traverse[station].spot - traverse[station - 1].spot).azimuth()
                    : 0;
 }
 
-/// Where a spot seen from this station is computed before the adjustment.
+/// Returns where a spot that is seen from this station is computed before the adjustment.
 Spot unadjusted(size_t station, const Spot &spot)
 {
     Spot from = traverse[0].spot;
@@ -87,7 +88,7 @@ void resect(Crew &crew)
 
 const Mark hiddenCorner{"301", ground(70, -20)}, treeCentre{"302", ground(45, -12)}, lastShot{"303", ground(50, 70)};
 
-/// Both from the second station.
+/// Measures two hidden points by offsets, both from the second station.
 void takeOffsets(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
@@ -112,7 +113,7 @@ void takeOffsets(Crew &crew)
     crew.chooseMode("Point");
 }
 
-/// The target height is typed 0.5 m too short, which only Thursday finds.
+/// The typed target height is 0.5 m too small, which is only found on Thursday.
 const Mark topTooHigh{marks::heapTop.name, marks::heapTop.spot + Spot{0, 0, 0.5}};
 
 void measureHeap(Crew &crew)
@@ -154,7 +155,7 @@ void wednesdayMorning(Crew &crew)
     crew.getKilled();
 }
 
-// The instrument has not been touched, and the set-up of the morning holds.
+// The instrument was not moved, so the set-up of the morning still holds.
 void wednesdayAfternoon(Crew &crew)
 {
     crew.openProject();
