@@ -14,7 +14,7 @@ struct Side {
     int direction() const { return calc.stacalc_getDir(); }
     double radius() const { return calc.stacalc_getRadius(); }
     const PntXYZ &centre() const { return calc.centre(); }
-    /// Returns a point beside the side. `station` may also lie before its start or beyond its end.
+    /// Returns the point at a station and offset. `station` may also lie before the start or beyond the end.
     PntXYZ pointAt(double station, double offset = 0) const;
     /// Returns the vertex with the arc's centre, as it is needed between `from` and `to` for this piece of the arc.
     PathVertex centreBetween(const PntXYZ &from, const PntXYZ &to) const;

@@ -10,7 +10,7 @@ class EnteredPointField : public PointField {
 public:
     explicit EnteredPointField(const CSurveyUtility &units, int modes = PointName);
 
-    /// Called from the event loop when a new name is complete, once for each name.
+    /// Called shortly after a new name is complete, once for each name.
     std::function<void()> entered;
     /// Calls `entered` at once if a call is pending.
     void callEnteredIfPending();
