@@ -319,7 +319,7 @@ TEST_F(SetupFixture, ABenchmarkLiftsAMeasuredStationFromThenOn)
 {
     bench.settings->program.traverseReciprocate = true;
     program.newProject("Yard");
-    // The station is the end of a traverse leg, which was measured from the south with typed shots.
+    // The station is the end of a traverse leg, which was measured from the south with manual shots.
     program.addPoint("A", {1000, 1900, 100.02});
     hand.then([this] { station.tools().instruments().ChooseInstrument(); })
         .at("Instrument")

@@ -1,4 +1,4 @@
-// Tests staking with the simulated and the typed total station. It starts from the map, far from the origin.
+// Tests staking with the simulated total station and with manual shots. It starts from the map, far from the origin.
 #include "mapview/ndcview.h"
 #include "points/ui/pointcontext.h"
 #include "project/projectcoordsys.h"

@@ -216,7 +216,7 @@ TEST_F(TotalStationInTheProgram, ATypedDistanceIsTheDistance)
     expectAfterReplay({{"3", standardShot}, {"4", standardShot}});
 }
 
-// This also applies to typed shots. If the height were kept for longer, the next point would be 1.6 m too low.
+// This also applies to manual shots. If the height were kept for longer, the next point would be 1.6 m too low.
 TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
 {
     tapguard::setDelay(tapguard::defaultDelayMs);

@@ -52,7 +52,7 @@ public:
 
     /// Returns the figure that the next step extends, or nullptr if it begins a new one.
     const figure_rec *figure() const { return m_figures.FindFigureById(m_figure); }
-    /// Returns the step that undo() takes back, or nullptr if there is none.
+    /// Returns the step that undo() would undo, or nullptr if there is none.
     const DrawUndo *last() const { return m_undo.empty() ? nullptr : &m_undo.back(); }
     /// Undoes the last step. The failure has no text if the surveyor has already been told.
     [[nodiscard]] std::optional<Failure> undo();
