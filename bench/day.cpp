@@ -36,7 +36,7 @@
 
 namespace {
 
-constexpr double longestWait = 0.1, longestStandingBar = 1;
+constexpr double maxFreezeSeconds = 0.1, maxUnchangedProgressSeconds = 1;
 
 using WorkOfActions = QMap<QString, double>;
 
@@ -77,7 +77,7 @@ public:
         if (!m_action.isEmpty()) {
             std::printf("%-40s %5.2f %5.2f %9.2f %5.2f %8.2f %5.2f s %6.0f MB%s\n", qPrintable(m_action), m_freeze.all,
                 m_freeze.work, m_standing.all, m_standing.work, m_last.all - m_begin.all, m_last.work - m_begin.work,
-                memory, m_freeze.work > longestWait || m_standing.work > longestStandingBar ? "  !" : "");
+                memory, m_freeze.work > maxFreezeSeconds || m_standing.work > maxUnchangedProgressSeconds ? "  !" : "");
             printGaps();
             m_work[m_action] += worked - m_workBefore;
         }
@@ -110,7 +110,7 @@ private:
     void printGaps() const
     {
         for (const Gap &gap : {m_freeze, m_standing}) {
-            if (qEnvironmentVariableIsSet("GAPS") && gap.work > longestWait / 2)
+            if (qEnvironmentVariableIsSet("GAPS") && gap.work > maxFreezeSeconds / 2)
                 std::printf("    gap %.4f,%.4f\n", gap.end - gap.all, gap.end);
         }
     }

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int fieldsOfALine = 32;
-constexpr int longestText = 50;
+constexpr int maxTextLength = 50;
 
 const char *const symbols[AutomapObjectQM::markerSymbols]
     = {"*", "X", "+", ".", "()", "(*)", "(.)", "(+)", "(x)", "(())", "[]", "[*]", "[.]", "[x]", "<>", "<*>", "<.>",
@@ -204,13 +204,13 @@ std::optional<Failure> AutomapObjectQM::SetExcludeFromSurface(bool isExcluded)
 
 std::optional<Failure> AutomapObjectQM::SetLineLayer(const QString &layer)
 {
-    m_feature->lineLayer = layer.left(longestText);
+    m_feature->lineLayer = layer.left(maxTextLength);
     return save(LineLayer, layer);
 }
 
 std::optional<Failure> AutomapObjectQM::SetDescText(const QString &description)
 {
-    m_feature->description = description.left(longestText);
+    m_feature->description = description.left(maxTextLength);
     return save(Description, description);
 }
 

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr float defaultMarkerSize = 0.5F;
-constexpr int longestText = 50;
+constexpr int maxTextLength = 50;
 
 QString entry(const QString &code, const QString &description)
 {
@@ -69,13 +69,13 @@ FEATURE_CONTROL featureOfLine(const AutomapObjectQM &line, int number)
     };
     FEATURE_CONTROL feature;
     feature.number = QString::number(number);
-    feature.code = CEdFcfDoc::FilterCode(line.field(Line::Code).left(longestText));
-    feature.description = line.field(Line::Description).left(longestText);
+    feature.code = CEdFcfDoc::FilterCode(line.field(Line::Code).left(maxTextLength));
+    feature.description = line.field(Line::Description).left(maxTextLength);
     const bool isConnected = numberIn(Line::Connect, 0) == 1;
     feature.connect = isConnected ? u'y' : u'n';
     // Lists written by this program leave the field empty, which means straight lines.
     feature.lineFlag = isConnected && numberIn(Line::Lines, 1) != 1;
-    feature.lineLayer = line.field(Line::LineLayer).left(longestText);
+    feature.lineLayer = line.field(Line::LineLayer).left(maxTextLength);
     if (feature.lineLayer.isEmpty())
         feature.lineLayer = QStringLiteral("0");
     feature.lineColour = numberIn(Line::LineColour, 0);
@@ -219,9 +219,9 @@ FEATURE_CONTROL *CEdFcfDoc::AddFeatureCode(const QString &code)
     feature->connect = u'n';
     feature->staysOutOfSurfaces = false;
     feature->lineFlag = 0;
-    feature->lineLayer = code.left(longestText);
+    feature->lineLayer = code.left(maxTextLength);
     const bool isNumber = m_isFeatureFile && str_isIntStr(code);
-    feature->code = isNumber ? QString() : code.left(longestText);
+    feature->code = isNumber ? QString() : code.left(maxTextLength);
     if (isNumber)
         feature->number = code;
     return feature;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double squareMetresOfHectare = 1e4;
 constexpr double squareFeetOfAcre = 43560;
-constexpr double largestPlainArea = 1e9;
+constexpr double maxAreaInSmallUnit = 1e9;
 
 } // namespace
 
@@ -173,7 +173,7 @@ static QString areaInfo(double area, bool isMetric)
 {
     const double large = area / (isMetric ? squareMetresOfHectare : squareFeetOfAcre);
     const QString plainText = QString::number(area, 'f', 2), largeText = QString::number(large, 'f', 4);
-    if (area >= largestPlainArea)
+    if (area >= maxAreaInSmallUnit)
         return CLoadStr(isMetric ? text::InfoHectaresOnly : text::InfoAcresOnly).arg(largeText);
     return CLoadStr(isMetric ? text::InfoSquareMetres : text::InfoSquareFeet).arg(plainText)
         + CLoadStr(isMetric ? text::InfoHectares : text::InfoAcres).arg(largeText);

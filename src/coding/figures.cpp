@@ -19,7 +19,7 @@ namespace {
 
 constexpr double shortestSplineStep = 1e-5;
 constexpr double shortestArcStep = 0.001;
-constexpr int longestName = 31;
+constexpr int maxNameLength = 31;
 
 } // namespace
 
@@ -32,7 +32,7 @@ CFigures::CFigures(CSvPnts &points, JobState &job, CEdFcfDoc &codes, NDCModel &m
 {
     connect(&m_points, &CSvPnts::pointsChanged, this, &CFigures::emitPendingSignals);
     connect(&m_points, &CSvPnts::pointsChanged, this, [this] {
-        if (std::exchange(m_hasLostLine, false))
+        if (std::exchange(m_hasUnjoinedPoint, false))
             m_questions.tell(CLoadStr(text::FiguresTitle), CLoadStr(text::LineNotStored));
     });
 }
@@ -66,8 +66,8 @@ QString CFigures::GetFigureLabel(const figure_rec *figure) const
     if (!figure)
         return {};
     const QString label = m_codes.shownCode(figure->code) + u':' + QString::number(figure->index);
-    const QString &usualName = m_codes.featureOf({}).description;
-    const bool hasOwnName = !figure->name.isEmpty() && figure->name.compare(usualName, Qt::CaseInsensitive) != 0;
+    const QString &defaultName = m_codes.featureOf({}).description;
+    const bool hasOwnName = !figure->name.isEmpty() && figure->name.compare(defaultName, Qt::CaseInsensitive) != 0;
     return figure->code.isEmpty() && hasOwnName ? label + u' ' + figure->name : label;
 }
 
@@ -321,7 +321,7 @@ const figure_rec *CFigures::BeginFigure(const QString &code, const QString &name
     }
     auto figure = AllocFigure();
     figure->code = m_codes.listedSpelling(code);
-    figure->name = name.left(longestName);
+    figure->name = name.left(maxNameLength);
     const figure_rec *begun = add(std::move(figure), m_job.station.figure);
     if (!finish())
         return nullptr;
@@ -335,7 +335,7 @@ figure_rec *CFigures::joinPoint(const Pnt &point, int command, const QString &co
     if (!figure) {
         auto begun = AllocFigure();
         begun->code = m_codes.listedSpelling(code);
-        begun->name = (begun->code.isEmpty() ? m_codes.featureOf({}).description : begun->code).left(longestName);
+        begun->name = (begun->code.isEmpty() ? m_codes.featureOf({}).description : begun->code).left(maxNameLength);
         NewVertex(*begun, point, command == DrawSpline ? SplineCurve : Straight);
         figure_rec *added = add(std::move(begun), m_job.station.figure);
         if (added)
@@ -660,7 +660,7 @@ void CFigures::renamePoint(const QString &oldName, const QString &newName)
         follow(*figure);
         remember(*figure, 0);
     }
-    for (const Former &former : m_former) {
+    for (const FormerLine &former : m_formerLines) {
         if (former.whole)
             follow(*former.whole);
     }
@@ -727,7 +727,7 @@ std::optional<Failure> CFigures::addPendingFigures()
 {
     // by code; an import has thousands of figures, and NextIndexForCode() searches them all
     QHash<QString, int> lastIndex;
-    for (auto &figure : std::exchange(m_waiting, {})) {
+    for (auto &figure : std::exchange(m_pendingFigures, {})) {
         for (PathVertex &vertex : figure->vertices) {
             if (!m_points.GetPointRecord(vertex.point, vertex.point.name))
                 return Failure{CLoadStr(text::FigureLacksPoint).arg(vertex.point.name)};
@@ -758,7 +758,7 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
         return Failure{CLoadStr(text::FiguresAreClosed)};
     if (m_figures.size() + figures.size() > highestId)
         return Failure{CLoadStr(text::TooManyFigures)};
-    m_waiting = std::move(figures);
+    m_pendingFigures = std::move(figures);
     std::optional<Failure> failure;
     if (points.empty()) {
         failure = follow({});
@@ -766,7 +766,7 @@ std::optional<Failure> CFigures::StoreWithPoints(const std::vector<PointToStore>
     } else {
         failure = records ? m_points.AddOrReplacePoints(points, *records) : m_points.AddOrReplacePoints(points);
     }
-    m_waiting.clear();
+    m_pendingFigures.clear();
     return failure;
 }
 
@@ -810,7 +810,7 @@ std::optional<Failure> CFigures::follow(const std::vector<PointEvent> &events)
 {
     if (!isOpen()) {
         const auto joinsLine = [](const PointEvent &point) { return point.line.command != NoLineCommand; };
-        m_hasLostLine = !m_tablePath.isEmpty() && std::ranges::any_of(events, joinsLine);
+        m_hasUnjoinedPoint = !m_tablePath.isEmpty() && std::ranges::any_of(events, joinsLine);
         return std::nullopt;
     }
     if (!m_step.empty()) { // collected since SetRedraw(false)

@@ -100,7 +100,7 @@ public:
     bool isOpen() const { return m_table.isOpen(); }
     bool isInPlace() const { return m_table.isInPlace(); }
     /// To be called when the project's points are complete. Removes vertices whose points do not exist.
-    void settle();
+    void finishOpening();
     /// With false, changes are only collected. With true, the collected changes are saved together; returns false if
     /// that fails.
     bool SetRedraw(bool on);
@@ -314,7 +314,7 @@ private:
     [[nodiscard]] std::optional<Failure> eraseRecords(const figure_rec &figure, int from);
     [[nodiscard]] std::optional<Failure> LoadFromTable();
     std::optional<Pnt> halfwayPoint(FigureVertex centre) const;
-    void keepCopy();
+    void copyTableBeforeLoss();
     QString freeCopyName(const QString &ending) const;
     [[nodiscard]] std::optional<Failure> repairTable();
     [[nodiscard]] std::optional<Failure> convertOlderFile(const QString &older);
@@ -345,7 +345,7 @@ private:
     VertexId m_lastVertexId = 0;
     VertexId m_picked = 0;
     /// A line as it was before a step that can be undone.
-    struct Former {
+    struct FormerLine {
         std::uint16_t step;
         int line; // id of the figure
         int status;
@@ -353,8 +353,8 @@ private:
         std::unique_ptr<figure_rec> whole; // copy of the line, unless it has only grown
         bool wasActive;
     };
-    std::deque<Former> m_former; // newest first; the line has only grown since its newest entry
-    std::vector<std::unique_ptr<figure_rec>> m_waiting; // to be added with the points that are being stored
+    std::deque<FormerLine> m_formerLines; // newest first; the line has only grown since its newest entry
+    std::vector<std::unique_ptr<figure_rec>> m_pendingFigures; // to be added with the points that are being stored
     Step m_step; // changes of the present step
     Step m_followed; // the one that undo() would take back
     int m_activeBefore = 0;
@@ -362,7 +362,7 @@ private:
     std::vector<figure_rec *> m_movedFigures;
     bool m_hasJournal = false;
     QSet<int> m_staleInTable; // ids of undone figures that the table could not take back yet
-    bool m_hasLostLine = false; // a point should have joined a line, but the table could not be used
+    bool m_hasUnjoinedPoint = false; // a point should have joined a line, but the table could not be used
     bool m_isCollecting = false;
     bool m_isFull = false; // the step needs more figures than a project can have
     bool m_hasPendingSignals = false;

@@ -50,7 +50,7 @@ bool hasSameHeader(const figure_rec &a, const figure_rec &b)
 
 bool isSameRecord(const PathVertex &a, const PathVertex &b) { return a.kind == b.kind && a.point.name == b.point.name; }
 
-QString withoutDefault(const QString &code)
+QString codeOrNone(const QString &code)
 {
     const bool isNone
         = code.isEmpty() || code == CLoadStr(text::NoDescriptionCode) || code == CLoadStr(text::NoDescription);
@@ -192,7 +192,7 @@ void CFigures::RemoveAll()
     const bool hadFigures = !m_figures.empty();
     m_active = nullptr;
     m_picked = 0;
-    m_former.clear();
+    m_formerLines.clear();
     m_step.clear();
     m_followed.clear();
     m_moved.clear();
@@ -251,7 +251,7 @@ std::optional<Failure> CFigures::LoadFromTable()
 }
 
 // The vertices are removed from the table as well. Otherwise a new point of the same name would join the old line.
-void CFigures::settle()
+void CFigures::finishOpening()
 {
     const auto isLost = [this](FigureVertex vertex) {
         return vertex && !crds_xyDefined(vertex->point) && !m_points.PointExists(vertex->point.name);
@@ -279,12 +279,12 @@ void CFigures::settle()
     // One missing point is normal if the program was cut off while storing it. Several mean that the point table is
     // damaged.
     if (lost > 1)
-        keepCopy();
+        copyTableBeforeLoss();
     finish();
     matchPointGeometry();
 }
 
-void CFigures::keepCopy()
+void CFigures::copyTableBeforeLoss()
 {
     const QString copy = freeCopyName(QStringLiteral("_before"));
     const bool isKept = QFile::copy(m_tablePath, copy);
@@ -431,7 +431,7 @@ void CFigures::WriteArcPoints(FStream &out) const
 
 /// Returns whether surfaces leave out one of the line's points. An office program would otherwise use the whole line as
 /// a breakline, with the elevations of all its points.
-static bool leavesGround(const figure_rec &figure, const CSvPnts &points)
+static bool hasPointOffGround(const figure_rec &figure, const CSvPnts &points)
 {
     return std::ranges::any_of(figure.vertices, [&](const PathVertex &vertex) {
         const CgPointQM *point = isAboutCentre(vertex.kind) ? nullptr : points.FindPoint(vertex.point.name);
@@ -444,7 +444,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     const FEATURE_CONTROL &feature = m_codes.featureOf(figure.code);
     const QString index = QString::number(figure.index);
     const bool hasOwnName = figure.name.compare(feature.description, Qt::CaseInsensitive) != 0;
-    const QString code = withoutDefault(figure.code.isEmpty() ? feature.description : figure.code);
+    const QString code = codeOrNone(figure.code.isEmpty() ? feature.description : figure.code);
     QString description = figure.code.isEmpty() && !hasOwnName ? QString() : figure.name;
     if (description == CLoadStr(text::NoDescription))
         description = QStringLiteral("NODESC");
@@ -453,7 +453,7 @@ void CFigures::WriteChainElement(FStream &out, const figure_rec &figure) const
     if (!description.isEmpty())
         chain.setDesc(description);
     chain.setCode(code);
-    const bool isGround = !feature.staysOutOfSurfaces && !leavesGround(figure, m_points);
+    const bool isGround = !feature.staysOutOfSurfaces && !hasPointOffGround(figure, m_points);
     chain.setDTMAttribute(isGround ? EnumDTMAttributeType::ground : EnumDTMAttributeType::feature);
     std::vector<QString> names, inFile;
     for (FigureVertex vertex = figure.first(); vertex; vertex = vertex.next()) {

@@ -79,7 +79,7 @@ void CFigures::rememberStep(std::uint16_t step)
 {
     for (const auto &[line, change] : m_followed) {
         const int id = change.before ? change.before->id : line->id;
-        m_former.push_front({step, id, line->status, change.kept,
+        m_formerLines.push_front({step, id, line->status, change.kept,
             change.before ? std::make_unique<figure_rec>(*change.before) : nullptr, id == m_activeBefore});
     }
     forgetPast(step);
@@ -90,7 +90,7 @@ void CFigures::rememberStep(std::uint16_t step)
 void CFigures::forgetPast(std::uint16_t present)
 {
     QSet<int> outlived;
-    std::erase_if(m_former, [&](const Former &former) {
+    std::erase_if(m_formerLines, [&](const FormerLine &former) {
         if (former.step != present && !m_points.canBeUndone(former.step))
             outlived << former.line;
         return outlived.contains(former.line);
@@ -105,7 +105,8 @@ void CFigures::forgetFormer(const Step &edited)
         const bool hasOnlyGrown = !change.removed && before.size() <= line->vertices.size()
             && std::equal(before.begin(), before.end(), line->vertices.begin(), isSame);
         if (!hasOnlyGrown)
-            std::erase_if(m_former, [id = change.before->id](const Former &former) { return former.line == id; });
+            std::erase_if(
+                m_formerLines, [id = change.before->id](const FormerLine &former) { return former.line == id; });
     }
 }
 
@@ -116,8 +117,8 @@ void CFigures::undoStep(const std::vector<PointEvent> &events)
     std::vector<std::unique_ptr<figure_rec>> returning;
     const bool hadActive = m_active;
     int active = 0;
-    for (; !m_former.empty() && m_former.front().step == events.front().step; m_former.pop_front()) {
-        Former &former = m_former.front();
+    for (; !m_formerLines.empty() && m_formerLines.front().step == events.front().step; m_formerLines.pop_front()) {
+        FormerLine &former = m_formerLines.front();
         figure_rec *line = m_byId.value(former.line);
         active = former.wasActive ? former.line : active;
         if (line && former.whole) {

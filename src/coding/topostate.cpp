@@ -30,7 +30,7 @@ TopoState::Before TopoState::present() const
 
 void TopoState::followPoints(const std::vector<PointEvent> &events)
 {
-    Before before = std::exchange(m_entered, std::nullopt).value_or(present());
+    Before before = std::exchange(m_beforeEntry, std::nullopt).value_or(present());
     for (const PointEvent &point : events) {
         if (point.canBeUndone() && point.step != before.step) {
             before.step = point.step;
@@ -58,7 +58,7 @@ void TopoState::restoreState(const QString &code, int mode, int figure)
 void TopoState::reset()
 {
     m_description.clear();
-    m_entered.reset();
+    m_beforeEntry.reset();
     m_before.clear();
     SetSelectionMode(NoLineCommand);
 }
@@ -91,7 +91,7 @@ Pnt TopoState::nextPoint(const PntXYZ &place) const
 
 LineJoin TopoState::enterPoint(const QString &code, const PointOrigin &origin, const std::optional<LineJoin> &chosen)
 {
-    m_entered = present();
+    m_beforeEntry = present();
     const LineJoin join = chosen.value_or(origin.joinsLine() ? joinWith(code) : LineJoin());
     m_description = code;
     const bool isAside = join.command == NoLineCommand && (chosen || !origin.joinsLine());

@@ -93,6 +93,6 @@ private:
     CFigures &m_figures;
     QString m_description; // empty for none
     int m_mode = NoLineCommand;
-    std::optional<Before> m_entered; // the state before the point that is about to be stored
+    std::optional<Before> m_beforeEntry; // the state before the point that is about to be stored
     std::deque<Before> m_before; // the states before the steps that can be undone, newest first
 };

@@ -16,8 +16,8 @@ namespace ef = geodesy::ellipsoidfield;
 
 namespace {
 
-constexpr int longestKey = 23;
-constexpr int longestDescription = 63;
+constexpr int maxKeyLength = 23;
+constexpr int maxDescriptionLength = 63;
 
 /// Returns the text for a problem that the check of the records has found.
 QString problemText(DefinitionProblem problem)
@@ -175,11 +175,11 @@ std::optional<FieldProblem> CGeoCoordSys::CreateUserDefinition(const QString &ke
     m_records->datum.set(df::source, source);
     m_records->ellipsoid.set(ef::source, source);
 
-    if (key.toUtf8().size() > longestKey)
+    if (key.toUtf8().size() > maxKeyLength)
         return FieldProblem{FieldKeyName, CLoadStr(text::KeyNameTooLong)};
     if (key.isEmpty())
         return FieldProblem{FieldKeyName, CLoadStr(text::KeyNameMissing)};
-    if (description.toUtf8().size() > longestDescription)
+    if (description.toUtf8().size() > maxDescriptionLength)
         return FieldProblem{FieldDescription, CLoadStr(text::DescriptionTooLong)};
     if (!key.contains(u':'))
         return FieldProblem{FieldKeyName, CLoadStr(text::KeyNameNeedsColon)};

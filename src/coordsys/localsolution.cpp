@@ -115,10 +115,10 @@ std::optional<Failure> solveHeights(
     }
     // The smallest accepted ratio of the points' spread across their longest extent to that along it. In a narrower
     // strip, measuring errors would determine the tilt across it.
-    constexpr double narrowest = 0.01;
+    constexpr double minSpreadRatio = 0.01;
     const double determinant = ee * nn - en * en;
-    const double longest = (ee + nn) / 2 + std::hypot((ee - nn) / 2, en);
-    if (!(determinant > narrowest * narrowest * longest * longest))
+    const double largerSpread = (ee + nn) / 2 + std::hypot((ee - nn) / 2, en);
+    if (!(determinant > minSpreadRatio * minSpreadRatio * largerSpread * largerSpread))
         return Failure{CLoadStr(text::HeightPairsInLine).arg(namesOf(pairs))};
     parameters.eastSlope = (ez * nn - nz * en) / determinant;
     parameters.northSlope = (nz * ee - ez * en) / determinant;

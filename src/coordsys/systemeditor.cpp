@@ -30,13 +30,13 @@ std::optional<FieldProblem> firstWithoutValue(const SystemEditor::Fields &fields
     return std::nullopt;
 }
 
-constexpr int longestStem = 20; // a colon and two digits follow
+constexpr int maxStemLength = 20; // a colon and two digits follow
 
 /// Returns a free key name for a copy. Its colon marks a user-defined system. Empty if all numbers are taken.
 QString copyName(const geodesy::Dictionary &dictionary, const QString &key)
 {
     for (int number = 1; number < 100; ++number) {
-        const QString name = key.left(longestStem) + u':' + QString::number(number);
+        const QString name = key.left(maxStemLength) + u':' + QString::number(number);
         if (!dictionary.find(name))
             return name;
     }
@@ -68,7 +68,7 @@ SystemEditor::SystemEditor(
 void SystemEditor::setName(const QString &name)
 {
     m_name = name.trimmed();
-    if (!m_name.isEmpty() && !m_name.contains(u':') && m_name.size() <= longestStem)
+    if (!m_name.isEmpty() && !m_name.contains(u':') && m_name.size() <= maxStemLength)
         m_name = copyName(m_dictionary, m_name);
 }
 
@@ -111,10 +111,10 @@ bool SystemEditor::setText(int id, const QString &text)
 void SystemEditor::takeAxes()
 {
     // Below a thousandth of the major axis, the typed value is the inverse flattening and not the minor axis.
-    constexpr double flattest = 1000;
+    constexpr double axisToFlatteningRatio = 1000;
     const double major = find(FieldSemiMajorAxis)->value();
     CGeocsField &minor = *find(FieldSemiMinorAxis);
-    if (const double inverse = minor.value(); inverse > 1 && inverse * flattest < major)
+    if (const double inverse = minor.value(); inverse > 1 && inverse * axisToFlatteningRatio < major)
         minor.SetValue(major - major / inverse);
     find(FieldFlattening)->UpdateFromAxes(major, minor.value());
 }

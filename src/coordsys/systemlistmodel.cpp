@@ -83,8 +83,8 @@ void SystemListModel::setSearch(const QString &words)
     m_words.removeAll(QStringLiteral("epsg"));
     for (QString &word : m_words) {
         // Search for the code of the same system in metres, which projects in feet use, too.
-        constexpr int leastCode = 1024;
-        if (const int code = word.toInt(); code >= leastCode)
+        constexpr int minEpsgCode = 1024;
+        if (const int code = word.toInt(); code >= minEpsgCode)
             word = QString::number(geodesy::codeInMetres(code));
     }
     refresh();

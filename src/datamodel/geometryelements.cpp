@@ -134,7 +134,7 @@ void Line::ComputeFromStartDirection()
     const PntXYZ start = startPlace();
     const double length = getLength(), azimuth = getDir();
     if (crds_xyDefined(start) && isDefined(length) && isDefined(azimuth))
-        moveTo(have<End>(), traversed(start, azimuth, length));
+        moveTo(getOrCreate<End>(), traversed(start, azimuth, length));
 }
 
 bool Line::UpdateStart(const PointType *start, double azimuth, bool turns)
@@ -142,12 +142,12 @@ bool Line::UpdateStart(const PointType *start, double azimuth, bool turns)
     // Read both before the start moves: without stored values, they are calculated from start and end.
     const double length = getLength(), present = getDir();
     if (start)
-        moveTo(have<Start>(), *start);
+        moveTo(getOrCreate<Start>(), *start);
     const double direction = turns ? azimuth : present;
     if (!crds_xyDefined(startPlace()) || !isDefined(length) || !isDefined(direction))
         return false;
     setDir(normang(direction));
-    moveTo(have<End>(), traversed(startPlace(), direction, length));
+    moveTo(getOrCreate<End>(), traversed(startPlace(), direction, length));
     return true;
 }
 
@@ -302,7 +302,7 @@ End *Chain::SetEndFromLastPoint()
 {
     if (m_pointRefs.empty() || !FindPoint(m_pointRefs.back()))
         return nullptr;
-    End &end = have<End>();
+    End &end = getOrCreate<End>();
     end.setPntRef(m_pointRefs.back());
     return &end;
 }

@@ -12,10 +12,10 @@ LXDoc::LXDoc() : Object(nullptr, kindLandXML, newObject | complete)
 
 void LXDoc::lowInit()
 {
-    renew(m_units);
-    renew(m_project);
-    renew(m_application);
-    renew(m_roadways);
+    replaceByEmpty(m_units);
+    replaceByEmpty(m_project);
+    replaceByEmpty(m_application);
+    replaceByEmpty(m_roadways);
 }
 
 void LXDoc::DeleteInternals()

@@ -75,7 +75,7 @@ class LXDoc : public Object {
 
 protected:
     /// Replaces `collection` by a new, empty one, which needs no reading to be complete.
-    template <class T> void renew(std::unique_ptr<T> &collection)
+    template <class T> void replaceByEmpty(std::unique_ptr<T> &collection)
     {
         collection = std::make_unique<T>(this);
         collection->raiseBits(complete);

@@ -26,15 +26,15 @@ LXDocQM::~LXDocQM()
 void LXDocQM::lowInit()
 {
     LXDoc::lowInit();
-    renew(m_alignments);
-    renew(m_gradeModels);
-    renew(m_surfaces);
-    renew(m_planFeatures);
-    renew(m_parcels);
-    renew(m_cgPoints);
-    renew(m_figures);
-    renew(m_coordGeoms);
-    renew(m_kept);
+    replaceByEmpty(m_alignments);
+    replaceByEmpty(m_gradeModels);
+    replaceByEmpty(m_surfaces);
+    replaceByEmpty(m_planFeatures);
+    replaceByEmpty(m_parcels);
+    replaceByEmpty(m_cgPoints);
+    replaceByEmpty(m_figures);
+    replaceByEmpty(m_coordGeoms);
+    replaceByEmpty(m_kept);
     m_hexPoints = std::make_unique<CHexPointCollection>();
 }
 

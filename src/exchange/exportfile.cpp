@@ -43,9 +43,9 @@ bool ExportFile::step()
 {
     if (m_pending.size() >= pieceSize)
         writePending();
-    constexpr qint64 mostPercent = 99; // 100 is reported when the file is on the disk
-    const bool tellsNews = m_done++ % stepsBetweenUpdates == 0 && m_progress && m_state == ExchangeOutcome::Done;
-    if (tellsNews && !m_progress(int(std::min(m_done * 100 / m_steps, mostPercent))))
+    constexpr qint64 maxPercent = 99; // 100 is reported when the file is on the disk
+    const bool reportsProgress = m_done++ % stepsBetweenUpdates == 0 && m_progress && m_state == ExchangeOutcome::Done;
+    if (reportsProgress && !m_progress(int(std::min(m_done * 100 / m_steps, maxPercent))))
         m_state = ExchangeOutcome::Cancelled;
     return m_state == ExchangeOutcome::Done;
 }

@@ -29,8 +29,8 @@ std::optional<QString> converted(QByteArrayView bytes, const QByteArray &from)
     const iconv_t converter = iconv_open("UTF-8", from.constData());
     if (converter == iconv_t(-1))
         return std::nullopt;
-    constexpr int mostBytesALetter = 4;
-    QByteArray source = bytes.toByteArray(), utf8(mostBytesALetter * bytes.size(), Qt::Uninitialized);
+    constexpr int maxBytesPerLetter = 4;
+    QByteArray source = bytes.toByteArray(), utf8(maxBytesPerLetter * bytes.size(), Qt::Uninitialized);
     char *in = source.data(), *out = utf8.data();
     auto inLeft = std::size_t(source.size()), outLeft = std::size_t(utf8.size());
     // A field may be cut in the middle of a letter (EINVAL), which is no error. The second call flushes the last

@@ -13,13 +13,15 @@ void sortNames(QStringList &names)
     std::ranges::sort(names, [&order](const QString &a, const QString &b) { return order.CompareNames(a, b) < 0; });
 }
 
-QString shortList(const QStringList &entries, qsizetype most)
+QString shortList(const QStringList &entries, qsizetype maxEntries)
 {
-    const QString named = entries.mid(0, most).join(QStringLiteral(", "));
-    return entries.size() <= most ? named : CLoadStr(text::ListGoesOn).arg(named, withThousands(entries.size() - most));
+    const QString named = entries.mid(0, maxEntries).join(QStringLiteral(", "));
+    return entries.size() <= maxEntries
+        ? named
+        : CLoadStr(text::ListGoesOn).arg(named, withThousands(entries.size() - maxEntries));
 }
 
-QString namedPoints(const QStringList &names, qsizetype most)
+QString namedPoints(const QStringList &names, qsizetype maxEntries)
 {
-    return CLoadStr(names.size() == 1 ? text::NamedPoint : text::NamedPoints).arg(shortList(names, most));
+    return CLoadStr(names.size() == 1 ? text::NamedPoint : text::NamedPoints).arg(shortList(names, maxEntries));
 }

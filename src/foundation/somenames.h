@@ -15,10 +15,10 @@ inline QString joinFirstNames(const QStringList &names)
         + (names.size() > maxNames ? QStringLiteral(", …") : QString());
 }
 
-/// Returns the entries separated by commas. If there are more than `most`, returns only the first ones and the number
-/// of the others.
-QString shortList(const QStringList &entries, qsizetype most = maxListed);
+/// Returns the entries separated by commas. If there are more than `maxEntries`, returns only the first ones and the
+/// number of the others.
+QString shortList(const QStringList &entries, qsizetype maxEntries = maxListed);
 
 /// Returns a text such as "point 18" or "points 18, 19 and 5 more". After a colon, 18 alone could be read as the number
 /// of points.
-QString namedPoints(const QStringList &names, qsizetype most = maxNames);
+QString namedPoints(const QStringList &names, qsizetype maxEntries = maxNames);

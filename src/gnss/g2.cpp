@@ -470,15 +470,15 @@ ToGrid G2::Conversion() const
 EpochConditions G2::Conditions() const
 {
     const structProfileG2 &profile = Config.Profile;
-    EpochConditions terms;
-    terms.largestCorrectionAge = Settings.GPSRealTimeMaxAge;
-    terms.referenceId = profile.Reference.ReferenceID;
-    terms.isReference = profile.GNSSMode == InstrumentKind::GnssReference;
+    EpochConditions conditions;
+    conditions.largestCorrectionAge = Settings.GPSRealTimeMaxAge;
+    conditions.referenceId = profile.Reference.ReferenceID;
+    conditions.isReference = profile.GNSSMode == InstrumentKind::GnssReference;
     if (Config.Model.LinkModes & 32)
-        terms.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
-    terms.logFile = DriverState().CurrentLogFile;
-    terms.nowMs = m_clock.elapsed();
-    return terms;
+        conditions.serviceStations.assign(profile.OmniStar.Omnistar.begin(), profile.OmniStar.Omnistar.end());
+    conditions.logFile = DriverState().CurrentLogFile;
+    conditions.nowMs = m_clock.elapsed();
+    return conditions;
 }
 
 void G2::recordWhenDue(const G2Data &data)
@@ -486,12 +486,12 @@ void G2::recordWhenDue(const G2Data &data)
     if (!data.Position.IsMeasuredSince(m_recordingSinceMs))
         return;
     m_gate.SetAutoRecordParameters(Config.Profile.activeTolerance(), Config.Profile.AutoRecord);
-    const EpochConditions terms = Conditions();
-    const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, terms, Conversion());
+    const EpochConditions conditions = Conditions();
+    const AutoRecordGate::Decision decision = m_gate.CheckAutoRecord(data, conditions, Conversion());
     if (decision.records) {
         emit recordDue(data);
-    } else if (decision.isHeld && (!m_holdReportedMs || terms.nowMs - *m_holdReportedMs >= heldAgainMs)) {
-        m_holdReportedMs = terms.nowMs;
+    } else if (decision.isHeld && (!m_holdReportedMs || conditions.nowMs - *m_holdReportedMs >= heldAgainMs)) {
+        m_holdReportedMs = conditions.nowMs;
         emit recordingHeld(decision.message);
     }
 }

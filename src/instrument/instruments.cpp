@@ -144,28 +144,28 @@ bool Instruments::confirmCloseProject() const
 
 QJsonObject Instruments::unsavedWork() const
 {
-    QJsonObject held;
+    QJsonObject unsaved;
     for (const auto &[mode, entry] : m_entries) {
         if (!isActive(mode, entry) || entry.tool->unstored().isEmpty())
             continue;
         UnsavedWork work;
         entry.tool->exchange(work);
-        held[QString::number(int(mode))] = work.object();
+        unsaved[QString::number(int(mode))] = work.object();
     }
-    return held;
+    return unsaved;
 }
 
-void Instruments::restoreWork(const QJsonObject &held)
+void Instruments::restoreWork(const QJsonObject &unsaved)
 {
     std::vector<MeasureMode> modes;
-    for (const QString &key : held.keys()) {
+    for (const QString &key : unsaved.keys()) {
         const auto mode = MeasureMode(key.toInt());
         const auto entry = m_entries.find(mode);
         if (entry == m_entries.end())
             continue;
         if (!entry->second.listing.isCommand)
             SetMeasureMode(mode);
-        UnsavedWork work(held[key].toObject());
+        UnsavedWork work(unsaved[key].toObject());
         entry->second.tool->exchange(work);
         modes.push_back(mode);
     }

@@ -55,7 +55,7 @@ public:
     /// Returns the unstored measurements of all tools, by mode; empty if there are none.
     QJsonObject unsavedWork() const;
     /// Gives the result of unsavedWork() back to the tools, which continue with it.
-    void restoreWork(const QJsonObject &held);
+    void restoreWork(const QJsonObject &unsaved);
 
     /// Sets the mode. Cancels a running measurement and ends the mode before.
     void SetMeasureMode(MeasureMode mode);

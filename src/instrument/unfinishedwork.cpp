@@ -31,34 +31,34 @@ void UnfinishedWork::load()
 {
     guardFile(path());
     QFile file(path());
-    m_kept = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+    m_saved = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
     m_refused = {};
-    m_isRestored = m_kept.isEmpty();
+    m_isRestored = m_saved.isEmpty();
     m_isClosing = false;
 }
 
 void UnfinishedWork::restore()
 {
     if (m_project.isOpen() && !std::exchange(m_isRestored, true))
-        m_instruments.restoreWork(QJsonObject(m_kept)); // a copy, because keep() changes m_kept meanwhile
+        m_instruments.restoreWork(QJsonObject(m_saved)); // a copy, because keep() changes m_saved meanwhile
 }
 
 void UnfinishedWork::keep()
 {
     if (!m_project.isOpen() || !m_isRestored || m_isClosing)
         return;
-    const QJsonObject held = m_instruments.unsavedWork();
-    if (m_kept == held)
+    const QJsonObject unsaved = m_instruments.unsavedWork();
+    if (m_saved == unsaved)
         return;
     const auto failure
-        = held.isEmpty() ? removeWholeFile(path()) : writeWholeFile(path(), QJsonDocument(held).toJson());
-    const bool isTold = std::exchange(m_refused, failure ? held : QJsonObject()) == held;
+        = unsaved.isEmpty() ? removeWholeFile(path()) : writeWholeFile(path(), QJsonDocument(unsaved).toJson());
+    const bool wasReported = std::exchange(m_refused, failure ? unsaved : QJsonObject()) == unsaved;
     if (!failure) {
-        m_kept = held;
+        m_saved = unsaved;
         return;
     }
     m_retryTimer.start();
-    if (!isTold)
+    if (!wasReported)
         emit m_instruments.failed(failure->text);
 }
 
@@ -67,5 +67,5 @@ void UnfinishedWork::forget()
     if (std::exchange(m_isClosing, true) || !m_isRestored)
         return;
     std::ignore = removeWholeFile(path());
-    m_kept = {};
+    m_saved = {};
 }

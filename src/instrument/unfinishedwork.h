@@ -27,7 +27,7 @@ private:
 
     CQuillmarkDoc &m_project;
     Instruments &m_instruments;
-    QJsonObject m_kept; // the content of the file
+    QJsonObject m_saved; // the content of the file
     QJsonObject m_refused; // the content that could not be written last, and that the surveyor was told about
     QTimer m_keepTimer;
     QTimer m_retryTimer;

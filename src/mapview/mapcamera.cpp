@@ -162,13 +162,13 @@ Camera aimedAt(const Camera &camera, const Point &place)
 
 Camera inPerspective(const Camera &camera, const Box &content)
 {
-    constexpr double beyondTheEarth = 1e9; // a slip of the finger must not move the camera farther away
+    constexpr double maxDistance = 1e9; // a slip of the finger must not move the camera farther away
     double reach = std::hypot(camera.width, camera.height);
     if (!content.isEmpty())
         for (const Point &corner : content.corners())
             reach = std::max(reach, length(corner - camera.target));
     Camera result = camera;
-    result.position = camera.target + camera.direction() * (2.5 * std::min(reach, beyondTheEarth));
+    result.position = camera.target + camera.direction() * (2.5 * std::min(reach, maxDistance));
     result.projection = Projection::Perspective;
     return result;
 }

@@ -52,10 +52,10 @@ std::size_t NDCView::CountItems() const
 /// marks on all points of a town, is painted with the drawing.
 bool NDCView::isWorkareaSmall() const
 {
-    constexpr std::size_t mostItems = 2000;
+    constexpr std::size_t maxItems = 2000;
     const Segment *workarea = m_model.scene().data(m_model.WorkareaKey());
     if (workarea && std::exchange(m_countedWorkarea, workarea->revision) != workarea->revision)
-        m_isWorkareaSmall = itemsBelow(*workarea) <= mostItems;
+        m_isWorkareaSmall = itemsBelow(*workarea) <= maxItems;
     return m_isWorkareaSmall;
 }
 
@@ -456,11 +456,11 @@ void NDCView::ResetTrack()
 
 void NDCView::AddToTrack(const PntXYZ &place, double shortest)
 {
-    constexpr std::size_t mostPlaces = 4000;
+    constexpr std::size_t maxPlaces = 4000;
     if (!m_track.empty() && !(dist(m_track.back(), place) >= shortest))
         return;
     // Limits the memory for a long day by removing every second place, but not the last one.
-    if (m_track.size() > mostPlaces) {
+    if (m_track.size() > maxPlaces) {
         for (std::size_t i = 1; 2 * i < m_track.size(); ++i)
             m_track[i] = m_track[2 * i];
         m_track.resize((m_track.size() + 1) / 2);

@@ -109,7 +109,7 @@ void NDCView::paintLabels(QPainter &painter, const View &view, bool all)
 {
     Labels::Look look = textLook(int(m_host.GetLabelSize()), false);
     for (const MapLabel &label :
-        m_host.DrawPointLabels(view, all, Labels::fontOf(look), overlayAreas(view), m_painter.writing())) {
+        m_host.DrawPointLabels(view, all, Labels::fontOf(look), overlayAreas(view), m_painter.textAreas())) {
         look.alignment = label.alignment;
         m_painter.labels().draw(painter, label.at, label.text, look);
     }

@@ -39,7 +39,7 @@ std::optional<Failure> BaseRecords::findOn(const QString &point, std::optional<R
 }
 
 std::optional<Failure> BaseRecords::readCorrection(
-    qint64 line, const QString &text, std::optional<RecordedBase> &word) const
+    qint64 line, const QString &text, std::optional<RecordedBase> &base) const
 {
     const QByteArray record = text.toUtf8();
     const RawFields fields(record);
@@ -56,52 +56,52 @@ std::optional<Failure> BaseRecords::readCorrection(
         ++number;
     if (number > bases.last() || (!isHeight && bases[number].line != line))
         return std::nullopt;
-    word = bases.now(number);
+    base = bases.now(number);
     const double toMetres = m_project.job().units.ConvertDistance(1, unit::Display, unit::Metre);
     double height = undefined;
     if (isHeight) {
         double toPhaseCentre = undefined;
         if (!fields.number(2, "MA", height) || !fields.number(4, "RA", toPhaseCentre))
             return std::nullopt;
-        const RecordedBase &said = bases[number]; // the surveyor may have changed only one of the two heights
-        const double higher = height * toMetres - said.measuredHeight,
-                     antenna = toPhaseCentre * toMetres - said.antennaHeight;
-        word->correctHeight(
-            height * toMetres, said.antennaHeight + (std::abs(antenna) < sameMetres / 10 ? higher : antenna));
+        const RecordedBase &earlier = bases[number]; // the surveyor may have changed only one of the two heights
+        const double higher = height * toMetres - earlier.measuredHeight,
+                     antenna = toPhaseCentre * toMetres - earlier.antennaHeight;
+        base->correctHeight(
+            height * toMetres, earlier.antennaHeight + (std::abs(antenna) < sameMetres / 10 ? higher : antenna));
         return std::nullopt;
     }
     QString point;
     if (fields.text(1, "PN", point))
-        word->point = point.trimmed() == u"0" ? QString() : m_project.points().nameInRecords(point.trimmed());
-    fields.number(2, "LA", word->mark.latitude);
-    fields.number(3, "LN", word->mark.longitude);
+        base->point = point.trimmed() == u"0" ? QString() : m_project.points().nameInRecords(point.trimmed());
+    fields.number(2, "LA", base->mark.latitude);
+    fields.number(3, "LN", base->mark.longitude);
     if (fields.number(4, "HT", height))
-        word->mark.height = height * toMetres;
-    word->isAverage = false;
+        base->mark.height = height * toMetres;
+    base->isAverage = false;
     return std::nullopt;
 }
 
-std::optional<Failure> BaseRecords::record(const RecordedBase &word)
+std::optional<Failure> BaseRecords::record(const RecordedBase &base)
 {
-    if (word.corrects.number >= 0)
-        return correct({word}, m_project.rawFile().records());
+    if (base.corrects.number >= 0)
+        return correct({base}, m_project.rawFile().records());
     RawRecords records = m_project.rawFile().records();
-    word.write(records);
+    base.write(records);
     return m_project.rawFile().Append(records);
 }
 
 /// Records corrected bases and moves all that was measured from them: GNSS points and the measured coordinates of the
 /// local transformation's point pairs, so that it can be computed again.
-std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &words, RawRecords records)
+std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &corrections, RawRecords records)
 {
     ReplayResult replayed;
     if (auto failure = m_project.rawFile().Replay(ReplayMode::RestoreState, replayed))
         return failure;
     const GnssBases &before = replayed.bases;
     GnssBases after = before;
-    for (const RecordedBase &word : words) {
-        word.write(records);
-        after.say(word, {BaseNote::SameBase, word.isAverage, word.corrects, word.isOnGrid});
+    for (const RecordedBase &base : corrections) {
+        base.write(records);
+        after.add(base, {BaseNote::SameBase, base.isAverage, base.corrects, base.isOnGrid});
     }
     JobState grid = m_project.job();
     grid.station.localization = {};
@@ -130,7 +130,7 @@ std::optional<Failure> BaseRecords::correct(const std::vector<RecordedBase> &wor
 std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points, const RawRecords &records)
 {
     const auto positions = m_project.recordedPositions();
-    std::vector<RecordedBase> all, words;
+    std::vector<RecordedBase> all, corrections;
     if (positions && !m_project.points().ellipsoidal().bases().isEmpty()) {
         positions->follow(m_project.job());
         if (auto failure = bases(all))
@@ -142,10 +142,10 @@ std::optional<Failure> BaseRecords::followPoints(const std::vector<Pnt> &points,
         if (there.result == PositionFailed || metresBetween(there, base.mark) < sameMetres)
             continue;
         base.mark = there;
-        words.push_back(base);
+        corrections.push_back(base);
     }
-    if (!words.empty())
-        return correct(words, records);
+    if (!corrections.empty())
+        return correct(corrections, records);
     return records.isEmpty() ? std::nullopt : m_project.Adjust(records);
 }
 

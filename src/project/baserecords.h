@@ -21,12 +21,12 @@ public:
     /// Finds the last set-up on this point; `found` is nullopt if there was none.
     [[nodiscard]] std::optional<Failure> findOn(const QString &point, std::optional<RecordedBase> &found) const;
     /// Reads the edited text of a BP record, or of the antenna height (AH) of a base, as a correction of that base. The
-    /// record itself must stay, since it tells what rovers have received. `word` stays nullopt for other records.
+    /// record itself must stay, since it tells what rovers have received. `base` stays nullopt for other records.
     /// `line` counts from 1.
     [[nodiscard]] std::optional<Failure> readCorrection(
-        qint64 line, const QString &text, std::optional<RecordedBase> &word) const;
+        qint64 line, const QString &text, std::optional<RecordedBase> &base) const;
 
-    [[nodiscard]] std::optional<Failure> record(const RecordedBase &word);
+    [[nodiscard]] std::optional<Failure> record(const RecordedBase &base);
     /// Call this when points lie elsewhere and did so from the beginning. Corrects the bases that stand on them, and
     /// adjusts the points by `records`, which may be empty, in the same step.
     [[nodiscard]] std::optional<Failure> followPoints(const std::vector<Pnt> &points, const RawRecords &records);
@@ -35,7 +35,7 @@ public:
     [[nodiscard]] std::optional<Failure> followGeoid(const QString &before);
 
 private:
-    [[nodiscard]] std::optional<Failure> correct(const std::vector<RecordedBase> &words, RawRecords records);
+    [[nodiscard]] std::optional<Failure> correct(const std::vector<RecordedBase> &corrections, RawRecords records);
 
     CQuillmarkDoc &m_project;
 };

@@ -25,8 +25,8 @@ ProjectCoding::ProjectCoding(CQuillmarkDoc &project, NDCModel &model, JobQuestio
     m_project.addPart(this);
     m_project.setPointRules(&m_codes);
     m_project.points().setListener(this);
-    connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::settle);
-    connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::settle);
+    connect(&m_project, &CQuillmarkDoc::opened, &m_figures, &CFigures::finishOpening);
+    connect(&m_project, &CQuillmarkDoc::opened, &m_attributes, &CFeatureDB::finishOpening);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::removeFormerCodes);
     connect(&m_project, &CQuillmarkDoc::opened, this, &ProjectCoding::restoreLine);
     connect(&m_project, &CQuillmarkDoc::closing, this, [this] {

@@ -541,9 +541,9 @@ std::optional<Failure> CQuillmarkDoc::followBases()
 {
     if (m_points.ellipsoidal().bases().isEmpty())
         return std::nullopt;
-    constexpr int mostBases = 20;
+    constexpr int maxRounds = 20;
     Recomputed all;
-    for (int i = 0; i < mostBases && !m_recomputed.moved.isEmpty(); ++i) {
+    for (int i = 0; i < maxRounds && !m_recomputed.moved.isEmpty(); ++i) {
         std::vector<Pnt> moved;
         for (const QString &name : m_recomputed.moved)
             moved.push_back(m_points.pointRecord(name).value_or(Pnt()));

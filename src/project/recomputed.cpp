@@ -68,7 +68,7 @@ QString Recomputed::text() const
     return parts.join(QStringLiteral("\n\n"));
 }
 
-QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &lifted)
+QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &raised)
 {
     QStringList measured;
     bool isSetUpThere = false, isOnBase = false, isSighted = false; // isSighted: by the free station that comes next
@@ -90,7 +90,7 @@ QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QSt
         if (isFreeStation)
             moved << first;
         else if (code == "BK,")
-            isSetUpThere = moved.contains(first) || (moved.contains(second) && !lifted.contains(second));
+            isSetUpThere = moved.contains(first) || (moved.contains(second) && !raised.contains(second));
         else if (code == "BP,")
             isOnBase = moved.contains(first);
         else if (code == "RS,")

@@ -28,5 +28,5 @@ Recomputed compareRecomputed(
 
 /// Returns the points that were measured with one of these points as station, backsight or base, and the free stations
 /// that sighted one of them, with all that was measured from there. They all stay if a point is only given another
-/// place. `lifted` has the points that changed only in elevation, so that directions to them are the same.
-QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &lifted = {});
+/// place. `raised` has the points that changed only in elevation, so that directions to them are the same.
+QStringList measuredFrom(const CTDSRaw &raw, QSet<QString> moved, const QSet<QString> &raised = {});

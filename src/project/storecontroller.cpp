@@ -36,7 +36,7 @@ void StoreController::begin(const Pnt &given, const PointOrigin &origin, int fla
     m_isLineChosen = origin.isTyped() && (flags & PointEntry::KeepsNameAndCode);
     m_line = m_isLineChosen ? LineJoin() : joinWith(topo().code());
     entry.begin(given, origin, flags, m_context.defaults, m_line.command);
-    m_begun = entry.toStore();
+    m_initial = entry.toStore();
     m_name = entry.point.name;
     enterCode(entry.point.code);
 }
@@ -60,7 +60,7 @@ void StoreController::splitCode()
 void StoreController::takePlace(const Pnt &point)
 {
     entry.point.id = point.id;
-    static_cast<PntXYZ &>(entry.point) = static_cast<PntXYZ &>(m_begun.record) = point;
+    static_cast<PntXYZ &>(entry.point) = static_cast<PntXYZ &>(m_initial.record) = point;
 }
 
 bool StoreController::refuse(StoreQuestions::Field field, const QString &why)
@@ -162,7 +162,7 @@ bool StoreController::storeNew()
     PointToStore point = entry.toStore();
     point.line = chosenLine();
     if (m_origin.isMeasured()) // stored as measured first; a place that was typed over that is a correction
-        static_cast<PntXYZ &>(point.record) = m_begun.record;
+        static_cast<PntXYZ &>(point.record) = m_initial.record;
     if (const auto failure = m_context.coding.store(std::move(point), writeRecords))
         return refuse(StoreQuestions::OfNone, failure->text);
     if (m_origin.isMeasured())
@@ -187,7 +187,7 @@ static bool isChangedFrom(const PointToStore &begun, const PointToStore &edited)
 /// point follows.
 bool StoreController::correctPlace()
 {
-    if (isAtPlace(m_begun.record, entry.point))
+    if (isAtPlace(m_initial.record, entry.point))
         return true;
     const auto failure = m_context.project.correctPlaces({entry.point});
     m_questions.showCorrected(failure);
@@ -203,7 +203,7 @@ bool StoreController::correct()
     const QString point = entry.point.name;
     std::optional<Failure> failure;
     CFeatureDB &attributes = m_context.coding.attributes();
-    const bool hasChanged = attributes.hasOtherValues(point) || isChangedFrom(m_begun, entry.toStore());
+    const bool hasChanged = attributes.hasOtherValues(point) || isChangedFrom(m_initial, entry.toStore());
     attributes.PrepareAttributes(point);
     if (hasChanged)
         failure = m_context.points.AddOrReplacePoint(entry.toStore());

@@ -117,7 +117,7 @@ private:
     StoreContext &m_context;
     StoreQuestions &m_questions;
     PointOrigin m_origin = PointOrigin::typed(); // as given to begin()
-    PointToStore m_begun{.origin = PointOrigin::correction()}; // the point as it was when the entry began
+    PointToStore m_initial{.origin = PointOrigin::correction()}; // the point as it was when the entry began
     QString m_name, m_typedCode, m_code;
     LineJoin m_line;
     bool m_isLineChosen = false; // by the surveyor; otherwise, the line follows from the code

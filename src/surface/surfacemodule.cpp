@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double smallestLength = 0.001;
+constexpr double minLength = 0.001;
 constexpr double maintenanceInterval = -998;
 
 /// Colour numbers of the map for bands of elevation, from blue (low) through green and yellow to red (high).
@@ -23,7 +23,7 @@ std::vector<int> coloursByElevation(const Tin &tin, const std::vector<TinFace> &
     if (elevations.empty())
         return {};
     const auto [low, high] = std::ranges::minmax(elevations);
-    const double band = std::max(smallestLength, nv_nice_interval((high - low) / bandCount).step);
+    const double band = std::max(minLength, nv_nice_interval((high - low) / bandCount).step);
     const double firstBand = std::floor(low / band), bands = std::floor(high / band) - firstBand + 1;
     std::vector<int> colours;
     for (const double elevation : elevations)
@@ -78,7 +78,7 @@ void SurfaceModule::nvLoadNv(const QString &folder)
 
 void SurfaceModule::nvSetContourInterval(double interval)
 {
-    if (interval >= smallestLength)
+    if (interval >= minLength)
         return set(&SurfaceSettings::contourInterval, interval);
     if (interval < maintenanceInterval) {
         nvStatus();
@@ -99,10 +99,7 @@ void SurfaceModule::offerWorkingSurfaceAsFile()
     m_store.host().cad_alert(nvWriteNVBfile(name, path).value_or(Failure{path}).text);
 }
 
-void SurfaceModule::nvSetMaxside(double side)
-{
-    set(&SurfaceSettings::maximumSide, side >= smallestLength ? side : 0.0);
-}
+void SurfaceModule::nvSetMaxside(double side) { set(&SurfaceSettings::maximumSide, side >= minLength ? side : 0.0); }
 
 bool SurfaceModule::nvSetTinOrTgrid(bool usesGrid)
 {

@@ -217,7 +217,7 @@ void T2::startThread()
     m_thread = std::make_unique<InstrumentThread<Driver>>();
     m_thread->setProgressListener([this](int request, const QString &text) { emit progress(request, text); });
     DriverListeners listeners{.stateChanged = [this](const DriverState &state) { take(state); },
-        .notice = [this](const Notice &told) { emit notice(told.caption, told.text); },
+        .notice = [this](const Notice &driverNotice) { emit notice(driverNotice.caption, driverNotice.text); },
         .targetCloned = [this](const CTarget &target) { markCloned(target); },
         .distoRead = [this](const T2DistoReading &reading, bool isDirection) { emit distoRead(reading, isDirection); },
         .measureKeyPressed = [this] { emit measureKeyPressed(); }};

@@ -4,7 +4,7 @@
 
 namespace {
 
-QByteArray mended(QByteArray message)
+QByteArray withChecksum(QByteArray message)
 {
     G2DataHardware hardware;
     readPowerBoard(message, hardware);
@@ -24,6 +24,6 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
         {"", "getDataInOut", "getPVTMode", "getStaticPosGeodetic", "getFileNaming", "getLBandBeams", "lstLBandBeams",
             "getLBandSelectMode", "getPPPDatumOffset", "lstAntennaInfo", "lstInternalFile, Identification",
             "lstInternalFile, LBAS1Access"},
-        mended);
+        withChecksum);
     return 0;
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-QByteArray mended(QByteArray message)
+QByteArray withChecksum(QByteArray message)
 {
     if (message.startsWith('$'))
         return message.left(message.indexOf('*'));
@@ -25,11 +25,11 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *data, size_t size)
 {
     const QByteArrayView input(data, qsizetype(size));
     DriverFuzzer<G2Geomax>().run(input, FRAMING_OEM_BINARY_TEXT2,
-        {"", "GETALL", "GET,NETWORK.MOUNTPOINTLIST", "LOG,GSV,ONCE", "SET,DEVICE.RECORD.STARTRECORD"}, mended);
+        {"", "GETALL", "GET,NETWORK.MOUNTPOINTLIST", "LOG,GSV,ONCE", "SET,DEVICE.RECORD.STARTRECORD"}, withChecksum);
     DriverFuzzer<G2Navcom>().run(input, FRAMING_BRACKET_BLOCK,
         {"", "[FSDIR]A:", "[FSDRIVE]", "[LOGFILE]", "[VERSION]NAV", "[RADIO]", "[INPUTSWOPTION]", "[RTGQUICKSTART]",
             "[DEFINESFSAT]", "[FSFORMAT]A:,FAT", "[OUTPUT]PVT1B,ONCE"},
-        mended);
-    DriverFuzzer<G2Thales>().run(input, FRAMING_TEXT_LINE, {"", "$PASHQ,POS", "$PASHQ,NTR,TBL"}, mended);
+        withChecksum);
+    DriverFuzzer<G2Thales>().run(input, FRAMING_TEXT_LINE, {"", "$PASHQ,POS", "$PASHQ,NTR,TBL"}, withChecksum);
     return 0;
 }

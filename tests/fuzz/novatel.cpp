@@ -5,7 +5,7 @@
 
 namespace {
 
-QByteArray mended(QByteArray message)
+QByteArray withChecksum(QByteArray message)
 {
     if (oem::isBinaryLog(message)) {
         qToLittleEndian(messageCrc32(QByteArrayView(message).chopped(4)), message.end() - 4);
@@ -24,11 +24,12 @@ QByteArray mended(QByteArray message)
 extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
 {
     const QByteArrayView bytes(input, qsizetype(size));
-    DriverFuzzer<G2Novatel5>().run(bytes, FRAMING_OEM_BINARY_TEXT, {"", "send com2", "log direnta once\r\n"}, mended);
-    DriverFuzzer<G2Novatel3>().run(bytes, FRAMING_TEXT_LINE, {"", "log prtka,once"}, mended);
+    DriverFuzzer<G2Novatel5>().run(
+        bytes, FRAMING_OEM_BINARY_TEXT, {"", "send com2", "log direnta once\r\n"}, withChecksum);
+    DriverFuzzer<G2Novatel3>().run(bytes, FRAMING_TEXT_LINE, {"", "log prtka,once"}, withChecksum);
     QByteArrayList packets;
     for (const int command : {1, 5, 26, 50, 66, 67, 68, 115})
         packets << G2Pentax::packetOf(command, {})->bytes;
-    DriverFuzzer<G2Pentax>().run(bytes, FRAMING_HASH_BINARY, packets, mended);
+    DriverFuzzer<G2Pentax>().run(bytes, FRAMING_HASH_BINARY, packets, withChecksum);
     return 0;
 }

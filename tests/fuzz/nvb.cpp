@@ -55,9 +55,9 @@ nv_surface tangleOf(const QByteArray &bytes)
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t *data, std::size_t size)
 {
     const QByteArray bytes(reinterpret_cast<const char *>(data), qsizetype(size));
-    constexpr std::size_t longestTangle = 60;
+    constexpr std::size_t maxTangleSize = 60;
     NvbContents contents = readNvb(bytes).value_or(NvbContents());
-    if (size <= longestTangle)
+    if (size <= maxTangleSize)
         contents.surfaces.push_back(tangleOf(bytes));
     for (nv_surface &surface : contents.surfaces)
         useSurface(surface);

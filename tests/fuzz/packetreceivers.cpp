@@ -7,22 +7,22 @@
 
 namespace {
 
-QByteArray mendedLine(QByteArray line) { return line.left(line.lastIndexOf(line.startsWith('$') ? '*' : '@')); }
+QByteArray lineWithChecksum(QByteArray line) { return line.left(line.lastIndexOf(line.startsWith('$') ? '*' : '@')); }
 
-QByteArray mendedStx(QByteArray packet)
+QByteArray stxWithChecksum(QByteArray packet)
 {
     if (packet.size() >= 6)
         packet[packet.size() - 2] = char(ByteSum(packet.mid(1, packet.size() - 3)));
     return packet;
 }
 
-template <int lengthAt> QByteArray mendedDollars(QByteArray packet)
+template <int lengthAt> QByteArray dollarPacketWithChecksum(QByteArray packet)
 {
     const int length = packet.size() > 6 ? quint8(packet[lengthAt]) : 0;
     if (packet.size() <= length + 6)
         return packet;
     const QByteArray data = packet.mid(6, length);
-    packet.replace(6, length, data.startsWith('\2') ? mendedStx(data) : data);
+    packet.replace(6, length, data.startsWith('\2') ? stxWithChecksum(data) : data);
     packet[length + 6] = exclusiveOrOf(packet.mid(2, length + 4));
     return packet;
 }
@@ -41,12 +41,12 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
         {"%ack%", "%req%print,/log:on", "%req%print,/par/rcv:on", "%req%print,/par/pwr:on", "%req%print,/par/opts:on",
             "%req%print,/par/dev/blk/a:on", "%req%print,/par/ref/pos/gps/geo:on", "%req%print,/t/table:on",
             "%req%print,/par/modem/c/uhf/link/pwr:on", "%req-off%print,/par/ppp/state:on"},
-        mendedLine);
-    DriverFuzzer<G2Trimble>().run(bytes, FRAMING_STX, {""}, mendedStx);
-    DriverFuzzer<G2TBD900>().run(bytes, FRAMING_STX, {""}, mendedStx);
+        lineWithChecksum);
+    DriverFuzzer<G2Trimble>().run(bytes, FRAMING_STX, {""}, stxWithChecksum);
+    DriverFuzzer<G2TBD900>().run(bytes, FRAMING_STX, {""}, stxWithChecksum);
     DriverFuzzer<ControlBoard>().run(bytes, FRAMING_DOLLAR_LEN4,
-        {"$$VC00000", "$$GB00000", "$$GC00000", "$$GB000000", "$$GQ00\003000"}, mendedDollars<4>);
+        {"$$VC00000", "$$GB00000", "$$GC00000", "$$GB000000", "$$GQ00\003000"}, dollarPacketWithChecksum<4>);
     DriverFuzzer<G2CHC>().run(bytes, FRAMING_DOLLAR_LEN5,
-        {"$$SI00000", "$$SD00000", "$$RG00d00", "$$VS00@c0", "$$VS00@n0", "$$VS00@\x85"}, mendedDollars<5>);
+        {"$$SI00000", "$$SD00000", "$$RG00d00", "$$VS00@c0", "$$VS00@n0", "$$VS00@\x85"}, dollarPacketWithChecksum<5>);
     return 0;
 }

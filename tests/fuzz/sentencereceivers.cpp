@@ -8,7 +8,7 @@
 
 namespace {
 
-QByteArray mended(QByteArray message)
+QByteArray withChecksum(QByteArray message)
 {
     if (message.startsWith("$BIN") && message.size() >= 62) {
         quint16 sum = 0;
@@ -37,19 +37,19 @@ extern "C" int LLVMFuzzerTestOneInput(const unsigned char *input, size_t size)
     const QByteArrayView bytes(input + 1, qsizetype(size - 1));
     switch (input[0] % 5) {
     case 0:
-        DriverFuzzer<G2Hemisphere>().run(bytes, FRAMING_TEXT_LINE, hemisphere, mended);
+        DriverFuzzer<G2Hemisphere>().run(bytes, FRAMING_TEXT_LINE, hemisphere, withChecksum);
         break;
     case 1:
-        DriverFuzzer<G2Hemisphere2>().run(bytes, FRAMING_BIN_TEXT, hemisphere, mended);
+        DriverFuzzer<G2Hemisphere2>().run(bytes, FRAMING_BIN_TEXT, hemisphere, withChecksum);
         break;
     case 2:
-        DriverFuzzer<G2South>().run(bytes, FRAMING_TEXT_LINE, south, mended);
+        DriverFuzzer<G2South>().run(bytes, FRAMING_TEXT_LINE, south, withChecksum);
         break;
     case 3:
-        DriverFuzzer<G2Leica>().run(bytes, FRAMING_TEXT_LINE, {"$PLEIQ,TPV"}, mended);
+        DriverFuzzer<G2Leica>().run(bytes, FRAMING_TEXT_LINE, {"$PLEIQ,TPV"}, withChecksum);
         break;
     default:
-        DriverFuzzer<G2Leica2>().run(bytes, FRAMING_TEXT_LINE, {"$PLEIQ,DPM"}, mended);
+        DriverFuzzer<G2Leica2>().run(bytes, FRAMING_TEXT_LINE, {"$PLEIQ,DPM"}, withChecksum);
     }
     return 0;
 }

@@ -71,7 +71,7 @@ void openProject(const QString &pointPath, const QString &figurePath)
         points.Attach(std::move(set), {});
     }
     if (!figures.Open(figurePath, model.scene().segment(model.ModelKey(), "figures")))
-        figures.settle();
+        figures.finishOpening();
 }
 
 } // namespace

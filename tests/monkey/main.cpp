@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int stepsOfARound = 1200;
-constexpr int longestSilenceSeconds = 40;
+constexpr int maxSilenceSeconds = 40;
 
 void playRound(int seed, Inspector &inspector, Monkey::Memory &memory)
 {
@@ -43,7 +43,7 @@ void watch(const std::stop_token &stop, const Monkey::Memory &memory, pthread_t 
 {
     for (int last = -1, silence = 0; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::seconds(1))) {
         silence = std::exchange(last, memory.heartbeat.load()) == memory.heartbeat ? silence + 1 : 0;
-        if (silence > longestSilenceSeconds)
+        if (silence > maxSilenceSeconds)
             return abortWindow(windowThread);
     }
 }

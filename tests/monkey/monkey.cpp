@@ -16,7 +16,7 @@
 namespace {
 
 constexpr int pauseMs = 4;
-constexpr int mostIdleSteps = 3000;
+constexpr int maxIdleSteps = 3000;
 
 const QStringList likelyTexts{"1", "2", "3", "4", "5", "6", "10", "1.5", "25", "45", "90", "100", "1020", "2030"};
 const QStringList oddTexts{"", "0", "-1", "-0.001", "99999999999999", "1e308", "1..2", "1..1", "1-6", "N45E", "abc",
@@ -75,7 +75,7 @@ void Monkey::step()
     if (!m_firstActions.isEmpty())
         std::erase_if(all, [this](const Action &action) { return action.name != m_firstActions.first(); });
     if (all.empty()) {
-        if (++m_idleSteps == mostIdleSteps) {
+        if (++m_idleSteps == maxIdleSteps) {
             m_inspector.report(here + ": nothing can be done");
             m_stepsLeft = 0;
         }
@@ -107,7 +107,7 @@ void Monkey::leave()
     m_hasLeft = isMapAlone && m_actionsUnderWay == 0;
     if (m_hasLeft)
         return;
-    if (++m_idleSteps > mostIdleSteps)
+    if (++m_idleSteps > maxIdleSteps)
         qFatal("The program does not let go of \"%s\".", qPrintable(screen()));
     if (QWidget *popup = QApplication::activePopupWidget())
         popup->close();

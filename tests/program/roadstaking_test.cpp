@@ -384,7 +384,7 @@ TEST_F(RoadStakes, ASlopeIsStakedAsTheRoadIsNow)
         hand.at({}).then([this] { OpenRoadSettings(bench, "Main"); }).at(settings).enter("Start station", station);
         return hand.tap("Save").at({});
     };
-    start("2000").until("no design there", [this] { return ToolBar::of<CStakeBar>(bench).course().isGone(); });
+    start("2000").until("no design there", [this] { return ToolBar::of<CStakeBar>(bench).controller().isGone(); });
     start("1000");
     reads("South 0.453 | East 0.939 | Fill 0.521").tap("Stop").at(page).tap("Done");
     ASSERT_TRUE(run());

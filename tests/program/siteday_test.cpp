@@ -44,11 +44,12 @@ struct SiteDay : SetupFixture, testing::WithParamInterface<ProjectKind> {
         // A turn that is still in progress would take the telescope off the prism again.
         const auto isIdle = [this] { return instruments().canMeasure() && !station.station().isBusy(); };
         hand.until("the bar", isIdle).then([this] {
-            PntXYZ pole = ToolBar::of<CStakeBar>(bench).course().target().design;
+            PntXYZ pole = ToolBar::of<CStakeBar>(bench).controller().target().design;
             pole.z += bench.units.ConvertDistance(0.5, unit::Metre, unit::Display);
             station.aimAt(pole);
         });
-        hand.tap("Measure").until("a position", [this] { return ToolBar::of<CStakeBar>(bench).course().canStore(); });
+        hand.tap("Measure").until(
+            "a position", [this] { return ToolBar::of<CStakeBar>(bench).controller().canStore(); });
         return hand.tap("Store").at("Staked point").tap("Store");
     }
     std::string kerb() const

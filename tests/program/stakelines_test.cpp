@@ -81,7 +81,7 @@ TEST_F(StakeLines, AnOffsetStaysForTheNextLine)
     const auto choose = [this]() -> SurveyorHand & { return chooseLine().at("Stake line"); };
     const auto expectOffset = [this](double offset) {
         hand.tap("Stake").at({}).then([this, offset] {
-            const StakeTarget &target = ToolBar::of<CStakeBar>(bench).course().target();
+            const StakeTarget &target = ToolBar::of<CStakeBar>(bench).controller().target();
             EXPECT_EQ(target.offset, offset);
             EXPECT_EQ(target.design.code, "1-2");
         });

@@ -440,7 +440,7 @@ TEST_F(StakeoutByFake, WhoWantsNoPagesIsOnlyAskedOutsideTheTolerance)
     walk({1052, 1986, 99.5}).tap("Measure").at("Staked point").tap("Ask only outside the tolerance").tap("Store");
     reads("North 0.000= | East 10.000! | No design height");
     walk({1062, 1986.01, 99.5}).tap("Measure").until("the next point", [this] {
-        return ToolBar::of<CStakeBar>(bench).course().target().design.name == "1";
+        return ToolBar::of<CStakeBar>(bench).controller().target().design.name == "1";
     });
     walk({1000.04, 2000, 100}).tap("Measure").at("Staked point").tap("Again").at({}).tap("Stop").at("Menu").tap("Map");
     ASSERT_TRUE(run());

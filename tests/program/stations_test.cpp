@@ -96,7 +96,7 @@ struct Stations : StakeoutByFake {
     /// Checks the positions along the line that is being staked.
     void expectPlaces(const char *source)
     {
-        const StakeTarget &target = ToolBar::of<CStakeBar>(bench).course().target();
+        const StakeTarget &target = ToolBar::of<CStakeBar>(bench).controller().target();
         ASSERT_TRUE(target.line);
         const double unit = bench.units.ConvertDistance(1, unit::Metre, unit::Display);
         for (const auto &[station, offset, east, north] : places) {

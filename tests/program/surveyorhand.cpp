@@ -27,7 +27,7 @@ constexpr int pauseMs = 5;
 constexpr int waitsForMenu = 10;
 // The limit for one step is 30 seconds, also on a busy machine. QUILLMARK_IMPATIENT shortens it for whoever writes a
 // test. It is still longer than the program needs to give up a silent instrument, or to search for Bluetooth devices.
-const int mostWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 2000 : 6000;
+const int maxWaits = qEnvironmentVariableIsSet("QUILLMARK_IMPATIENT") ? 2000 : 6000;
 
 QString firstRows(const QAbstractItemModel &model)
 {
@@ -302,7 +302,7 @@ void SurveyorHand::work()
         }
         m_steps.prepend(step);
     }
-    if (++m_waits < mostWaits)
+    if (++m_waits < maxWaits)
         return;
     m_problem = QStringLiteral("\"%1\" does not come to: %2. On top is \"%3\": %4")
                     .arg(step.title, step.what, top() ? top()->title() : QString(), sight());
@@ -330,7 +330,7 @@ void SurveyorHand::closeAllPages()
 {
     if (!top() && !m_frame.pages().hasHiddenPages() && !QApplication::activePopupWidget())
         return;
-    if (++m_waits > mostWaits + 200)
+    if (++m_waits > maxWaits + 200)
         qFatal("The program does not let go.");
     QTimer::singleShot(pauseMs, this, &SurveyorHand::closeAllPages);
     if (QWidget *popup = QApplication::activePopupWidget())
@@ -352,7 +352,7 @@ bool SurveyorHand::run()
         if (auto *menu = dynamic_cast<CMenuPage *>(top()); menu && waits == waitsForMenu) {
             waits = 0;
             (menu->title() == "Menu" ? menu->okButton() : menu->cancelButton())->click();
-        } else if (waits == mostWaits) {
+        } else if (waits == maxWaits) {
             m_problem = QStringLiteral("\"%1\" is still open after the last step: %2").arg(top()->title(), sight());
             closeAllPages();
         }

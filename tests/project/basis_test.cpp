@@ -123,7 +123,7 @@ struct Basis : testing::Test {
     {
         QDir(home.filePath("Site")).removeRecursively();
         Site site(home);
-        ASSERT_TRUE(site.project.CreateProject(home.filePath("Site"))) << qPrintable(site.surveyor.told.join('\n'));
+        ASSERT_TRUE(site.project.CreateProject(home.filePath("Site"))) << qPrintable(site.surveyor.messages.join('\n'));
         ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"ED50.UTM-31N", noGeoid, {}}));
         ASSERT_TRUE(site.coordSys.ensureDatumShift({mark.latitude, mark.longitude}));
         site.measure("1");
@@ -168,7 +168,7 @@ TEST_F(Basis, IsInForceOnlyWhenItIsRecorded)
                 EXPECT_EQ(site.state(), live) << "read again";
                 const Pnt again = site.measure("2");
                 site.project.OnCloseDocument();
-                ASSERT_TRUE(site.open()) << qPrintable(site.surveyor.told.join('\n'));
+                ASSERT_TRUE(site.open()) << qPrintable(site.surveyor.messages.join('\n'));
                 EXPECT_EQ(site.state(), live) << "reopened";
                 ASSERT_FALSE(site.project.Replay(ReplayMode::RecomputeAll));
                 EXPECT_EQ(site.state(), live) << "recomputed";
@@ -190,10 +190,10 @@ TEST_F(Basis, GivesAMarkOneCoordinateOrTheSurveyorIsTold)
         Pnt stored = *site.project.points().pointRecord("1");
         for (const int each : order) {
             SCOPED_TRACE(changes[each].name);
-            site.surveyor.told.clear();
+            site.surveyor.messages.clear();
             ASSERT_FALSE(changes[each].make(site));
             const bool isSame = stored.IsNear(site.place(), 1e-4);
-            EXPECT_TRUE(isSame || site.surveyor.told.size() == 1);
+            EXPECT_TRUE(isSame || site.surveyor.messages.size() == 1);
             if (!isSame)
                 stored = site.measure("1");
         }
@@ -227,8 +227,8 @@ TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
             define(site, 600000);
             ASSERT_TRUE(!isDeleted || site.dictionary.remove("SITE:1"));
             ASSERT_TRUE(hasSettings || QFile::resize(home.filePath("Site/Site.ini"), 0));
-            ASSERT_TRUE(site.open()) << qPrintable(site.surveyor.told.join('\n'));
-            EXPECT_EQ(site.surveyor.told.join('\n').contains("SITE:1 was changed"), !isDeleted);
+            ASSERT_TRUE(site.open()) << qPrintable(site.surveyor.messages.join('\n'));
+            EXPECT_EQ(site.surveyor.messages.join('\n').contains("SITE:1 was changed"), !isDeleted);
             EXPECT_EQ(site.state(), before);
             ASSERT_FALSE(site.project.Replay(ReplayMode::RecomputeAll));
             EXPECT_EQ(site.state(), before) << "recomputed";
@@ -237,9 +237,9 @@ TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
     Site site(home);
     define(site, 600000);
     ASSERT_TRUE(site.open());
-    site.surveyor.told.clear();
+    site.surveyor.messages.clear();
     ASSERT_FALSE(site.coordSys.ChangeProjectSystem({"SITE:1", noGeoid, {}}));
-    EXPECT_EQ(site.surveyor.told.size(), 1) << "there are measured points";
+    EXPECT_EQ(site.surveyor.messages.size(), 1) << "there are measured points";
     EXPECT_NE(site.state(), before);
 }
 
@@ -270,7 +270,7 @@ TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
             if (hasSettings)
                 before = site.state();
             EXPECT_EQ(site.state(), before);
-            EXPECT_EQ(site.surveyor.told.join('\n').contains("was changed"), system[0] == 'S');
+            EXPECT_EQ(site.surveyor.messages.join('\n').contains("was changed"), system[0] == 'S');
         }
     }
 }
@@ -283,13 +283,13 @@ TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
     const struct {
         ProjectSystem next;
         LocalTransformation rest;
-        const char *told;
+        const char *messages;
     } rows[] = {
         {{"ED50.UTM-31N", geoid, {}}, plan, "has ended for heights"},
         {{"UTM84-31N", noGeoid, {}}, {}, "fit that was in force has ended."},
     };
     for (const auto &row : rows) {
-        SCOPED_TRACE(row.told);
+        SCOPED_TRACE(row.messages);
         begin();
         Site site(home);
         ASSERT_TRUE(site.open());
@@ -297,9 +297,9 @@ TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
         ProjectSystem next = row.next;
         if (next.systemKey == site.project.system().systemKey)
             next.datumShift = site.project.system().datumShift;
-        site.surveyor.told.clear();
+        site.surveyor.messages.clear();
         ASSERT_FALSE(site.coordSys.ChangeProjectSystem(next));
-        EXPECT_TRUE(site.surveyor.told.join(' ').contains(row.told));
+        EXPECT_TRUE(site.surveyor.messages.join(' ').contains(row.messages));
         EXPECT_EQ(site.project.job().station.localization, row.rest);
         EXPECT_EQ(site.project.job().localizationPoints.size(), 1u);
         const std::string before = site.state();

@@ -42,7 +42,7 @@ std::ostream &operator<<(std::ostream &out, const Place &place)
 }
 
 /// Applies a line that the worker has printed to the points and lines of `site`.
-void takeOver(const QByteArray &line, Site &site)
+void applyWorkerLine(const QByteArray &line, Site &site)
 {
     Points &points = site.points;
     for (const QByteArray &change : line.mid(2).split(' ')) {
@@ -203,11 +203,11 @@ TEST_F(Office, LinesAndArcsAgreeEverywhere)
     Site expected;
     for (const QByteArray &line : worker.readAll().split('\n')) {
         if (line.startsWith('b'))
-            takeOver(line, expected);
+            applyWorkerLine(line, expected);
     }
     EXPECT_GE(expected.points.size(), static_cast<std::size_t>(count));
     EXPECT_GT(expected.lines.size(), expected.points.size() / 20);
-    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.messages.join('\n'));
     expectEverywhere(expected);
     EXPECT_EQ(inFigureTable(place + "/Site_figures.dbf"), expected.lines);
     std::printf("%zu points, %zu pieces of line work\n", expected.points.size(), expected.lines.size());
@@ -242,16 +242,16 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
             if (line.startsWith('b'))
                 pending = line;
             if (line.startsWith('d')) {
-                takeOver(pending, expected);
+                applyWorkerLine(pending, expected);
                 pending.clear();
                 ++acknowledged;
             }
         }
-        ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+        ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.messages.join('\n'));
         if (!pending.isEmpty()) {
             // The change in progress has been made as a whole or not at all.
             Site changed = expected;
-            takeOver(pending, changed);
+            applyWorkerLine(pending, changed);
             ++interrupted;
             if (found() == changed)
                 expected = changed;
@@ -266,7 +266,7 @@ TEST_F(Office, EveryAcknowledgedPointSurvivesAKill)
         expectEverywhere(expected);
         EXPECT_EQ(inAttributeTables(place), described);
     }
-    EXPECT_EQ(surveyor.told.size(), corrected) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_EQ(surveyor.messages.size(), corrected) << qPrintable(surveyor.messages.join('\n'));
     RecordProperty("acknowledged", acknowledged);
     std::printf(
         "%d changes acknowledged, %d under way when killed, records corrected %d times, %zu points, %zu pieces of line "

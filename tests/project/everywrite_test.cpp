@@ -169,7 +169,7 @@ struct EveryWrite : testing::TestWithParam<bool> {
         put(left);
         const FaultyDisk quick([] { return true; });
         Session session(place);
-        ASSERT_TRUE(session.project.OnOpenDocument(place)) << qPrintable(session.surveyor.told.join('\n'));
+        ASSERT_TRUE(session.project.OnOpenDocument(place)) << qPrintable(session.surveyor.messages.join('\n'));
         const std::string found = session.contents();
         EXPECT_TRUE(outcomes.contains(found)) << found << "\nin place of\n"
                                               << *outcomes.begin() << '\n'

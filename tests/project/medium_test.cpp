@@ -76,7 +76,7 @@ struct Medium : testing::Test {
 
 TEST_F(Medium, AFullCardRefusesThePointAndKeepsTheOthers)
 {
-    ASSERT_TRUE(project.CreateProject(place)) << qPrintable(surveyor.told.join('\n'));
+    ASSERT_TRUE(project.CreateProject(place)) << qPrintable(surveyor.messages.join('\n'));
     int stored = 0;
     if (qEnvironmentVariableIsSet("QUILLMARK_SMALL_DISK")) {
         stored = storeUntilFull();
@@ -90,8 +90,8 @@ TEST_F(Medium, AFullCardRefusesThePointAndKeepsTheOthers)
     EXPECT_TRUE(project.points().AddOrReplacePoint(
         {.record = pointOf(1).record, .origin = PointOrigin::typed(), .replace = false}));
     project.OnCloseDocument();
-    surveyor.told.clear();
-    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    surveyor.messages.clear();
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.messages.join('\n'));
     expectPoints(stored);
 }
 
@@ -138,7 +138,7 @@ TEST_F(Medium, AStickThatIsPutBackGoesOnWhereItWas)
         expectPoints(stored + 2);
     }
     project.OnCloseDocument();
-    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.messages.join('\n'));
     expectPoints(9);
 
     // Meanwhile, somebody else has changed the files on the stick.
@@ -151,7 +151,7 @@ TEST_F(Medium, AStickThatIsPutBackGoesOnWhereItWas)
     ASSERT_TRUE(changed);
     EXPECT_TRUE(changed->text.contains("Open the project again"));
     EXPECT_FALSE(project.rawFile().isInPlace());
-    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.messages.join('\n'));
     EXPECT_FALSE(store(10));
     expectPoints(10);
 }
@@ -197,11 +197,11 @@ TEST_F(Medium, AProjectOfThatNameOnAnotherCardIsLeftAsItIs)
     EXPECT_EQ(project.units().scaleFactor, 1);
     EXPECT_FALSE(project.SaveProjectIni());
     project.setJobTexts({"crew"});
-    surveyor.told.clear();
+    surveyor.messages.clear();
     project.OnCloseDocument();
     EXPECT_TRUE(files() == before);
     ASSERT_TRUE(project.OnOpenDocument(place));
-    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_TRUE(surveyor.messages.isEmpty()) << qPrintable(surveyor.messages.join('\n'));
     EXPECT_EQ(project.units().distanceDecimals, 2);
     expectPoints(3);
 }
@@ -256,17 +256,17 @@ TEST_F(Medium, AReadOnlyProjectIsLeftAsItIs)
     chmod(qPrintable(place), 0555);
     for (const QString &file : files)
         chmod(qPrintable(place + '/' + file), 0444);
-    surveyor.told.clear();
-    EXPECT_EQ(
-        asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1
-                                    : surveyor.told.size() == 1      ? 0
-                                                                     : 2; }), 0);
+    surveyor.messages.clear();
+    EXPECT_EQ(asOrdinaryUser([this] {
+        return project.OnOpenDocument(place) ? 1 : surveyor.messages.size() == 1 ? 0 : 2;
+    }),
+        0);
     chmod(qPrintable(place), 0777);
     // The folder is writable, but the table is not.
-    EXPECT_EQ(
-        asOrdinaryUser([this] { return project.OnOpenDocument(place) ? 1
-                                    : surveyor.told.size() == 1      ? 0
-                                                                     : 2; }), 0);
+    EXPECT_EQ(asOrdinaryUser([this] {
+        return project.OnOpenDocument(place) ? 1 : surveyor.messages.size() == 1 ? 0 : 2;
+    }),
+        0);
     for (const QString &file : files)
         chmod(qPrintable(place + '/' + file), 0644);
     EXPECT_EQ(QDir(place).entryList(QDir::Files), files);

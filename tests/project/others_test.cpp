@@ -75,7 +75,7 @@ struct Others : testing::Test {
     {
         project.OnCloseDocument();
         QDir(place).removeRecursively();
-        ASSERT_TRUE(project.CreateProject(place)) << qPrintable(surveyor.told.join('\n'));
+        ASSERT_TRUE(project.CreateProject(place)) << qPrintable(surveyor.messages.join('\n'));
         const QString library = project.settings().featureLibrary = folder.filePath("features.fea");
         ASSERT_FALSE(writeWholeFile(library, "$F1\nTREE,\n1,Kind,8,\n"));
         project.OnCloseDocument();
@@ -118,18 +118,18 @@ TEST_F(Others, WhatTheyWriteIntoAnOpenProjectStays)
                 if (HasFatalFailure())
                     return;
 
-                surveyor.told.clear();
+                surveyor.messages.clear();
                 const bool isStored = !store(6);
                 EXPECT_EQ(project.points().PointExists("6"), isStored);
                 const bool isWritten = changeFilesBeside("NIGHT");
                 project.OnCloseDocument();
                 // The program may append records to what others have written into the raw data file.
                 EXPECT_TRUE(name.endsWith(".raw") ? read(name).startsWith(theirs) : read(name) == theirs);
-                const bool isTold = !isWritten || !isStored || !surveyor.told.isEmpty();
+                const bool isTold = !isWritten || !isStored || !surveyor.messages.isEmpty();
                 EXPECT_TRUE(isTold || name.endsWith(".raw"));
-                surveyor.told.clear();
+                surveyor.messages.clear();
                 if (isStored) {
-                    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.told.join('\n'));
+                    ASSERT_TRUE(project.OnOpenDocument(place)) << qPrintable(surveyor.messages.join('\n'));
                     EXPECT_TRUE(project.points().PointExists("6"));
                     const bool isDamaged = name == "TREE.dbf" && theirs.size() < noon.size();
                     EXPECT_EQ(!coding.attributes().FindRecord("6"), isDamaged);
@@ -150,10 +150,10 @@ TEST_F(Others, WhatHoldsTheSameIsStillOurs)
     EXPECT_TRUE(changeFilesBeside("EVENING"));
     // Nothing has changed in the program, so closing the project writes nothing.
     write("Site.ini", "[OFFICE]\n", true);
-    surveyor.told.clear();
+    surveyor.messages.clear();
     project.OnCloseDocument();
     EXPECT_EQ(read("Site.ini"), "[OFFICE]\n");
-    EXPECT_TRUE(surveyor.told.isEmpty()) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_TRUE(surveyor.messages.isEmpty()) << qPrintable(surveyor.messages.join('\n'));
 }
 
 } // namespace

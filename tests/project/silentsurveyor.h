@@ -2,12 +2,12 @@
 
 #include "project/projectsession.h"
 
-/// A surveyor who answers yes to every question. `told` collects the messages that he would see.
+/// A surveyor who answers yes to every question. `messages` collects the messages that he would see.
 struct SilentSurveyor : ProjectQuestions {
-    QStringList told;
+    QStringList messages;
     std::function<void(ProjectFiles &)> review; // what he changes when he opens a project
     bool confirmAction(const QString &, const QString &, Answers) override { return true; }
-    void tell(const QString &, const QString &text) override { told << text; }
+    void tell(const QString &, const QString &text) override { messages << text; }
     bool reviewFiles(ProjectFiles &files) override
     {
         if (review)
@@ -16,7 +16,7 @@ struct SilentSurveyor : ProjectQuestions {
     }
     std::optional<QString> chooseOtherRawFile(const QString &, const Failure &reason) override
     {
-        told << reason.text;
+        messages << reason.text;
         return std::nullopt;
     }
 };

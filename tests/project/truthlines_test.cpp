@@ -181,7 +181,7 @@ QString describe(SiteDay &day, int parts)
 
 /// Describes the project. Numbers that differ from those in `before` only by rounding in the last digit are taken from
 /// there, because records are rounded, too.
-std::string describeBeside(const QString &before, SiteDay &day, int parts)
+std::string describeIgnoringRounding(const QString &before, SiteDay &day, int parts)
 {
     const QString now = describe(day, parts);
     static const QRegularExpression decimal(QStringLiteral("-?\\d+\\.(\\d+)"));
@@ -483,7 +483,7 @@ void expectEachStepBack(SiteDay &day)
     for (; !states.empty() && !testing::Test::HasFailure(); states.pop_back()) {
         const QString after = describe(day, parts);
         day.project.points().UndoLastPoint();
-        EXPECT_EQ(describeBeside(states.back(), day, parts), states.back().toStdString())
+        EXPECT_EQ(describeIgnoringRounding(states.back(), day, parts), states.back().toStdString())
             << "after " << qPrintable(after);
     }
 }
@@ -570,7 +570,7 @@ void expectOneStepBack(SiteDay &day)
         && std::ranges::none_of(day.coding.figures().figures(), isRest))
         closeLine(day);
     day.project.points().UndoLastPoint();
-    EXPECT_EQ(describeBeside(before, day, All), before.toStdString());
+    EXPECT_EQ(describeIgnoringRounding(before, day, All), before.toStdString());
 }
 
 /// Checks that undoing a new point removes it, whatever was recorded since.
@@ -586,7 +586,7 @@ void expectOutlivedStepBack(SiteDay &day)
         day.project.points().UndoLastPoint();
     correctInstrumentHeight(day, ",HI1.700,", ",HI1.500,");
     if (isNew)
-        EXPECT_EQ(describeBeside(before, day, parts), before.toStdString());
+        EXPECT_EQ(describeIgnoringRounding(before, day, parts), before.toStdString());
 }
 
 // ---- Other actions
@@ -728,7 +728,7 @@ void expectSame(SiteDay &day, void (*step)(SiteDay &), int parts, const char *wh
 {
     const QString before = describe(day, parts);
     step(day);
-    EXPECT_EQ(describeBeside(before, day, parts), before.toStdString()) << when;
+    EXPECT_EQ(describeIgnoringRounding(before, day, parts), before.toStdString()) << when;
 }
 
 const struct {

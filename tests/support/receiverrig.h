@@ -132,9 +132,9 @@ private:
     /// The driver calls this during every wait. If the receiver stays silent, the clock skips the longest time-out.
     bool isCancelled() override
     {
-        constexpr int longestTimeoutMs = 200'000;
+        constexpr int maxTimeoutMs = 200'000;
         if (m_isSilent.exchange(false))
-            setup.Clock.skip(longestTimeoutMs);
+            setup.Clock.skip(maxTimeoutMs);
         return cancels && cancels();
     }
 

@@ -95,7 +95,7 @@ std::vector<TableField> CFeatureDB::fieldsOf(const FeatureTable &table) const
     return fields;
 }
 
-void CFeatureDB::settle()
+void CFeatureDB::finishOpening()
 {
     const auto journal = m_isLoaded || hasTables() ? AttributeJournal::read(m_journalPath) : std::nullopt;
     if (!journal)
@@ -112,8 +112,8 @@ void CFeatureDB::settle()
 void CFeatureDB::close()
 {
     ResetSelection();
-    m_coming.clear();
-    m_former.clear();
+    m_stepChanges.clear();
+    m_formerRecords.clear();
     m_lastStep = 0;
     m_features.clear();
     m_tableOfFeature.clear();
@@ -122,7 +122,7 @@ void CFeatureDB::close()
     m_isLoaded = m_hasJournal = false;
 }
 
-CFeatureDB::Holding CFeatureDB::holdingOf(const QString &point) const
+CFeatureDB::StoredRecord CFeatureDB::storedRecordOf(const QString &point) const
 {
     for (const auto &table : m_tables) {
         if (auto record = table->FindRecord(point))
@@ -133,7 +133,7 @@ CFeatureDB::Holding CFeatureDB::holdingOf(const QString &point) const
 
 std::optional<FeatureValues> CFeatureDB::FindRecord(const QString &point) const
 {
-    const Holding holding = holdingOf(point);
+    const StoredRecord holding = storedRecordOf(point);
     if (!holding.record)
         return std::nullopt;
     // If several features share the table, the code of the point decides.
@@ -232,16 +232,16 @@ int CFeatureDB::featureOfCode(const QString &code) const
 
 std::optional<Failure> CFeatureDB::follow(const std::vector<PointEvent> &events)
 {
-    m_coming.clear();
+    m_stepChanges.clear();
     if (!hasTables())
         return std::nullopt;
     auto failure = makeReadyForSelection(events);
     const bool isLastUndone = !events.empty() && events.front().isUndo && events.front().step == m_lastStep;
     if (isLastUndone)
-        m_coming = m_former;
+        m_stepChanges = m_formerRecords;
     for (auto point = events.begin(); point != events.end() && !isLastUndone && !failure; ++point)
         failure = followPoint(*point);
-    if (!failure && !m_coming.empty())
+    if (!failure && !m_stepChanges.empty())
         failure = writeJournal(events);
     if (failure)
         undo();
@@ -261,7 +261,7 @@ std::optional<Failure> CFeatureDB::makeReadyForSelection(const std::vector<Point
 
 std::optional<Failure> CFeatureDB::writeJournal(const std::vector<PointEvent> &events)
 {
-    AttributeJournal journal{.coming = m_coming};
+    AttributeJournal journal{.coming = m_stepChanges};
     for (const FeatureTable *table : tables()) {
         for (const auto &[point, record] : table->waiting().asKeyValueRange())
             journal.pending.push_back({table->name(), point, record});
@@ -280,13 +280,13 @@ std::optional<Failure> CFeatureDB::followInUnlistedTables(const PointEvent &poin
         return std::nullopt;
     for (const auto &table : m_unlistedTables) {
         if (table->has(point.name))
-            m_coming.push_back({table->name(), point.name});
+            m_stepChanges.push_back({table->name(), point.name});
         if (auto record = point.kind == PointEvent::Renamed ? table->FindRecord(point.oldName()) : std::nullopt) {
             if (auto failure = table->setPoint(*record, point.name))
                 return failure;
             if (!m_points.PointExists(point.oldName())) // otherwise another point has taken its name
-                m_coming.push_back({table->name(), point.oldName()});
-            m_coming.push_back({table->name(), point.name, record->bytes()});
+                m_stepChanges.push_back({table->name(), point.oldName()});
+            m_stepChanges.push_back({table->name(), point.name, record->bytes()});
         }
     }
     return std::nullopt;
@@ -298,24 +298,24 @@ std::optional<Failure> CFeatureDB::followPoint(const PointEvent &point)
         return failure;
     switch (point.kind) {
     case PointEvent::Deleted:
-        return give(point.name, {});
+        return planRecord(point.name, {});
     case PointEvent::Renamed:
-        if (auto failure = give(point.name, holdingOf(point.oldName())))
+        if (auto failure = planRecord(point.name, storedRecordOf(point.oldName())))
             return failure;
-        return m_points.PointExists(point.oldName()) ? std::nullopt : give(point.oldName(), {});
+        return m_points.PointExists(point.oldName()) ? std::nullopt : planRecord(point.oldName(), {});
     case PointEvent::Added:
     case PointEvent::Changed:
         break;
     }
     if (m_selection && point.name == m_preparedPoint)
         return storeSelection(point);
-    return point.kind == PointEvent::Added ? give(point.name, {}) : std::nullopt;
+    return point.kind == PointEvent::Added ? planRecord(point.name, {}) : std::nullopt;
 }
 
 std::optional<Failure> CFeatureDB::storeSelection(const PointEvent &point)
 {
     if (m_selection->feature == FeatureValues::noFeature)
-        return give(point.name, {});
+        return planRecord(point.name, {});
     const structFEAT feature = GetFeature(m_selection->feature);
     FeatureTable &table = *m_tableOfFeature[std::size_t(m_selection->feature)];
     // When a point is changed, fields that the office has added to its record stay as they are.
@@ -323,29 +323,29 @@ std::optional<Failure> CFeatureDB::storeSelection(const PointEvent &point)
     TableRecord record = (isChanged ? table.FindRecord(point.name) : std::nullopt).value_or(table.newRecord());
     if (auto failure = table.FillRecord(record, feature, m_selection->values))
         return failure;
-    return give(point.name, {&table, record});
+    return planRecord(point.name, {&table, record});
 }
 
 /// Notes the changes by which the point has the record in `holding` and no other, or none at all.
-std::optional<Failure> CFeatureDB::give(const QString &point, const Holding &holding)
+std::optional<Failure> CFeatureDB::planRecord(const QString &point, const StoredRecord &holding)
 {
     for (const auto &table : m_tables) {
         if (table.get() != holding.table && table->has(point))
-            m_coming.push_back({table->name(), point});
+            m_stepChanges.push_back({table->name(), point});
     }
     if (!holding.table)
         return std::nullopt;
     TableRecord record = *holding.record;
     if (auto failure = holding.table->setPoint(record, point))
         return failure;
-    m_coming.push_back({holding.table->name(), point, record.bytes()});
+    m_stepChanges.push_back({holding.table->name(), point, record.bytes()});
     return std::nullopt;
 }
 
 // The surveyor is told that the step has failed, so a further refusal by the disk is not reported.
 void CFeatureDB::undo()
 {
-    m_coming.clear();
+    m_stepChanges.clear();
     if (commitTables())
         std::ignore = writeJournal({});
 }
@@ -386,10 +386,10 @@ void CFeatureDB::finishStep(const std::vector<PointEvent> &events)
         return;
     if (std::ranges::count(events, m_preparedPoint, &PointEvent::name) > 0)
         ResetSelection();
-    const bool isChanged = !m_coming.empty();
-    m_former = currentRecords(m_coming);
+    const bool isChanged = !m_stepChanges.empty();
+    m_formerRecords = currentRecords(m_stepChanges);
     m_lastStep = events.empty() || events.front().isUndo ? 0 : events.front().step;
-    applyChanges(std::exchange(m_coming, {}));
+    applyChanges(std::exchange(m_stepChanges, {}));
     if (const auto failure = commitTables(); failure && isChanged)
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));
 }

@@ -32,7 +32,7 @@ public:
     /// used. Returns false if the library cannot be opened; the tables still follow their points then.
     bool Load(const QString &library, const QString &projectFolder, const QString &projectName);
     /// To be called when the project's points are complete. Finishes a step that was cut off in the last session.
-    void settle();
+    void finishOpening();
     void close();
     bool isLoaded() const { return m_isLoaded; }
 
@@ -76,20 +76,20 @@ public:
 
 private:
     /// The table and record that hold a point's values.
-    struct Holding {
+    struct StoredRecord {
         FeatureTable *table = nullptr;
         std::optional<TableRecord> record = std::nullopt;
     };
 
     void addFeature(structFEAT feature, const QString &projectFolder);
     bool hasTables() const { return !m_tables.empty() || !m_unlistedTables.empty(); }
-    Holding holdingOf(const QString &point) const;
+    StoredRecord storedRecordOf(const QString &point) const;
     std::vector<TableField> fieldsOf(const FeatureTable &table) const;
     [[nodiscard]] std::optional<Failure> makeReadyForSelection(const std::vector<PointEvent> &events);
     [[nodiscard]] std::optional<Failure> followPoint(const PointEvent &point);
     [[nodiscard]] std::optional<Failure> followInUnlistedTables(const PointEvent &point);
     [[nodiscard]] std::optional<Failure> storeSelection(const PointEvent &point);
-    [[nodiscard]] std::optional<Failure> give(const QString &point, const Holding &holding);
+    [[nodiscard]] std::optional<Failure> planRecord(const QString &point, const StoredRecord &holding);
     void finishStep(const std::vector<PointEvent> &events);
     FeatureTable *tableNamed(const QString &name) const;
     [[nodiscard]] std::optional<Failure> writeJournal(const std::vector<PointEvent> &events);
@@ -110,7 +110,7 @@ private:
 
     std::optional<FeatureValues> m_selection;
     QString m_preparedPoint;
-    std::vector<AttributeChange> m_coming; // changes of the present step
-    std::vector<AttributeChange> m_former; // what the last step changed, with the former records
+    std::vector<AttributeChange> m_stepChanges; // changes of the present step
+    std::vector<AttributeChange> m_formerRecords; // what the last step changed, with the former records
     std::uint16_t m_lastStep = 0;
 };

@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr int longestFieldName = 10;
-constexpr int widestField = 254;
+constexpr int maxFieldNameLength = 10;
+constexpr int maxFieldWidth = 254;
 constexpr int maxDecimals = 15;
-constexpr int longestLine = 519;
+constexpr int maxLineLength = 519;
 constexpr qsizetype maxMenuEntries = 100'000; // in the whole library; real ones have a few thousand
 
 enum LineKind {
@@ -41,7 +41,7 @@ structATTR named(const QStringList &fields, structATTR::Kind kind)
 structATTR textAttribute(const QStringList &fields)
 {
     structATTR attribute = named(fields, structATTR::Text);
-    attribute.width = std::clamp(tatoi(fields.value(2)), 1, widestField);
+    attribute.width = std::clamp(tatoi(fields.value(2)), 1, maxFieldWidth);
     return attribute;
 }
 
@@ -137,8 +137,8 @@ QStringList linesOf(const QString &library)
 {
     QStringList lines;
     for (const QString &line : library.split(u'\n')) {
-        for (qsizetype at = 0; at == 0 || at < line.size(); at += longestLine)
-            lines << line.mid(at, longestLine);
+        for (qsizetype at = 0; at == 0 || at < line.size(); at += maxLineLength)
+            lines << line.mid(at, maxLineLength);
     }
     return lines;
 }
@@ -174,10 +174,10 @@ std::vector<structFEAT> readFeatures(const QString &library, QStringList *remark
 
 QString freeFieldName(const QString &stem, const QSet<QString> &taken, int &number)
 {
-    QString name = stem.left(longestFieldName);
+    QString name = stem.left(maxFieldNameLength);
     while (taken.contains(name.toUpper())) {
         const QString ending = u'_' + QString::number(++number);
-        name = stem.left(longestFieldName - ending.size()) + ending;
+        name = stem.left(maxFieldNameLength - ending.size()) + ending;
     }
     return name;
 }
@@ -209,7 +209,7 @@ QString MakeFieldName(const QString &name)
     if (!field.isEmpty() && field.front().isDigit())
         field.remove(0, 1);
     field.removeIf([](QChar c) { return QStringView(u"`~.,;:!@#$%^&*()-+={}[]<>\\").contains(c); });
-    return field.left(longestFieldName);
+    return field.left(maxFieldNameLength);
 }
 
 std::optional<Failure> structATTR::check(const QString &value) const
@@ -261,7 +261,7 @@ QStringList structFEAT::missing(const QStringList &values) const
 
 TableField structATTR::field() const
 {
-    const auto fitting = [](qsizetype size) { return int(std::clamp<qsizetype>(size, 1, widestField)); };
+    const auto fitting = [](qsizetype size) { return int(std::clamp<qsizetype>(size, 1, maxFieldWidth)); };
     if (kind == Numeric)
         return {
             fieldName, 'N', fitting(1 + std::max(numberText(minimum).size(), numberText(maximum).size())), decimals};

@@ -166,7 +166,7 @@ std::optional<Failure> FeatureTable::CreateTable(const std::vector<TableField> &
 
 bool FeatureTable::has(const QString &point) const
 {
-    return m_waiting.contains(point) ? !m_waiting[point].isEmpty() : m_records.contains(point);
+    return m_unsavedRecords.contains(point) ? !m_unsavedRecords[point].isEmpty() : m_records.contains(point);
 }
 
 // Returns nullopt if the bytes do not have the length of a record: they were meant for a table that has been replaced
@@ -181,8 +181,8 @@ std::optional<TableRecord> FeatureTable::recordOf(const QByteArray &bytes) const
 
 std::optional<TableRecord> FeatureTable::FindRecord(const QString &point) const
 {
-    if (m_waiting.contains(point))
-        return recordOf(m_waiting[point]);
+    if (m_unsavedRecords.contains(point))
+        return recordOf(m_unsavedRecords[point]);
     return has(point) ? m_table.read(m_records.value(point)) : std::nullopt;
 }
 
@@ -192,10 +192,10 @@ std::vector<TableRecord> FeatureTable::records() const
     std::ranges::sort(numbers);
     std::vector<TableRecord> records;
     for (const int number : numbers) {
-        if (auto record = m_table.read(number); record && !m_waiting.contains(pointOf(*record)))
+        if (auto record = m_table.read(number); record && !m_unsavedRecords.contains(pointOf(*record)))
             records.push_back(std::move(*record));
     }
-    for (const QByteArray &bytes : m_waiting) {
+    for (const QByteArray &bytes : m_unsavedRecords) {
         if (auto record = recordOf(bytes))
             records.push_back(std::move(*record));
     }
@@ -293,13 +293,14 @@ TableError FeatureTable::DeleteRecord(const QString &point)
 
 std::optional<Failure> FeatureTable::CommitRecords()
 {
-    if (m_waiting.isEmpty())
+    if (m_unsavedRecords.isEmpty())
         return std::nullopt;
     if (auto failure = OpenTable())
         return failure;
     m_table.beginBatch();
     TableError error = TableError::None;
-    for (auto change = m_waiting.cbegin(); change != m_waiting.cend() && error == TableError::None; ++change) {
+    for (auto change = m_unsavedRecords.cbegin(); change != m_unsavedRecords.cend() && error == TableError::None;
+         ++change) {
         const QString &point = change.key();
         if (change->isEmpty())
             error = DeleteRecord(point);
@@ -311,7 +312,7 @@ std::optional<Failure> FeatureTable::CommitRecords()
     else
         m_table.dropBatch();
     if (error == TableError::None)
-        m_waiting.clear();
+        m_unsavedRecords.clear();
     else
         listRecords();
     return tableFailure(error, m_path);

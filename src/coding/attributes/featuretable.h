@@ -50,8 +50,8 @@ public:
     [[nodiscard]] std::optional<Failure> setPoint(TableRecord &record, const QString &point) const;
 
     /// Sets the record that the point has from now on; without bytes, it has none. CommitRecords() saves it.
-    void change(const QString &point, const QByteArray &record) { m_waiting.insert(point, record); }
-    const QMap<QString, QByteArray> &waiting() const { return m_waiting; }
+    void change(const QString &point, const QByteArray &record) { m_unsavedRecords.insert(point, record); }
+    const QMap<QString, QByteArray> &waiting() const { return m_unsavedRecords; }
     /// Saves all changes, or none of them; then they wait for the next call.
     [[nodiscard]] std::optional<Failure> CommitRecords();
 
@@ -70,5 +70,5 @@ private:
     QString m_path;
     Table m_table;
     QMultiHash<QString, int> m_records; // record numbers by point; another program may have left several for one
-    QMap<QString, QByteArray> m_waiting; // records that are not saved yet, by point
+    QMap<QString, QByteArray> m_unsavedRecords; // records that are not saved yet, by point
 };

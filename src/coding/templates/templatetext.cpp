@@ -10,7 +10,7 @@
 namespace {
 
 constexpr double missingInFile = -99999999;
-constexpr int longestLine = 299; // the rest of a longer line is read as a line of its own
+constexpr int maxLineLength = 299; // the rest of a longer line is read as a line of its own
 constexpr int codeField = 5;
 constexpr int clockwise = 0, counterClockwise = 1; // values for `mode` of TestArcTurn()
 
@@ -34,9 +34,9 @@ public:
     {
         for (const QString &line : text.split(u'\n')) {
             ++m_line;
-            for (qsizetype at = 0; at < line.size(); at += longestLine) {
-                const QString piece = line.mid(at, longestLine);
-                if (!piece.trimmed().isEmpty() && !readLine(piece, at + longestLine < line.size()))
+            for (qsizetype at = 0; at < line.size(); at += maxLineLength) {
+                const QString piece = line.mid(at, maxLineLength);
+                if (!piece.trimmed().isEmpty() && !readLine(piece, at + maxLineLength < line.size()))
                     m_unread << m_line;
             }
         }

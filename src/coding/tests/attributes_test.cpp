@@ -208,7 +208,7 @@ TEST_F(Attributes, AStepThatWasCutOffIsFinishedWithoutTheLibrary)
     const AttributeJournal left{.pending = {{"POLES", "1"}}};
     ASSERT_FALSE(left.write(journal));
     db.Load({}, folder.path() + '/', "p");
-    db.settle();
+    db.finishOpening();
     EXPECT_FALSE(QFile::exists(journal));
     load(library);
     EXPECT_EQ(held("1"), "");

@@ -525,7 +525,7 @@ TEST_F(Figures, PointsKnowWhetherTheyLieOnArcs)
 {
     draw("1-2-(3-4~5");
     draw("5-6");
-    figures.settle();
+    figures.finishOpening();
     QString curved;
     for (const CgPoint *point : points.collection()->points()) {
         if (point->getPointGeometry() == EnumPointGeometryType::curve)
@@ -669,7 +669,7 @@ TEST_F(Figures, PointsThatComeLaterFindTheirLines)
     ASSERT_FALSE(figures.Open(folder.filePath("old.dbf"), figuresKey));
     points.setListener(&figures);
     put("2", 7, 7);
-    figures.settle();
+    figures.finishOpening();
     ASSERT_EQ(figures.GetFigureCount(), 1);
     EXPECT_EQ(written(*figures.FindFigureById(1)), "KERB:1 1-2-4");
     EXPECT_EQ(answers.told.size(), 1) << "the line work has lost more than an interrupted point";

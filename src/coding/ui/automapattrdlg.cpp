@@ -22,8 +22,8 @@ namespace {
 constexpr int pictureSize = 36;
 constexpr int cellSize = 60;
 constexpr int colourCount = 255;
-constexpr int longestText = 50;
-constexpr double largestSymbol = 9.99;
+constexpr int maxTextLength = 50;
+constexpr double maxSymbolSize = 9.99;
 constexpr int captions[] = {text::CodeSymbol, text::CodePointColour, text::CodeLineColour}; // indexed by Picker
 
 class PictureCells : public QStyledItemDelegate {
@@ -93,14 +93,14 @@ CDlgAutomapAttr::CDlgAutomapAttr(AutomapCollectionQM &list, QWidget *parent) : C
     SetHelpPage(QStringLiteral("automap_library.htm"));
     SetOkButton(CLoadStr(text::CodeStyleSave));
     m_description = form()->addText(CLoadStr(text::CodeDescription));
-    m_description->setMaxLength(longestText);
+    m_description->setMaxLength(maxTextLength);
     m_connect = form()->addSwitch(CLoadStr(text::CodeJoinsPoints));
     m_symbol = addPicker(Symbol);
     m_size = form()->addNumber(CLoadStr(text::CodeSymbolSize));
     m_pointColour = addPicker(PointColour);
     m_lineColour = addPicker(LineColour);
     m_layer = form()->addText(CLoadStr(text::CodeLayer));
-    m_layer->setMaxLength(longestText);
+    m_layer->setMaxLength(maxTextLength);
     auto *layers = new CBtn(CLoadStr(text::CodeLayers), QStringLiteral("layers"));
     form()->addWidget(layers, true);
     m_outOfSurfaces = form()->addSwitch(CLoadStr(text::CodeOutOfSurfaces));
@@ -189,7 +189,7 @@ bool CDlgAutomapAttr::showIfFailed(const std::optional<Failure> &failure)
 void CDlgAutomapAttr::OnOK()
 {
     const double size = m_size->text().toDouble();
-    if (m_size->isModified() && !(size > 0 && size <= largestSymbol)) {
+    if (m_size->isModified() && !(size > 0 && size <= maxSymbolSize)) {
         CPrompt(title()).ShowMessage(CLoadStr(text::CodeSizeRefused));
         return form()->refuse(m_size);
     }

@@ -24,7 +24,7 @@
 
 namespace {
 constexpr int symbolSize = 28;
-constexpr int longestCode = 32;
+constexpr int maxCodeLength = 32;
 } // namespace
 
 /// The rows of the list, each with its code as data. Symbols are drawn only for visible rows.
@@ -232,7 +232,7 @@ void CDlgAutomapList::newCode()
     box.SetOkButton(CLoadStr(text::AnswerAdd));
     // If no code was found for the typed letters, they are most likely the new code.
     const QString proposed = m_codes.hasFeature(code()) ? QString() : code();
-    if (!box.PromptInput(CLoadStr(text::NewCodePrompt), proposed, longestCode) || box.input().trimmed().isEmpty())
+    if (!box.PromptInput(CLoadStr(text::NewCodePrompt), proposed, maxCodeLength) || box.input().trimmed().isEmpty())
         return;
     addCode(box.input().trimmed().toUpper());
 }

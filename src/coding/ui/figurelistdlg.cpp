@@ -16,15 +16,15 @@
 
 namespace {
 
-constexpr int longestName = 31;
+constexpr int maxNameLength = 31;
 constexpr int nameColumn = 2;
 
 RowModel::Row rowOf(const figure_rec &figure, const CEdFcfDoc &codes)
 {
     const auto yesOrNo = [](bool isSo) { return CLoadStr(isSo ? text::FigureYes : text::FigureNo); };
-    const QString &usualName = figure.code.isEmpty() ? codes.featureOf({}).description : figure.code;
+    const QString &defaultName = figure.code.isEmpty() ? codes.featureOf({}).description : figure.code;
     QString label = codes.shownCode(figure.code);
-    if (figure.name != usualName && !figure.name.isEmpty())
+    if (figure.name != defaultName && !figure.name.isEmpty())
         label += u' ' + figure.name;
     return {.texts = {QString::number(figure.index), yesOrNo(figure.status), label,
                 QString::number(figure.pointCount()), yesOrNo(figure.isClosed())},
@@ -184,8 +184,8 @@ FigurePointsDlg::FigurePointsDlg(const FigureContext &context, const figure_rec 
     auto *buttons = new ButtonGrid(2);
     m_insert = buttons->add(CLoadStr(text::FigureInsertPoint), "node-plus");
     connect(m_insert, &CBtn::clicked, this, &FigurePointsDlg::insertPoint);
-    m_takeOut = buttons->add(CLoadStr(text::FigureTakePointOut), "node-minus");
-    connect(m_takeOut, &CBtn::clicked, this, &FigurePointsDlg::takeOut);
+    m_remove = buttons->add(CLoadStr(text::FigureTakePointOut), "node-minus");
+    connect(m_remove, &CBtn::clicked, this, &FigurePointsDlg::removePoint);
     setContent({m_grid, buttons}, m_grid);
     setFirstField(m_grid);
     connect(m_grid, &GridView::rowSelected, this, &FigurePointsDlg::showButtons);
@@ -208,7 +208,7 @@ void FigurePointsDlg::fill(int row)
 void FigurePointsDlg::showButtons(int row)
 {
     m_insert->setEnabled(row >= 0);
-    m_takeOut->setEnabled(row >= 0 && m_rows->rowCount() > 2); // a single point is no line
+    m_remove->setEnabled(row >= 0 && m_rows->rowCount() > 2); // a single point is no line
 }
 
 void FigurePointsDlg::insertPoint()
@@ -223,7 +223,7 @@ void FigurePointsDlg::insertPoint()
         CPrompt(title()).ShowMessage(CLoadStr(text::FigureHasNoRoom));
 }
 
-void FigurePointsDlg::takeOut()
+void FigurePointsDlg::removePoint()
 {
     m_context.figures.RemovePoint(*figure(), figure()->vertices[std::size_t(m_grid->selectedRow())].point.name);
     fill(-1);
@@ -244,7 +244,7 @@ CDlgNewFig::CDlgNewFig(const FigureContext &context, QWidget *parent)
     m_codeButton->setAccessibleName(CLoadStr(text::NewFigureCode));
     form()->addWidget(m_codeButton, true);
     m_name = form()->addText(CLoadStr(text::NewFigureName));
-    m_name->setMaxLength(longestName);
+    m_name->setMaxLength(maxNameLength);
     connect(m_codeButton, &CBtn::clicked, this, [this] { setCode(m_context.chooseCode(m_code).value_or(m_code)); });
     setCode(m_context.topo.code());
 }

@@ -67,14 +67,14 @@ private:
     void fill(int row);
     void showButtons(int row);
     void insertPoint();
-    void takeOut();
+    void removePoint();
 
     FigureContext m_context;
     int m_figure;
     RowModel *m_rows;
     GridView *m_grid;
     CBtn *m_insert;
-    CBtn *m_takeOut;
+    CBtn *m_remove;
 };
 
 /// Asks for the code and the name of a new figure.

@@ -53,7 +53,7 @@ void ImportUserCoordSys(geodesy::Dictionary &dictionary, CoordSysHost &host)
         return CPrompt(title).ShowMessage(failure->text);
     QString message = CLoadStr(text::SystemsImported).arg(import.stored);
     if (import.refused.isEmpty())
-        return PassingNotice::say(message);
+        return PassingNotice::showText(message);
     message += CLoadStr(text::SystemsRefused).arg(import.refused.join(QStringLiteral(", ")));
     CPrompt(title).ShowMessage(message);
 }
@@ -75,5 +75,5 @@ void ExportUserCoordSys(geodesy::Dictionary &dictionary, const QString &folder)
     int written = 0;
     if (const auto failure = list.WriteCsmapFile(browser.GetPathName(), written))
         return CPrompt(title).ShowMessage(failure->text);
-    PassingNotice::say(CLoadStr(text::SystemsExported).arg(written));
+    PassingNotice::showText(CLoadStr(text::SystemsExported).arg(written));
 }

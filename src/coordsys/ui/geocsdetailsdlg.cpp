@@ -217,6 +217,6 @@ void CGeocsDetailsDlg::OnOK()
     }
     m_savedKey = m_editor.name();
     if (m_editor.mode() == SystemEditor::Edit)
-        PassingNotice::say(CLoadStr(text::ChangedSystemNotice), PassingNotice::Caution);
+        PassingNotice::showText(CLoadStr(text::ChangedSystemNotice), PassingNotice::Caution);
     CXGDialog::OnOK();
 }

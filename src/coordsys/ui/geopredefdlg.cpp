@@ -31,7 +31,7 @@ public:
 };
 
 /// Returns the text followed by a hint for local sites, which no search finds.
-QString withWayOfSites(int text)
+QString withLocalSiteHint(int text)
 {
     return CLoadStr(text) + QStringLiteral("\n\n") + CLoadStr(text::SiteBeginsWithCountry);
 }
@@ -60,7 +60,7 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
     m_list = new GridView(&m_model);
     m_list->setItemDelegate(new SystemRows(m_list));
     m_list->setHeadingsShown(false);
-    m_list->setEmptyText(withWayOfSites(text::NoSystemFound));
+    m_list->setEmptyText(withLocalSiteHint(text::NoSystemFound));
     m_description = new CStaticEx({}, 16, 400, Tone::Soft);
     m_description->setWordWrap(true);
     m_description->setContentsMargins(16, 4, 16, 8);
@@ -80,7 +80,7 @@ CGeoPredefDlg::CGeoPredefDlg(geodesy::Dictionary &dictionary, const CSurveyUtili
         showGroup(present->group);
     takeGroup();
     if (!present)
-        m_list->setEmptyText(withWayOfSites(text::SearchFirst));
+        m_list->setEmptyText(withLocalSiteHint(text::SearchFirst));
 
     connect(m_search, &QLineEdit::textChanged, this, &CGeoPredefDlg::search);
     connect(m_group, &QComboBox::activated, this, [this] {
@@ -108,7 +108,7 @@ void CGeoPredefDlg::arrange()
 void CGeoPredefDlg::search(const QString &words)
 {
     m_model.setSearch(words);
-    m_list->setEmptyText(withWayOfSites(text::NoSystemFound));
+    m_list->setEmptyText(withLocalSiteHint(text::NoSystemFound));
     if (words.trimmed().isEmpty())
         return takeGroup(); // the group of the system found last
     m_key = m_model.rowCount() == 1 ? m_model.keyAt(0) : QString();

@@ -173,5 +173,5 @@ void CGeoSelectDlg::OnCommand(int command)
     if (m_selection.key().isEmpty())
         return CPrompt(CLoadStr(text::NoSystemChosenTitle)).ShowMessage(CLoadStr(text::ChooseSystemFromList));
     m_selection.setDefault();
-    PassingNotice::say(CLoadStr(text::DefaultSet));
+    PassingNotice::showText(CLoadStr(text::DefaultSet));
 }

@@ -6,7 +6,7 @@ namespace {
 
 using Role = EnumSurveyRoleType;
 
-constexpr int asStored = -1, asGiven = -2; // special values of Rule::role
+constexpr int storedRole = -1, givenRole = -2; // special values of Rule::role
 
 } // namespace
 
@@ -25,13 +25,13 @@ const PointOrigin::Rule &PointOrigin::rule() const
         {Auxiliary, Role::measured, false, true},
         {Staked, Role::storedDuringStakeOut, false, true},
         {Typed, Role::userEnteredPoint, true, true},
-        {Designed, asGiven, false, true},
+        {Designed, givenRole, false, true},
         {Computed, Role::calculated, false, true},
         {Generated, Role::userEnteredPoint, false, true},
-        {Imported, asGiven, false, false},
-        {Edited, asStored, false, true},
-        {Adjusted, asStored, false, true},
-        {Replayed, asGiven, false, false},
+        {Imported, givenRole, false, false},
+        {Edited, storedRole, false, true},
+        {Adjusted, storedRole, false, true},
+        {Replayed, givenRole, false, false},
     };
     return rules[m_kind];
 }
@@ -39,7 +39,7 @@ const PointOrigin::Rule &PointOrigin::rule() const
 int PointOrigin::role() const
 {
     const int role = rule().role;
-    return role == asGiven ? m_role : role == asStored ? int(Role::null) : role;
+    return role == givenRole ? m_role : role == storedRole ? int(Role::null) : role;
 }
 
 int PointOrigin::dtmAttribute() const

@@ -181,9 +181,9 @@ void CgPointCollection::clear()
 /// Converts the name on the stack: names are looked up by the million, and each allocation would take time.
 CgPoint *CgPointCollection::find(const QString &name) const
 {
-    constexpr qsizetype usualRoom = 128;
+    constexpr qsizetype typicalNameSize = 128;
     QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
-    QVarLengthArray<char, usualRoom> bytes(encoder.requiredSpace(name.size()));
+    QVarLengthArray<char, typicalNameSize> bytes(encoder.requiredSpace(name.size()));
     return find(QByteArrayView(bytes.data(), encoder.appendToBuffer(bytes.data(), name)));
 }
 

@@ -56,7 +56,7 @@ protected:
     /// Moves `point` in plan; its elevation stays.
     static void moveTo(PointType &point, const PntXYZ &place);
     /// Returns the child of class T, which is created if it is missing.
-    template <class T> T &have()
+    template <class T> T &getOrCreate()
     {
         T *point = child<T>();
         return point ? *point : *setChild(std::make_unique<T>());

@@ -34,8 +34,9 @@ constexpr double smallest = 1e-12;
 void Curve::Init()
 {
     const PntXYZ origin{0, 0, undefined};
-    for (PointType *point : {static_cast<PointType *>(&have<Start>()), static_cast<PointType *>(&have<Center>()),
-             static_cast<PointType *>(&have<POI>()), static_cast<PointType *>(&have<End>())}) {
+    for (PointType *point :
+        {static_cast<PointType *>(&getOrCreate<Start>()), static_cast<PointType *>(&getOrCreate<Center>()),
+            static_cast<PointType *>(&getOrCreate<POI>()), static_cast<PointType *>(&getOrCreate<End>())}) {
         point->resetValue_PntRef();
         moveTo(*point, origin);
     }
@@ -168,10 +169,10 @@ bool Curve::calcFromStart()
     chordDir = normang(getDirStart() + direction * delta / 2);
     setDirEnd(normang(getDirStart() + direction * delta));
     if (!(given & fromCenter))
-        moveTo(have<Center>(), traversed(start, getDirStart() + direction * 90, radius));
+        moveTo(getOrCreate<Center>(), traversed(start, getDirStart() + direction * 90, radius));
     if (POI *pi = getPI(); pi && isDefined(getTangent()))
         moveTo(*pi, traversed(start, getDirStart(), getTangent()));
-    moveTo(have<End>(), traversed(start, chordDir, getChord()));
+    moveTo(getOrCreate<End>(), traversed(start, chordDir, getChord()));
     return true;
 }
 
@@ -189,7 +190,7 @@ bool Curve::UpdateStart(const PointType *start, double azimuth, bool turns)
     if (!hasValue_Radius() || !hasValue_Length() || !hasValue_DirStart())
         Validate();
     if (start)
-        moveTo(have<Start>(), *start);
+        moveTo(getOrCreate<Start>(), *start);
     if (turns)
         setDirStart(normang(azimuth));
     const int own = std::exchange(calcMask, int(fromRadiusAndLength));
@@ -203,8 +204,8 @@ bool Curve::UpdateStart(const PointType *start, double azimuth, bool turns)
 void Spiral::Init()
 {
     const PntXYZ origin{0, 0, undefined};
-    for (PointType *point : {static_cast<PointType *>(&have<Start>()), static_cast<PointType *>(&have<POI>()),
-             static_cast<PointType *>(&have<End>())}) {
+    for (PointType *point : {static_cast<PointType *>(&getOrCreate<Start>()),
+             static_cast<PointType *>(&getOrCreate<POI>()), static_cast<PointType *>(&getOrCreate<End>())}) {
         point->resetValue_PntRef();
         moveTo(*point, origin);
     }
@@ -284,8 +285,8 @@ bool Spiral::calcFromStart(bool *hasSize)
     setTheta(isEntry ? direction * theta : -direction * theta);
     const double chordAzimuth = getDirStart() + direction * (isEntry ? deflection : theta - deflection);
     const PntXYZ end = traversed(start, chordAzimuth, getChord());
-    moveTo(have<End>(), end);
-    moveTo(have<POI>(),
+    moveTo(getOrCreate<End>(), end);
+    moveTo(getOrCreate<POI>(),
         isEntry ? traversed(start, getDirStart(), longTangent) : traversed(end, getDirEnd() + 180, longTangent));
     // A file may also give these for the old spiral.
     if (hasValue_TanLong())
@@ -325,7 +326,7 @@ bool Spiral::UpdateStart(const PointType *start, double azimuth, bool turns)
     if (!hasValue_DirStart())
         Validate();
     if (start)
-        moveTo(have<Start>(), *start);
+        moveTo(getOrCreate<Start>(), *start);
     if (turns)
         setDirStart(normang(azimuth));
     const int own = std::exchange(calcMask, int(fromLengthAndRadius));

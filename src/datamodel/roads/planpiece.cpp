@@ -10,7 +10,7 @@
 namespace {
 
 /// How far the end that a curve's values lead to may lie from its given end, in project lengths.
-constexpr double largestMisfit = 0.05;
+constexpr double maxMisfit = 0.05;
 constexpr double shortest = 1e-6;
 
 struct Direction {
@@ -51,7 +51,7 @@ std::optional<PlanPiece> PlanPiece::arc(const PntXYZ &start, const PntXYZ &centr
     const StationSegment segment{
         .kind = StationSegment::Arc, .start = start, .middle = centre, .end = end, .direction = direction};
     if (direction == 0 || !piece.m_calc.stacalc_initWithPnts(segment)
-        || !(std::abs(dist(centre, start) - dist(centre, end)) <= largestMisfit))
+        || !(std::abs(dist(centre, start) - dist(centre, end)) <= maxMisfit))
         return std::nullopt;
     piece.m_shape = Arc;
     piece.m_length = piece.m_calc.stacalc_getArclen();
@@ -99,7 +99,7 @@ std::optional<PlanPiece> PlanPiece::spiral(const SpiralElement &element)
     piece.m_start = element.start;
     piece.m_end = element.end;
     const PntXYZ &curveEnd = piece.m_runsToTangent ? element.start : element.end;
-    if (!(dist(piece.m_clothoid.pointAt(element.length), curveEnd) <= largestMisfit))
+    if (!(dist(piece.m_clothoid.pointAt(element.length), curveEnd) <= maxMisfit))
         return std::nullopt;
     piece.setDirections();
     return piece;
@@ -137,7 +137,7 @@ std::vector<PntXYZ> PlanPiece::chordedLine() const
     return line;
 }
 
-std::optional<StationOffset> PlanPiece::squareFoot(const PntXYZ &p) const
+std::optional<StationOffset> PlanPiece::footOnPiece(const PntXYZ &p) const
 {
     if (m_shape != Spiral) {
         const auto foot = m_calc.stacalc_staoff(p);
@@ -155,7 +155,7 @@ std::optional<StationOffset> PlanPiece::perpendicularFootOf(const PntXYZ &p) con
     // A point behind the start or beyond the end can lie at a right angle only to an arc of more than half a circle.
     const bool isBetween = start.ahead >= 0 && end.ahead <= 0;
     if (isBetween || m_isLargeArc)
-        if (const auto foot = squareFoot(p))
+        if (const auto foot = footOnPiece(p))
             return foot;
 
     // Where two pieces meet, rounded coordinates of a file leave a narrow gap between their normals. A point in that

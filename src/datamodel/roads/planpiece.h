@@ -43,7 +43,7 @@ public:
 
 private:
     PlanPiece() = default;
-    std::optional<StationOffset> squareFoot(const PntXYZ &p) const;
+    std::optional<StationOffset> footOnPiece(const PntXYZ &p) const;
     void setDirections();
     Crossing spiralCrossings(const PntXYZ &point, double azimuth) const;
 

@@ -104,17 +104,17 @@ std::optional<Failure> FigureDB::commitBatch()
 {
     const TableError error = m_table.commitBatch();
     if (error != TableError::None)
-        stand(0);
+        moveToRecord(0);
     return failure(error);
 }
 
 void FigureDB::dropBatch()
 {
     m_table.dropBatch();
-    stand(0);
+    moveToRecord(0);
 }
 
-bool FigureDB::stand(int number)
+bool FigureDB::moveToRecord(int number)
 {
     m_record = m_table.read(number);
     m_number = m_record ? number : 0;
@@ -147,7 +147,7 @@ std::optional<Failure> FigureDB::AddSegment(const segment_pnt &vertex)
     int number = 0;
     const TableError error = m_table.append(*record, &number);
     if (error == TableError::None)
-        stand(number);
+        moveToRecord(number);
     return failure(error);
 }
 
@@ -159,7 +159,7 @@ std::optional<Failure> FigureDB::RecUpdate(const segment_pnt &vertex)
     if (!record)
         return Failure{CLoadStr(text::FigureDoesNotFit).arg(vertex.figure->name, vertex.point.name)};
     const TableError error = m_table.update(m_number, *record);
-    stand(m_number);
+    moveToRecord(m_number);
     return failure(error);
 }
 
@@ -193,12 +193,12 @@ bool FigureDB::RecFind(int figure, int vertex)
         return false;
     TableRecord wanted = m_table.newRecord();
     return wanted.setInteger(m_places[FigNum], figure) && wanted.setInteger(m_places[NodeNum], vertex)
-        && stand(m_table.find(0, m_table.key(0, wanted)));
+        && moveToRecord(m_table.find(0, m_table.key(0, wanted)));
 }
 
-bool FigureDB::RecFirst() { return isOpen() && stand(m_table.first(0)); }
+bool FigureDB::RecFirst() { return isOpen() && moveToRecord(m_table.first(0)); }
 
-bool FigureDB::RecNext() { return m_number > 0 && stand(m_table.next(0, m_number)); }
+bool FigureDB::RecNext() { return m_number > 0 && moveToRecord(m_table.next(0, m_number)); }
 
 SegmentRec FigureDB::RecGet() const
 {

@@ -87,7 +87,7 @@ private:
     [[nodiscard]] std::optional<Failure> bind(TableError error, const QString &path);
     [[nodiscard]] std::optional<Failure> failure(TableError error) const;
     std::optional<TableRecord> recordOf(const segment_pnt &vertex) const;
-    bool stand(int number);
+    bool moveToRecord(int number);
 
     TableEngine *m_engine;
     Table m_table;

@@ -150,7 +150,7 @@ std::optional<Failure> CCgPointDB::commitBatch(const Table::Progress &progress)
     m_drafts.clear();
     const TableError error = m_table.commitBatch(progress);
     if (error != TableError::None)
-        stand(0);
+        moveToRecord(0);
     return failure(error);
 }
 
@@ -158,11 +158,11 @@ void CCgPointDB::dropBatch()
 {
     m_drafts.clear();
     m_table.dropBatch();
-    stand(0);
+    moveToRecord(0);
     m_isViewStale = true;
 }
 
-bool CCgPointDB::stand(int number)
+bool CCgPointDB::moveToRecord(int number)
 {
     m_record = m_table.read(number);
     m_number = m_record ? number : 0;
@@ -241,26 +241,29 @@ bool CCgPointDB::RecFind(const QString &name)
     if (!m_table.isOpen())
         return false;
     TableRecord wanted = m_table.newRecord();
-    return wanted.setRightText(m_places[Name], name) && stand(m_table.find(0, m_table.key(0, wanted)));
+    return wanted.setRightText(m_places[Name], name) && moveToRecord(m_table.find(0, m_table.key(0, wanted)));
 }
 
 bool CCgPointDB::RecFirst()
 {
     m_number = 0;
-    return m_table.isOpen() && (m_isInFileOrder ? step(1) : stand(m_table.first(0)));
+    return m_table.isOpen() && (m_isInFileOrder ? step(1) : moveToRecord(m_table.first(0)));
 }
 
 bool CCgPointDB::RecLast()
 {
     m_number = m_table.recordCount() + 1;
-    return m_table.isOpen() && (m_isInFileOrder ? step(-1) : stand(m_table.last(0)));
+    return m_table.isOpen() && (m_isInFileOrder ? step(-1) : moveToRecord(m_table.last(0)));
 }
 
-bool CCgPointDB::RecNext() { return m_number > 0 && (m_isInFileOrder ? step(1) : stand(m_table.next(0, m_number))); }
+bool CCgPointDB::RecNext()
+{
+    return m_number > 0 && (m_isInFileOrder ? step(1) : moveToRecord(m_table.next(0, m_number)));
+}
 
 bool CCgPointDB::RecPrev()
 {
-    return m_number > 0 && (m_isInFileOrder ? step(-1) : stand(m_table.previous(0, m_number)));
+    return m_number > 0 && (m_isInFileOrder ? step(-1) : moveToRecord(m_table.previous(0, m_number)));
 }
 
 bool CCgPointDB::step(int direction)
@@ -268,13 +271,13 @@ bool CCgPointDB::step(int direction)
     int number = m_number;
     do
         number += direction;
-    while (stand(number) && m_record->isDeleted());
+    while (moveToRecord(number) && m_record->isDeleted());
     return m_record.has_value();
 }
 
 bool CCgPointDB::RecGoto(long number)
 {
-    return number > 0 && number <= m_table.recordCount() && stand(static_cast<int>(number));
+    return number > 0 && number <= m_table.recordCount() && moveToRecord(static_cast<int>(number));
 }
 
 bool CCgPointDB::RelateCreate()
@@ -298,12 +301,12 @@ bool CCgPointDB::RelateGoto(long row)
     const int position = static_cast<int>(row) - 1;
     const int field = m_columns[std::abs(m_sortColumn) - 1];
     if (field == m_places[Name])
-        return stand(m_table.at(0, m_sortColumn > 0 ? position : static_cast<int>(RecCount()) - 1 - position));
+        return moveToRecord(m_table.at(0, m_sortColumn > 0 ? position : static_cast<int>(RecCount()) - 1 - position));
     if (m_isViewStale) {
         m_view = m_table.sorted(field, m_sortColumn < 0);
         m_isViewStale = false;
     }
-    return position < static_cast<int>(m_view.size()) && stand(m_view[position]);
+    return position < static_cast<int>(m_view.size()) && moveToRecord(m_view[position]);
 }
 
 QString CCgPointDB::RelateFieldName(int column) const

@@ -132,7 +132,7 @@ private:
     int BindFields();
     [[nodiscard]] TableError excludeStakesFromSurfaces();
     QString columnText(const TableRecord &record, int column) const;
-    bool stand(int number);
+    bool moveToRecord(int number);
     bool step(int direction);
 
     TableEngine *m_engine;

@@ -12,7 +12,7 @@
 namespace {
 constexpr qsizetype fileBuffer = 256 * 1024;
 constexpr qsizetype memoryBuffer = 4 * 1024;
-constexpr qsizetype longestNumber = 32;
+constexpr qsizetype maxNumberLength = 32;
 } // namespace
 
 FStream::FStream(const QString &path)
@@ -64,14 +64,14 @@ void FStream::writeLarge(QByteArrayView xml)
 
 void FStream::write(double number)
 {
-    if (m_size - m_used < longestNumber)
+    if (m_size - m_used < maxNumberLength)
         flush();
     m_used += formatNumber(m_buffer.get() + m_used, number);
 }
 
 void FStream::write(qint64 number)
 {
-    if (m_size - m_used < longestNumber)
+    if (m_size - m_used < maxNumberLength)
         flush();
     m_used = std::to_chars(m_buffer.get() + m_used, m_buffer.get() + m_size, number).ptr - m_buffer.get();
 }

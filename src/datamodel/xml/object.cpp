@@ -149,7 +149,7 @@ bool readValue(
     }
 }
 
-bool isSpelledRightElsewhere(std::string_view right, QByteArrayView name, const char **attributes)
+bool hasExactNameElsewhere(std::string_view right, QByteArrayView name, const char **attributes)
 {
     if (right == std::string_view(name.data(), std::size_t(name.size())))
         return false;
@@ -178,7 +178,7 @@ ReadCheck Object::OnStartElement(const char **attributes)
         int number = table.find(name);
         // If names differ only in letter case, the one with the exact spelling counts.
         if (number >= 0
-            && (taken[std::size_t(number)] || isSpelledRightElsewhere(table.row(number).name, name, attributes)))
+            && (taken[std::size_t(number)] || hasExactNameElsewhere(table.row(number).name, name, attributes)))
             number = -1;
         if (number >= 0 && readValue(builder, number, table.row(number), attribute[1], check))
             taken.set(std::size_t(number));

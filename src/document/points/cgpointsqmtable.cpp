@@ -78,7 +78,7 @@ void CgPointsQM::takeLoaded()
 {
     // The style is looked up once for each code. Codes with attributes are nearly all different, so the cache has a
     // limit.
-    constexpr qsizetype mostCodes = 1000;
+    constexpr qsizetype maxCodes = 1000;
     QHash<QByteArray, scene::Key> looks;
     const auto draw = [&](CgPointQM &point) {
         const int role = point.getRole();
@@ -87,7 +87,7 @@ void CgPointsQM::takeLoaded()
         const QByteArrayView code = point.rawCode();
         auto look = looks.constFind(QByteArray::fromRawData(code.data(), code.size()));
         if (look == looks.cend()) {
-            if (looks.size() == mostCodes)
+            if (looks.size() == maxCodes)
                 looks.clear();
             look = looks.insert(code.toByteArray(), codeSegment(point));
         }
@@ -192,8 +192,8 @@ std::optional<Failure> CgPointsQM::commitStep(const Table::Progress &progress)
     if (auto failure = writeWaiting())
         return failure;
     constexpr double written = 0.7;
-    const auto hear = [&progress](double done) { progress(written * done); };
-    if (auto failure = m_table.commitBatch(progress ? hear : Table::Progress()))
+    const auto report = [&progress](double done) { progress(written * done); };
+    if (auto failure = m_table.commitBatch(progress ? report : Table::Progress()))
         return failure;
     // The newest markers lie on top. If there are very many, existing markers are only moved, since new ones would need
     // their memory twice.

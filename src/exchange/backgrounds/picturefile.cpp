@@ -62,10 +62,10 @@ struct JpegDecoder {
     void watchScans()
     {
         // Cameras write about ten scans; each takes as long to decode as the whole picture.
-        constexpr int mostScans = 500;
-        constexpr int callsBetweenNews = 64;
-        const bool isCancelled = ++watchCalls % callsBetweenNews == 0 && *progress && !(*progress)(0);
-        if (!isCancelled && info.input_scan_number <= mostScans)
+        constexpr int maxScans = 500;
+        constexpr int callsBetweenUpdates = 64;
+        const bool isCancelled = ++watchCalls % callsBetweenUpdates == 0 && *progress && !(*progress)(0);
+        if (!isCancelled && info.input_scan_number <= maxScans)
             return;
         reason = isCancelled ? Result::Cancelled : Result::Damaged;
         std::longjmp(escape, 1);

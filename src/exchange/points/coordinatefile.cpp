@@ -14,10 +14,10 @@
 
 namespace {
 
-constexpr qsizetype longestLine = 999;
-constexpr qint64 largestFile = 2000000000;
+constexpr qsizetype maxLineLength = 999;
+constexpr qint64 maxFileSize = 2000000000;
 constexpr int linesExamined = 50;
-constexpr double farthest = 99999999; // larger numbers mean a missing value in files and records
+constexpr double maxCoordinate = 99999999; // larger numbers mean a missing value in files and records
 
 bool isBlank(char letter) { return letter == ' ' || letter == '\t'; }
 
@@ -118,7 +118,7 @@ std::optional<Failure> CoordinateFile::open(const QString &path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return Failure{CLoadStr(text::CoordinateFileNotRead).arg(path, file.errorString())};
-    if (file.size() > largestFile)
+    if (file.size() > maxFileSize)
         return Failure{CLoadStr(text::CoordinateFileTooLarge).arg(path)};
     m_bytes = file.readAll();
     if (file.error() != QFileDevice::NoError)
@@ -174,7 +174,7 @@ bool CoordinateFile::hasSemicolons() const
     lines.m_bytes = m_bytes;
     for (int i = 0; i < linesExamined && lines.m_at < m_bytes.size(); ++i) {
         const QByteArrayView line = lines.readLine();
-        const QList<QByteArray> fields = line.first(std::min(line.size(), longestLine)).toByteArray().split(';');
+        const QList<QByteArray> fields = line.first(std::min(line.size(), maxLineLength)).toByteArray().split(';');
         if (fields.size() > 2 && !fields[0].contains(',') && isNumberOfAnyKind(fields[1])
             && isNumberOfAnyKind(fields[2]))
             return true;
@@ -191,7 +191,7 @@ bool CoordinateFile::hasTabbedFields() const
     int tabbed = 0, others = 0;
     for (int i = 0; i < linesExamined && lines.m_at < m_bytes.size(); ++i) {
         const QByteArrayView line = lines.readLine();
-        if (line.size() > longestLine)
+        if (line.size() > maxLineLength)
             continue;
         const auto isPoint = [&](bool isTabbed) {
             lines.m_isTabbed = isTabbed;
@@ -214,7 +214,7 @@ std::optional<Failure> CoordinateFile::checkForm() const
     for (int i = 0; i < linesExamined && lines.m_at < m_bytes.size(); ++i) {
         const qsizetype start = lines.m_at;
         const QByteArrayView line = lines.readLine();
-        if (line.size() > longestLine)
+        if (line.size() > maxLineLength)
             continue;
         lines.split(line, ' ');
         if (hasDecimalComma(trimmed(lines.field(1))) && hasDecimalComma(trimmed(lines.field(2))))
@@ -232,7 +232,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
     bool hasHeadings = false;
     while (count < linesExamined && lines.m_at < m_bytes.size()) {
         const QByteArrayView line = lines.readLine();
-        if (line.size() > longestLine || trimmed(line).isEmpty())
+        if (line.size() > maxLineLength || trimmed(line).isEmpty())
             continue;
         // A first line whose numbers cannot be read is a point and not a heading. It is left out, and the surveyor is
         // told.
@@ -313,7 +313,7 @@ QByteArrayView CoordinateFile::readHeadings()
     QByteArrayView line;
     while (m_at < m_bytes.size() && trimmed(line).isEmpty())
         line = readLine();
-    return line.first(std::min(line.size(), longestLine));
+    return line.first(std::min(line.size(), maxLineLength));
 }
 
 // Returns the next line. It ends at \n, \r\n or a single \r, whichever comes first, because files put together from
@@ -417,7 +417,7 @@ QByteArrayView CoordinateFile::rest(QByteArrayView line, int index) const
 void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
 {
     const auto refuseLine = [&](int text, const QString &about) { result.problem = CLoadStr(text).arg(about); };
-    if (line.size() > longestLine)
+    if (line.size() > maxLineLength)
         return refuseLine(text::CoordinateLineTooLong, QString::number(line.size()));
     split(line, m_layout.separator);
     if (m_count < 3)
@@ -432,7 +432,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
             return void(result.problem = CLoadStr(text::CoordinateLineNoCoordinate));
         if (isNeeded && !number)
             return refuseLine(text::CoordinateLineNoNumber, text(field(i)));
-        if (number && (*number >= farthest || *number < -farthest - 1))
+        if (number && (*number >= maxCoordinate || *number < -maxCoordinate - 1))
             return refuseLine(text::CoordinateLineTooFar, text(field(i)));
     }
     point.y = m_layout.isNorthingFirst ? first : second;

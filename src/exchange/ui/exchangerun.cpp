@@ -23,7 +23,7 @@ void showOutcome(const QString &title, const ExchangeOutcome &outcome)
     if (outcome.state == ExchangeOutcome::Failed)
         CPrompt(title).ShowMessage(outcome.text());
     else if (outcome.isDone() && outcome.remarks.size() == 1)
-        PassingNotice::say(outcome.text());
+        PassingNotice::showText(outcome.text());
     else if (!outcome.remarks.isEmpty())
         CPrompt(title).ShowNotice(outcome.text());
 }

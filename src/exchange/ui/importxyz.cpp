@@ -224,9 +224,9 @@ qint64 CDlgImportXYZ::askAboutLines()
     return goesOn ? 0 : line;
 }
 
-/// Moves the points of the project to their places in the file and recomputes what was measured from them. `news`
-/// receives a text on what has moved with them.
-std::optional<Failure> CDlgImportXYZ::correctMoved(QString &news)
+/// Moves the points of the project to their places in the file and recomputes what was measured from them.
+/// `followedText` receives a text on what has moved with them.
+std::optional<Failure> CDlgImportXYZ::correctMoved(QString &followedText)
 {
     std::vector<Pnt> moved;
     for (const ImportPlan::Moved &each : std::as_const(m_plan.moved))
@@ -236,7 +236,7 @@ std::optional<Failure> CDlgImportXYZ::correctMoved(QString &news)
     auto failure = m_context.project.correctPlaces(moved);
     Recomputed followed = m_context.project.recomputed();
     followed.moved.removeIf([this](const QString &name) { return m_plan.moved.contains(name); });
-    news = followed.text();
+    followedText = followed.text();
     return failure;
 }
 
@@ -248,10 +248,10 @@ void CDlgImportXYZ::OnOK()
         updatePlan(chosen);
     if (m_plan.isCancelled)
         return showPlan();
-    QString news;
-    auto failure = correctMoved(news);
+    QString followedText;
+    auto failure = correctMoved(followedText);
     if (!failure)
-        failure = ImportFile(chosen, news);
+        failure = ImportFile(chosen, followedText);
     if (!failure)
         return CXGDialog::OnOK();
     CPrompt(title()).ShowMessage(failure->text);
@@ -276,7 +276,7 @@ QString CDlgImportXYZ::movedPoints() const
     return shortList(moved);
 }
 
-std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, const QString &news)
+std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, const QString &followedText)
 {
     CoordinateImport::Result result;
     std::optional<Failure> failure;
@@ -298,7 +298,7 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, m_plan.withoutElevation));
     if (const QString moved = movedPoints(); !moved.isEmpty())
         outcome.remark(CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved));
-    outcome.remark(news);
+    outcome.remark(followedText);
     showOutcome(title(), outcome);
     return std::nullopt;
 }

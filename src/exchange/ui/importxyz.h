@@ -42,9 +42,9 @@ private:
     /// If a line cannot be imported, asks whether to go on. Returns the line before which the import ends; 0 to import
     /// the whole file.
     qint64 askAboutLines();
-    [[nodiscard]] std::optional<Failure> correctMoved(QString &news);
+    [[nodiscard]] std::optional<Failure> correctMoved(QString &followedText);
     QString movedPoints() const;
-    [[nodiscard]] std::optional<Failure> ImportFile(const ImportOptions &options, const QString &news);
+    [[nodiscard]] std::optional<Failure> ImportFile(const ImportOptions &options, const QString &followedText);
 
     PointContext &m_context;
     std::unique_ptr<PositionConverter> m_positions;

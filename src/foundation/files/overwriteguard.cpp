@@ -52,7 +52,7 @@ OverwriteGuard::Content OverwriteGuard::contentOf(const QString &path)
         return {};
     Content content{FileState::of(file.handle()), 0};
     for (QByteArray piece = file.read(pieceSize); !piece.isEmpty(); piece = file.read(pieceSize))
-        content.print = contentHash(piece, *content.print);
+        content.hash = contentHash(piece, *content.hash);
     return content;
 }
 
@@ -68,7 +68,7 @@ std::optional<Failure> OverwriteGuard::check(const QString &path)
     if (file.size() > smallSize && FileState::of(file.handle()) == held->state)
         return std::nullopt;
     const Content present = contentOf(path);
-    if (present.print != held->print)
+    if (present.hash != held->hash)
         return Failure{CLoadStr(text::FileChangedElsewhere).arg(path)};
     *held = present; // the file was only copied or touched
     return std::nullopt;
@@ -77,15 +77,15 @@ std::optional<Failure> OverwriteGuard::check(const QString &path)
 bool OverwriteGuard::isLastWritten(const QString &path, QByteArrayView bytes) const
 {
     const auto held = m_guardedFiles.find(wholePath(path));
-    if (held == m_guardedFiles.end() || !held->print || !QFileInfo::exists(path))
+    if (held == m_guardedFiles.end() || !held->hash || !QFileInfo::exists(path))
         return false;
-    quint64 print = 0;
+    quint64 hash = 0;
     for (; !bytes.isEmpty(); bytes = bytes.sliced(std::min<qsizetype>(pieceSize, bytes.size())))
-        print = contentHash(bytes.first(std::min<qsizetype>(pieceSize, bytes.size())), print);
-    return print == held->print;
+        hash = contentHash(bytes.first(std::min<qsizetype>(pieceSize, bytes.size())), hash);
+    return hash == held->hash;
 }
 
-void OverwriteGuard::hold(const QString &path) { m_guardedFiles[wholePath(path)] = contentOf(path); }
+void OverwriteGuard::protect(const QString &path) { m_guardedFiles[wholePath(path)] = contentOf(path); }
 
 bool OverwriteGuard::isUnchangedByOthers()
 {
@@ -96,11 +96,11 @@ bool OverwriteGuard::isUnchangedByOthers()
 void OverwriteGuard::noteWritten(const QString &path)
 {
     if (m_guardedFiles.contains(wholePath(path)))
-        hold(path);
+        protect(path);
 }
 
 void guardFile(const QString &path)
 {
     if (OverwriteGuard *folder = OverwriteGuard::of(path))
-        folder->hold(path);
+        folder->protect(path);
 }

@@ -29,7 +29,7 @@ public:
     [[nodiscard]] std::optional<Failure> check(const QString &path);
     /// Returns whether the protected file already has this content, so that it need not be written again.
     bool isLastWritten(const QString &path, QByteArrayView bytes) const;
-    void hold(const QString &path);
+    void protect(const QString &path);
     /// Returns whether nobody else has changed a protected file.
     bool isUnchangedByOthers();
     void noteWritten(const QString &path);
@@ -37,7 +37,7 @@ public:
 private:
     struct Content {
         FileState state;
-        std::optional<quint64> print = std::nullopt; // a hash of the content; nullopt if there is no file
+        std::optional<quint64> hash = std::nullopt; // a hash of the content; nullopt if there is no file
     };
     static Content contentOf(const QString &path);
 

@@ -115,7 +115,7 @@ bool BaseController::setUp(BasePlace place)
 std::optional<Failure> BaseController::record(BasePlace &place)
 {
     const CGPSConfig &config = m_context.gnss.Config;
-    RecordedBase word{.mark = place.mark,
+    RecordedBase recordedBase{.mark = place.mark,
         .antennaHeight = config.GetAntennaHeight(HeightToPhaseCentre),
         .measuredHeight = config.GetAntennaHeight(HeightAsMeasured),
         .antenna = antennaNote(config),
@@ -127,24 +127,25 @@ std::optional<Failure> BaseController::record(BasePlace &place)
             = KnownPosition::ofGeodetic(m_context.host, place.mark.latitude, place.mark.longitude, place.mark.height);
         if (const auto known = m_context.project.points().pointRecord(place.tiedTo))
             position.place = *known; // the new local transformation will place the base there
-        place.point = m_context.questions.storePoint(place, position, [&word](RawWriter &records, const Pnt &stored) {
-            word.point = stored.name;
-            word.write(records);
-            records.WriteGnssPoint(stored);
-        });
+        place.point
+            = m_context.questions.storePoint(place, position, [&recordedBase](RawWriter &records, const Pnt &stored) {
+                  recordedBase.point = stored.name;
+                  recordedBase.write(records);
+                  records.WriteGnssPoint(stored);
+              });
         if (place.point)
             return std::nullopt;
         if (!place.tiedTo.isEmpty())
             return Failure{CLoadStr(text::BaseAverageNeedsPoint)};
     }
-    return BaseRecords(m_context.project).record(word);
+    return BaseRecords(m_context.project).record(recordedBase);
 }
 
 GeodeticPosition BaseController::corrected(const GeodeticPosition &mark) const
 {
     GnssBases bases = m_context.project.points().ellipsoidal().bases();
-    const int said = bases.findBase(mark);
-    return said < 0 ? mark : bases.now(said).mark;
+    const int index = bases.findBase(mark);
+    return index < 0 ? mark : bases.now(index).mark;
 }
 
 void BaseController::follow(Reading &reading) const

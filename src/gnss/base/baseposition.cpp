@@ -83,9 +83,9 @@ QString BaseAverage::take(const G2Data &epoch)
         return CLoadStr(text::BaseTellsGivenPosition);
     if (!epoch.Position.IsMeasuredSince(m_begunMs))
         return CLoadStr(text::WaitsForNewPositions);
-    EpochConditions terms;
-    terms.isReference = true;
-    if (const QString refusal = epochRejectionReason(epoch, m_limits, terms); !refusal.isEmpty())
+    EpochConditions conditions;
+    conditions.isReference = true;
+    if (const QString refusal = epochRejectionReason(epoch, m_limits, conditions); !refusal.isEmpty())
         return refusal;
     const G2DataPosGeod &position = epoch.Position.Geodetic;
     if (m_count++ == 0)

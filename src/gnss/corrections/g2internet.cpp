@@ -38,16 +38,16 @@ G2Verdict G2Internet::ConnectAndWait(InternetKind kind)
 {
     Close();
     m_isHeld = false;
-    const bool hasWay = kind == InternetKind::NtripServer ? ForwardTarget == CorrectionTarget::PassThroughPort
-                                                          : ForwardTarget != CorrectionTarget::Nowhere;
-    if (!hasWay || (kind == InternetKind::NtripClient && !FindEnabledClient(PreferredClient)))
+    const bool hasTarget = kind == InternetKind::NtripServer ? ForwardTarget == CorrectionTarget::PassThroughPort
+                                                             : ForwardTarget != CorrectionTarget::Nowhere;
+    if (!hasTarget || (kind == InternetKind::NtripClient && !FindEnabledClient(PreferredClient)))
         return G2Verdict::Refused;
     const G2Setup &setup = m_owner.Setup();
     m_worker = std::make_unique<InternetWorker>(
         kind, *this, setup.Clock, setup.PortNames, roverOf(m_owner.WorkingData), [this] { m_owner.Interrupt(); });
     setState(InternetState::Connecting);
 
-    const QScopedValueRollback awaited(m_isAwaited, true);
+    const QScopedValueRollback awaited(m_isCallerWaiting, true);
     const bool hasAnswer
         = m_owner.WaitUntil([this] { return m_state != InternetState::Connecting; }, longestWaitMs(kind));
     if (m_owner.IsCancelled()) {
@@ -121,7 +121,7 @@ void G2Internet::attend()
     for (const InternetWorker::Notice &notice : update.notices)
         m_owner.Notify(notice.title, notice.text);
     const bool hasJustEnded = update.state == InternetState::Ended && m_state != InternetState::Ended;
-    if (hasJustEnded && !m_isAwaited && m_state != InternetState::Connecting)
+    if (hasJustEnded && !m_isCallerWaiting && m_state != InternetState::Connecting)
         m_owner.Notify(CLoadStr(text::CorrectionsTitle), CLoadStr(text::CorrectionsEnded).arg(m_failure));
     setState(update.state);
 }

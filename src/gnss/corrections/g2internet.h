@@ -47,6 +47,6 @@ private:
     QString m_failure;
     int m_activeClient = 0;
     bool m_isHeld = false;
-    bool m_isAwaited = false; // ConnectAndWait() is waiting and reports a failure itself
+    bool m_isCallerWaiting = false; // ConnectAndWait() is waiting and reports a failure itself
     bool m_isForwarding = false;
 };

@@ -50,7 +50,7 @@ std::optional<G2DataNTRIPMountpoint> ParseSourceTableLine(QByteArrayView line)
 
 bool readSourceTableLine(QByteArrayView line, G2DataNTRIPSourcetable &table)
 {
-    constexpr int mostMountpoints = 20000;
+    constexpr int maxMountpoints = 20000;
     const qsizetype start = line.indexOf("STR;");
     if (start < 0) {
         const bool isEnd = line.contains("ENDSOURCETABLE");
@@ -58,7 +58,7 @@ bool readSourceTableLine(QByteArrayView line, G2DataNTRIPSourcetable &table)
             table.RemoveAll();
         return isEnd;
     }
-    if (auto entry = ParseSourceTableLine(line.sliced(start).trimmed()); entry && table.GetCount() < mostMountpoints)
+    if (auto entry = ParseSourceTableLine(line.sliced(start).trimmed()); entry && table.GetCount() < maxMountpoints)
         table.AddMountpoint(std::move(*entry));
     return false;
 }

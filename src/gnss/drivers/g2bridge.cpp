@@ -1,8 +1,8 @@
 #include "gnss/drivers/g2bridge.h"
 
-G2Bridge::G2Bridge(G2Base &driver, DeviceAccess way)
+G2Bridge::G2Bridge(G2Base &driver, DeviceAccess access)
     : m_driver(driver),
-      m_leave(std::move(way.leave)),
+      m_leave(std::move(access.leave)),
       m_parser(driver.m_parser),
       m_framing(driver.Port.GetFramingMode()),
       m_framingPauseMs(driver.Port.GetFramingPause()),
@@ -11,16 +11,16 @@ G2Bridge::G2Bridge(G2Base &driver, DeviceAccess way)
 {
     ++driver.m_bridges;
     driver.Port.SetInactivityReporting(false);
-    if (way.enter)
-        m_verdict = way.enter();
+    if (access.enter)
+        m_verdict = access.enter();
     if (!isAccepted(m_verdict))
         return;
-    if (way.parse)
-        driver.m_parser = std::move(way.parse);
-    if (way.framing)
-        driver.Port.SetFramingMode(*way.framing);
-    if (way.terminators)
-        driver.Port.SetTerminators(*way.terminators);
+    if (access.parse)
+        driver.m_parser = std::move(access.parse);
+    if (access.framing)
+        driver.Port.SetFramingMode(*access.framing);
+    if (access.terminators)
+        driver.Port.SetTerminators(*access.terminators);
 }
 
 G2Bridge::~G2Bridge()

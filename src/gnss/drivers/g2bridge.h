@@ -19,7 +19,7 @@ public:
         std::optional<QByteArray> terminators = {};
     };
 
-    G2Bridge(G2Base &driver, DeviceAccess way);
+    G2Bridge(G2Base &driver, DeviceAccess access);
     ~G2Bridge();
     G2Bridge(const G2Bridge &) = delete;
     G2Bridge &operator=(const G2Bridge &) = delete;

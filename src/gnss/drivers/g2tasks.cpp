@@ -8,7 +8,7 @@ namespace {
 
 /// Reports a failure if a base did not confirm that it has stopped: it may continue to send its position, and to report
 /// it as measured.
-G2Verdict warnIfBaseMayRun(G2Base &driver, G2Verdict verdict)
+G2Verdict warnIfBaseMayStillRun(G2Base &driver, G2Verdict verdict)
 {
     if (verdict != G2Verdict::Cancelled && !isAccepted(verdict)
         && driver.Setup().InstrumentType == InstrumentKind::GnssReference)
@@ -106,13 +106,13 @@ G2Task g2tasks::setConstellations(int systems)
 G2Task g2tasks::closeCorrectionLink()
 {
     return {CLoadStr(text::CloseCorrectionLinkTitle), CLoadStr(text::ClosingCorrectionLink), {},
-        [](G2Base &driver) { return warnIfBaseMayRun(driver, driver.BecomeRover()); }};
+        [](G2Base &driver) { return warnIfBaseMayStillRun(driver, driver.BecomeRover()); }};
 }
 
 G2Task g2tasks::measureOwnPosition()
 {
     return {CLoadStr(text::BaseMeasuresTitle), CLoadStr(text::BaseMeasures), {},
-        [](G2Base &driver) { return warnIfBaseMayRun(driver, driver.MeasureOwnPosition()); }};
+        [](G2Base &driver) { return warnIfBaseMayStillRun(driver, driver.MeasureOwnPosition()); }};
 }
 
 G2LinkRequest g2tasks::linkOf(const structProfileG2 &profile)

@@ -20,12 +20,12 @@ void AutoRecordGate::SetAutoRecordParameters(const structToleranceG2 &tolerance,
 }
 
 AutoRecordGate::Decision AutoRecordGate::CheckAutoRecord(
-    const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
+    const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid)
 {
-    if (const QString refusal = epochRejectionReason(data, m_tolerance, terms); !refusal.isEmpty())
+    if (const QString refusal = epochRejectionReason(data, m_tolerance, conditions); !refusal.isEmpty())
         return {.isHeld = true, .message = refusal};
     const G2DataPosGeod &geodetic = data.Position.Geodetic;
-    const Place here{toGrid(geodetic.Latitude, geodetic.Longitude, geodetic.Height), terms.nowMs};
+    const Place here{toGrid(geodetic.Latitude, geodetic.Longitude, geodetic.Height), conditions.nowMs};
     if (here.position.result == PositionFailed)
         return {.isHeld = true, .message = CLoadStr(text::PositionNotConverted)};
 

@@ -17,7 +17,7 @@ public:
         QString message; // what is still missing, or that a point is recorded
     };
     /// Checks one epoch. It must meet the same conditions as an epoch of an occupation.
-    Decision CheckAutoRecord(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
+    Decision CheckAutoRecord(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid);
 
 private:
     structToleranceG2 m_tolerance;

@@ -87,9 +87,9 @@ void GnssMeasure::take(const G2Data &data)
     }
     if (m_startTime == gpsTimeOrigin)
         m_startTime = data.Position.Time;
-    EpochConditions terms = m_gnss.Conditions();
-    terms.isStartedByHand = m_isStartedByHand;
-    m_isOccupied = m_occupation.UpdateOccupation(data, terms, m_gnss.Conversion());
+    EpochConditions conditions = m_gnss.Conditions();
+    conditions.isStartedByHand = m_isStartedByHand;
+    m_isOccupied = m_occupation.UpdateOccupation(data, conditions, m_gnss.Conversion());
     m_endTime = data.Position.Time;
     const bool isLogging = m_gnss.DriverState().LoggingState == 2;
     if (m_tolerance.RealTime && !m_isLoggingMarked && isLogging)

@@ -192,26 +192,27 @@ void GnssOccupation::SetAveragingParameters(const structToleranceG2 &tolerance)
     m_isLoggingTimed = false;
 }
 
-bool GnssOccupation::UpdateOccupation(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
+bool GnssOccupation::UpdateOccupation(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid)
 {
     if (m_tolerance.RealTime && !m_statistics.RealTimeActive)
-        updateRealTime(data, terms, toGrid);
+        updateRealTime(data, conditions, toGrid);
     if (m_tolerance.PostProcess)
-        updateLogging(data, terms, toGrid);
+        updateLogging(data, conditions, toGrid);
     return (m_tolerance.RealTime && m_statistics.RealTimeActive) || (m_tolerance.PostProcess && m_statistics.LogActive);
 }
 
-QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolerance, const EpochConditions &terms)
+QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolerance, const EpochConditions &conditions)
 {
     constexpr int withoutCorrections = SOLUTION_AUTONOMOUS | SOLUTION_SBAS | SOLUTION_CDGPS | SOLUTION_SERVICE1
         | SOLUTION_SERVICE2 | SOLUTION_SERVICE3 | SOLUTION_PRECISE1 | SOLUTION_PRECISE2 | SOLUTION_PRECISE3;
     const G2DataPosition &position = data.Position;
     if (data.Satellites.SatellitesUsed < tolerance.SVs)
         return CLoadStr(text::TooFewSatellites);
-    if (data.Correction.CorrectionAge > terms.largestCorrectionAge && !(tolerance.Solution & withoutCorrections))
+    if (data.Correction.CorrectionAge > conditions.largestCorrectionAge && !(tolerance.Solution & withoutCorrections))
         return CLoadStr(text::CorrectionsTooOld);
-    if (!terms.isReference && terms.referenceId != -1 && !data.Correction.ReferenceId.isEmpty()
-        && stationNumber(data.Correction.ReferenceId) != terms.referenceId && isDifferential(position.SolutionType))
+    if (!conditions.isReference && conditions.referenceId != -1 && !data.Correction.ReferenceId.isEmpty()
+        && stationNumber(data.Correction.ReferenceId) != conditions.referenceId
+        && isDifferential(position.SolutionType))
         return CLoadStr(text::ReferenceStationWrong);
     if (position.SolutionType < std::max<int>(tolerance.Solution, SOLUTION_MANUAL))
         return CLoadStr(text::SolutionTooPoor);
@@ -224,17 +225,17 @@ QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolera
         return CLoadStr(text::PrecisionTooPoor);
     if (tolerance.Solution == SOLUTION_SERVICE3 && position.SolutionType == SOLUTION_SERVICE3) {
         const auto &stations = data.LBand.BeamTable[0];
-        for (const int wanted : terms.serviceStations)
+        for (const int wanted : conditions.serviceStations)
             if (wanted && std::find(stations.begin(), stations.end(), wanted) == stations.end())
                 return CLoadStr(text::ReferenceStationWrong);
     }
     return {};
 }
 
-void GnssOccupation::updateRealTime(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
+void GnssOccupation::updateRealTime(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid)
 {
     G2DataStatistics &s = m_statistics;
-    if (const QString why = epochRejectionReason(data, m_tolerance, terms); !why.isEmpty()) {
+    if (const QString why = epochRejectionReason(data, m_tolerance, conditions); !why.isEmpty()) {
         if (why == CLoadStr(text::PrecisionTooPoor)) { // shows the surveyor how much is missing
             s.Geodetic.SigmaLatitude = data.Position.Geodetic.SigmaLatitude;
             s.Geodetic.SigmaLongitude = data.Position.Geodetic.SigmaLongitude;
@@ -270,7 +271,7 @@ void GnssOccupation::updateRealTime(const G2Data &data, const EpochConditions &t
     }
 }
 
-bool GnssOccupation::isLoggingWanted(const EpochConditions &terms)
+bool GnssOccupation::isLoggingWanted(const EpochConditions &conditions)
 {
     switch (m_tolerance.PPUsage) {
     case 0:
@@ -281,7 +282,7 @@ bool GnssOccupation::isLoggingWanted(const EpochConditions &terms)
         m_statistics.Message2 = QStringLiteral("Not Required");
         return false;
     case 2:
-        if (terms.isStartedByHand)
+        if (conditions.isStartedByHand)
             return true;
         m_statistics.Message2 = QStringLiteral("Waiting to start");
         return false;
@@ -297,14 +298,14 @@ int GnssOccupation::minutesToLog() const
     return minutes[std::clamp(m_statistics.LogSatellitesMin, 4, 8) - 4];
 }
 
-void GnssOccupation::updateLogging(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid)
+void GnssOccupation::updateLogging(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid)
 {
     G2DataStatistics &s = m_statistics;
-    s.AverageState = isLoggingWanted(terms);
+    s.AverageState = isLoggingWanted(conditions);
     if (!s.AverageState)
         return;
     const auto average = AverageEpochs(data, m_loggingEpochs);
-    timeLogging(data.Satellites.SatellitesUsed, terms);
+    timeLogging(data.Satellites.SatellitesUsed, conditions);
     // Epochs for post-processing need not meet any limits. Their mean is used only while there is no real-time average,
     // or once logging is complete before that average is.
     if (average && !s.RealTimeActive && (s.LogActive || s.Obs == 0))
@@ -312,21 +313,21 @@ void GnssOccupation::updateLogging(const G2Data &data, const EpochConditions &te
             m_loggingEpochs.size() == 1);
 }
 
-void GnssOccupation::timeLogging(int satellites, const EpochConditions &terms)
+void GnssOccupation::timeLogging(int satellites, const EpochConditions &conditions)
 {
     G2DataStatistics &s = m_statistics;
     s.LogSatellitesMin = m_isLoggingTimed ? std::min(s.LogSatellitesMin, satellites) : satellites;
     if (!m_isLoggingTimed)
-        s.LogStartTick = terms.nowMs;
+        s.LogStartTick = conditions.nowMs;
     m_isLoggingTimed = true;
-    s.LogMilliseconds = terms.nowMs - s.LogStartTick;
-    s.LogFile = terms.logFile;
+    s.LogMilliseconds = conditions.nowMs - s.LogStartTick;
+    s.LogFile = conditions.logFile;
     if (satellites < 4) {
-        s.LogStartTick = terms.nowMs; // too few satellites: restart the timing
+        s.LogStartTick = conditions.nowMs; // too few satellites: restart the timing
         s.Message2 = CLoadStr(text::TooFewSatellites);
         return;
     }
-    const double left = minutesToLog() * 60 - (terms.nowMs - s.LogStartTick) * 0.001;
+    const double left = minutesToLog() * 60 - (conditions.nowMs - s.LogStartTick) * 0.001;
     if (left < 0) {
         s.Message2 = CLoadStr(text::OccupationComplete);
         s.LogActive = 1;

@@ -32,7 +32,7 @@ struct EpochConditions {
 };
 
 /// Returns why an epoch must not be used, in the surveyor's words; an empty text if it may be used.
-QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolerance, const EpochConditions &terms);
+QString epochRejectionReason(const G2Data &data, const structToleranceG2 &tolerance, const EpochConditions &conditions);
 
 /// Occupies one point: checks each epoch, averages the accepted ones, and times the raw data that the receiver logs.
 class GnssOccupation {
@@ -40,7 +40,7 @@ public:
     /// Starts a new occupation with these tolerances.
     void SetAveragingParameters(const structToleranceG2 &tolerance);
     /// Processes one epoch. Returns true once the occupation is complete.
-    bool UpdateOccupation(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
+    bool UpdateOccupation(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid);
     const G2DataStatistics &Statistics() const { return m_statistics; }
 
     /// Adds an epoch to `epochs` and returns the weighted mean of all. Returns nullopt, and leaves `epochs` unchanged,
@@ -48,12 +48,12 @@ public:
     static std::optional<G2DataPosGeod> AverageEpochs(const G2Data &data, std::vector<G2DataPosGeod> &epochs);
 
 private:
-    void updateRealTime(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
+    void updateRealTime(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid);
     /// Stores `mean` with the antenna height of `epoch`, and the poorest quality since the first epoch.
     void describe(const G2Data &epoch, const G2DataPosGeod &mean, const GridPosition &grid, bool isFirst);
-    void updateLogging(const G2Data &data, const EpochConditions &terms, const ToGrid &toGrid);
-    void timeLogging(int satellites, const EpochConditions &terms);
-    bool isLoggingWanted(const EpochConditions &terms);
+    void updateLogging(const G2Data &data, const EpochConditions &conditions, const ToGrid &toGrid);
+    void timeLogging(int satellites, const EpochConditions &conditions);
+    bool isLoggingWanted(const EpochConditions &conditions);
     int minutesToLog() const;
 
     structToleranceG2 m_tolerance;

@@ -116,13 +116,13 @@ void readProfile(const Reader &read, structProfileG2 &profile)
         profile.Gsm.GSMUsername = username;
         profile.Gsm.GSMPassword = password;
     }
-    const structToleranceG2 usual;
+    const structToleranceG2 defaults;
     for (structToleranceG2 &tolerance : profile.Tolerances) {
         constexpr int structToleranceG2::*times[] = {&structToleranceG2::PPTime4SV, &structToleranceG2::PPTime5SV,
             &structToleranceG2::PPTime6SV, &structToleranceG2::PPTime7SV, &structToleranceG2::PPTime8SV};
         for (const auto time : times)
             if (tolerance.*time == 0)
-                tolerance.*time = usual.*time;
+                tolerance.*time = defaults.*time;
     }
     if (profile.LBand.LBandDatumRefYear <= 0)
         profile.LBand.LBandDatumRefYear = 2000;

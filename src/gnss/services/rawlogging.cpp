@@ -64,12 +64,12 @@ G2Task RawLogging::readState(bool isAfterAction)
 
 RawLogging::Controls RawLogging::UpdateLoggingState()
 {
-    const bool tellsMissingMedium = m_model.has(Trait::MissingMedium);
+    const bool reportsMissingMedium = m_model.has(Trait::MissingMedium);
     Controls controls;
     if (!m_model.LogCurrentFile) {
         controls.isLogging = m_kept.RawLoggingActive;
         controls.name = controls.isLogging ? m_kept.RawLoggingFilename : QString();
-    } else if (m_found->isAnswered || tellsMissingMedium || m_model.has(Trait::NamesItsLogs)) {
+    } else if (m_found->isAnswered || reportsMissingMedium || m_model.has(Trait::NamesItsLogs)) {
         controls.name = m_found->name;
         controls.isLogging = m_found->isAnswered && !controls.name.isEmpty();
     } else {
@@ -78,10 +78,10 @@ RawLogging::Controls RawLogging::UpdateLoggingState()
     }
     controls.mayChooseRate = !controls.isLogging;
     controls.mayName = !controls.isLogging && m_model.LogFileNameLength != 0 && !m_model.has(Trait::NamesItsLogs);
-    controls.mayFormat = !tellsMissingMedium && !(m_model.has(Trait::NamesItsLogs) && controls.isLogging);
-    const bool lacksFlash = tellsMissingMedium && controls.name.contains(QLatin1String("flash"));
-    const bool lacksCard = tellsMissingMedium ? controls.name.contains(QLatin1String("sd-card"))
-                                              : m_model.has(Trait::NamesItsLogs) && controls.name.isEmpty();
+    controls.mayFormat = !reportsMissingMedium && !(m_model.has(Trait::NamesItsLogs) && controls.isLogging);
+    const bool lacksFlash = reportsMissingMedium && controls.name.contains(QLatin1String("flash"));
+    const bool lacksCard = reportsMissingMedium ? controls.name.contains(QLatin1String("sd-card"))
+                                                : m_model.has(Trait::NamesItsLogs) && controls.name.isEmpty();
     if (!controls.isLogging && (lacksFlash || lacksCard))
         return {false, CLoadStr(lacksFlash ? text::LogNoFlash : text::LogNoCard), false, false, false, false, false};
     if (m_model.has(Trait::NamesRinexLogs)) {

@@ -16,7 +16,7 @@ struct Rover {
     struct Epoch {
         qint64 trueMs;
         qint64 arrivedMs;
-        QDateTime told;
+        QDateTime reported;
     };
     Epoch next()
     {
@@ -41,15 +41,15 @@ TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
     constexpr int epochsNeeded = 5;
     constexpr qint64 shortestWayMs = 250; // an epoch that had nearly arrived when the button was pressed
     int points = 0;
-    for (const auto &[rate, tellsWholeSeconds] :
+    for (const auto &[rate, reportsWholeSeconds] :
         {std::pair{1, false}, {5, false}, {20, false}, {5, true}, {20, true}}) {
         Rover rover(rate, unsigned(rate));
-        if (tellsWholeSeconds)
+        if (reportsWholeSeconds)
             rover.tell = [](const QDateTime &time) { return time.addMSecs(-time.time().msec()); };
         EpochClock clock;
         for (int i = 0; i < 10 * rate; ++i) {
             const Rover::Epoch epoch = rover.next();
-            clock.measuredAtMs(epoch.told, epoch.arrivedMs);
+            clock.measuredAtMs(epoch.reported, epoch.arrivedMs);
         }
         for (int point = 0; point < 67; ++point, ++points) {
             SCOPED_TRACE("point " + std::to_string(point) + " at " + std::to_string(rate) + " Hz");
@@ -60,15 +60,15 @@ TEST(EpochClock, APointIsMeasuredWhereThePoleStandsHoweverTheLineStalls)
             int taken = 0;
             for (qint64 passed = 0; taken < epochsNeeded && passed < 60'000; passed += rover.stepMs) {
                 const Rover::Epoch epoch = rover.next();
-                const qint64 measuredAtMs = clock.measuredAtMs(epoch.told, epoch.arrivedMs);
+                const qint64 measuredAtMs = clock.measuredAtMs(epoch.reported, epoch.arrivedMs);
                 if (epoch.arrivedMs < pressedMs)
                     continue;
                 const bool isTaken = measuredAtMs >= pressedMs;
                 taken += isTaken;
                 EXPECT_TRUE(!isTaken || epoch.trueMs >= pressedMs - shortestWayMs) << "it lies on the point before";
                 // With time stamps in whole seconds, a clock that was set back by a second looks like a delay.
-                const qint64 inDoubtMs = (tellsWholeSeconds ? 1000 : 0)
-                    + ((rate == 1 || tellsWholeSeconds) && epoch.trueMs >= leapMs ? 1000 : 0);
+                const qint64 inDoubtMs = (reportsWholeSeconds ? 1000 : 0)
+                    + ((rate == 1 || reportsWholeSeconds) && epoch.trueMs >= leapMs ? 1000 : 0);
                 EXPECT_TRUE(isTaken || epoch.trueMs < pressedMs + inDoubtMs) << "a good one is refused";
             }
             EXPECT_EQ(taken, epochsNeeded);
@@ -106,7 +106,7 @@ TEST(EpochClock, NoReceiversTimeStopsTheWork)
         qint64 latest = 0;
         for (int i = 0; i < 5 * 80; ++i) { // ends before the leap second
             const Rover::Epoch epoch = rover.next();
-            latest = std::max(latest, epoch.arrivedMs - clock.measuredAtMs(epoch.told, epoch.arrivedMs));
+            latest = std::max(latest, epoch.arrivedMs - clock.measuredAtMs(epoch.reported, epoch.arrivedMs));
         }
         EXPECT_LE(latest, row.latestMs) << row.name;
     }

@@ -187,7 +187,7 @@ TEST(Nmea, DamagedSentencesChangeNothing)
     const struct {
         const char *name;
         QByteArray sentence;
-        NmeaDecoder::ParseResult news;
+        NmeaDecoder::ParseResult result;
     } rows[] = {
         {"another digit", damaged, NmeaDecoder::Damaged},
         {"cut check value", good.chopped(1), NmeaDecoder::Damaged},
@@ -201,7 +201,7 @@ TEST(Nmea, DamagedSentencesChangeNothing)
     ASSERT_EQ(receiver.takeRaw(good), NmeaDecoder::NewPosition);
     const G2DataPosGeod before = receiver.data.Position.Geodetic;
     for (const auto &row : rows)
-        EXPECT_EQ(receiver.takeRaw(row.sentence), row.news) << row.name;
+        EXPECT_EQ(receiver.takeRaw(row.sentence), row.result) << row.name;
     EXPECT_EQ(receiver.data.Position.Geodetic, before);
     EXPECT_EQ(receiver.data.Position.Speed, 10.0);
 

@@ -146,29 +146,29 @@ TEST(Occupation, TimesTheReceiversRawData)
     tolerance.PostProcess = true;
     GnssOccupation occupation;
     occupation.SetAveragingParameters(tolerance);
-    EpochConditions terms;
-    terms.nowMs = 1000;
+    EpochConditions conditions;
+    conditions.nowMs = 1000;
     G2Data data = epoch();
     data.Satellites.SatellitesUsed = 6;
     data.Position.Vector = {300, -40, 5};
     const G2DataStatistics &s = occupation.Statistics();
-    EXPECT_FALSE(occupation.UpdateOccupation(data, terms, flatGrid));
+    EXPECT_FALSE(occupation.UpdateOccupation(data, conditions, flatGrid));
     EXPECT_EQ(s.Message2, "20 min Remain");
-    terms.nowMs += 1200000 - 30000;
-    EXPECT_FALSE(occupation.UpdateOccupation(data, terms, flatGrid));
+    conditions.nowMs += 1200000 - 30000;
+    EXPECT_FALSE(occupation.UpdateOccupation(data, conditions, flatGrid));
     EXPECT_EQ(s.Message2, "30 sec Remain");
-    terms.nowMs += 30001;
-    EXPECT_TRUE(occupation.UpdateOccupation(data, terms, flatGrid));
+    conditions.nowMs += 30001;
+    EXPECT_TRUE(occupation.UpdateOccupation(data, conditions, flatGrid));
     EXPECT_EQ(s.Vector, data.Position.Vector) << "the point follows its base";
 
     occupation.SetAveragingParameters(tolerance);
     data.Satellites.SatellitesUsed = 3; // too few satellites restart the timing
-    occupation.UpdateOccupation(data, terms, flatGrid);
+    occupation.UpdateOccupation(data, conditions, flatGrid);
     EXPECT_EQ(s.Message2, CLoadStr(text::TooFewSatellites));
 
     tolerance.PPUsage = 2;
     occupation.SetAveragingParameters(tolerance);
-    occupation.UpdateOccupation(data, terms, flatGrid);
+    occupation.UpdateOccupation(data, conditions, flatGrid);
     EXPECT_EQ(s.Message2, "Waiting to start");
     EXPECT_EQ(s.AverageState, 0);
 }
@@ -193,11 +193,11 @@ TEST(Occupation, ItsQualityIsThePoorestOfWhatWasAveraged)
         tolerance.PPTime6SV = row.loggingMinutes;
         GnssOccupation occupation;
         occupation.SetAveragingParameters(tolerance);
-        EpochConditions terms{.nowMs = 1000};
-        EXPECT_FALSE(occupation.UpdateOccupation(poor, terms, flatGrid));
-        occupation.UpdateOccupation(epoch(), terms, flatGrid);
-        terms.nowMs += 1000;
-        EXPECT_TRUE(occupation.UpdateOccupation(epoch(), terms, flatGrid));
+        EpochConditions conditions{.nowMs = 1000};
+        EXPECT_FALSE(occupation.UpdateOccupation(poor, conditions, flatGrid));
+        occupation.UpdateOccupation(epoch(), conditions, flatGrid);
+        conditions.nowMs += 1000;
+        EXPECT_TRUE(occupation.UpdateOccupation(epoch(), conditions, flatGrid));
         const G2DataStatistics &s = occupation.Statistics();
         EXPECT_EQ(s.SolutionType, SOLUTION_FLOAT);
         EXPECT_EQ(s.SatellitesUsed, 6);

@@ -72,7 +72,7 @@ void toggleStaticInit(G2 &gnss)
 void setUpPort(G2 &gnss)
 {
     if (ask(gnss, text::ConfigureReceiverPort, [](G2Base &driver) { return driver.ConfigureReceiverPort(); }))
-        PassingNotice::say(CLoadStr(text::ReceiverPortConfigured));
+        PassingNotice::showText(CLoadStr(text::ReceiverPortConfigured));
 }
 
 /// Runs the manufacturer's program and waits until it ends. The port stays open meanwhile. Cancel ends a program that

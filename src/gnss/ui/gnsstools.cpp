@@ -105,7 +105,7 @@ void GnssTools::watchReceiver()
     connect(&m_gnss, &G2::panned, &m_bench.map, &NDCView::CentreOn);
     connect(&m_gnss, &G2::recordingHeld, this, [&frame = m_bench.frame](const QString &reason) {
         if (!frame.pages().top()) // the notice comes each second, and would cover the title of a page
-            PassingNotice::say(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
+            PassingNotice::showText(CLoadStr(text::NothingRecorded).arg(reason), PassingNotice::Caution);
     });
     connect(&m_gnss, &G2::trackCleared, &m_tools, &InstrumentTools::clearTrack);
 }

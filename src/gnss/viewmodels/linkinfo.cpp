@@ -123,17 +123,17 @@ Section radioSection(const G2DataRadio &radio, int fields)
 
 void addBeam(Section &section, const G2DataLBand &band, quint32 model)
 {
-    const bool tellsLock = hasTrait(model, Trait::BeamLock);
+    const bool reportsLock = hasTrait(model, Trait::BeamLock);
     section.add(text::InfoBeamFrequency,
         band.Frequency < 1 ? CLoadStr(text::InfoBeamAuto)
                            : formatted(text::InfoBeamValue, band.Frequency * megahertz, 4));
     section.add(text::InfoBeamTracked, formatted(text::InfoBeamTrackedValue, band.TunedFrequency * megahertz, 4));
     section.add(text::InfoBeamRate, CLoadStr(text::InfoBeamRateValue).arg(band.BitRate));
-    section.add(tellsLock ? text::InfoCarrierToNoise : text::InfoSignal,
-        tellsLock ? formatted(text::InfoCarrierToNoiseValue, band.SignalLevel, 1)
-                  : QString::number(band.SignalLevel, 'f', 0));
+    section.add(reportsLock ? text::InfoCarrierToNoise : text::InfoSignal,
+        reportsLock ? formatted(text::InfoCarrierToNoiseValue, band.SignalLevel, 1)
+                    : QString::number(band.SignalLevel, 'f', 0));
     section.addKnown(text::InfoTracking, band.LockText);
-    if (tellsLock)
+    if (reportsLock)
         section.add(text::InfoLockTime, formatted(text::InfoSecondsValue, band.LockTime, 0));
     section.addKnown(text::InfoService, band.ServiceName);
 }

@@ -25,11 +25,11 @@ struct CountingTool : MeasureTool {
         whenLeaving();
     }
 
-    QString unstored() const override { return held; }
+    QString unstored() const override { return unsaved; }
     void resumeWork() override { ++goesOn; }
 
     Want wanted;
-    QString held;
+    QString unsaved;
     int goesOn = 0;
     bool enters = true;
     bool usesReadings = true;
@@ -79,7 +79,7 @@ TEST_F(Modes, AMethodThatHoldsSomethingEndsByTheSurveyorsWord)
         return agrees;
     };
     instruments.OnModeCommand(AngleOffset);
-    method.held = "2 shots";
+    method.unsaved = "2 shots";
     instruments.setCurrent(&station);
     instruments.noteConnected("robot");
     EXPECT_EQ(instruments.mode(), AngleOffset) << "he does not want to end it with another instrument";

@@ -95,13 +95,13 @@ TEST(UnfinishedWork, IsWrittenOnceTheCardIsBack)
     const QString place = office.folderOfProject();
     {
         ProgramRun run(office);
-        int told = 0;
-        QObject::connect(&run.instruments, &Instruments::failed, &run.work, [&told] { ++told; });
+        int noticeCount = 0;
+        QObject::connect(&run.instruments, &Instruments::failed, &run.work, [&noticeCount] { ++noticeCount; });
         invalidateOpenFiles(place);
         ASSERT_TRUE(QDir().rename(place, place + "-out"));
         run.measure();
         run.letKeep();
-        EXPECT_EQ(told, 1);
+        EXPECT_EQ(noticeCount, 1);
         ASSERT_TRUE(QDir().rename(place + "-out", place));
         EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(run.project.MakeProjectPath("_measuring.json")); }))
             << "nothing happens until the power fails";

@@ -102,7 +102,7 @@ void InstrumentTools::bindKeysAndMenu()
         m_wasConnected = false;
         ChooseInstrument();
         if (m_wasConnected && offer().isConnected()) // the menu does not show the connection
-            PassingNotice::say(CLoadStr(text::InstrumentConnected).arg(offer().caption));
+            PassingNotice::showText(CLoadStr(text::InstrumentConnected).arg(offer().caption));
     });
     m_bench.menu.bindWithFollowUp(MenuId::MeasuringModes,
         [this] { return m_bar->ChooseMeasureMode() ? MenuFollowUp::Closes : MenuFollowUp::Stays; });

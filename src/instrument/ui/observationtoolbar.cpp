@@ -12,7 +12,7 @@
 
 CObservationToolbar::CObservationToolbar(int textSize, QWidget *parent)
     : QWidget(parent),
-      m_textSize(textSize < smallestText || textSize > largestText ? defaultText : textSize)
+      m_textSize(textSize < minTextSize || textSize > maxTextSize ? defaultText : textSize)
 {
     const auto add = [this](const QString &caption, const QString &icon, int name) {
         auto *button = new CBtn(caption, icon, this);
@@ -118,7 +118,7 @@ void CObservationToolbar::keyPressEvent(QKeyEvent *key)
 
 void CObservationToolbar::ApplyFontSize(int delta)
 {
-    m_textSize = std::clamp(m_textSize + delta, smallestText, largestText);
+    m_textSize = std::clamp(m_textSize + delta, minTextSize, maxTextSize);
     emit textSizeChanged(m_textSize);
     updateGeometry();
     arrange();
@@ -152,8 +152,8 @@ void CObservationToolbar::arrange()
     m_next->setVisible(!showsExtraPage());
     m_smaller->setVisible(hasSizes && !showsExtraPage());
     m_larger->setVisible(hasSizes && !showsExtraPage());
-    m_smaller->setEnabled(m_textSize > smallestText);
-    m_larger->setEnabled(m_textSize < largestText);
+    m_smaller->setEnabled(m_textSize > minTextSize);
+    m_larger->setEnabled(m_textSize < maxTextSize);
     const int left = width() - buttonsWidth();
     if (isStacked()) {
         m_smaller->setGeometry(left, 4, 52, 48);

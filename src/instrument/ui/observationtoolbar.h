@@ -16,7 +16,7 @@ class CObservationToolbar : public QWidget, public PaintsText {
     Q_OBJECT
 public:
     enum Display { NoDisplay = 0, TotalStation = 1, TotalStationStaking = 2, Gnss = 3, GnssStaking = 4 };
-    static constexpr int smallestText = 9, defaultText = 11, largestText = 18;
+    static constexpr int minTextSize = 9, defaultText = 11, maxTextSize = 18;
 
     struct Value {
         QString text = {};

@@ -115,8 +115,8 @@ bool storeByDialog(
 
 Pnt proposedPoint(const Reading &reading, const StoreOptions &options, const TopoState &topo)
 {
-    const auto firstOf = [](const QString &wanted, const QString &own, const QString &usual) {
-        return !wanted.isEmpty() ? wanted : !own.isEmpty() ? own : usual;
+    const auto firstOf = [](const QString &wanted, const QString &own, const QString &fallback) {
+        return !wanted.isEmpty() ? wanted : !own.isEmpty() ? own : fallback;
     };
     Pnt point = topo.nextPoint(reading.place);
     point.name = firstOf(options.name, reading.name, point.name);
@@ -137,7 +137,7 @@ std::optional<StoredReading> storeReading(
     if (!isQuick && (options.isInSeries || !storeByDialog(context, instrument, stored, options)))
         return std::nullopt;
     if (isQuick)
-        PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(stored.point.name));
+        PassingNotice::showText(CLoadStr(text::PointStoredNotice).arg(stored.point.name));
     // Do not pass on a height that a method has computed, nor one that was not corrected here: the pole may have been
     // given another height since its shot.
     const bool keepsHeight = (options.flags & PointEntry::HasFixedHeight)

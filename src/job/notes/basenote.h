@@ -22,12 +22,12 @@ struct BaseReference {
 /// given in project coordinates.
 struct BaseNote {
     enum How {
-        Anew, ///< a new set-up of a base
+        NewSetup, ///< a new set-up of a base
         SameBase, ///< corrects the referenced record; the antenna has not moved
         SameMark, ///< only in files of earlier versions: another set-up on that mark, whose place was improved
         OtherMark, ///< only in files of earlier versions: corrects the referenced set-up, but not others on its mark
     };
-    How how = Anew;
+    How how = NewSetup;
     bool isAverage = false; ///< averaged by the receiver: accurate only in relation to the points measured from it
     BaseReference of = {}; ///< the earlier BP record; not set for Anew
     bool isOnGrid = false; ///< given in project coordinates: without a geoid, the height is an elevation

@@ -21,14 +21,14 @@ std::optional<ComputedNote> ComputedNote::read(QByteArrayView record)
 
 void writeComputedNote(RawWriter &records, const ComputedNote &note)
 {
-    constexpr qsizetype mostInLine = 12;
+    constexpr qsizetype maxFields = 12;
     QStringList fields;
     for (const QString &base : note.bases) {
         if (!base.isEmpty())
             fields << "FP" + asRecordText(base);
     }
     fields.removeDuplicates();
-    for (qsizetype first = 0; first < fields.size(); first += mostInLine)
+    for (qsizetype first = 0; first < fields.size(); first += maxFields)
         records.WriteComment("Computed,PN" + asRecordText(note.point.trimmed()) + u','
-            + fields.sliced(first).first(std::min(mostInLine, fields.size() - first)).join(u','));
+            + fields.sliced(first).first(std::min(maxFields, fields.size() - first)).join(u','));
 }

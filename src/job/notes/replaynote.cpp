@@ -71,14 +71,14 @@ PointTraits PointTraits::fromText(const QString &text)
 
 std::optional<ReplayNote::Kind> ReplayNote::ofRole(int role)
 {
-    const auto told = std::ranges::find(statedRoles, role, &std::pair<Kind, int>::second);
-    return told == std::end(statedRoles) ? std::nullopt : std::optional(told->first);
+    const auto found = std::ranges::find(statedRoles, role, &std::pair<Kind, int>::second);
+    return found == std::end(statedRoles) ? std::nullopt : std::optional(found->first);
 }
 
 int ReplayNote::role() const
 {
-    const auto told = std::ranges::find(statedRoles, kind, &std::pair<Kind, int>::first);
-    return told == std::end(statedRoles) ? 0 : told->second;
+    const auto found = std::ranges::find(statedRoles, kind, &std::pair<Kind, int>::first);
+    return found == std::end(statedRoles) ? 0 : found->second;
 }
 
 QString ReplayNote::line() const

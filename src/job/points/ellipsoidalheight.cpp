@@ -88,7 +88,7 @@ void EllipsoidalPoints::takeBases(const ReplayResult &replayed)
     for (const int base : m_bases.setups())
         m_hasGrid |= m_bases.now(base).isOnGrid;
     const auto take = [this](const QString &name, const PositionBase &base) {
-        if (base.said >= 0 && m_bases.now(base.said).isOnGrid)
+        if (base.baseRecord >= 0 && m_bases.now(base.baseRecord).isOnGrid)
             m_fromGrid.insert(name);
     };
     for (auto position = replayed.positions.cbegin(); m_hasGrid && position != replayed.positions.cend(); ++position)

@@ -21,7 +21,7 @@ void NextPointId::follow(const PointEvent &events)
 {
     if (events.canBeUndone()) {
         m_before.push_front({events.step, m_next});
-        if (m_before.size() > CSvPnts::mostRecent)
+        if (m_before.size() > CSvPnts::maxUndoSteps)
             m_before.pop_back();
     } else if (events.isUndo) {
         const auto before = std::ranges::find(m_before, events.step, &Before::step);

@@ -34,10 +34,10 @@ void PointEntry::takeStored(const CgPointQM *stored)
 }
 
 void PointEntry::begin(
-    const Pnt &given, const PointOrigin &cameToBe, int flags, const PointDefaults &defaults, int figureCommand)
+    const Pnt &given, const PointOrigin &givenOrigin, int flags, const PointDefaults &defaults, int figureCommand)
 {
     point = given;
-    origin = cameToBe;
+    origin = givenOrigin;
     m_flags = flags;
     position.reset();
     if (isStored()) {

@@ -488,8 +488,8 @@ std::optional<Failure> CSvPnts::AddOrReplacePoints(const std::vector<PointToStor
     RawRecords completed = withBases(points, records);
     return change(
         [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
-            constexpr qsizetype usualLength = 160; // of a point's record with its notes
-            completed.reserve(completed.lines().size() + qsizetype(points.size()) * usualLength);
+            constexpr qsizetype typicalLength = 160; // of a point's record with its notes
+            completed.reserve(completed.lines().size() + qsizetype(points.size()) * typicalLength);
             events.reserve(points.size());
             std::vector<PointChange> changes;
             changes.reserve(points.size());
@@ -517,10 +517,10 @@ std::optional<Failure> CSvPnts::StorePoints(const PointSupply &next, qsizetype e
     RawRecords records = m_raw.records();
     return change(
         [&](std::vector<PointEvent> &events) -> std::optional<Failure> {
-            constexpr qsizetype usualRecordLength = 80;
+            constexpr qsizetype typicalRecordLength = 80;
             m_points->beginBulkAdd(expected);
             events.reserve(expected);
-            records.reserve(expected * usualRecordLength);
+            records.reserve(expected * typicalRecordLength);
             std::vector<PointChange> changes;
             qsizetype from = 0;
             while (const auto point = next(records)) {
@@ -621,8 +621,8 @@ std::optional<Failure> CSvPnts::edit(const QString &name, const std::function<vo
     const bool hasNewTraits = edited.traits != edited.formerTraits;
     // Attributes with the role toStakeOut tell a replay to keep the former role. The point's record is repeated above
     // them, so that the replay does not take the role of a point that this one replaced.
-    const bool isToldAgain = hasNewTraits && edited.traits.role == EnumSurveyRoleType::toStakeOut;
-    if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode() || isToldAgain)
+    const bool repeatsStake = hasNewTraits && edited.traits.role == EnumSurveyRoleType::toStakeOut;
+    if (!edited.keepsPlace || !edited.keepsPosition || after.getCode() != point->getCode() || repeatsStake)
         completeRecords(records, records.lines().size(), {&edited, 1});
     else if (hasNewTraits)
         records.WriteNote({ReplayNote::Traits, name, edited.traits.text()});

@@ -43,7 +43,7 @@ class CSvPnts : public QObject, public CSvPnts_QMBase, public PointSource {
 
 public:
     /// The maximum number of steps that the surveyor can undo.
-    static constexpr std::size_t mostRecent = 10;
+    static constexpr std::size_t maxUndoSteps = 10;
 
     /// Borrows both; they must outlive the store.
     CSvPnts(JobState &job, JobQuestions &questions);

@@ -44,7 +44,7 @@ void CSvPnts::rememberStep()
         return;
     }
     m_steps.push_front(std::move(m_step));
-    if (m_steps.size() > mostRecent + m_steps.front().isDeletion)
+    if (m_steps.size() > maxUndoSteps + m_steps.front().isDeletion)
         m_steps.pop_back();
 }
 

@@ -105,8 +105,8 @@ private:
         }
         // AP, GK and SK records do not begin a new point, unless a Replace note stands above them.
         const bool isGiven = std::exchange(m_given, {}) == name, isKept = std::exchange(m_kept, {}) == name,
-                   isOnlyTold = fields.is("AP") || fields.is("GK") || fields.is("SK");
-        if (!isKept && (isGiven || !isOnlyTold)) {
+                   isRepetition = fields.is("AP") || fields.is("GK") || fields.is("SK");
+        if (!isKept && (isGiven || !isRepetition)) {
             points.remove(name);
             if (isReceived && m_current)
                 points.insert(name, *m_current);

@@ -313,7 +313,7 @@ static std::optional<Failure> readWholeRecords(
     return std::nullopt;
 }
 
-static constexpr qint64 usualPiece = 64 * 1024;
+static constexpr qint64 defaultPieceSize = 64 * 1024;
 
 std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayView, qint64)> &use, qint64 from) const
 {
@@ -329,7 +329,7 @@ std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayVi
         use(piece, begin);
         return true;
     };
-    return readWholeRecords(file, from, size, m_lines.isEnciphered() ? size : usualPiece, usePiece);
+    return readWholeRecords(file, from, size, m_lines.isEnciphered() ? size : defaultPieceSize, usePiece);
 }
 
 void CTDSRaw::applyReplay(const ReplayResult &result) { m_memory = result.memory; }
@@ -397,8 +397,8 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
     Progress::Part work(m_progress, 0.8);
     const QByteArray end = coming ? encode(*coming) : QByteArray();
     const qint64 fileSize = m_file.size(), size = fileSize + end.size();
-    constexpr qint64 usualRecordLength = 60;
-    work.expect(std::size_t(size / usualRecordLength));
+    constexpr qint64 typicalRecordLength = 60;
+    work.expect(std::size_t(size / typicalRecordLength));
     do {
         const Progress::Part pass(m_progress, 0.7); // another pass may follow
         replay.beginPass();
@@ -412,7 +412,7 @@ std::optional<Failure> CTDSRaw::readInto(RawReplay &replay, const RawRecords *co
         Progress::Part ending(m_progress);
         for (qsizetype begin = 0, next = 0; begin < end.size(); begin = next) {
             ending.reach(double(begin) / double(end.size()));
-            for (QByteArrayView record; next < end.size() && next - begin < usualPiece;)
+            for (QByteArrayView record; next < end.size() && next - begin < defaultPieceSize;)
                 std::ignore = m_lines.next(end, next, record);
             read(QByteArrayView(end).sliced(begin, next - begin), fileSize + begin);
         }

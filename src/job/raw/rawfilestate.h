@@ -24,7 +24,7 @@ struct RawFileState {
 /// The base from which a position was measured. Its place may have been corrected since; see GnssBases.
 struct PositionBase {
     static constexpr int outsideProject = -1; ///< unknown, or outside the project, such as a network's
-    int said = outsideProject; ///< the number of the BP record with the base's place, counted from 0
+    int baseRecord = outsideProject; ///< the number of the BP record with the base's place, counted from 0
     bool isMark = false; ///< the position is that of the base's own mark
 };
 

@@ -19,8 +19,8 @@ constexpr double sameDegrees = 1e-10; // records have eleven decimals
 GeodeticPosition receivedBasePosition(const GnssPointRecord &measured)
 {
     const auto &[x, y, z] = measured.baseline;
-    if (const auto &told = measured.reference; told && isDefined(told->latitude))
-        return {PositionConverted, told->latitude, told->longitude, told->height, {}};
+    if (const auto &reference = measured.reference; reference && isDefined(reference->latitude))
+        return {PositionConverted, reference->latitude, reference->longitude, reference->height, {}};
     return shifted({PositionConverted, measured.latitude, measured.longitude, measured.height, {}}, {-x, -y, -z});
 }
 
@@ -34,35 +34,36 @@ void RecordedBase::correctHeight(double measured, double toPhaseCentre)
 
 void RecordedBase::write(RawWriter &records) const
 {
-    writeBaseNote(records, {corrects.number < 0 ? BaseNote::Anew : BaseNote::SameBase, isAverage, corrects, isOnGrid});
+    writeBaseNote(
+        records, {corrects.number < 0 ? BaseNote::NewSetup : BaseNote::SameBase, isAverage, corrects, isOnGrid});
     records.WriteAntenna(records.fromMetres(antennaHeight), records.fromMetres(measuredHeight), false, antenna);
     Pnt stoodOn;
     stoodOn.name = point;
     records.WriteBasePosition(stoodOn, mark.latitude, mark.longitude, records.fromMetres(mark.height));
 }
 
-int GnssBases::say(const RecordedBase &said, const BaseNote &note)
+int GnssBases::add(const RecordedBase &baseRecord, const BaseNote &note)
 {
     const int number = last() + 1;
-    Word word{said, number, number};
-    word.isAverage = note.isAverage;
-    word.isOnGrid = note.isOnGrid;
-    const bool isKnown = note.how != BaseNote::Anew && note.of.number >= 0 && note.of.number < number
+    Entry entry{baseRecord, number, number};
+    entry.isAverage = note.isAverage;
+    entry.isOnGrid = note.isOnGrid;
+    const bool isKnown = note.how != BaseNote::NewSetup && note.of.number >= 0 && note.of.number < number
         && std::abs(m_records[note.of.number].mark.latitude - note.of.latitude) < sameDegrees
         && std::abs(m_records[note.of.number].mark.longitude - note.of.longitude) < sameDegrees;
     if (isKnown && note.how != BaseNote::SameMark)
-        word.setup = m_records[note.of.number].setup;
+        entry.setup = m_records[note.of.number].setup;
     if (isKnown && note.how != BaseNote::OtherMark)
-        word.site = m_records[note.of.number].site;
-    if (word.setup == number)
+        entry.site = m_records[note.of.number].site;
+    if (entry.setup == number)
         m_foundBases.clear();
-    m_records.push_back(word);
+    m_records.push_back(entry);
     return number;
 }
 
 void GnssBases::rename(const QString &oldName, const QString &newName)
 {
-    for (Word &each : m_records) {
+    for (Entry &each : m_records) {
         if (each.point == oldName)
             each.point = newName;
     }
@@ -78,9 +79,9 @@ GnssBases GnssBases::before(int number) const
 int GnssBases::findBase(const GeodeticPosition &antenna)
 {
     const PntXYZ place = earthCentred(antenna);
-    for (const auto &[before, said] : m_foundBases) {
+    for (const auto &[before, baseRecord] : m_foundBases) {
         if (lengthOf(difference(place, before)) < sameBroadcastMetres)
-            return said;
+            return baseRecord;
     }
     m_foundBases.emplace_back(place, find(antenna));
     return m_foundBases.back().second;
@@ -90,41 +91,42 @@ int GnssBases::findBase(const GeodeticPosition &antenna)
 /// sends its height.
 int GnssBases::find(const GeodeticPosition &antenna) const
 {
-    const auto isSent = [&](const Word &word) {
-        const double above = antenna.height - word.mark.height;
-        return std::abs(above) < sameBroadcastMetres || std::abs(above - word.antennaHeight) < sameBroadcastMetres;
+    const auto isSent = [&](const Entry &entry) {
+        const double above = antenna.height - entry.mark.height;
+        return std::abs(above) < sameBroadcastMetres || std::abs(above - entry.antennaHeight) < sameBroadcastMetres;
     };
     int found = PositionBase::outsideProject;
-    for (int said = last(); said >= 0; --said) {
-        const GeodeticPosition &mark = m_records[said].mark;
+    for (int baseRecord = last(); baseRecord >= 0; --baseRecord) {
+        const GeodeticPosition &mark = m_records[baseRecord].mark;
         GeodeticPosition level = antenna;
         level.height = mark.height;
         const bool isThere
             = metresBetween(level, mark) <= sameMetres && std::abs(antenna.height - mark.height) <= highestTripod;
-        const auto isBetter = [&](const Word &word, const Word &last) {
-            return word.setup > last.setup || (word.setup == last.setup && isSent(word) && !isSent(last));
+        const auto isBetter = [&](const Entry &entry, const Entry &last) {
+            return entry.setup > last.setup || (entry.setup == last.setup && isSent(entry) && !isSent(last));
         };
-        if (isThere && (found < 0 || isBetter(m_records[said], m_records[found])))
-            found = said;
+        if (isThere && (found < 0 || isBetter(m_records[baseRecord], m_records[found])))
+            found = baseRecord;
     }
     return found;
 }
 
-const GnssBases::Word &GnssBases::lastOf(int Word::*which, int value) const
+const GnssBases::Entry &GnssBases::lastOf(int Entry::*which, int value) const
 {
-    return *std::find_if(m_records.rbegin(), m_records.rend(), [=](const Word &word) { return word.*which == value; });
+    return *std::find_if(
+        m_records.rbegin(), m_records.rend(), [=](const Entry &entry) { return entry.*which == value; });
 }
 
 PntXYZ GnssBases::shiftOf(const PositionBase &measured) const
 {
-    if (measured.said < 0)
+    if (measured.baseRecord < 0)
         return {0, 0, 0};
     const auto placeOf = [&measured](const RecordedBase &base) {
         GeodeticPosition place = base.mark;
         place.height += measured.isMark ? 0 : base.antennaHeight;
         return earthCentred(place);
     };
-    return difference(placeOf(now(measured.said)), placeOf(m_records[measured.said]));
+    return difference(placeOf(now(measured.baseRecord)), placeOf(m_records[measured.baseRecord]));
 }
 
 GnssPosition GnssBases::carried(GnssPosition position, const CSurveyUtility &units) const
@@ -141,10 +143,10 @@ GnssPosition GnssBases::carried(GnssPosition position, const CSurveyUtility &uni
     return position;
 }
 
-RecordedBase GnssBases::now(int said) const
+RecordedBase GnssBases::now(int baseRecord) const
 {
-    const Word &setup = lastOf(&Word::setup, m_records[said].setup);
-    RecordedBase base = lastOf(&Word::site, setup.site);
+    const Entry &setup = lastOf(&Entry::setup, m_records[baseRecord].setup);
+    RecordedBase base = lastOf(&Entry::site, setup.site);
     base.antennaHeight = setup.antennaHeight;
     base.measuredHeight = setup.measuredHeight;
     base.corrects = {int(&setup - m_records.data()), setup.mark.latitude, setup.mark.longitude};
@@ -154,9 +156,9 @@ RecordedBase GnssBases::now(int said) const
 std::vector<int> GnssBases::setups() const
 {
     std::vector<int> setups;
-    for (int said = 0; said <= last(); ++said) {
-        if (m_records[said].setup == said)
-            setups.push_back(int(&lastOf(&Word::setup, said) - m_records.data()));
+    for (int baseRecord = 0; baseRecord <= last(); ++baseRecord) {
+        if (m_records[baseRecord].setup == baseRecord)
+            setups.push_back(int(&lastOf(&Entry::setup, baseRecord) - m_records.data()));
     }
     return setups;
 }

@@ -40,7 +40,7 @@ struct RecordedBase {
 class GnssBases {
 public:
     /// Adds a BP record. Returns its number, which tells later from which base a position was measured.
-    int say(const RecordedBase &word, const BaseNote &note);
+    int add(const RecordedBase &entry, const BaseNote &note);
     void rename(const QString &oldName, const QString &newName);
     /// Returns the bases as they were known before the BP record with this number.
     GnssBases before(int number) const;
@@ -58,20 +58,20 @@ public:
     /// `units`.
     GnssPosition carried(GnssPosition position, const CSurveyUtility &units) const;
     /// Returns the base as the BP record with this number has it.
-    const RecordedBase &operator[](int said) const { return m_records[std::size_t(said)]; }
-    /// Returns the base of the BP record `said` with all later corrections, ready for another one.
-    RecordedBase now(int said) const;
+    const RecordedBase &operator[](int baseRecord) const { return m_records[std::size_t(baseRecord)]; }
+    /// Returns the base of the BP record `baseRecord` with all later corrections, ready for another one.
+    RecordedBase now(int baseRecord) const;
     /// Returns the number of the last BP record of each set-up, in the order of the set-ups.
     std::vector<int> setups() const;
 
 private:
-    struct Word : RecordedBase {
+    struct Entry : RecordedBase {
         int setup = 0;
         int site = 0; // the same for all set-ups that are known to be on one mark
     };
-    const Word &lastOf(int Word::*which, int value) const;
+    const Entry &lastOf(int Entry::*which, int value) const;
     int find(const GeodeticPosition &antenna) const;
 
-    std::vector<Word> m_records;
+    std::vector<Entry> m_records;
     std::vector<std::pair<PntXYZ, int>> m_foundBases; // results of findBase() since the last set-up
 };

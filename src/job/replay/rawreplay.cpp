@@ -46,11 +46,11 @@ QString RawReplay::nameOf(QByteArrayView recorded) const
 /// Returns the code's text. Thousands of points have the same code, and then share its memory.
 QString RawReplay::codeOf(QByteArrayView recorded)
 {
-    constexpr qsizetype most = 1000; // codes with attributes are nearly all different
+    constexpr qsizetype maxCodes = 1000; // codes with attributes are nearly all different
     const auto known = m_codes.constFind(QByteArray::fromRawData(recorded.data(), recorded.size()));
     if (known != m_codes.cend())
         return *known;
-    if (m_codes.size() == most)
+    if (m_codes.size() == maxCodes)
         m_codes.clear();
     return *m_codes.insert(recorded.toByteArray(), recordText(recorded));
 }
@@ -113,11 +113,11 @@ void RawReplay::continueFromEnd(const RawFileState &memory)
 
 bool RawReplay::needsAnotherPass() const
 {
-    constexpr int mostMarks = 8; // limits the passes: each adjusted point that depends on another one takes one
+    constexpr int maxPasses = 8; // limits the passes: each adjusted point that depends on another one takes one
     if (m_placesAll) // what was measured from these points moves later, by their new records
         return false;
     return m_pass == 0 ? m_mode == ReplayMode::RecomputeMissing || m_points->hasAdjustments()
-                       : m_pass < mostMarks && m_points->hasNewAdjustments();
+                       : m_pass < maxPasses && m_points->hasNewAdjustments();
 }
 
 ReplayResult RawReplay::finish(const PointUse &use)
@@ -355,7 +355,7 @@ bool RawReplay::readPosition(Fields fields)
         position.longitude = angle(position.longitude);
     }
     position.base = std::exchange(m_positionBase, {});
-    if (position.base.said > m_result.bases.last())
+    if (position.base.baseRecord > m_result.bases.last())
         position.base = {};
     if (fields.is("BP"))
         readBase(fields, position);

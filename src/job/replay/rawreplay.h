@@ -160,7 +160,7 @@ private:
     PositionBase findBase();
     std::optional<GeodeticPosition> receivedBasePosition() const;
     void carryPositions();
-    void notePair(const QString &name, bool isToldAgain);
+    void notePair(const QString &name, bool isRepeated);
     bool readNote(QByteArrayView line);
     bool readPlace(Fields fields, const char (&nameKey)[3], Pnt &point);
     bool readPoint(Fields fields);

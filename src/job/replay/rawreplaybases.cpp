@@ -29,14 +29,14 @@ void RawReplay::readAntenna(Fields fields)
 
 void RawReplay::readBase(Fields fields, GnssPosition &position)
 {
-    RecordedBase said{.antennaHeight = m_baseAntenna.toPhaseCentre, .measuredHeight = m_baseAntenna.measured};
-    said.mark = {PositionConverted, position.latitude, position.longitude,
+    RecordedBase baseRecord{.antennaHeight = m_baseAntenna.toPhaseCentre, .measuredHeight = m_baseAntenna.measured};
+    baseRecord.mark = {PositionConverted, position.latitude, position.longitude,
         m_state.units.ConvertDistance(position.height, unit::Display, unit::Metre), {}};
-    said.line = m_result.lines;
+    baseRecord.line = m_result.lines;
     QByteArrayView point;
     if (fields.text(1, "PN", point) && point != "0")
-        said.point = nameOf(point);
-    position.base = {m_result.bases.say(said, m_baseNote.value_or(BaseNote())), true};
+        baseRecord.point = nameOf(point);
+    position.base = {m_result.bases.add(baseRecord, m_baseNote.value_or(BaseNote())), true};
     m_baseNote.reset();
     m_reference.clear();
     m_lastReference = {};
@@ -80,8 +80,8 @@ PositionBase RawReplay::findBase()
         return m_state.position.base;
     const bool isTold = !m_reference.contains("RefLat=,") && m_reference.contains("RefLat=");
     if (!isTold || m_reference != m_lastReference.first) {
-        const auto heard = receivedBasePosition();
-        m_lastReference = {m_reference, heard ? m_result.bases.findBase(*heard) : PositionBase::outsideProject};
+        const auto received = receivedBasePosition();
+        m_lastReference = {m_reference, received ? m_result.bases.findBase(*received) : PositionBase::outsideProject};
     }
     m_reference.clear();
     return PositionBase{m_lastReference.second};
@@ -101,7 +101,7 @@ void RawReplay::carryPositions()
 
 /// Notes from which base a pair of the local transformation was measured: that of the last position. A pair that is
 /// only repeated keeps its base.
-void RawReplay::notePair(const QString &name, bool isToldAgain)
+void RawReplay::notePair(const QString &name, bool isRepeated)
 {
     if (std::exchange(m_hasPosition, false) && !m_state.position.base.isMark)
         m_state.position.base = findBase();
@@ -109,6 +109,6 @@ void RawReplay::notePair(const QString &name, bool isToldAgain)
     const auto known = m_result.basesOfPairs.constFind(name);
     if (known == m_result.basesOfPairs.cend())
         m_result.basesOfPairs.insert(name, last);
-    else if (!isToldAgain)
-        m_result.basesOfPairs.insert(name, {last.said, last.isMark && known->isMark});
+    else if (!isRepeated)
+        m_result.basesOfPairs.insert(name, {last.baseRecord, last.isMark && known->isMark});
 }

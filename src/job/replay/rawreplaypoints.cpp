@@ -83,9 +83,9 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
 /// Keeps as many of the last points as the surveyor can undo, each once, at its last place in the list.
 static void keepNewest(std::vector<Pnt> &points)
 {
-    constexpr std::ptrdiff_t most = 10;
+    constexpr std::ptrdiff_t maxPoints = 10;
     auto newest = points.end(); // the first one that stays
-    for (auto point = points.end(); point != points.begin() && points.end() - newest < most;) {
+    for (auto point = points.end(); point != points.begin() && points.end() - newest < maxPoints;) {
         --point;
         if (std::ranges::find(newest, points.end(), point->name, &Pnt::name) == points.end())
             std::iter_swap(--newest, point);
@@ -159,7 +159,7 @@ void RawReplay::followBases(int corrected)
     const GnssBases &now = m_result.bases, before = now.before(corrected);
     JobState then = m_state;
     placeMeasured([&](const GnssPosition &measured, const Pnt &point) -> std::optional<PntXYZ> {
-        if (isUnknown(measured) || measured.base.said < 0 || measured.base.said >= corrected
+        if (isUnknown(measured) || measured.base.baseRecord < 0 || measured.base.baseRecord >= corrected
             || lengthOf(difference(now.shiftOf(measured.base), before.shiftOf(measured.base))) == 0)
             return std::nullopt;
         then.station.localization = m_fits[std::size_t(measured.fit)];
@@ -198,8 +198,8 @@ bool RawReplay::takesElevationOnly(const Pnt &point)
         m_points->adjustElevation(point);
     else if (recomputes())
         m_points->overrideElevation(point, m_result.lines);
-    const Pnt lifted = recomputes() ? *m_points->pointRecord(name) : point;
-    rememberNewest(lifted);
+    const Pnt withElevation = recomputes() ? *m_points->pointRecord(name) : point;
+    rememberNewest(withElevation);
     return true;
 }
 
@@ -373,7 +373,7 @@ void RawReplay::finishPoints(const PointUse &use, Progress::Part *finishing)
 {
     keepNewest(m_result.newestPoints);
     m_result.positions.removeIf([this](const auto &measured) {
-        if (isUnknown(*measured) && measured->base.said >= 0)
+        if (isUnknown(*measured) && measured->base.baseRecord >= 0)
             m_result.basesOfOffsets.insert(measured.key(), measured->base);
         return isUnknown(*measured);
     });

@@ -57,8 +57,8 @@ void ReplayPoints::adjustAt(qint64 line, const std::function<void(PntXYZ &adjust
     const auto isSame = [](double one, double other) {
         return isDefined(one) ? std::abs(one - other) < 2 * recordedPrecision : !isDefined(other);
     };
-    const auto anew = m_newAdjustments.find(line);
-    PntXYZ place = anew == m_newAdjustments.end() ? known->second : anew->second;
+    const auto recomputed = m_newAdjustments.find(line);
+    PntXYZ place = recomputed == m_newAdjustments.end() ? known->second : recomputed->second;
     change(place);
     if (isSame(place.x, known->second.x) && isSame(place.y, known->second.y) && isSame(place.z, known->second.z))
         m_newAdjustments.erase(line);
@@ -184,13 +184,13 @@ void ReplayPoints::setTraits(const QString &name, const PointTraits &traits)
     if (!find(name))
         return;
     Entry &entry = m_own[name];
-    const int marked = std::exchange(entry.traits, traits).role;
+    const int fromAttributes = std::exchange(entry.traits, traits).role;
     if (traits.role != EnumSurveyRoleType::toStakeOut)
         return;
-    entry.traits.role = marked;
+    entry.traits.role = fromAttributes;
     if (const auto replaced = m_replaced.find(name); replaced != m_replaced.end()) {
-        entry.role = static_cast<std::int8_t>(replaced->second.told);
-        entry.traits.role = replaced->second.marked;
+        entry.role = static_cast<std::int8_t>(replaced->second.fromRecord);
+        entry.traits.role = replaced->second.fromAttributes;
     }
 }
 

@@ -120,8 +120,8 @@ private:
     std::unordered_map<QString, Entry> m_own;
     UndoneSteps<std::unordered_map<QString, Entry>> m_former;
     struct Role {
-        int told = 0; // from the point's record
-        int marked = 0; // from its attributes
+        int fromRecord = 0; // from the point's record
+        int fromAttributes = 0; // from its attributes
     };
     std::unordered_map<QString, Role> m_replaced; // roles of points that were replaced, by name
     std::unordered_map<qint64, std::vector<qint64>> m_overrides; // lines that overrode elevations, by first line

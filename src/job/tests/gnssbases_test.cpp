@@ -22,7 +22,7 @@ struct Crew : Job {
     double shown(double metres) const { return state.units.ConvertDistance(metres, unit::Metre, unit::Display); }
     /// Sets the true position of the antenna: 1.5 m above this mark.
     void setUp(const GeodeticPosition &on) { antenna = raised(on, 1.5); }
-    void say(const GeodeticPosition &place, double height, const BaseNote &note, bool isStartedAgain = true)
+    void recordBase(const GeodeticPosition &place, double height, const BaseNote &note, bool isStartedAgain = true)
     {
         writeBaseNote(raw, note);
         raw.WriteAntenna(shown(height), shown(height), false, {});
@@ -72,25 +72,25 @@ TEST(GnssBases, WhatWasMeasuredGoesAlongWithItsBase)
             Crew crew(unit, receiver);
             crew.setUp(mark);
             const GeodeticPosition average = shifted(mark, errorOfAverage);
-            crew.say(average, 1.5, {BaseNote::Anew, true});
+            crew.recordBase(average, 1.5, {BaseNote::NewSetup, true});
             crew.raw.WriteGnssPoint(makePoint("BM", 0, 0, 0));
             crew.measure("day1");
             EXPECT_NEAR(crew.miss("day1"), std::hypot(4, 3, 5), exact);
 
             // Another base, whose error is its own.
             crew.setUp(nextMark);
-            crew.say(shifted(nextMark, errorOfSecond), 1.5, {BaseNote::Anew, true});
+            crew.recordBase(shifted(nextMark, errorOfSecond), 1.5, {BaseNote::NewSetup, true});
             crew.measure("next");
 
             // The first mark gets its known place, with a wrong height of the antenna; then that is corrected.
             crew.setUp(mark);
             const BaseReference first{0, average.latitude, average.longitude};
-            crew.say(mark, 1.8, {BaseNote::SameMark, false, first});
+            crew.recordBase(mark, 1.8, {BaseNote::SameMark, false, first});
             crew.measure("day2");
             EXPECT_LT(crew.miss("day1"), exact);
             EXPECT_LT(crew.miss("BM", mark), exact);
             EXPECT_NEAR(crew.miss("day2"), 0.3, exact);
-            crew.say(mark, 1.5, {BaseNote::SameBase, false, {2, mark.latitude, mark.longitude}}, false);
+            crew.recordBase(mark, 1.5, {BaseNote::SameBase, false, {2, mark.latitude, mark.longitude}}, false);
             EXPECT_LT(crew.miss("day2"), exact);
             EXPECT_LT(crew.miss("day1"), exact) << "its antenna stood as it was measured";
             crew.measure("late"); // the base was not restarted, and still sends its old position
@@ -106,11 +106,11 @@ TEST(GnssBases, APointBesideThePoleKnowsItsBase)
 {
     Crew crew(unit::Metre, Crew::TellsBase);
     crew.setUp(mark);
-    crew.say(mark, 1.5, {});
+    crew.recordBase(mark, 1.5, {});
     crew.measure("TREE", GnssPointRecord::Offset{90, 90, 1.5});
     const ReplayResult replayed = crew.replay(ReplayMode::RestoreState);
     EXPECT_FALSE(replayed.positions.contains("TREE")) << "only a coordinate system would tell where it is";
-    EXPECT_EQ(replayed.basesOfOffsets.value("TREE").said, 0);
+    EXPECT_EQ(replayed.basesOfOffsets.value("TREE").baseRecord, 0);
 }
 
 TEST(GnssBases, AWrongHeightUnderAnAverageMovesItsMark)
@@ -118,11 +118,11 @@ TEST(GnssBases, AWrongHeightUnderAnAverageMovesItsMark)
     Crew crew(unit::Metre, Crew::TellsBase);
     crew.setUp(mark);
     const GeodeticPosition found = shifted(raised(mark, 1.5), errorOfAverage); // the averaged position of the antenna
-    crew.say(raised(found, -1.9), 1.9, {BaseNote::Anew, true});
+    crew.recordBase(raised(found, -1.9), 1.9, {BaseNote::NewSetup, true});
     crew.raw.WriteGnssPoint(makePoint("BM", 0, 0, 0));
     crew.measure("T1");
     const double before = crew.miss("T1");
-    crew.say(raised(found, -1.5), 1.5, {BaseNote::SameBase, true, {0, found.latitude, found.longitude}});
+    crew.recordBase(raised(found, -1.5), 1.5, {BaseNote::SameBase, true, {0, found.latitude, found.longitude}});
     EXPECT_NEAR(crew.miss("T1"), before, 0.001);
     EXPECT_LT(crew.miss("BM", raised(found, -1.5)), 0.001);
 }
@@ -131,10 +131,10 @@ TEST(GnssBases, OfOthersStayWhereTheyAre)
 {
     Crew crew(unit::Metre, Crew::TellsBase);
     crew.setUp(mark);
-    crew.say(mark, 1.5, {});
+    crew.recordBase(mark, 1.5, {});
     crew.antenna = crew.sent = raised(nextMark, 20); // the base of a network
     crew.measure("T1");
     const BaseReference first{0, mark.latitude, mark.longitude};
-    crew.say(shifted(mark, errorOfAverage), 1.5, {BaseNote::SameBase, false, first}, false);
+    crew.recordBase(shifted(mark, errorOfAverage), 1.5, {BaseNote::SameBase, false, first}, false);
     EXPECT_LT(crew.miss("T1"), 0.001);
 }

@@ -62,7 +62,7 @@ void ScenePainter::paint(QPainter &painter, const Scene &scene, Key root, const 
 {
     const QRectF window = part.isNull() ? QRectF(QPointF(0, 0), view.size()) : part;
     m_markerCount = 0;
-    m_writing.clear();
+    m_textAreas.clear();
     m_isRaster = painter.paintEngine()->type() == QPaintEngine::Raster;
     // On paper, the faces are a picture with this resolution.
     m_resolution = m_isRaster ? painter.device()->devicePixelRatioF() : 3;
@@ -422,7 +422,7 @@ void ScenePainter::paintTexts(QPainter &painter, const View &view, const SceneTh
     }
     for (const Writing &each : inSight) {
         m_labels.draw(painter, each.at, *each.text, each.look);
-        m_writing.append(Labels::bounds(each.at, *each.text, each.look));
+        m_textAreas.append(Labels::bounds(each.at, *each.text, each.look));
     }
 }
 

@@ -22,7 +22,7 @@ public:
     /// Returns the faces of the last picture.
     const FaceBuffer &faces() const { return m_faces; }
     /// Returns the areas of the texts in the last picture.
-    const QList<QRectF> &writing() const { return m_writing; }
+    const QList<QRectF> &textAreas() const { return m_textAreas; }
     Labels &labels() { return m_labels; }
 
 private:
@@ -56,7 +56,7 @@ private:
     Strokes m_strokes;
     Symbols m_symbols;
     Labels m_labels;
-    QList<QRectF> m_writing;
+    QList<QRectF> m_textAreas;
     QRectF m_area;
     double m_resolution = 1;
     bool m_isRaster = true;

@@ -9,7 +9,7 @@ inline std::from_chars_result readDecimal(const char *begin, const char *end, do
 {
     static constexpr double powers[]
         = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
-    constexpr std::ptrdiff_t mostDigits = 15;
+    constexpr std::ptrdiff_t maxDigits = 15;
     std::int64_t digits = 0;
     const auto readDigits = [&digits, end](const char *at) {
         for (; at != end && *at >= '0' && *at <= '9'; ++at)
@@ -18,7 +18,7 @@ inline std::from_chars_result readDecimal(const char *begin, const char *end, do
     };
     const bool isNegative = begin != end && *begin == '-';
     const char *first = begin + isNegative;
-    if (end - first > mostDigits + 1)
+    if (end - first > maxDigits + 1)
         return std::from_chars(begin, end, value);
     const char *point = readDigits(first), *stop = point;
     std::ptrdiff_t decimals = 0;
@@ -27,7 +27,7 @@ inline std::from_chars_result readDecimal(const char *begin, const char *end, do
         decimals = stop - point - 1;
     }
     const std::ptrdiff_t count = point - first + decimals;
-    if (count == 0 || count > mostDigits || (stop != end && (*stop == 'e' || *stop == 'E')))
+    if (count == 0 || count > maxDigits || (stop != end && (*stop == 'e' || *stop == 'E')))
         return std::from_chars(begin, end, value);
     value = double(digits) / powers[decimals];
     if (isNegative)

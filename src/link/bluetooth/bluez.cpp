@@ -69,10 +69,10 @@ QMap<QString, BlueZ::Interfaces> BlueZ::objects(CancellableWait &wait)
         = call(QStringLiteral("/"), "org.freedesktop.DBus.ObjectManager", "GetManagedObjects", {}, wait);
     if (reply.signature() != u"a{oa{sa{sv}}}")
         return {};
-    QMap<QDBusObjectPath, Interfaces> told;
-    reply.arguments().first().value<QDBusArgument>() >> told;
+    QMap<QDBusObjectPath, Interfaces> managedObjects;
+    reply.arguments().first().value<QDBusArgument>() >> managedObjects;
     QMap<QString, Interfaces> byPath;
-    for (const auto &[path, interfaces] : told.asKeyValueRange())
+    for (const auto &[path, interfaces] : managedObjects.asKeyValueRange())
         byPath.insert(path.path(), interfaces);
     return byPath;
 }

@@ -34,7 +34,7 @@
 
 namespace {
 
-constexpr int longestCode = 50;
+constexpr int maxCodeLength = 50;
 constexpr int elevation = 2; // index of the elevation, which is last in every coordinate order
 constexpr int widthOfCoordinates = 360; // in pixels; enough for coordinates in the millions
 
@@ -277,7 +277,7 @@ void CDlgEditPnts::setControls()
 void CDlgEditPnts::showPoint()
 {
     const CSurveyUtility &units = m_context.job.units;
-    m_code->setMaxLength(qMax(longestCode, int(m_controller.code().size())));
+    m_code->setMaxLength(qMax(maxCodeLength, int(m_controller.code().size())));
     showTexts();
     for (CEditEx *edit : {m_name, m_code, m_coordinates[0], m_coordinates[1], m_coordinates[2]})
         edit->setModified(false);
@@ -474,7 +474,7 @@ void CDlgEditPnts::accept()
         m_storedName = m_lastStored = m_controller.entry.point.name;
         ++storedCount;
         if (isNewPoint) // for a stored point, the notice says what has moved with it
-            PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(m_storedName));
+            PassingNotice::showText(CLoadStr(text::PointStoredNotice).arg(m_storedName));
     }
     CXGDialog::OnOK();
 }

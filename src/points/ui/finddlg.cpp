@@ -172,7 +172,7 @@ void CFindDlg::OnOK()
     m_hasFound = found > 0;
     if (m_hasFound)
         CXGDialog::OnOK();
-    PassingNotice::say(
+    PassingNotice::showText(
         found == 1 ? CLoadStr(m_textForOne) : CLoadStr(found == 0 ? text::FindCount : m_textForSeveral).arg(found));
 }
 

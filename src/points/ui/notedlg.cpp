@@ -19,14 +19,14 @@ CNoteDlg::CNoteDlg(
       m_photoPath(files.photo(pointName)),
       m_sound(files.voiceNote(pointName), devices)
 {
-    constexpr int longestNote = pointfieldsize::note - pointfieldsize::blank; // a longer imported note is not cut
+    constexpr int maxNoteLength = pointfieldsize::note - pointfieldsize::blank; // a longer imported note is not cut
     SetTitle(CLoadStr(text::NoteOfPoint));
     SetSubtitle(pointName);
     SetOkButton(CLoadStr(text::AnswerUse));
     SetHelpPage(QStringLiteral("notes.htm"));
     m_text = form()->addText(CLoadStr(text::NoteLabel), note.text);
-    m_text->setMaxLength(std::max(longestNote, int(note.text.size())));
-    setMaxBytes(*m_text, longestNote);
+    m_text->setMaxLength(std::max(maxNoteLength, int(note.text.size())));
+    setMaxBytes(*m_text, maxNoteLength);
     m_isKept = form()->addSwitch(CLoadStr(text::NoteKept), note.isKept);
     form()->addHeading(CLoadStr(text::VoiceTitle));
     m_voice = form()->addButtons({{CLoadStr(text::VoiceRecord), "mic"}, {CLoadStr(text::VoicePlay), "play-fill"},

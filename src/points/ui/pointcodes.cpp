@@ -71,7 +71,7 @@ void PointCodesDlg::OnOK()
     if (const auto failure = changeCodes(m_context.points, m_names, typed, m_zone))
         return CPrompt(title()).ShowMessage(failure->text);
     const QString count = withThousands(m_names.size());
-    PassingNotice::say(
+    PassingNotice::showText(
         code.isEmpty() ? CLoadStr(text::CodesRemoved).arg(count) : CLoadStr(text::CodesChanged).arg(count, code));
     CXGDialog::OnOK();
 }

@@ -419,9 +419,9 @@ void CCgPointDBFDlg::transform()
         return;
     const int count = m_context.points.TransformSelected(
         selectedNames(), [&](const PntXYZ &place) { return TransformPoint(parameters, place); });
-    PassingNotice::say(count == 0 ? CLoadStr(text::NoPointTransformed)
-            : count == 1          ? CLoadStr(text::OnePointTransformed)
-                                  : CLoadStr(text::PointsTransformed).arg(count));
+    PassingNotice::showText(count == 0 ? CLoadStr(text::NoPointTransformed)
+            : count == 1               ? CLoadStr(text::OnePointTransformed)
+                                       : CLoadStr(text::PointsTransformed).arg(count));
 }
 
 void CCgPointDBFDlg::describe()

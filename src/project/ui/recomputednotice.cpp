@@ -19,28 +19,28 @@ bool showRecomputed(
     else if (!points.stayed.isEmpty() || points.isTransformationOutdated)
         CPrompt(title).ShowNotice(points.text());
     else
-        PassingNotice::say(points.text().isEmpty() ? CLoadStr(whereNoneMoved) : points.text());
+        PassingNotice::showText(points.text().isEmpty() ? CLoadStr(whereNoneMoved) : points.text());
     return !failure;
 }
 
 void showUnmovedPoints(CSvPnts &points, const std::vector<PointEvent> &events)
 {
-    QSet<QString> moved, lifted;
+    QSet<QString> moved, raised;
     for (const PointEvent &point : events) {
         if (!point.isMovedByStep || point.isUndo)
             continue;
         moved << point.name;
         if (const auto now = points.pointRecord(point.name);
             now && isAtPlace({now->x, now->y, point.before->z}, *point.before))
-            lifted << point.name;
+            raised << point.name;
     }
     if (moved.isEmpty())
         return;
     // The message that the point was stored comes first.
-    QTimer::singleShot(0, &points, [&points, moved, lifted] {
-        QStringList left = measuredFrom(points.raw(), moved, lifted);
+    QTimer::singleShot(0, &points, [&points, moved, raised] {
+        QStringList left = measuredFrom(points.raw(), moved, raised);
         left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });
         if (!left.isEmpty())
-            PassingNotice::say(CLoadStr(text::MeasuredFromStays).arg(shortList(left)), PassingNotice::Caution);
+            PassingNotice::showText(CLoadStr(text::MeasuredFromStays).arg(shortList(left)), PassingNotice::Caution);
     });
 }

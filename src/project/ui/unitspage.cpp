@@ -16,10 +16,10 @@
 
 namespace {
 
-void fillDecimals(CComboEx *list, int most)
+void fillDecimals(CComboEx *list, int maxDecimals)
 {
     list->clear();
-    for (int decimals = 0; decimals <= most; ++decimals)
+    for (int decimals = 0; decimals <= maxDecimals; ++decimals)
         list->AddItem(QString::number(decimals), decimals);
 }
 
@@ -72,19 +72,19 @@ CPageSettingsMisc::CPageSettingsMisc(const UnitChoice &choice, bool isNewProject
     if (isNewProject)
         setFirstField(okButton()); // the proposed units are usually right
 
-    const auto hear = [this](CComboEx *list, auto change) {
+    const auto connectList = [this](CComboEx *list, auto change) {
         connect(list, &QComboBox::activated, this, [this, list, change] {
             change(list->GetSelectedData());
             refill();
         });
     };
-    hear(m_distanceFamily, [this](int unit) { m_choice.setDistanceUnit(unit); });
-    hear(m_distanceForm, [this](int unit) { m_choice.setDistanceUnit(unit); });
-    hear(m_distanceDecimals, [this](int decimals) { m_choice.distanceDecimals = decimals; });
-    hear(m_angleFamily, [this](int unit) { m_choice.setAngleUnit(unit); });
-    hear(m_angleForm, [this](int unit) { m_choice.setAngleUnit(unit); });
-    hear(m_angleDecimals, [this](int decimals) { m_choice.angleDecimals = decimals; });
-    hear(m_directions, [this](int type) { m_choice.directionType = type; });
+    connectList(m_distanceFamily, [this](int unit) { m_choice.setDistanceUnit(unit); });
+    connectList(m_distanceForm, [this](int unit) { m_choice.setDistanceUnit(unit); });
+    connectList(m_distanceDecimals, [this](int decimals) { m_choice.distanceDecimals = decimals; });
+    connectList(m_angleFamily, [this](int unit) { m_choice.setAngleUnit(unit); });
+    connectList(m_angleForm, [this](int unit) { m_choice.setAngleUnit(unit); });
+    connectList(m_angleDecimals, [this](int decimals) { m_choice.angleDecimals = decimals; });
+    connectList(m_directions, [this](int type) { m_choice.directionType = type; });
 }
 
 void CPageSettingsMisc::setScaleExample(const QString &text)

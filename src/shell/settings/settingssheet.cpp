@@ -362,8 +362,8 @@ void SettingsSheet::addAlignmentStaking(const CSurveyUtility &units)
     auto &program = settings.program;
     addBranch(text::SettingsAlignments, SettingsPage::AlignmentStaking);
     // Until the surveyor chooses a format, it depends on the unit of the project.
-    const auto present = [&program, usual = UnitChoice::of(units, 0).defaultStationFormat()] {
-        return program.stationFormat.value_or(usual);
+    const auto present = [&program, defaultFormat = UnitChoice::of(units, 0).defaultStationFormat()] {
+        return program.stationFormat.value_or(defaultFormat);
     };
     const Entries formats{{CLoadStr(text::SettingStationThousands), 1}, {CLoadStr(text::SettingStationHundreds), 0},
         {CLoadStr(text::SettingStationPlain), 2}};

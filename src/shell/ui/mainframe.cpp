@@ -348,7 +348,7 @@ void CMainFrame::endPick()
     m_view->SetPickMode(PickMode::Everything);
 }
 
-void CMainFrame::hand(const MapPick &pick)
+void CMainFrame::deliverPick(const MapPick &pick)
 {
     if (!m_receiver) {
         if (pick.kind == MapPick::Point && pick.origin == MapPick::Project)
@@ -362,37 +362,37 @@ void CMainFrame::hand(const MapPick &pick)
         endPick();
 }
 
-void CMainFrame::post(MapPick pick)
+void CMainFrame::queuePick(MapPick pick)
 {
     pick.tapped = m_tapped;
     QTimer::singleShot(0, this, [this, pick, number = m_pickNumber] {
         if (number == m_pickNumber)
-            hand(pick);
+            deliverPick(pick);
     });
 }
 
-void CMainFrame::post(Object *object, scene::Key key)
+void CMainFrame::queuePick(Object *object, scene::Key key)
 {
     for (const PickReader &read : m_readers) {
         if (auto pick = read(object, key)) {
             pick->key = key;
-            return post(*pick);
+            return queuePick(*pick);
         }
     }
 }
 
 void CMainFrame::NotifyPointPicked(Object *object, scene::Key key)
 {
-    object ? post(object, key) : post({.kind = MapPick::Place, .point = Pnt(m_tapped), .key = key});
+    object ? queuePick(object, key) : queuePick({.kind = MapPick::Place, .point = Pnt(m_tapped), .key = key});
 }
 
-void CMainFrame::FigurePicked(scene::Key key, bool) { post(nullptr, key); }
-void CMainFrame::BackgroundLinePicked(Object &object, scene::Key key, bool) { post(&object, key); }
-void CMainFrame::SelectPoint(Object &object, scene::Key key) { post(&object, key); }
-void CMainFrame::AlignmentPicked(Object &object) { post(&object, 0); }
-void CMainFrame::ShowParcelTool(Object &object) { post(&object, 0); }
-void CMainFrame::ShowMapToolbar(const PntXYZ &place) { post({.kind = MapPick::Place, .point = Pnt(place)}); }
-void CMainFrame::CancelPick() { post({.kind = MapPick::BatchEnds}); }
+void CMainFrame::FigurePicked(scene::Key key, bool) { queuePick(nullptr, key); }
+void CMainFrame::BackgroundLinePicked(Object &object, scene::Key key, bool) { queuePick(&object, key); }
+void CMainFrame::SelectPoint(Object &object, scene::Key key) { queuePick(&object, key); }
+void CMainFrame::AlignmentPicked(Object &object) { queuePick(&object, 0); }
+void CMainFrame::ShowParcelTool(Object &object) { queuePick(&object, 0); }
+void CMainFrame::ShowMapToolbar(const PntXYZ &place) { queuePick({.kind = MapPick::Place, .point = Pnt(place)}); }
+void CMainFrame::CancelPick() { queuePick({.kind = MapPick::BatchEnds}); }
 
 void CMainFrame::NothingPicked()
 {
@@ -400,6 +400,6 @@ void CMainFrame::NothingPicked()
         return;
     QTimer::singleShot(0, this, [this, number = m_pickNumber] {
         if (number == m_pickNumber && m_view && !m_view->hint().isEmpty())
-            PassingNotice::say(m_view->hint(), PassingNotice::Caution);
+            PassingNotice::showText(m_view->hint(), PassingNotice::Caution);
     });
 }

@@ -161,9 +161,9 @@ private:
     void escape();
     bool moveMap(int key);
     void watchForIdle();
-    void post(Object *object, scene::Key key);
-    void post(MapPick pick);
-    void hand(const MapPick &pick);
+    void queuePick(Object *object, scene::Key key);
+    void queuePick(MapPick pick);
+    void deliverPick(const MapPick &pick);
 
     BarModes m_modes;
     BarSituation m_situation;

@@ -210,11 +210,11 @@ QList<CBtn *> CViewControlDlg::buttonsOfPage(int room)
             firstPage.append(place.button);
     }
     // Low screens have more pages instead of smaller buttons.
-    const int most = std::max(1, room / Theme::smallestTarget - 1);
-    const int onFirst = std::min(most, int(firstPage.size()));
-    const int pages = 1 + (int(all.size()) - onFirst + most - 1) / most;
+    const int maxButtons = std::max(1, room / Theme::smallestTarget - 1);
+    const int onFirst = std::min(maxButtons, int(firstPage.size()));
+    const int pages = 1 + (int(all.size()) - onFirst + maxButtons - 1) / maxButtons;
     m_page %= pages;
-    return m_page == 0 ? all.mid(0, onFirst) : all.mid(onFirst + (m_page - 1) * most, most);
+    return m_page == 0 ? all.mid(0, onFirst) : all.mid(onFirst + (m_page - 1) * maxButtons, maxButtons);
 }
 
 void CViewControlDlg::arrange()

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int deepestSplit = 30;
+constexpr int maxSplitDepth = 30;
 
 int chordCrossing(const BoundaryVertex &start, const BoundaryVertex &end, const PntXYZ &point)
 {
@@ -24,7 +24,7 @@ int arcCrossing(const BoundaryVertex &start, const BoundaryVertex &end, const Pn
     // No point of an arc of less than half a circle is farther from its chord than the middle is.
     const double sagitta = std::abs(bulge) * std::hypot(dx, dy) / 2;
     const bool isNear = point.y > std::min(start.y, end.y) - sagitta && point.y < std::max(start.y, end.y) + sagitta;
-    if (!(sagitta > 0) || depth >= deepestSplit || (std::abs(bulge) < 1 && !isNear))
+    if (!(sagitta > 0) || depth >= maxSplitDepth || (std::abs(bulge) < 1 && !isNear))
         return chordCrossing(start, end, point);
     const double halfBulge = bulge / (std::sqrt(1 + bulge * bulge) + 1);
     const BoundaryVertex middle{start.x + (dx + bulge * dy) / 2, start.y + (dy - bulge * dx) / 2, halfBulge};

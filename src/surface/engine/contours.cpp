@@ -8,7 +8,7 @@ namespace {
 
 /// More segments would exhaust the memory. They can only result from a wrong interval or a wrong elevation.
 constexpr std::size_t maxPieces = 10'000'000;
-constexpr double highestLevel = 1e9;
+constexpr double maxLevel = 1e9;
 /// Crossings closer than this are the same point. Around a vertex at the elevation of a contour they differ only by
 /// rounding.
 constexpr double sameCrossing = 1e-4;
@@ -26,7 +26,7 @@ public:
         m_levels.reserve(m_tin.vertices.size());
         for (const PntXYZ &vertex : m_tin.vertices) {
             const double level = std::floor(vertex.z / m_interval);
-            if (!(std::abs(level) < highestLevel))
+            if (!(std::abs(level) < maxLevel))
                 return false;
             m_levels.push_back(int(level));
         }

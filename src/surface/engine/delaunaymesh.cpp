@@ -324,7 +324,7 @@ void DelaunayMesh::restoreDelaunay()
 /// Returns whether an edge must be flipped although its two triangles lie on one circle. The diagonal belongs to the
 /// point of lowest rank. Each flip joins it to a point of lower rank, so flipping comes to an end, with all points of a
 /// circle joined to the first.
-bool DelaunayMesh::losesTie(TinIndex edge) const
+bool DelaunayMesh::mustFlipOnCircle(TinIndex edge) const
 {
     if (isFixed(edge) || isGhost(edge) || isGhost(twin(edge)))
         return false;
@@ -342,7 +342,7 @@ void DelaunayMesh::resolveCocircularTies()
         while (!m_suspects.empty()) {
             const TinIndex edge = m_suspects.back(), other = twin(edge);
             m_suspects.pop_back();
-            if (losesTie(edge)) {
+            if (mustFlipOnCircle(edge)) {
                 flip(edge);
                 m_suspects.insert(m_suspects.end(), {edge, nextEdge(edge), other, nextEdge(other)});
             }

@@ -60,7 +60,7 @@ private:
     TinIndex splitTriangle(TinIndex edge, TinIndex number);
     void flip(TinIndex edge);
     bool mustFlip(TinIndex edge) const;
-    bool losesTie(TinIndex edge) const;
+    bool mustFlipOnCircle(TinIndex edge) const;
 
     TinIndex findEdge(Line line) const;
     TinIndex edgeTowards(Line line) const;

@@ -17,16 +17,17 @@ constexpr unsigned stepMask = (1u << bitsInStep) - 1;
 constexpr auto hilbertSteps = [] {
     std::array<std::uint16_t, 4 << 2 * bitsInStep> steps{};
     for (unsigned entry = 0; entry < steps.size(); ++entry) {
-        unsigned lie = entry >> 2 * bitsInStep, distance = 0;
+        unsigned orientation = entry >> 2 * bitsInStep, distance = 0;
         for (int bit = bitsInStep - 1; bit >= 0; --bit) {
-            unsigned x = ((entry >> (bitsInStep + bit)) ^ (lie >> 1)) & 1, y = ((entry >> bit) ^ (lie >> 1)) & 1;
-            if (lie & 1)
+            unsigned x = ((entry >> (bitsInStep + bit)) ^ (orientation >> 1)) & 1,
+                     y = ((entry >> bit) ^ (orientation >> 1)) & 1;
+            if (orientation & 1)
                 std::swap(x, y);
             distance = distance << 2 | ((3 * x) ^ y);
             if (y == 0)
-                lie ^= x ? 3 : 1;
+                orientation ^= x ? 3 : 1;
         }
-        steps[entry] = std::uint16_t(lie << 2 * bitsInStep | distance);
+        steps[entry] = std::uint16_t(orientation << 2 * bitsInStep | distance);
     }
     return steps;
 }();

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double lowestWall = 0.01; // smaller differences come from rounded elevations in files
+constexpr double minWallHeight = 0.01; // smaller differences come from rounded elevations in files
 constexpr double gap = 0.0005;
 
 using Edge = std::pair<TinIndex, TinIndex>;
@@ -72,7 +72,7 @@ private:
             if (!isSamePlace(m_points[last], m_points[number]))
                 continue;
             m_places[number] = m_places[last];
-            if (m_points[number].z - m_points[m_levels[last]].z < lowestWall)
+            if (m_points[number].z - m_points[m_levels[last]].z < minWallHeight)
                 m_levels[number] = m_levels[last];
             else
                 m_movedCorners.insert({number, {0, 0}});

@@ -8,11 +8,11 @@
 namespace {
 
 // Coordinates between these limits neither overflow nor underflow in the products of the predicates.
-constexpr double largestCoordinate = 1e12;
-constexpr double smallestCoordinate = 1e-30;
+constexpr double maxCoordinate = 1e12;
+constexpr double minCoordinate = 1e-30;
 
-bool isUsable(double coordinate) { return std::abs(coordinate) < largestCoordinate; }
-bool isTiny(double coordinate) { return coordinate != 0 && std::abs(coordinate) < smallestCoordinate; }
+bool isUsable(double coordinate) { return std::abs(coordinate) < maxCoordinate; }
+bool isTiny(double coordinate) { return coordinate != 0 && std::abs(coordinate) < minCoordinate; }
 
 /// Returns the indices of the points to triangulate, and counts those left out. Points of break lines are not counted
 /// here, because the missing segments of their lines are.

@@ -10,7 +10,7 @@
 namespace {
 
 /// Because of rounding, surfaces that only touch along an edge can share an area of up to this size.
-constexpr double smallestArea = 1e-6;
+constexpr double minArea = 1e-6;
 
 using Triangle = std::array<PntXYZ, 3>;
 /// A convex counter-clockwise part of a top triangle, measured from that triangle's first corner.
@@ -216,7 +216,7 @@ VolumeResult resultOf(bool isFinished, Volumes sum)
 {
     if (!isFinished)
         return VolumeProblem::Cancelled;
-    return sum.area > smallestArea ? VolumeResult(sum) : VolumeProblem::NoOverlap;
+    return sum.area > minArea ? VolumeResult(sum) : VolumeProblem::NoOverlap;
 }
 
 VolumeResult volumesToPlane(const VolumeInput &input, const KeepGoing &keepGoing)

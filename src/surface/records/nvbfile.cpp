@@ -14,8 +14,8 @@ constexpr quint32 newestVersion = 0x0A000B05;
 constexpr quint32 fillerBit = 0x00800000;
 constexpr quint32 fillerBytes = 64;
 constexpr quint32 nameBytes = 40;
-constexpr int longestLayer = 30;
-constexpr int deepestChild = 4;
+constexpr int maxLayerLength = 30;
+constexpr int maxChildDepth = 4;
 constexpr float nullElevation = std::bit_cast<float>(0xFF000000u);
 /// Marks a triangle that must be kept as it is. Triangles without this mark come from other programs and are not read.
 constexpr quint32 storedFaceMark = 0x00010000;
@@ -87,7 +87,7 @@ void makeNamesDistinct(std::vector<nv_surface> &surfaces)
         const QString plain = acceptableSurfaceName(surface.name);
         for (surface.name = plain; taken.contains(surface.name);) {
             const QString ending = u'_' + QString::number(++number);
-            surface.name = plain.left(longestSurfaceName - ending.size()) + ending;
+            surface.name = plain.left(maxSurfaceNameLength - ending.size()) + ending;
         }
         taken.insert(surface.name);
     }
@@ -97,12 +97,12 @@ class Writer {
 public:
     QByteArray write(std::vector<nv_surface> &surfaces)
     {
-        QByteArray behind;
+        QByteArray trailer;
         const bool hasDays = std::ranges::any_of(surfaces, &QDateTime::isValid, &nv_surface::saved_on);
         for (const nv_surface &surface : surfaces)
-            behind += surface.saved_on.toString(Qt::ISODate).toUtf8() + '\n';
+            trailer += surface.saved_on.toString(Qt::ISODate).toUtf8() + '\n';
         if (!surfaces.empty() && surfaces.front().length_unit > 0)
-            behind += QByteArray::number(surfaces.front().length_unit) + '\n';
+            trailer += QByteArray::number(surfaces.front().length_unit) + '\n';
         std::vector<quint32> start{newestVersion, quint32(surfaces.size())};
         start.resize(start.size() + surfaces.size());
         append(start);
@@ -111,7 +111,7 @@ public:
         if (!hasDays)
             return m_bytes;
         const auto end = quint32(m_bytes.size());
-        m_bytes += behind;
+        m_bytes += trailer;
         append(std::vector{end});
         return m_bytes += endMark;
     }
@@ -254,7 +254,7 @@ constexpr qsizetype endSize = sizeof(quint32) + endMark.size();
 
 /// Returns the lines of the trailer: the date of each surface, then the length unit. Returns an empty list for files
 /// without a trailer, from older versions and other programs.
-QList<QByteArray> linesBehind(const QByteArray &bytes)
+QList<QByteArray> trailerLines(const QByteArray &bytes)
 {
     const qsizetype end = bytes.size() - endSize;
     if (end < 0 || !bytes.endsWith(endMark))
@@ -323,12 +323,12 @@ private:
         return numbers;
     }
 
-    QString text(quint32 position, quint64 mostBytes)
+    QString text(quint32 position, quint64 maxBytes)
     {
         if (position == 0 || !holds(position, 1))
             return {};
         const char *start = m_bytes.constData() + position;
-        const std::size_t length = qstrnlen(start, std::min(mostBytes, quint64(m_bytes.size()) - position));
+        const std::size_t length = qstrnlen(start, std::min(maxBytes, quint64(m_bytes.size()) - position));
         return consume(length) ? textFromFile(QByteArray(start, qsizetype(length))) : QString();
     }
 
@@ -358,13 +358,13 @@ private:
     {
         const Header header = readHeader(position);
         nv_surface surface;
-        if (!require(depth <= deepestChild))
+        if (!require(depth <= maxChildDepth))
             return surface;
         surface.flags = header[Flags];
         if (const QString name = text(header[Name], nameBytes); name != u".")
             surface.name = name;
         surface.description = text(header[Description], m_bytesLeft);
-        surface.layer = text(header[LayerName], m_bytesLeft).left(longestLayer);
+        surface.layer = text(header[LayerName], m_bytesLeft).left(maxLayerLength);
         if (header[PointCapacity] > 0 && header[PointCount] > 0) {
             readPoints(header, surface);
             readTriangles(header, surface);
@@ -438,7 +438,7 @@ private:
 
     void readDays()
     {
-        const QList<QByteArray> lines = linesBehind(m_bytes);
+        const QList<QByteArray> lines = trailerLines(m_bytes);
         for (std::size_t i = 0; i < m_contents.surfaces.size() && qsizetype(i) < lines.size(); ++i) {
             // some files have names of points after a tab
             const QByteArray day = lines[qsizetype(i)].split('\t').first();
@@ -478,8 +478,8 @@ QByteArray nvbBytes(std::vector<nv_surface> surfaces)
 
 std::optional<NvbContents> readNvb(const QByteArray &bytes) { return Reader(bytes).read(); }
 
-/// Returns the same lines as linesBehind(), but reads only the end of the file.
-static QList<QByteArray> linesBehindIn(const QString &path)
+/// Returns the same lines as trailerLines(), but reads only the end of the file.
+static QList<QByteArray> readTrailerLines(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly) || file.size() < endSize || !file.seek(file.size() - endSize))
@@ -493,7 +493,7 @@ static QList<QByteArray> linesBehindIn(const QString &path)
 
 int lengthUnitInNvb(const QString &path)
 {
-    const QList<QByteArray> lines = linesBehindIn(path);
+    const QList<QByteArray> lines = readTrailerLines(path);
     // the last element is empty; without a unit, the line before it is a date and gives 0
     return lines.size() > 1 ? lines[lines.size() - 2].toInt() : 0;
 }

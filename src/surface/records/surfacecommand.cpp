@@ -127,13 +127,13 @@ private:
 
     void printKeywords()
     {
-        constexpr int longestLine = 64, shortestLine = 60;
+        constexpr int maxLineLength = 64, minLineLength = 60;
         QStringList words;
         for (const Keyword &keyword : keywords)
             words << QLatin1String(keyword.word);
         QString rest = words.join(u' ');
-        while (rest.size() > longestLine && rest.indexOf(u' ', shortestLine) > 0) {
-            const qsizetype cut = rest.indexOf(u' ', shortestLine);
+        while (rest.size() > maxLineLength && rest.indexOf(u' ', minLineLength) > 0) {
+            const qsizetype cut = rest.indexOf(u' ', minLineLength);
             print(rest.left(cut));
             rest.remove(0, cut + 1);
         }

@@ -47,14 +47,14 @@ double cad_distance(const PntXYZ &from, const PntXYZ &to) { return between(from,
 std::optional<PntXYZ> cad_inters(
     const PntXYZ &p1, const PntXYZ &p2, const PntXYZ &p3, const PntXYZ &p4, bool isSegmentsOnly)
 {
-    constexpr double negligible = 1e-10, widestGap = 1e-5;
+    constexpr double negligible = 1e-10, maxGap = 1e-5;
     const Eigen::Vector3d first = between(p1, p2), second = between(p3, p4), offset = between(p3, p1);
     const double a = first.dot(first), b = first.dot(second), c = second.dot(second);
     const double d = first.dot(offset), e = second.dot(offset), denominator = a * c - b * b;
     if (first.isZero(negligible) || second.isZero(negligible) || !(std::abs(denominator) >= negligible))
         return std::nullopt;
     const double s = (b * e - c * d) / denominator, t = (a * e - b * d) / denominator;
-    if ((offset + s * first - t * second).norm() > widestGap || (isSegmentsOnly && (s < 0 || s > 1 || t < 0 || t > 1)))
+    if ((offset + s * first - t * second).norm() > maxGap || (isSegmentsOnly && (s < 0 || s > 1 || t < 0 || t > 1)))
         return std::nullopt;
     return PntXYZ{p1.x + s * first.x(), p1.y + s * first.y(), p1.z + s * first.z()};
 }

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int longestSelectedName = 25;
+constexpr int maxSelectedNameLength = 25;
 
 QString partsAndPoints(const nv_surface &surface)
 {
@@ -135,7 +135,7 @@ bool SurfaceStore::SelectSurface(const std::optional<QString> &name, bool prompt
     nv_surface *found = nv_surface_find(*wanted);
     if (found) {
         m_working = found;
-        m_selectedName = found->name.left(longestSelectedName);
+        m_selectedName = found->name.left(maxSelectedNameLength);
     }
     return found;
 }

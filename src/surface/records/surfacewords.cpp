@@ -60,7 +60,7 @@ std::optional<QString> nv_check_surface_name(const QString &name)
 {
     if (name.isEmpty())
         return CLoadStr(text::SurfaceNameEmpty);
-    if (name.size() > longestSurfaceName)
+    if (name.size() > maxSurfaceNameLength)
         return CLoadStr(text::SurfaceNameTooLong);
     if (const qsizetype at = name.indexOf(illegalInName()); at >= 0)
         return CLoadStr(text::SurfaceNameIllegal).arg(name[at]);
@@ -69,6 +69,7 @@ std::optional<QString> nv_check_surface_name(const QString &name)
 
 QString acceptableSurfaceName(const QString &name)
 {
-    const QString stand = QStringLiteral("_");
-    return name.isEmpty() ? stand : name.toUpper().replace(illegalInName(), stand).left(longestSurfaceName);
+    const QString placeholder = QStringLiteral("_");
+    return name.isEmpty() ? placeholder
+                          : name.toUpper().replace(illegalInName(), placeholder).left(maxSurfaceNameLength);
 }

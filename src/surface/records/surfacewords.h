@@ -23,4 +23,4 @@ std::optional<QString> nv_check_surface_name(const QString &name);
 /// Returns `name` in upper case, with "_" for each character that surface files cannot hold, and cut to the maximum
 /// length.
 QString acceptableSurfaceName(const QString &name);
-inline constexpr int longestSurfaceName = 31;
+inline constexpr int maxSurfaceNameLength = 31;

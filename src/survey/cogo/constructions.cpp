@@ -11,7 +11,7 @@ using enum TravIntersectMethod;
 
 namespace {
 
-constexpr double rounding = 1e-7; // tolerance for lengths: covers the rounding of coordinates in the millions
+constexpr double lengthTolerance = 1e-7; // tolerance for lengths: covers the rounding of coordinates in the millions
 
 std::vector<PntXYZ> crossings(const TravIntersectInput &input, IntersectMode mode, double scale)
 {
@@ -25,7 +25,8 @@ std::vector<PntXYZ> crossings(const TravIntersectInput &input, IntersectMode mod
     // Where two curves touch, rounding can produce two crossings. The point midway between them then fits the distances
     // just as well.
     const PntXYZ middle{(first.x + second.x) / 2, (first.y + second.y) / 2, input.a.z};
-    const auto fits = [&](const Pnt &from, double distance) { return distance - dist(from, middle, scale) < rounding; };
+    const auto fits
+        = [&](const Pnt &from, double distance) { return distance - dist(from, middle, scale) < lengthTolerance; };
     if (fits(input.b, input.second) && (mode != IntersectMode::DistanceDistance || fits(input.a, input.first)))
         return {middle};
     return {first, second};

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int longestFigureName = 31;
+constexpr int maxFigureNameLength = 31;
 constexpr std::size_t minVerticesToContinue = 4; // with fewer before an undo, the next step begins a new figure
 
 bool isNew(const Pnt &point) { return point.id == 0 && crds_xyDefined(point); }
@@ -40,11 +40,11 @@ bool hasNameTwice(const DrawStep &step)
 DrawStep withUnambiguousArcSide(DrawStep step)
 {
     // Exceeds the rounding of coordinates, and of directions in the records.
-    const double hair = std::max(0.0002, 1e-6 * dist(step.start, step.middle));
+    const double minCentreOffset = std::max(0.0002, 1e-6 * dist(step.start, step.middle));
     const bool hasCentre = step.kind == PointLineKind::ArcClockwise || step.kind == PointLineKind::ArcCounterClockwise;
     const double aside = stacalc_lineDistOff(step.start, step.end, step.middle).offset;
-    if (hasCentre && isNew(step.middle) && std::abs(aside) < hair) {
-        const PntXYZ centre = traversed(step.middle, azm(step.start, step.end) + 90, hair - aside);
+    if (hasCentre && isNew(step.middle) && std::abs(aside) < minCentreOffset) {
+        const PntXYZ centre = traversed(step.middle, azm(step.start, step.end) + 90, minCentreOffset - aside);
         step.middle.x = centre.x;
         step.middle.y = centre.y;
     }
@@ -76,7 +76,7 @@ std::unique_ptr<figure_rec> DrawSteps::figureFor(const Path &segment) const
     const FEATURE_CONTROL &feature = m_topo.GetCurrentFeatureCode();
     auto line = segment.toFigure();
     line->code = feature.code;
-    line->name = (feature.code.isEmpty() ? feature.description : feature.code).left(longestFigureName);
+    line->name = (feature.code.isEmpty() ? feature.description : feature.code).left(maxFigureNameLength);
     return line;
 }
 

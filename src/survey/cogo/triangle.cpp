@@ -8,7 +8,7 @@ using enum Triangle::Part;
 
 namespace {
 
-constexpr double smallestAngle = 1e-9;
+constexpr double minAngle = 1e-9;
 constexpr double sineRounding = 1e-14;
 
 double sine(double degrees) { return std::sin(degToRad(degrees)); }
@@ -80,7 +80,7 @@ double Triangle::area() const { return parts[SideA] * parts[SideB] * sine(parts[
 bool Triangle::has(Part part) const
 {
     const double value = parts[part];
-    return isSide(part) ? isDefined(value) && value > 0 : value > smallestAngle && value < 180;
+    return isSide(part) ? isDefined(value) && value > 0 : value > minAngle && value < 180;
 }
 
 std::array<Triangle::Part, 3> givenParts(TriangleCase which)

@@ -266,28 +266,28 @@ RecordEdits withHeight(const QStringList &lines, const HeightGroup &run, double 
         return withInstrumentHeight(lines, run.last(), height);
     RecordEdits edits;
     std::map<qsizetype, double> lowered;
-    QString told, written; // the heights that apply here, as recorded and as corrected
+    QString recorded, corrected; // the heights that apply here, as recorded and as corrected
     qsizetype unused = -1; // line of the last record of heights, while no measurement has used it; otherwise -1
     for (qsizetype line = 0; line < lines.size(); ++line) {
         const QString &record = lines[line];
         if (isHeights(record, run.of)) {
-            told = written = record;
+            recorded = corrected = record;
             unused = line;
         }
         if (isRecord(record, "BR")) // the backsight shot keeps its heights, so their record can't be changed
             unused = -1;
-        if (!isUser(record, run.of) || told.isEmpty())
+        if (!isUser(record, run.of) || recorded.isEmpty())
             continue;
         const bool isWrong = std::ranges::binary_search(run.lines, line);
-        const QString right = isWrong ? withHeight(told, run.of, height) : told;
-        if (right != written && unused >= 0)
+        const QString right = isWrong ? withHeight(recorded, run.of, height) : recorded;
+        if (right != corrected && unused >= 0)
             edits.changed[unused] = right;
-        else if (right != written)
+        else if (right != corrected)
             edits.inserted[aboveNotes(lines, line)] = right;
-        written = right;
+        corrected = right;
         unused = -1;
         if (isWrong && run.of == MeasuredHeight::Antenna)
-            lowered.emplace(line, height - numberIn(told, measuredField));
+            lowered.emplace(line, height - numberIn(recorded, measuredField));
     }
     LoweredPositions(lines, edits).lower(lowered);
     return edits;

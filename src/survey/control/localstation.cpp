@@ -7,7 +7,7 @@ namespace {
 
 constexpr PntXYZ instrument{0, 0, 0};
 constexpr PntXYZ firstMark{5000, 5000, 100};
-constexpr double shortestSide = 0.001;
+constexpr double minSide = 0.001;
 
 /// Returns the mark relative to the station's mark, in ground lengths. North is where the circle reads 0.
 PntXYZ sighted(const Shot &shot, double instrumentHeight, const ReductionRules &rules)
@@ -24,7 +24,7 @@ std::optional<PntXYZ> stationInRoom(const Room &room, const ReductionRules &rule
 {
     const PntXYZ origin = sighted(room.toOrigin, room.instrumentHeight, rules);
     const PntXYZ onLine = sighted(room.toBaseline, room.instrumentHeight, rules);
-    if (!(dist(origin, onLine) > shortestSide && dist(origin, instrument) > shortestSide))
+    if (!(dist(origin, onLine) > minSide && dist(origin, instrument) > minSide))
         return std::nullopt;
     const double azimuth = room.baselineAzimuth + azm(origin, instrument) - azm(origin, onLine);
     PntXYZ station = traversed(room.origin, normang(azimuth), dist(origin, instrument), rules.scale);

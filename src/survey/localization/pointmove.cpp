@@ -14,14 +14,14 @@
 
 namespace {
 
-constexpr double smallestRotation = 1e-5;
-constexpr double smallestShift = 1e-6;
-constexpr double smallestScaling = 1e-8;
-constexpr double largestScale = 1e4;
+constexpr double minRotation = 1e-5;
+constexpr double minShift = 1e-6;
+constexpr double minScaling = 1e-8;
+constexpr double maxScale = 1e4;
 
 bool isShift(const PntXYZ &vector)
 {
-    return std::max({std::abs(vector.x), std::abs(vector.y), std::abs(vector.z)}) > smallestShift;
+    return std::max({std::abs(vector.x), std::abs(vector.y), std::abs(vector.z)}) > minShift;
 }
 
 void turnAndScale(std::vector<Pnt> &points, const PntXYZ &centre, double rotation, double scale)
@@ -44,16 +44,16 @@ void shift(std::vector<Pnt> &points, const PntXYZ &vector)
 
 } // namespace
 
-bool isUsableScale(double scale) { return scale > 1 / largestScale && scale < largestScale; }
+bool isUsableScale(double scale) { return scale > 1 / maxScale && scale < maxScale; }
 
 double PointMove::rotation() const
 {
     return rotatesByAzimuths ? std::remainder(secondAzimuth - firstAzimuth, 360) : angle;
 }
 
-bool PointMove::hasRotation() const { return std::abs(rotation()) > smallestRotation; }
+bool PointMove::hasRotation() const { return std::abs(rotation()) > minRotation; }
 bool PointMove::hasTranslation() const { return translatesByPoints() || isShift(typedVector(1)); }
-bool PointMove::hasScaling() const { return std::abs(1 - scale) > smallestScaling; }
+bool PointMove::hasScaling() const { return std::abs(1 - scale) > minScaling; }
 
 PntXYZ PointMove::typedVector(double groundToGrid) const
 {

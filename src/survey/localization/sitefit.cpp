@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double suggestionReach = 50;
+constexpr double maxSuggestionDistance = 50;
 
 void writePair(RawRecords &records, const structPntPairs &pair)
 {
@@ -114,7 +114,7 @@ std::optional<PntXYZ> SiteFit::shiftAtSite() const
 
 QString SiteFit::suggestedPoint(const PntXYZ &source) const
 {
-    return m_transformation.FindNearestPoint(Pnt(m_transformation.TransformPoint(source)), suggestionReach).name;
+    return m_transformation.FindNearestPoint(Pnt(m_transformation.TransformPoint(source)), maxSuggestionDistance).name;
 }
 
 bool SiteFit::scaleAt(const CGPSPosition &positions, double latitude, double longitude, double height)

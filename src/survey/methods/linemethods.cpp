@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double shortestLine = 0.05, nearestHit = 0.001;
+constexpr double minLineLength = 0.05, minHitDistance = 0.001;
 
 double azimuthOf(const MeasuredLine &line) { return azm(line.first, line.second); }
 
@@ -30,7 +30,7 @@ std::optional<PntXYZ> crossing(const MeasuredLine &line, const PntXYZ &through, 
 
 } // namespace
 
-bool hasDirection(const MeasuredLine &line) { return dist(line.first, line.second) >= shortestLine; }
+bool hasDirection(const MeasuredLine &line) { return dist(line.first, line.second) >= minLineLength; }
 
 double slopeOf(const MeasuredLine &line)
 {
@@ -48,7 +48,7 @@ double elevationOnLine(const MeasuredLine &line, const PntXYZ &place)
 std::optional<PntXYZ> whereSightMeets(const MeasuredLine &line, const PntXYZ &station, double azimuth)
 {
     const std::optional<PntXYZ> hit = crossing(line, station, azimuth);
-    return hit && lengthAlong(station, azimuth, *hit) >= nearestHit ? hit : std::nullopt;
+    return hit && lengthAlong(station, azimuth, *hit) >= minHitDistance ? hit : std::nullopt;
 }
 
 std::optional<PntXYZ> offsetFromLine(

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double steepestDegrees = 0.1; // from the vertical
+constexpr double minDegreesFromVertical = 0.1; // from the vertical
 
 } // namespace
 
@@ -55,7 +55,7 @@ Shot distanceOffsetShot(const Shot &prism, const DistanceOffsets &offsets)
 std::optional<Shot> shotWithDistance(const Shot &sight, double distance, bool isSlope, const ReductionRules &rules)
 {
     Shot shot = onFaceOne(sight);
-    if (!isSlope && !(shot.zenith > steepestDegrees && shot.zenith < 180 - steepestDegrees))
+    if (!isSlope && !(shot.zenith > minDegreesFromVertical && shot.zenith < 180 - minDegreesFromVertical))
         return std::nullopt;
     const double sine = std::sin(degToRad(shot.zenith));
     shot.slope = isSlope ? distance : distance / sine;

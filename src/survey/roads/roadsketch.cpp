@@ -202,10 +202,10 @@ scene::Box sketchStakeSection(NDCModel &model, scene::Key segment, const RoadSta
     if (choice.adjustment != 0 || choice.verticalOffset != 0)
         mark(choice.side * choice.totalOffset(), staking.designElevation(), red, "()", 7);
 
-    constexpr double emptyHalfHeight = 2, leastMargin = 0.2;
+    constexpr double emptyHalfHeight = 2, minMargin = 0.2;
     const double low = box.isEmpty() ? -emptyHalfHeight : box.low.y,
                  high = box.isEmpty() ? emptyHalfHeight : box.high.y;
-    const double margin = std::max((high - low) / 10, leastMargin);
+    const double margin = std::max((high - low) / 10, minMargin);
     if (!corners.empty()) {
         box.add(scene::Point{corners.front().offset, low - margin, 0});
         box.add(scene::Point{corners.back().offset, high + margin, 0});

@@ -113,14 +113,14 @@ double elevationTolerance(double distanceInPlan, double seconds)
     return distanceInPlan * std::tan(degToRad(seconds / 3600));
 }
 
-PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest)
+PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double minLength)
 {
-    double length = shortest;
+    double length = minLength;
     if (low.x < station.x && station.x < high.x && low.y < station.y && station.y < high.y) {
         const double east = std::sin(degToRad(azimuth)), north = std::cos(degToRad(azimuth));
         const double toSide = std::abs(((east > 0 ? high.x : low.x) - station.x) / east);
         const double toEnd = std::abs(((north > 0 ? high.y : low.y) - station.y) / north);
-        length = std::max(shortest, std::min(toSide, toEnd));
+        length = std::max(minLength, std::min(toSide, toEnd));
     }
     return traversed(station, azimuth, length);
 }

@@ -54,5 +54,5 @@ double wantedReading(const SetupRecord &setup);
 double elevationTolerance(double distanceInPlan, double seconds);
 
 /// Returns the end of the line that shows the direction to a backsight without a point: at the edge of the box from
-/// `low` to `high`, but at least `shortest` away.
-PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double shortest);
+/// `low` to `high`, but at least `minLength` away.
+PntXYZ directionLineEnd(const PntXYZ &station, double azimuth, const PntXYZ &low, const PntXYZ &high, double minLength);

@@ -120,8 +120,8 @@ void Guide::setSlopes(double cutSlope, double fillSlope)
 {
     if (!m_target.slope)
         return;
-    const auto ratio = [](double own, double usual) {
-        const double chosen = isDefined(own) ? own : usual;
+    const auto ratio = [](double own, double fromSettings) {
+        const double chosen = isDefined(own) ? own : fromSettings;
         return chosen == 0 ? 1 : std::abs(chosen);
     };
     m_cutSlope = ratio(m_target.slope->cutSlope, cutSlope);

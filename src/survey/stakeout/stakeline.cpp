@@ -228,7 +228,7 @@ bool StakeLine::isPastCorner(const PntXYZ &place, int corner) const
 
 std::optional<StationOffset> StakeLine::besideRoadCorner(const PntXYZ &place, double expectedDistance) const
 {
-    constexpr double farthestApart = 0.05; // between a continued end curve and its tangent
+    constexpr double maxDeviation = 0.05; // between a continued end curve and its tangent
     const int count = pieceCount();
     int nearest = -1;
     for (int corner = 0; count > 0 && corner <= count; ++corner) {
@@ -245,7 +245,7 @@ std::optional<StationOffset> StakeLine::besideRoadCorner(const PntXYZ &place, do
     const PlanPiece &piece = m_geometry->piece(nearest == 0 ? 0 : count - 1);
     const double way = nearest == 0 ? found.station : found.station - m_geometry->length(),
                  curvature = curvatureOf(piece, nearest == 0 ? 0 : piece.length());
-    return way * way * std::abs(curvature) / 2 <= farthestApart ? std::optional(found) : std::nullopt;
+    return way * way * std::abs(curvature) / 2 <= maxDeviation ? std::optional(found) : std::nullopt;
 }
 
 StationOffset StakeLine::besideCorner(const PntXYZ &place, int corner, double expectedDistance) const

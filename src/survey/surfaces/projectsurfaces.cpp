@@ -100,8 +100,8 @@ public:
     }
     bool cad_usrbrk(double done) override
     {
-        if (sign) {
-            sign->reach(done);
+        if (rebuildProgress) {
+            rebuildProgress->reach(done);
             return false;
         }
         if (isWorking && makeProgress && !m_progress)
@@ -129,7 +129,7 @@ public:
     std::function<Progress()> makeProgress;
     bool isWorking = false; // work that the surveyor started is running
     bool isCancelled = false; // the surveyor cancelled that work
-    ::Progress::Part *sign = nullptr; // progress sign of a rebuild that can't be cancelled
+    ::Progress::Part *rebuildProgress = nullptr; // progress sign of a rebuild that can't be cancelled
 
 private:
     JobQuestions &m_surveyor;
@@ -344,10 +344,10 @@ void ProjectSurfaces::ensureUpToDate()
         takeBackgroundResult(state()); // faster than starting over
     if (m_builtState == state())
         return;
-    m_host->sign = &work;
+    m_host->rebuildProgress = &work;
     m_builtState = state();
     static_cast<void>(ofPoints.Build(true)); // fails only when it is cancelled
-    m_host->sign = nullptr;
+    m_host->rebuildProgress = nullptr;
     showMessages(std::exchange(m_host->messages, {}));
     emit changed();
 }
@@ -364,7 +364,7 @@ void ProjectSurfaces::rebuildInBackground()
         m_collecting = Collecting{state()};
     if (!ofPoints.collect(m_collecting->ground, QDeadlineTimer(sliceMs, Qt::PreciseTimer)))
         return m_rebuildTimer.start();
-    m_backgroundBuild = Beside{state(), ofPoints.look()};
+    m_backgroundBuild = BackgroundBuild{state(), ofPoints.look()};
     m_backgroundBuild->built = std::async(std::launch::async,
         [this, state = state(), name = ofPoints.name(), ground = std::move(m_collecting->ground.found),
             settings = m_module->store().settings(), look = m_backgroundBuild->look,
@@ -382,12 +382,12 @@ void ProjectSurfaces::takeBackgroundResult(quint64 state)
 {
     if (!m_backgroundBuild || m_backgroundBuild->state != state)
         return;
-    Beside beside = std::move(*m_backgroundBuild);
+    BackgroundBuild finished = std::move(*m_backgroundBuild);
     m_backgroundBuild.reset();
-    BuiltSurface built = beside.built.get();
+    BuiltSurface built = finished.built.get();
     SurfaceQM &ofPoints = *m_sets.front().surfaces.front();
     if (built.surface && !m_host->isWorking && ofPoints.isBuilt() && m_builtState < state
-        && ofPoints.look() == beside.look) {
+        && ofPoints.look() == finished.look) {
         m_builtState = state;
         const QStringList messages = built.messages;
         ofPoints.take(std::move(built));

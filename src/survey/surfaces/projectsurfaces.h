@@ -125,11 +125,11 @@ private:
         SurfaceQM::PartialGround ground = {};
     };
     std::optional<Collecting> m_collecting;
-    struct Beside {
+    struct BackgroundBuild {
         quint64 state = 0;
         SurfacePicture::Look look = {};
         std::stop_source stop = {};
         std::future<BuiltSurface> built = {};
     };
-    std::optional<Beside> m_backgroundBuild; // the build that is running in the background
+    std::optional<BackgroundBuild> m_backgroundBuild; // the build that is running in the background
 };

@@ -149,8 +149,9 @@ std::vector<const CgPointQM *> SurfaceQM::points() const
 
 bool SurfaceQM::collect(PartialGround &ground, QDeadlineTimer until) const
 {
-    constexpr std::size_t stepsBetweenLooks = 256;
-    const auto mayGoOn = [&until](std::size_t step) { return step % stepsBetweenLooks != 0 || !until.hasExpired(); };
+    constexpr std::size_t stepsBetweenChecks = 256;
+    const auto hasTimeLeft
+        = [&until](std::size_t step) { return step % stepsBetweenChecks != 0 || !until.hasExpired(); };
     const CgPointsQM *all = m_sources.project.points().collection();
     if (!all)
         return true;
@@ -164,7 +165,7 @@ bool SurfaceQM::collect(PartialGround &ground, QDeadlineTimer until) const
                 point->tableRecord(), PntXYZ{point->getEasting(), point->getNorthing(), point->getElevation()});
         else if (point->getDTMAttribute() == EnumDTMAttributeType::donotinclude)
             ground.keptOut.insert(point->getName());
-        if (!mayGoOn(++ground.points))
+        if (!hasTimeLeft(++ground.points))
             return false;
     }
     const auto &figures = m_sources.coding.figures().figures();

@@ -10,7 +10,7 @@ namespace t2 {
 
 namespace {
 
-constexpr int fastestSpeed = 5;
+constexpr int maxSpeed = 5;
 constexpr int stopAttempts = 3;
 constexpr int searchResendSeconds = 2;
 
@@ -73,7 +73,7 @@ Outcome Driver::Joystick(Direction direction, int speed)
 {
     if (!record().HasJoystick())
         return errorWithText(text::T2NotAvailable);
-    speed = direction == Direction::None ? 0 : std::clamp(speed, 0, fastestSpeed);
+    speed = direction == Direction::None ? 0 : std::clamp(speed, 0, maxSpeed);
     // Instruments count vertical movements along the circle, which runs the other way in face 2. The face is not read
     // again while the telescope moves: it may have passed the zenith and must keep its direction.
     const bool isVertical = direction == Direction::Up || direction == Direction::Down;

@@ -25,10 +25,10 @@ QString geoComText(int code)
     return {};
 }
 
-QString detailOr(int usualText, const Error &error, ModelId model)
+QString detailOr(int defaultText, const Error &error, ModelId model)
 {
     const QString detail = error.detail ? GetReturnCodeText(model, error.detail) : QString();
-    return detail.isEmpty() ? CLoadStr(usualText) : detail;
+    return detail.isEmpty() ? CLoadStr(defaultText) : detail;
 }
 
 QString reasonByOperation(const Error &error, ModelId model)

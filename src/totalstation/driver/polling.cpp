@@ -10,15 +10,16 @@ namespace t2 {
 namespace {
 
 constexpr int pollPeriodMs = 500;
-constexpr int oldestLiveMs = 2000;
+constexpr int maxLiveAgeMs = 2000;
 constexpr int silenceBeyondTimeOutMs = 2000;
 constexpr int levelSettleMs = 100;
 
 /// Returns whether the telescope has turned. The last digits also change on an instrument at rest.
 bool hasTurned(const Shot &from, const Shot &now)
 {
-    constexpr double tremble = 0.003; // degrees
-    return std::abs(difazm(from.horizontal, now.horizontal)) > tremble || std::abs(now.zenith - from.zenith) > tremble;
+    constexpr double restNoiseDegrees = 0.003; // degrees
+    return std::abs(difazm(from.horizontal, now.horizontal)) > restNoiseDegrees
+        || std::abs(now.zenith - from.zenith) > restNoiseDegrees;
 }
 
 } // namespace
@@ -71,10 +72,9 @@ void Driver::poll()
 /// while a command waits for its answer.
 void Driver::watch()
 {
-    const qint64 longestSilenceMs = record().timeoutSeconds * 1000 + silenceBeyondTimeOutMs;
+    const qint64 maxSilenceMs = record().timeoutSeconds * 1000 + silenceBeyondTimeOutMs;
     const bool isWatched = m_isPolling && record().status.exists() && !state.isPollingPaused;
-    if (isWatched && state.isConnected && m_silentSinceMs
-        && m_setup.clock.nowMs() - *m_silentSinceMs > longestSilenceMs) {
+    if (isWatched && state.isConnected && m_silentSinceMs && m_setup.clock.nowMs() - *m_silentSinceMs > maxSilenceMs) {
         state.isConnected = false; // until its next message arrives
         state.lock = Lock::None;
         state.level = {};
@@ -87,7 +87,7 @@ void Driver::watch()
     }
 }
 
-bool Driver::isTrackingFresh() const { return m_setup.clock.nowMs() - state.trackingMs <= oldestLiveMs; }
+bool Driver::isTrackingFresh() const { return m_setup.clock.nowMs() - state.trackingMs <= maxLiveAgeMs; }
 
 Outcome Driver::PollStatus() { return send(record().status); }
 

@@ -11,7 +11,7 @@ using namespace t2;
 namespace {
 
 constexpr int stepsPerSpeed = 3;
-constexpr double finestStepMetres = 0.002;
+constexpr double minStepMetres = 0.002;
 constexpr double defaultDistanceMetres = 2;
 constexpr int busyWaits = 5;
 constexpr int busyWaitMs = 100;
@@ -20,13 +20,13 @@ bool isDistanceMeter(Driver &driver) { return driver.record().id == model::Disto
 
 double stepDegrees(int stepCount, double metres)
 {
-    const double finest = cogo_radToDeg(std::atan2(finestStepMetres, metres));
-    const std::pair<int, double> fromCount[]
-        = {{18, 45}, {15, 22.5}, {12, 50 * finest}, {9, 20 * finest}, {6, 10 * finest}, {2, 5 * finest}};
+    const double minDegrees = cogo_radToDeg(std::atan2(minStepMetres, metres));
+    const std::pair<int, double> fromCount[] = {
+        {18, 45}, {15, 22.5}, {12, 50 * minDegrees}, {9, 20 * minDegrees}, {6, 10 * minDegrees}, {2, 5 * minDegrees}};
     for (const auto &[count, degrees] : fromCount)
         if (stepCount >= count)
             return degrees;
-    return finest;
+    return minDegrees;
 }
 
 } // namespace

@@ -209,7 +209,7 @@ Outcome Driver::exchangePart(const Command &command, const QByteArray &part)
     Outcome error = isOnItsWay ? Outcome() : errorWithText(text::T2NotSent);
     error = error || m_skipsAnswers ? error : awaitAnswer(command, part, seconds);
     if ((error || m_skipsAnswers) && command.isWritten) {
-        const qint64 busyMs = qint64(std::max(seconds, protocol().longestAnswerSeconds(part))) * secondMs;
+        const qint64 busyMs = qint64(std::max(seconds, protocol().maxAnswerSeconds(part))) * secondMs;
         m_answerMayComeUntilMs = std::max(m_answerMayComeUntilMs.value_or(0), sentMs + busyMs);
     }
     return error;

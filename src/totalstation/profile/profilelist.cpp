@@ -97,7 +97,7 @@ template <class Group> void portFields(const Group &file, CProfileT2 &profile)
 
 template <class Group> void identityFields(const Group &file, CProfileT2 &profile)
 {
-    file.field("Profile", profile.Name, CProfileT2::longestName);
+    file.field("Profile", profile.Name, CProfileT2::maxNameLength);
     file.field("Make&Model", profile.ModelId);
 }
 
@@ -183,7 +183,7 @@ void T2ProfileList::AddProfile(const QString &name, bool isDistanceMeter)
 {
     StoreWorkingProfile();
     CProfileT2 &profile = m_stored.emplace_back();
-    profile.Name = name.left(CProfileT2::longestName);
+    profile.Name = name.left(CProfileT2::maxNameLength);
     if (isDistanceMeter)
         profile.SetDistoDefaults();
     SelectProfile(int(m_stored.size()) - 1);

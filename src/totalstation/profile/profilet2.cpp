@@ -13,7 +13,7 @@ constexpr int disto3DPort = 70;
 constexpr int disto3DBaud = 115200;
 constexpr int evenParity = 2;
 constexpr int defaultSecDiv = 30;
-constexpr double widestLevelTolerance = 6;
+constexpr double maxLevelTolerance = 6;
 
 int defaultSearchMode(ModelId id)
 {
@@ -89,7 +89,7 @@ void CProfileT2::SetLevelSecDiv(int seconds)
 
 void CProfileT2::SetLevelTolerance(double minutes)
 {
-    m_levelTolerance = minutes > 1 && minutes <= widestLevelTolerance ? minutes : widestLevelTolerance;
+    m_levelTolerance = minutes > 1 && minutes <= maxLevelTolerance ? minutes : maxLevelTolerance;
 }
 
 double CProfileT2::GetLevelToleranceIndex() const
@@ -97,7 +97,7 @@ double CProfileT2::GetLevelToleranceIndex() const
     for (const double offered : {2, 3, 4, 6})
         if (std::abs(m_levelTolerance - offered) <= 0.001)
             return m_levelTolerance;
-    return widestLevelTolerance;
+    return maxLevelTolerance;
 }
 
 QString CheckSetTolerances(const CProfileT2 &profile, double horizontalSeconds, double verticalSeconds, double distance,

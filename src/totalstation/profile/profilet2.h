@@ -20,7 +20,7 @@ struct T2SearchSettings {
 /// The settings of one total station. Lengths are in metres, and members are named like the keys of the settings file.
 class CProfileT2 {
 public:
-    static constexpr int longestName = 149;
+    static constexpr int maxNameLength = 149;
 
     CProfileT2();
 

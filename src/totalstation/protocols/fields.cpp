@@ -10,7 +10,7 @@ namespace t2 {
 
 namespace {
 
-constexpr int tooLong = 2000;
+constexpr int maxTextLength = 2000;
 
 std::optional<double> toNumber(const std::optional<QByteArray> &field)
 {
@@ -25,7 +25,7 @@ std::optional<double> toNumber(const std::optional<QByteArray> &field)
 
 int CountFields(const QByteArray &text, char separator)
 {
-    return text.isEmpty() || text.size() >= tooLong ? 0 : int(text.count(separator)) + 1;
+    return text.isEmpty() || text.size() >= maxTextLength ? 0 : int(text.count(separator)) + 1;
 }
 
 std::optional<QByteArray> GetField(const QByteArray &text, char separator, int index)

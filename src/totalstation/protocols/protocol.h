@@ -53,7 +53,7 @@ public:
     virtual bool answersHaveIds() const { return false; }
     /// Returns how many seconds the instrument may work on this part, if that is longer than the driver waits;
     /// otherwise 0.
-    virtual int longestAnswerSeconds(const QByteArray & /*part*/) const { return 0; }
+    virtual int maxAnswerSeconds(const QByteArray & /*part*/) const { return 0; }
 
     // Connecting, in this order
     virtual Outcome InitRadioLink(Driver &) { return {}; }

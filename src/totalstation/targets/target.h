@@ -35,7 +35,7 @@ public:
     {
         return t2::roundPrismOf(id) == t2::GeoComFamily::None ? Absolute : RoundPrism;
     }
-    static constexpr int longestTypedName = 16;
+    static constexpr int maxTypedNameLength = 16;
     static constexpr int noEDMMode = -1;
 
     CTarget() = default;

@@ -114,8 +114,8 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
         target.SetPrismType(whole(child["PrismDefine"]));
     target.SetReflectorKind(file.isOldLayout ? oldReflectorKind(child["Type"]) : whole(child["Type"]));
     const bool hasHeight = !file.isOldLayout && child.contains("Height");
-    const double usualHeight = target.IsPrism() ? heights.prism : heights.reflectorless;
-    if (const double height = hasHeight ? number(child["Height"]) : usualHeight; height != 0)
+    const double defaultHeight = target.IsPrism() ? heights.prism : heights.reflectorless;
+    if (const double height = hasHeight ? number(child["Height"]) : defaultHeight; height != 0)
         target.SetHeight(height); // a height of 0 may never have been entered
     if (file.isOldLayout)
         return target;
@@ -127,7 +127,7 @@ std::optional<CTarget> toTarget(const TargetElement &element, const TargetFile &
 }
 
 /// Returns a copy of `text` that lives as long as `document`, whose nodes store only pointers.
-const char *keptIn(Document &document, const QString &text)
+const char *copyInto(Document &document, const QString &text)
 {
     return document.allocate_string(text.toUtf8().constData());
 }
@@ -135,14 +135,14 @@ const char *keptIn(Document &document, const QString &text)
 Node &addElement(Node &parent, const char *name, const QString &text = {})
 {
     Document &document = *parent.document();
-    parent.append_node(document.allocate_node(rapidxml::node_element, name, keptIn(document, text)));
+    parent.append_node(document.allocate_node(rapidxml::node_element, name, copyInto(document, text)));
     return *parent.last_node();
 }
 
 void addAttribute(Node &node, const char *name, const QString &text)
 {
     Document &document = *node.document();
-    node.append_attribute(document.allocate_attribute(name, keptIn(document, text)));
+    node.append_attribute(document.allocate_attribute(name, copyInto(document, text)));
 }
 
 void write(Node &collection, const CTarget &target)

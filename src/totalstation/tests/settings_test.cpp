@@ -140,7 +140,7 @@ TEST_F(Targets, ComeBackAsSavedInUtf8)
     CTargetCollection targets;
     targets.SetDefaults();
     CTarget own;
-    ASSERT_FALSE(own.SetName(" Prisme é & ж ", CTarget::longestTypedName, &targets));
+    ASSERT_FALSE(own.SetName(" Prisme é & ж ", CTarget::maxTypedNameLength, &targets));
     own.SetFromLeicaConstant(-30);
     own.SetHeight(1.875);
     own.SetEDMMode(2);

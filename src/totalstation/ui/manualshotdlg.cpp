@@ -8,7 +8,7 @@
 CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : m_least(want.least)
 {
     const bool withDistance = want.quantity != Want::AnglesOnly;
-    constexpr int longestEntry = 30;
+    constexpr int maxEntryLength = 30;
     SetTitle(CLoadStr(text::ManualShotTitle));
     SetHelpPage(QStringLiteral("measurement_mode_manual_entry.htm"));
     SetOkButton(CLoadStr(text::StationUse));
@@ -16,7 +16,7 @@ CDlgManualShot::CDlgManualShot(const CSurveyUtility &units, const Want &want) : 
     m_zenith = addField<AngleField>(*form(), CLoadStr(text::StationZenithAngle), units);
     m_slope = addField<DistanceField>(*form(), CLoadStr(text::StationSlopeDistance), units);
     for (TypedField *field : {m_horizontal, m_zenith, m_slope})
-        field->setMaxLength(longestEntry);
+        field->setMaxLength(maxEntryLength);
     m_slope->setEnabled(withDistance);
     if (withDistance)
         form()->addNote(CLoadStr(text::ManualShotNote));

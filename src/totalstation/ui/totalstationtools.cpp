@@ -355,7 +355,7 @@ void TotalStationTools::showRequiredUnit()
     const bool mustAgree = m_station.IsConnected() && !m_station.model().reportsUnit();
     const int wanted = mustAgree ? m_bench.units.GetDistanceUnits() : unit::Display;
     if (std::exchange(m_shownUnit, wanted) != wanted && mustAgree)
-        PassingNotice::say(
+        PassingNotice::showText(
             CLoadStr(wanted == unit::Metre ? text::StationUnitMetres : text::StationUnitFeet), PassingNotice::Caution);
 }
 

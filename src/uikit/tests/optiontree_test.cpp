@@ -87,13 +87,13 @@ TEST(OptionTree, RowsGetTheirKindOnlyInATree)
 TEST(OptionTree, TellsItsOwnerOfEntriesAndDeletions)
 {
     COptionTreeModel model;
-    QStringList told;
+    QStringList emitted;
     QObject::connect(&model, &COptionTreeModel::inserted,
-        [&](COptionTreeItem *item) { told << "in" + QString::number(item->GetCtrlID()); });
+        [&](COptionTreeItem *item) { emitted << "in" + QString::number(item->GetCtrlID()); });
     QObject::connect(&model, &COptionTreeModel::aboutToDelete,
-        [&](COptionTreeItem *item) { told << "out" + QString::number(item ? item->GetCtrlID() : 0); });
+        [&](COptionTreeItem *item) { emitted << "out" + QString::number(item ? item->GetCtrlID() : 0); });
     QObject::connect(&model, &COptionTreeModel::committed,
-        [&](COptionTreeItem *item) { told << "set" + QString::number(item->GetCtrlID()); });
+        [&](COptionTreeItem *item) { emitted << "set" + QString::number(item->GetCtrlID()); });
 
     auto *group = insert<COptionTreeItem>(model);
     auto *check = insert<COptionTreeItemCheckBox>(model, group);
@@ -106,5 +106,5 @@ TEST(OptionTree, TellsItsOwnerOfEntriesAndDeletions)
     EXPECT_EQ(model.rowCount(), 0);
     model.DeleteAllItems();
     EXPECT_EQ(insert<COptionTreeItem>(model)->GetCtrlID(), 2);
-    EXPECT_EQ(told.join(' '), "in1 in2 set2 out1 out2 out0 in2");
+    EXPECT_EQ(emitted.join(' '), "in1 in2 set2 out1 out2 out0 in2");
 }

@@ -29,7 +29,7 @@ std::optional<QByteArray> LeicaFront::answer(const QByteArray &command)
     const QByteArray kind = fields[1];
     if (fields[0] == "$PLEIS") {
         const QByteArray verdict = acknowledgement(kind, !set(fields));
-        return verdict + std::exchange(m_news, {});
+        return verdict + std::exchange(m_furtherReplies, {});
     }
     if (fields.value(3) != "200" && m_generation == Streaming) {
         fields.value(3) == "0" ? void(m_streams.remove(kind)) : void(m_streams << kind);
@@ -191,7 +191,7 @@ void LeicaFront::tell(const QString &text)
 {
     m_message = text;
     if (m_streams.contains("MSG"))
-        m_news += nmeaSentence("PLEIR,MSG," + message());
+        m_furtherReplies += nmeaSentence("PLEIR,MSG," + message());
 }
 
 QString LeicaFront::message() const { return m_message.isEmpty() ? QString("0,0") : "0,1,0,0," + m_message; }
@@ -208,8 +208,8 @@ QString LeicaFront::position() const
               .arg(m_usesSbas     ? 1
                       : isFixed() ? 2
                                   : 3)
-        + placeText(m_world.solution(isFixed()).raised(-takenOff())) + ",0.008,0.006,0.015,2.0,45.0,1.2,1.6,0,0,0,"
-        + QString::number(m_world.usedSatellites());
+        + placeText(m_world.solution(isFixed()).raised(-subtractedHeight()))
+        + ",0.008,0.006,0.015,2.0,45.0,1.2,1.6,0,0,0," + QString::number(m_world.usedSatellites());
 }
 
 std::optional<QByteArray> LeicaFront::refusal(const QByteArray &command)
@@ -235,5 +235,5 @@ std::optional<Broadcast> LeicaFront::broadcast() const
 {
     if (!m_base || !m_isBaseOn || !m_hasDevice)
         return std::nullopt;
-    return Broadcast{m_base->format, m_base->antenna.raised(takenOff()), m_base->station};
+    return Broadcast{m_base->format, m_base->antenna.raised(subtractedHeight()), m_base->station};
 }

@@ -36,7 +36,7 @@ private:
     QString position() const;
     QString message() const;
     bool isFixed() const;
-    double takenOff() const { return m_height + m_hook + m_offset; }
+    double subtractedHeight() const { return m_height + m_hook + m_offset; }
 
     Generation m_generation;
     Naming m_naming;
@@ -55,7 +55,7 @@ private:
     QByteArray m_channel = "7";
     QByteArray m_systems = "1";
     QString m_message;
-    QByteArray m_news;
+    QByteArray m_furtherReplies;
     std::optional<Broadcast> m_base;
     bool m_isBaseOn = false;
 };

@@ -30,7 +30,7 @@ std::optional<QByteArray> SouthFront::answer(const QByteArray &command)
         return reply(command, "OK," + *value);
     if (verb != "set" || !set(item, fields.value(4)))
         return refusal(command);
-    return reply(item == "network.allpara" ? "#sic,,set," + item : command, "OK") + modemNews(item);
+    return reply(item == "network.allpara" ? "#sic,,set," + item : command, "OK") + modemReport(item);
 }
 
 std::optional<QByteArray> SouthFront::get(const QByteArray &item) const
@@ -70,7 +70,7 @@ bool SouthFront::set(const QByteArray &item, const QByteArray &value)
     return true;
 }
 
-QByteArray SouthFront::modemNews(const QByteArray &item)
+QByteArray SouthFront::modemReport(const QByteArray &item)
 {
     if (item == "network.allpara")
         return "@SIC,,GET,NETWORK.CSQ,OK," + QByteArray::number(m_world.signalQuality) + "\r\n";

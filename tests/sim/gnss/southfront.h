@@ -18,7 +18,7 @@ public:
 private:
     std::optional<QByteArray> get(const QByteArray &item) const;
     bool set(const QByteArray &item, const QByteArray &value);
-    QByteArray modemNews(const QByteArray &item);
+    QByteArray modemReport(const QByteArray &item);
 
     QSet<QByteArray> m_logs;
     QByteArray m_mode = "static";

@@ -104,7 +104,7 @@ public:
         return move(code, world) || set(code, world) ? ack : nak;
     }
 
-    QByteArray unasked(StationWorld &world) override
+    QByteArray spontaneousOutput(StationWorld &world) override
     {
         return m_output.isEmpty() ? QByteArray() : withXor('Q' + read(m_output, world));
     }

@@ -104,7 +104,7 @@ public:
     {
         return command == "$PLTIT,RQ,HV\r\n" ? sentence("PLTIT,HV,,,,,,,,") : QByteArray();
     }
-    QByteArray unasked(StationWorld &world) override
+    QByteArray spontaneousOutput(StationWorld &world) override
     {
         isReflectorless = true;
         if (!std::exchange(isKeyPressed, false))

@@ -88,7 +88,7 @@ public:
         return ack + (isFound ? "OK\r\n" : "E575\r\n");
     }
 
-    QByteArray unasked(StationWorld &world) override
+    QByteArray spontaneousOutput(StationWorld &world) override
     {
         return (std::exchange(isKeyPressed, false) ? "*RCA\r\n" : "") + (m_output ? status(world) : QByteArray());
     }
@@ -130,7 +130,7 @@ public:
         return command == "Ef\r\n" ? ack : SetFront::answer(command, world);
     }
 
-    QByteArray unasked(StationWorld &world) override
+    QByteArray spontaneousOutput(StationWorld &world) override
     {
         if (!m_isLooping || !metres(world))
             return {};

@@ -176,7 +176,7 @@ void SimulatedStation::work()
         receive();
         for (; !m_held && !m_waiting.empty(); m_waiting.pop_front())
             carryOut(m_waiting.front());
-        send(m_front->unasked(m_world));
+        send(m_front->spontaneousOutput(m_world));
     }
 }
 

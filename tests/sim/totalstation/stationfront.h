@@ -18,7 +18,7 @@ public:
     /// Returns whether this command aborts the one in progress instead of waiting for its turn.
     virtual bool isAbort(const QByteArray &) const { return false; }
     /// Returns what the instrument sends on its own. Called about every 20 ms.
-    virtual QByteArray unasked(StationWorld &) { return {}; }
+    virtual QByteArray spontaneousOutput(StationWorld &) { return {}; }
     /// Resets the settings to those after switching on.
     virtual void restart() = 0;
 };

@@ -111,7 +111,7 @@ public:
     {
         return command == "cfm\r\n" ? "?\r\n" : refusal(command);
     }
-    QByteArray unasked(StationWorld &world) override
+    QByteArray spontaneousOutput(StationWorld &world) override
     {
         isReflectorless = true;
         if (!std::exchange(isKeyPressed, false))

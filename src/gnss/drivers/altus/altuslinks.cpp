@@ -36,8 +36,8 @@ const char *formatName(int format)
 
 int G2Altus::GetLinkInfoFields() const
 {
-    constexpr int usualRows = 0x67, withModemState = 0x77;
-    return IsBase() ? 0 : Profile().CorrectionMode == LinkModem ? withModemState : usualRows;
+    constexpr int withoutModemState = 0x67, withModemState = 0x77;
+    return IsBase() ? 0 : Profile().CorrectionMode == LinkModem ? withModemState : withoutModemState;
 }
 
 /// After a failure the modem is already off, so the link counts as closed.

@@ -31,23 +31,23 @@ G2Verdict G2Altus::leavePort(const char *port)
 }
 
 /// Restores the modes of a port. Tries twice, because a port that stays bridged sends no positions.
-G2Verdict G2Altus::restorePort(const char *port, const char *usualModes)
+G2Verdict G2Altus::restorePort(const char *port, const char *defaultModes)
 {
     const AltusReplies::PortModes saved = m_replies.ports[port];
     const bool isKnown = !saved.input.isEmpty() && !saved.output.isEmpty() && !saved.input.startsWith("DC");
     const CommandText command = isKnown ? CommandText("setDataInOut, %s, %s, %s", port, saved.input, saved.output)
-                                        : CommandText("setDataInOut, %s, %s", port, usualModes);
+                                        : CommandText("setDataInOut, %s, %s", port, defaultModes);
     return isAccepted(SendLine(command)) ? G2Verdict::Accepted : SendLine(command);
 }
 
-G2Verdict G2Altus::throughPort(const char *port, G2Bridge::DeviceAccess way, const Operation &operation)
+G2Verdict G2Altus::throughPort(const char *port, G2Bridge::DeviceAccess access, const Operation &operation)
 {
     G2Steps steps;
     // After a refusal G2Bridge would not call `leave`, but a half-built bridge must be removed too.
-    way.enter = [&] { return isAccepted(steps.count(enterPort(port))) ? G2Verdict::Accepted : G2Verdict::NoAnswer; };
-    way.leave = [&] { steps.count(leavePort(port)); };
+    access.enter = [&] { return isAccepted(steps.count(enterPort(port))) ? G2Verdict::Accepted : G2Verdict::NoAnswer; };
+    access.leave = [&] { steps.count(leavePort(port)); };
     {
-        const G2Bridge bridge(*this, std::move(way));
+        const G2Bridge bridge(*this, std::move(access));
         steps.then(operation);
     }
     return steps;

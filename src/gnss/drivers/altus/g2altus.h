@@ -68,8 +68,8 @@ private:
     // altusports.cpp
     G2Verdict enterPort(const char *port);
     G2Verdict leavePort(const char *port);
-    G2Verdict restorePort(const char *port, const char *usualModes);
-    G2Verdict throughPort(const char *port, G2Bridge::DeviceAccess way, const Operation &operation);
+    G2Verdict restorePort(const char *port, const char *defaultModes);
+    G2Verdict throughPort(const char *port, G2Bridge::DeviceAccess access, const Operation &operation);
     G2Verdict withPowerBoard(const Operation &operation);
     G2Verdict SetPowerSwitch(bool on);
     G2Verdict SetGpioLevels(Path path);

@@ -22,7 +22,7 @@ G2Commanded::G2Commanded(G2Setup setup, CommandSet commandSet)
 
 // ---- Operations for which the CommandSet is sufficient
 
-G2Verdict G2Commanded::say(const CommandSet::Commands &commands, G2Verdict withoutAny)
+G2Verdict G2Commanded::sendCommands(const CommandSet::Commands &commands, G2Verdict withoutAny)
 {
     G2Steps steps;
     for (const CommandText &command : commands)
@@ -33,19 +33,19 @@ G2Verdict G2Commanded::say(const CommandSet::Commands &commands, G2Verdict witho
 G2Verdict G2Commanded::Shutdown(bool powerOff)
 {
     G2Steps steps(StopOutput());
-    return powerOff ? steps.count(say(m_commandSet.powerOff, G2Verdict::Accepted)) : steps;
+    return powerOff ? steps.count(sendCommands(m_commandSet.powerOff, G2Verdict::Accepted)) : steps;
 }
 
-G2Verdict G2Commanded::QueryReceiverInfo() { return say(m_commandSet.receiverInfo, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::QueryReceiverInfo() { return sendCommands(m_commandSet.receiverInfo, G2Verdict::NotSupported); }
 
 G2Verdict G2Commanded::QueryLinkStatus()
 {
-    return m_isOutputOn ? say(m_commandSet.linkStatus, G2Verdict::Accepted) : G2Verdict::Accepted;
+    return m_isOutputOn ? sendCommands(m_commandSet.linkStatus, G2Verdict::Accepted) : G2Verdict::Accepted;
 }
 
-G2Verdict G2Commanded::QueryLBandStatus() { return say(m_commandSet.lBandStatus, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::QueryLBandStatus() { return sendCommands(m_commandSet.lBandStatus, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::RequestSatellites() { return say(m_commandSet.satellites, G2Verdict::Accepted); }
+G2Verdict G2Commanded::RequestSatellites() { return sendCommands(m_commandSet.satellites, G2Verdict::Accepted); }
 
 G2Verdict G2Commanded::StartOutput()
 {
@@ -55,21 +55,21 @@ G2Verdict G2Commanded::StartOutput()
         if (std::optional<MarkedBytes> line = Build(poll))
             polls.push_back(line->plain(m_commandSet.lineEnd).bytes);
     SetPollCommands(std::move(polls));
-    return say(m_commandSet.startOutput, G2Verdict::Accepted);
+    return sendCommands(m_commandSet.startOutput, G2Verdict::Accepted);
 }
 
 G2Verdict G2Commanded::StopOutput()
 {
     m_isOutputOn = false;
     SetPollCommands({});
-    return say(m_commandSet.stopOutput, G2Verdict::Accepted);
+    return sendCommands(m_commandSet.stopOutput, G2Verdict::Accepted);
 }
 
-G2Verdict G2Commanded::ResetReceiver() { return say(m_commandSet.reset, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::ResetReceiver() { return sendCommands(m_commandSet.reset, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::LeaveWorkMode() { return say(m_commandSet.leaveWorkMode, G2Verdict::Accepted); }
+G2Verdict G2Commanded::LeaveWorkMode() { return sendCommands(m_commandSet.leaveWorkMode, G2Verdict::Accepted); }
 
-G2Verdict G2Commanded::QueryMemory() { return say(m_commandSet.memory, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::QueryMemory() { return sendCommands(m_commandSet.memory, G2Verdict::NotSupported); }
 
 G2Verdict G2Commanded::GetCurrentLogFile(QString &name)
 {
@@ -79,11 +79,11 @@ G2Verdict G2Commanded::GetCurrentLogFile(QString &name)
     return verdict;
 }
 
-G2Verdict G2Commanded::StopLogging() { return say(m_commandSet.stopLogging, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::StopLogging() { return sendCommands(m_commandSet.stopLogging, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::ResetRtkEngine() { return say(m_commandSet.resetRtk, G2Verdict::NotSupported); }
+G2Verdict G2Commanded::ResetRtkEngine() { return sendCommands(m_commandSet.resetRtk, G2Verdict::NotSupported); }
 
-G2Verdict G2Commanded::StartRover(int) { return say(m_commandSet.startRover, G2Verdict::Accepted); }
+G2Verdict G2Commanded::StartRover(int) { return sendCommands(m_commandSet.startRover, G2Verdict::Accepted); }
 
 // ---- Operations that a family completes
 
@@ -208,7 +208,8 @@ bool G2Commanded::resynchroniseIfNeeded()
 
 G2Verdict G2Commanded::Resynchronise()
 {
-    return m_commandSet.syncQuery.empty() ? waitForLateAnswers() : say(m_commandSet.syncQuery, G2Verdict::Accepted);
+    return m_commandSet.syncQuery.empty() ? waitForLateAnswers()
+                                          : sendCommands(m_commandSet.syncQuery, G2Verdict::Accepted);
 }
 
 G2Verdict G2Commanded::waitForLateAnswers()

@@ -103,7 +103,7 @@ protected:
     bool m_isOutputOn = false;
 
 private:
-    G2Verdict say(const CommandSet::Commands &commands, G2Verdict withoutAny);
+    G2Verdict sendCommands(const CommandSet::Commands &commands, G2Verdict withoutAny);
     G2Verdict sendSynchronised(const MarkedBytes &command, const RetryPolicy &retryPolicy);
     G2Verdict waitForLateAnswers();
     bool resynchroniseIfNeeded();

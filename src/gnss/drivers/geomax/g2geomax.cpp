@@ -237,8 +237,8 @@ G2Verdict G2Geomax::StartLogging(const QString &name, int rate, int)
 
 G2Verdict G2Geomax::awaitRecording()
 {
-    constexpr int mostQueries = 7;
-    for (int query = 0; query < mostQueries; ++query) {
+    constexpr int maxQueries = 7;
+    for (int query = 0; query < maxQueries; ++query) {
         Pause(1000);
         const G2Verdict asked = Send("GET,DEVICE.RECORD.STATUS");
         if (!isAccepted(asked) || m_recordStatus != Starting)

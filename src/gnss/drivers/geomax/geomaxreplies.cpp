@@ -27,10 +27,10 @@ Reply G2Geomax::readReply(const MessageFields &reply)
     if (verb != "GET" || reply.CountFields() < 5)
         return Reply::None;
     if (value == "OK") {
-        QByteArray told = reply.GetField(5).toByteArray();
+        QByteArray fieldText = reply.GetField(5).toByteArray();
         if (key == "GPS.BASE.POSITION") // the word before the position is followed by a comma or a bar
-            told.append('|').append(reply.GetField(6));
-        readValue(key, told);
+            fieldText.append('|').append(reply.GetField(6));
+        readValue(key, fieldText);
         PublishData(false);
     } else if (key == "NETWORK.MOUNTPOINTLIST") {
         m_mountpointListError = reply.GetFieldInt(5).value_or(-1);
@@ -79,7 +79,7 @@ void G2Geomax::readValue(QByteArrayView key, const QByteArray &value)
 void G2Geomax::readRadioValue(QByteArrayView key, const QByteArray &value)
 {
     constexpr double megahertz = 1e6, widestKilohertz = 1000;
-    constexpr int mostChannels = 8;
+    constexpr int maxChannels = 8;
     G2DataRadioConfig &radio = m_state.RadioConfig;
     const double number = toNumber(value).value_or(0);
     if (key == "RADIO.CHANNEL_SPACING" && number > 0 && number < widestKilohertz) {
@@ -94,7 +94,7 @@ void G2Geomax::readRadioValue(QByteArrayView key, const QByteArray &value)
         const QByteArrayList frequencies = QByteArray(value).replace('"', "").split('|');
         const int current = radio.GetCurrentChannel();
         radio.RemoveAllChannels();
-        for (int channel = 1; channel <= mostChannels; ++channel)
+        for (int channel = 1; channel <= maxChannels; ++channel)
             radio.AddChannel(channel, QString::number(channel), frequencies.value(channel - 1).toDouble() * megahertz,
                 channel == current);
     }

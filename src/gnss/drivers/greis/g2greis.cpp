@@ -47,7 +47,7 @@ G2Verdict G2Greis::Transmit(const MarkedBytes &line, const RetryPolicy &retryPol
     return G2Commanded::Transmit(line, retryPolicy);
 }
 
-G2Verdict G2Greis::Tell(QByteArrayView line) { return SendRaw(MarkedBytes(line).plain("\n\r")); }
+G2Verdict G2Greis::SendWithoutReply(QByteArrayView line) { return SendRaw(MarkedBytes(line).plain("\n\r")); }
 
 G2Verdict G2Greis::AwaitState(const char *path, const char *state, int attempts)
 {
@@ -56,7 +56,7 @@ G2Verdict G2Greis::AwaitState(const char *path, const char *state, int attempts)
 
 G2Verdict G2Greis::Identify()
 {
-    Tell("QUIT");
+    SendWithoutReply("QUIT");
     return Print("/par/rcv");
 }
 

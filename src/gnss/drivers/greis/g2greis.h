@@ -44,7 +44,7 @@ protected:
     /// Queries a parameter once a second until it has this value.
     G2Verdict AwaitState(const char *path, const char *state, int attempts);
     /// Sends a command that has no reply.
-    G2Verdict Tell(QByteArrayView line);
+    G2Verdict SendWithoutReply(QByteArrayView line);
 
     /// Refuses a correction port that the handheld is connected to, and clears PortLetter.
     G2Verdict CheckPort();

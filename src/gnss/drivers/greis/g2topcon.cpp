@@ -25,7 +25,7 @@ G2Verdict G2Topcon::Identify()
 void G2Topcon::enableMessages()
 {
     for (const char *message : {"DL", "AP", "AB", "NP"})
-        Tell(QByteArray(QByteArray("em,/cur/term,/msg/jps/") + message + ":1"));
+        SendWithoutReply(QByteArray(QByteArray("em,/cur/term,/msg/jps/") + message + ":1"));
 }
 
 G2Verdict G2Topcon::StartOutput()

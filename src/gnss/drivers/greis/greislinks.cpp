@@ -61,7 +61,7 @@ G2Verdict G2Greis::SetPortSettings()
 G2Verdict G2Greis::BridgePort(const Operation &operation, bool suspendsFlowControl, G2Base::Parser parse)
 {
     const auto leave = [&] {
-        Tell("QUIT");
+        SendWithoutReply("QUIT");
         Set("cur/term/imode,cmd");
         Set("dev/ser/%s/echo,/dev/null", PortLetter);
         Set("dev/ser/%s/imode,cmd", PortLetter);
@@ -190,9 +190,9 @@ G2Verdict G2Greis::setBasePosition(double latitude, double longitude, double hei
     if (!(std::abs(latitude) <= 90 && std::abs(longitude) <= 360))
         return Refuse(CLoadStr(text::ValueNotSendable));
     const bool hasGlonass = m_state.SupportedConstellations & SYSTEM_GLONASS;
-    const bool tellsReferencePoint = Profile().CorrectionMsg == FormatRtcm3;
+    const bool sendsReferencePoint = Profile().CorrectionMsg == FormatRtcm3;
     const std::pair<const char *, bool> places[] = {{"pos/gps", true}, {"pos/glo", hasGlonass},
-        {"arp/gps", tellsReferencePoint}, {"arp/glo", tellsReferencePoint && hasGlonass}};
+        {"arp/gps", sendsReferencePoint}, {"arp/glo", sendsReferencePoint && hasGlonass}};
     G2Steps steps;
     for (const auto &[place, isBroadcast] : places) {
         const G2Verdict verdict = Set("ref/%s/geo,{W84,%s,%s,%s%.3f}", place, greis::angleText(latitude, 'N', 'S'),

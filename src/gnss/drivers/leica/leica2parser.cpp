@@ -102,16 +102,16 @@ void G2Leica2::readMessage(const MessageFields &fields)
     PublishData(false);
     if (!message.isEmpty())
         m_lastMessage = message;
-    const QString news = message.toLower().remove(u'.');
-    const bool isCalled = news == u"connection established";
-    if (news == u"device initialised" || news == u"device not initialised")
-        m_modem.isInitialised = news == u"device initialised";
-    else if (news == u"connected to the internet" || news == u"disconnected from the internet")
-        m_modem.isOnline = news.startsWith(u"connected");
-    else if (news == u"connected to ntrip caster")
+    const QString status = message.toLower().remove(u'.');
+    const bool isCalled = status == u"connection established";
+    if (status == u"device initialised" || status == u"device not initialised")
+        m_modem.isInitialised = status == u"device initialised";
+    else if (status == u"connected to the internet" || status == u"disconnected from the internet")
+        m_modem.isOnline = status.startsWith(u"connected");
+    else if (status == u"connected to ntrip caster")
         m_modem.hasCaster = true;
     else if (!IsBase())
         m_modem.hasCall |= isCalled;
-    else if (m_state.LinkState == LinkIsSetUp && (isCalled || news == u"connection interrupted"))
+    else if (m_state.LinkState == LinkIsSetUp && (isCalled || status == u"connection interrupted"))
         Notify(CLoadStr(text::LeicaCallTitle), CLoadStr(isCalled ? text::LeicaCallBegan : text::LeicaCallEnded));
 }

@@ -57,8 +57,8 @@ G2Verdict LeicaCore::requireAntenna()
 
 G2Verdict LeicaCore::listDirectory(const char *request)
 {
-    constexpr int mostBlocks = 1000;
-    for (int block = 0; block < mostBlocks; ++block) {
+    constexpr int maxBlocks = 1000;
+    for (int block = 0; block < maxBlocks; ++block) {
         m_hasMoreFiles = false;
         const G2Verdict verdict = Send(request, std::min(block, 1));
         if (!isAccepted(verdict) || !m_hasMoreFiles)
@@ -127,8 +127,8 @@ Reply LeicaCore::readAcknowledgement(const MessageFields &fields, const QByteArr
         WorkingData.Position.SolutionType = SOLUTION_NONE;
         PublishData(true);
     }
-    const bool isOwedOrStreamed = m_unacknowledged.remove(named) || named == "TPV" || named == "RTD";
-    if (asked.isEmpty() || (named != asked && isOwedOrStreamed))
+    const bool isEarlierOrStreamed = m_unacknowledged.remove(named) || named == "TPV" || named == "RTD";
+    if (asked.isEmpty() || (named != asked && isEarlierOrStreamed))
         return Reply::None;
     m_unacknowledged.remove(asked);
     const bool ignoresCode = lacksPosition || (named == "ATH" && m_generation == Generation::Second);

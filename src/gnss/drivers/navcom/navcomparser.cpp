@@ -31,10 +31,10 @@ Reply G2Navcom::ParseMessage(const QByteArray &message)
         return readAcknowledgement(line, command);
     if (command.name() == "[FSDIR]" && line.name().endsWith("FSDIR]"))
         return navcom::readDirectory(line, m_state.Files);
-    if (const Reply told = readStatusLine(line); told != Reply::None) {
+    if (const Reply reply = readStatusLine(line); reply != Reply::None) {
         PublishData(false);
-        const bool isAwaited = isAsked || (asksOnce(command) && line.name() == '[' + command.field(2) + ']');
-        return isAwaited ? told : Reply::None;
+        const bool answersCommand = isAsked || (asksOnce(command) && line.name() == '[' + command.field(2) + ']');
+        return answersCommand ? reply : Reply::None;
     }
     if (!isAsked)
         return Reply::None;
@@ -61,8 +61,8 @@ void G2Navcom::readBlock(const navcom::Block &block)
         ReportedPosition &position = solution->position;
         if (solution->isStarFire) {
             const auto *time = std::get_if<GpsTime>(&position.time);
-            position.geodetic = shiftStarFireDatum(position.geodetic, Profile().LBand, StarFireDatumWay::ToProfile,
-                time ? utcOf(*time).date() : dayOfReceiver());
+            position.geodetic = shiftStarFireDatum(position.geodetic, Profile().LBand,
+                StarFireDatumDirection::ToProfile, time ? utcOf(*time).date() : dayOfReceiver());
         }
         position.subtractedAntennaHeight = m_subtractedAntennaHeight;
         PublishPosition(position);

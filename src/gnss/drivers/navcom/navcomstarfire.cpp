@@ -124,9 +124,9 @@ G2Verdict G2Navcom::startServiceOverIp()
     const std::array<G2InternetNTRIPClient, 2> casters = serviceCasters();
     if (casters[0].Host.isEmpty() && casters[1].Host.isEmpty())
         return Refuse(CLoadStr(text::StarFireCastersMissing));
-    const G2Verdict told = SendWhileAccepted({"[PRODUCTINFO]", "[OUTPUT]PVT1B,ONCE"});
-    if (!isAccepted(told))
-        return told;
+    const G2Verdict queried = SendWhileAccepted({"[PRODUCTINFO]", "[OUTPUT]PVT1B,ONCE"});
+    if (!isAccepted(queried))
+        return queried;
     Progress(CLoadStr(text::StartingStarFireIp));
     probeCasters();
     m_serviceLinks.RemoveAllNtripClients();
@@ -190,7 +190,7 @@ G2Verdict G2Navcom::SeedPosition(const std::optional<G2DataPosGeod> &position, G
     if (seed != G2Seed::Position || !position)
         return verdictOf(seed != G2Seed::Position);
     const G2DataPosGeod place
-        = shiftStarFireDatum(*position, Profile().LBand, StarFireDatumWay::ToReceiver, dayOfReceiver());
+        = shiftStarFireDatum(*position, Profile().LBand, StarFireDatumDirection::ToReceiver, dayOfReceiver());
     const navcom::SplitAngle north(place.Latitude, 4), east(place.Longitude, 4);
     return Send("[RTGQUICKSTART]START,%.0f,%.0f,%.4f,%.0f,%.0f,%.4f,%.2f", north.degrees, north.minutes, north.seconds,
         east.degrees, east.minutes, east.seconds, place.Height + PhaseCentreHeight());

@@ -33,7 +33,8 @@ std::optional<DatumShift> shiftOf(const structLBandG2 &s)
 
 } // namespace
 
-G2DataPosGeod shiftStarFireDatum(G2DataPosGeod place, const structLBandG2 &settings, StarFireDatumWay way, QDate day)
+G2DataPosGeod shiftStarFireDatum(
+    G2DataPosGeod place, const structLBandG2 &settings, StarFireDatumDirection direction, QDate day)
 {
     const std::optional<DatumShift> shift = shiftOf(settings);
     std::array<double, 3> xyz{};
@@ -41,7 +42,8 @@ G2DataPosGeod shiftStarFireDatum(G2DataPosGeod place, const structLBandG2 &setti
         || CGPSPosition::LatLonHeightToXyz(place.Latitude, place.Longitude, place.Height, &xyz[0], &xyz[1], &xyz[2])
             != 1)
         return place;
-    xyz = TransformDatum(*shift, way == StarFireDatumWay::ToReceiver, day.year() + day.dayOfYear() / 365.0, xyz);
+    xyz = TransformDatum(
+        *shift, direction == StarFireDatumDirection::ToReceiver, day.year() + day.dayOfYear() / 365.0, xyz);
     CGPSPosition::XyzToLatLonHeight(xyz[0], xyz[1], xyz[2], &place.Latitude, &place.Longitude, &place.Height);
     return place;
 }

@@ -236,7 +236,7 @@ NmeaDecoder::ParseResult NmeaDecoder::decodeGst(
         return Information;
     const auto sigma = [&fields](int field) { return fields.GetFieldDouble(field).value_or(0); };
     const NmeaDeviations::Sigmas sigmas{sigma(7), sigma(8), sigma(9)};
-    m_deviations.told(
+    m_deviations.addGst(
         *time, sigmas.north > 0 && sigmas.east > 0 && sigmas.up > 0 ? std::optional(sigmas) : std::nullopt);
     if (m_waitingGga.isEmpty() || !NmeaDeviations::isSameEpoch(*time, *millisecondsOfDay(m_ggaTime)))
         return Information;

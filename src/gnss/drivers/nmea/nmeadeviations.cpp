@@ -30,7 +30,7 @@ bool NmeaDeviations::awaitsGst(int time)
 
 void NmeaDeviations::missed() { m_missesLeft = std::max(0, m_missesLeft - 1); }
 
-void NmeaDeviations::told(int time, std::optional<Sigmas> sigmas)
+void NmeaDeviations::addGst(int time, std::optional<Sigmas> sigmas)
 {
     const bool followsPosition = m_positionTime && isSameEpoch(*m_positionTime, time);
     if (m_gstTime && !isSameEpoch(*m_gstTime, time)) {

@@ -19,7 +19,7 @@ public:
     /// Call if the GST of a waiting position did not arrive.
     void missed();
     /// Call for each GST; nullopt if it has no values.
-    void told(int time, std::optional<Sigmas> sigmas);
+    void addGst(int time, std::optional<Sigmas> sigmas);
     /// Returns the deviations of this epoch, otherwise those of a recent epoch with the same solution type.
     std::optional<Sigmas> of(int time, int solutionType);
 

@@ -146,8 +146,9 @@ void ReportReader::readRecord(int type, QByteArrayView record, G2Data &data)
     case PositionTime:
         return readTime(bytes, data);
     case Geodetic: {
-        const G2DataPosGeod told = placeAt(bytes, 0);
-        std::tie(place.Latitude, place.Longitude, place.Height) = std::tie(told.Latitude, told.Longitude, told.Height);
+        const G2DataPosGeod reported = placeAt(bytes, 0);
+        std::tie(place.Latitude, place.Longitude, place.Height)
+            = std::tie(reported.Latitude, reported.Longitude, reported.Height);
         m_isComplete = true;
         return;
     }

@@ -16,7 +16,7 @@ std::optional<Pnt> BaseDialogs::storePoint(
 {
     const int question = base.isAverage ? text::BaseAverageStoreQuestion : text::BaseKnownStoreQuestion;
     if (!base.tiedTo.isEmpty())
-        PassingNotice::say(CLoadStr(text::BaseAverageStoreNotice));
+        PassingNotice::showText(CLoadStr(text::BaseAverageStoreNotice));
     else if (!CPrompt(m_context.baseTitle).confirmAction(CLoadStr(question), text::AnswerStore, text::AnswerSkip))
         return std::nullopt;
     GnssPointRecord measured;

@@ -118,7 +118,7 @@ void CGPSDlgRefAuto::OnOK()
         return;
     m_status->setText(CLoadStr(text::BaseAverageDone));
     if (m_hasKnownPoint)
-        PassingNotice::say(
+        PassingNotice::showText(
             CLoadStr(text::BaseTied).arg(place.tiedTo).arg(m_setup.context.host.Localization().scale, 0, 'f', 6));
     ShowLinkPage(m_setup.context);
     CXGDialog::OnOK();

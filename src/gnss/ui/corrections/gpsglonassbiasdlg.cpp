@@ -35,13 +35,15 @@ CGPSDlgGlonassBias::CGPSDlgGlonassBias(G2 &gnss, QWidget *parent) : CXGDialog(pa
 int CGPSDlgGlonassBias::DoModal()
 {
     // Shared, because the task may continue after a cancelled wait.
-    const auto told = std::make_shared<std::pair<int, double>>();
+    const auto fromReceiver = std::make_shared<std::pair<int, double>>();
     if (!RunReceiverTask(m_gnss,
             G2Task{title(), CLoadStr(text::AskingReceiver), CLoadStr(text::GlonassBiasNotRead),
-                [told](G2Base &driver) { return driver.GetGlonassCompatibility(told->first, told->second); }}))
+                [fromReceiver](G2Base &driver) {
+                    return driver.GetGlonassCompatibility(fromReceiver->first, fromReceiver->second);
+                }}))
         return Cancel;
-    m_mode = std::clamp(told->first, 0, m_modes->count() - 1);
-    m_value = told->second;
+    m_mode = std::clamp(fromReceiver->first, 0, m_modes->count() - 1);
+    m_value = fromReceiver->second;
     m_modes->setCurrentIndex(m_mode);
     ShowBias();
     return CXGDialog::DoModal();

@@ -86,8 +86,8 @@ void CGPSMeasureDlg::OnInitDialog()
 {
     // The button says "Store" only if no page follows that asks for the name of the point.
     const bool storesAtOnce = m_context.gnss.Settings.GPSAutoStore && !m_want.isForStaking;
-    const QString usual = CLoadStr(storesAtOnce ? text::StoreButton : text::Accept);
-    SetOkButton(m_want.acceptCaption.isEmpty() ? usual : m_want.acceptCaption);
+    const QString defaultCaption = CLoadStr(storesAtOnce ? text::StoreButton : text::Accept);
+    SetOkButton(m_want.acceptCaption.isEmpty() ? defaultCaption : m_want.acceptCaption);
     SetSubtitle(
         m_want.title.isEmpty() ? CLoadStr(text::PointNamed).arg(m_context.host.GetNextPointId()) : m_want.title);
     begin();

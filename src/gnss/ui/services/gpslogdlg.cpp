@@ -157,7 +157,7 @@ void CGPSDlgLogCtrl::OnFormatStorage()
         question += CLoadStr(text::LogFormatTakesLong);
     if (CPrompt(title()).confirmDestructive(question, text::AnswerFormat, text::AnswerCancel)
         && RunReceiverTask(m_gnss, m_logging.formatStorage()))
-        PassingNotice::say(CLoadStr(text::LogStorageFormatted));
+        PassingNotice::showText(CLoadStr(text::LogStorageFormatted));
     m_memoryTimer.start(firstMemoryQuestionMs);
 }
 

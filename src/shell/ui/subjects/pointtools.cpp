@@ -176,7 +176,7 @@ void installPointTools(Workbench &bench)
         QStringList returned;
         bench.questions.withHelp("Undo_Point.htm", [&] { returned = bench.points.UndoLastPoint(); });
         if (!returned.isEmpty())
-            PassingNotice::say(CLoadStr(text::DeletionUndone).arg(namedPoints(returned)));
+            PassingNotice::showText(CLoadStr(text::DeletionUndone).arg(namedPoints(returned)));
     });
     bench.menu.bindWithFollowUp(MenuId::History, [&bench] { return showHistoryAndCheck(bench); });
     bench.keys.bind(KeyId::History, [&bench](int barMode, int key) {

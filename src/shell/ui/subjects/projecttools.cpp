@@ -87,7 +87,7 @@ void keepAsDefault(Workbench &bench, const UnitChoice &choice, bool isNewProject
     if (!bench.settings.saveOnRequest())
         return;
     if (!isNewProject)
-        return PassingNotice::say(CLoadStr(text::DefaultsSaved));
+        return PassingNotice::showText(CLoadStr(text::DefaultsSaved));
     CPrompt notice(CLoadStr(text::DefaultsTitle));
     notice.SetHelpPage("save_as_default_settings.htm");
     notice.ShowNotice(CLoadStr(text::DefaultsSaved), CLoadStr(text::DoNotAskUnits));

@@ -130,7 +130,7 @@ bool ShowSettingsDlg(Workbench &bench, SettingsPage page)
     for (const auto &accept : sheet.whenAccepted)
         accept();
     if (bench.settings.saveOnRequest() && hasOtherLanguage)
-        PassingNotice::say(CLoadStr(text::AfterNextStart));
+        PassingNotice::showText(CLoadStr(text::AfterNextStart));
     return true;
 }
 

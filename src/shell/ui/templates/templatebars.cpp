@@ -229,5 +229,5 @@ void CTemplateOpenToolbar::store()
         return m_bench.questions.tell(CLoadStr(text::TemplateOpenTitle), failure->text);
     m_bench.menu.SetSuppressReturn(true); // so that the stored points can be seen on the map
     end();
-    PassingNotice::say(CLoadStr(text::TemplateStored));
+    PassingNotice::showText(CLoadStr(text::TemplateStored));
 }

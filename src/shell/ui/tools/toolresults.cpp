@@ -78,7 +78,7 @@ std::optional<QString> storeComputedPoint(Workbench &bench, const PntXYZ &place,
 
 void showStoredNotice(const QStringList &points)
 {
-    PassingNotice::say(
+    PassingNotice::showText(
         points.isEmpty() ? CLoadStr(text::NoPointsStored) : CLoadStr(text::PointsStored).arg(namedPoints(points)));
 }
 

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double areaTolerance = 0.5;
-constexpr double farthestStation = 1e6;
+constexpr double maxStation = 1e6;
 constexpr double stationTolerance = 1e-7;
 constexpr int evenSteps = 360;
 constexpr int halvings = 60;
@@ -64,7 +64,7 @@ std::vector<double> stationsAlong(const Side &side)
     std::vector<double> stations{side.length()};
     for (int step = 0; step <= evenSteps; ++step)
         stations.push_back(std::max(reach * step / evenSteps, 0.0001));
-    for (double station = reach; !side.isArc() && station < farthestStation;)
+    for (double station = reach; !side.isArc() && station < maxStation;)
         stations.push_back(station *= 1.05);
     std::ranges::sort(stations);
     return stations;
@@ -101,7 +101,7 @@ public:
     }
     std::optional<AreaCut> result() const
     {
-        const Attempt &best = m_exact.exists() ? m_exact : m_nearly;
+        const Attempt &best = m_best.exists() ? m_best : m_bestWithinTolerance;
         return m_target > 0 && best.exists() ? std::optional(best.cut) : std::nullopt;
     }
 
@@ -119,21 +119,21 @@ private:
         if (!high.exists())
             high = cutAt(to = lastWhere(from, to, exists));
         for (const Attempt &end : {low, high}) {
-            if (miss(end) <= areaTolerance && !(miss(end) >= miss(m_nearly)) && !crossesItself(end.figure))
-                m_nearly = end;
+            if (miss(end) <= areaTolerance && !(miss(end) >= miss(m_bestWithinTolerance)) && !crossesItself(end.figure))
+                m_bestWithinTolerance = end;
         }
         const bool isBelow = low.cut.area < m_target;
         if (isBelow == (high.cut.area < m_target))
             return;
         const Attempt found
             = cutAt(lastWhere(from, to, [&](double at) { return (cutAt(at).cut.area < m_target) == isBelow; }));
-        if (miss(found) <= areaTolerance && !(found.moved >= m_exact.moved) && !crossesItself(found.figure))
-            m_exact = found;
+        if (miss(found) <= areaTolerance && !(found.moved >= m_best.moved) && !crossesItself(found.figure))
+            m_best = found;
     }
 
     double m_target;
-    Attempt m_exact;
-    Attempt m_nearly; // used if the figure just fails to reach the target area
+    Attempt m_best;
+    Attempt m_bestWithinTolerance; // used if the figure just fails to reach the target area
 };
 
 /// Returns the station at which the line through `place` meets the side. A circle is met twice; `isSecond` selects the
@@ -141,14 +141,14 @@ private:
 double stationOfCut(const Side &side, const PntXYZ &place, double azimuth, bool isSecond)
 {
     // A distant second point keeps the direction exact despite coordinates in the millions.
-    const PntXYZ ahead = traversed(place, azimuth, farthestStation);
+    const PntXYZ ahead = traversed(place, azimuth, maxStation);
     std::optional<PntXYZ> met;
     if (!side.isArc())
         met = crossingOfLines(side.pointAt(0), side.pointAt(side.length()), place, ahead);
     else if (const auto both = crossingsWithCircle(place, ahead, side.centre(), side.radius()))
         met = isSecond ? both->second : both->first;
     const double station = side.calc.stacalc_staoff(met.value_or(PntXYZ())).value_or(StationOffset()).station;
-    const double limit = side.isArc() ? side.length() + stationTolerance : farthestStation;
+    const double limit = side.isArc() ? side.length() + stationTolerance : maxStation;
     return station > 0 && station <= limit ? station : undefined;
 }
 

@@ -10,7 +10,7 @@
 
 std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy method, double value, double scale)
 {
-    constexpr double nearestToEnd = 0.001;
+    constexpr double minDistanceToEnd = 0.001;
     double step = undefined;
     if (method == PartitionBy::Parts && value >= 2)
         step = side.length() / std::floor(value);
@@ -23,7 +23,7 @@ std::optional<std::vector<PntXYZ>> partitionPoints(const Side &side, PartitionBy
         return places;
     if (side.length() / step > maxPartitionPoints + 1)
         return std::nullopt;
-    for (int i = 1; i * step < side.length() - nearestToEnd; ++i)
+    for (int i = 1; i * step < side.length() - minDistanceToEnd; ++i)
         places.push_back(side.pointAt(i * step));
     return places;
 }

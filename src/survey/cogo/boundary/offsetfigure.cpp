@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double shortestSide = 0.001;
+constexpr double minSideLength = 0.001;
 constexpr double tangentGap = 0.0005; // ends of offset sides that are closer than this count as one point
 constexpr double lineBase = 1e4;
 
@@ -26,7 +26,7 @@ public:
         if (m_sides.empty())
             return {OffsetFigure::NoLength};
         for (const Side &side : m_sides) {
-            if (side.isArc() && !(side.radius() - side.direction() * m_offset > shortestSide))
+            if (side.isArc() && !(side.radius() - side.direction() * m_offset > minSideLength))
                 return {OffsetFigure::ArcTooTight};
         }
         const std::vector<Joint> corners = joints();
@@ -66,7 +66,7 @@ private:
         return traversed(vertex(end).point, azimuthAt(side, vertex(end).point) + 90, m_offset);
     }
 
-    PntXYZ besideStep(const PntXYZ &joint, std::size_t corner, std::size_t end) const
+    PntXYZ atOtherVertexOfStep(const PntXYZ &joint, std::size_t corner, std::size_t end) const
     {
         const Pnt &from = vertex(corner).point, &to = vertex(end).point;
         return {joint.x + (to.x - from.x), joint.y + (to.y - from.y), to.z};
@@ -78,7 +78,7 @@ private:
         for (std::size_t i = first; i <= last; ++i) {
             if (isArcKind(vertex(i).kind))
                 continue;
-            const PntXYZ place = besideStep(joint, corner, i);
+            const PntXYZ place = atOtherVertexOfStep(joint, corner, i);
             if (copy.vertices.empty() || !isSamePlace(copy.vertices.back().point, place))
                 copy.vertices.push_back({Pnt(place), Straight});
         }
@@ -106,7 +106,8 @@ private:
     Joint OffsetCorner(const Side &before, const Side &behind) const
     {
         const Pnt &corner = vertex(before.last).point;
-        const auto withoutStep = [&](const PntXYZ &place) { return besideStep(place, behind.first, before.last); };
+        const auto withoutStep
+            = [&](const PntXYZ &place) { return atOtherVertexOfStep(place, behind.first, before.last); };
         const PntXYZ end = shifted(before, before.last), start = withoutStep(shifted(behind, behind.first));
         const PntXYZ nextCentre = behind.isArc() ? withoutStep(behind.centre()) : PntXYZ();
         const double arriving = azimuthAt(before, corner), leaving = azimuthAt(behind, vertex(behind.first).point);
@@ -165,7 +166,7 @@ private:
         if (!side.isArc()) {
             copy.vertices.push_back({Pnt(to), isSmooth(side) ? SplineCurve : Straight});
             return stacalc_lineDistOff(start, end, to).station - stacalc_lineDistOff(start, end, from).station
-                > shortestSide;
+                > minSideLength;
         }
         const auto along = [&side](const PntXYZ &old, const PntXYZ &moved) {
             return degToRad(difazm(azm(side.centre(), old), azm(side.centre(), moved))) * side.direction()
@@ -174,7 +175,7 @@ private:
         const double begins = along(start, from), ends = side.length() + along(end, to);
         copy.vertices.push_back(middleOf(side, from, to, begins, ends));
         copy.vertices.push_back({Pnt(to), Straight});
-        return ends - begins > shortestSide && ends - begins < degToRad(360) * side.radius() + shortestSide;
+        return ends - begins > minSideLength && ends - begins < degToRad(360) * side.radius() + minSideLength;
     }
 
     /// Returns the vertex between the ends of an offset arc: its centre or a point on it. The arc lies beside the
@@ -185,7 +186,7 @@ private:
         if (middle.kind != ArcThrough)
             return {middle.point, dist(from, to) > 0 ? side.centreBetween(from, to).kind : middle.kind};
         const double own = side.calc.stacalc_staoff(middle.point).value_or(StationOffset()).station;
-        const bool isKept = own > begins + shortestSide && own < ends - shortestSide;
+        const bool isKept = own > begins + minSideLength && own < ends - minSideLength;
         const PntXYZ place = side.pointAt(isKept ? own : (begins + ends) / 2, m_offset);
         return {Pnt(place.x, place.y, isKept ? middle.point.z : place.z), ArcThrough};
     }

@@ -22,7 +22,7 @@
 namespace {
 
 // Values above this are rounding errors: they get no message, but nothing is drawn either.
-constexpr double mostNegativeDistance = -0.001;
+constexpr double minDistance = -0.001;
 constexpr double sameDirection = 1e-9;
 
 /// Returns the stored point within a millimetre of `place` in plan, or nullopt.
@@ -65,7 +65,7 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
     if (const FigureVertex end = CFigures::GetLastVertex(figure)) {
         m_start->showName(end->point.name);
         if (const double direction = m_bench.coding.figures().GetIncomingAzimuth(end); isDefined(direction))
-            arrive(end->point.name, end.previous()->point.name, normang(direction));
+            setArrival(end->point.name, end.previous()->point.name, normang(direction));
     } else if (!start.isEmpty() || !m_start->point()) {
         m_start->showName(start);
     }
@@ -75,7 +75,7 @@ void CDrawToolbar::Open(const QString &start, const figure_rec *figure)
     askForNextPoint();
 }
 
-void CDrawToolbar::arrive(const QString &at, const QString &from, double direction, const QStringList &sourcePoints)
+void CDrawToolbar::setArrival(const QString &at, const QString &from, double direction, const QStringList &sourcePoints)
 {
     m_arrival = {at, from, direction, sourcePoints};
     m_direction->setValue(direction);
@@ -132,7 +132,7 @@ ToolBar::Outcome CDrawToolbar::previewLine(scene::Key sketch, const Pnt &start)
 {
     const double direction = m_direction->value().value_or(undefined);
     const double distance = m_distance->value().value_or(undefined);
-    if (distance < mostNegativeDistance)
+    if (distance < minDistance)
         return {CLoadStr(text::DrawNegativeDistance)};
     if (!isDefined(direction) || !(distance > 0))
         return {};
@@ -148,7 +148,7 @@ ToolBar::Outcome CDrawToolbar::previewLine(scene::Key sketch, const Pnt &start)
 ToolBar::Outcome CDrawToolbar::previewArc(scene::Key sketch, const Pnt &start)
 {
     const ArcInput input = arcInput();
-    if (input.radius < mostNegativeDistance || input.parameter < mostNegativeDistance)
+    if (input.radius < minDistance || input.parameter < minDistance)
         return {CLoadStr(text::DrawNegativeDistance)};
     const auto arc = arcFrom(start, input, scale());
     if (!arc)
@@ -177,7 +177,7 @@ void CDrawToolbar::run(int command)
         storeStep(true);
     } else if (const auto direction = m_direction->value(); direction && isDefined(turnAngle())) {
         const double turned = normang(*direction + (command == TurnLeft ? -turnAngle() : turnAngle()));
-        arrive(m_arrival.at, previousPoint(), turned,
+        setArrival(m_arrival.at, previousPoint(), turned,
             m_direction->points() + (keepsDirection() ? m_arrival.sourcePoints : QStringList()));
     }
 }
@@ -213,12 +213,12 @@ void CDrawToolbar::storeStep(bool throughDialog)
     if ((hasCentre && !resolvePoint(step, true, throughDialog)) || !resolvePoint(step, false, throughDialog))
         return;
     if (commit(step)) {
-        arrive(step.end.name, hasCentre ? step.middle.name : step.start.name, nextDirection);
+        setArrival(step.end.name, hasCentre ? step.middle.name : step.start.name, nextDirection);
         // The new point gets the current code, which may not suit it, and the bar that shows the code is hidden. So the
         // notice names the code.
         if (const Pnt &stored = step.end; stored.id == 0)
-            PassingNotice::say(stored.code.isEmpty() ? CLoadStr(text::PointStoredNotice).arg(stored.name)
-                                                     : CLoadStr(text::DrawStored).arg(stored.name, stored.code));
+            PassingNotice::showText(stored.code.isEmpty() ? CLoadStr(text::PointStoredNotice).arg(stored.name)
+                                                          : CLoadStr(text::DrawStored).arg(stored.name, stored.code));
     }
     refresh();
 }
@@ -275,7 +275,7 @@ void CDrawToolbar::undo()
         return;
     }
     m_start->showName(undone.startName);
-    arrive(undone.startName, undone.previousPoint, undone.direction);
+    setArrival(undone.startName, undone.previousPoint, undone.direction);
     askForNextPoint();
 }
 

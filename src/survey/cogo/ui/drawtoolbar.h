@@ -44,7 +44,7 @@ private:
     double turnAngle() const;
     /// Records that the line arrives at the point `at` from the point `from`, and enters `direction` for the next
     /// segment.
-    void arrive(const QString &at, const QString &from, double direction, const QStringList &sourcePoints = {});
+    void setArrival(const QString &at, const QString &from, double direction, const QStringList &sourcePoints = {});
     bool keepsDirection() const;
     /// Returns the point from which the line arrives at the start point. It is empty if the surveyor has changed the
     /// direction or the start.

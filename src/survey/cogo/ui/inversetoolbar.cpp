@@ -29,7 +29,7 @@ CInverseToolbar::CInverseToolbar(Workbench &bench) : CogoBar(bench, barMode)
     m_report = addCommand(text::CogoReport, "journal-text", ShowLeg);
     m_done = addSmallDoneButton();
     connect(m_from, &QLineEdit::editingFinished, this, [this] {
-        if (m_foreignStart && m_from->name() == m_foreignStart->name)
+        if (m_externalStart && m_from->name() == m_externalStart->name)
             // The start belongs to a design or drawing. It is valid, though no stored point has its name.
             FormField::of(m_from)->setError(false);
     });
@@ -45,11 +45,11 @@ void CInverseToolbar::Activate(const std::optional<Pnt> &start)
 {
     m_selection.clear();
     m_last = m_lastStraight = {};
-    m_foreignStart = start && start->id == 0 ? start : std::nullopt;
-    if (m_foreignStart)
-        m_foreignStart->name = CLoadStr(text::InverseForeignStart);
+    m_externalStart = start && start->id == 0 ? start : std::nullopt;
+    if (m_externalStart)
+        m_externalStart->name = CLoadStr(text::InverseForeignStart);
     m_kind->setCurrentIndex(0);
-    m_from->showName(m_foreignStart ? m_foreignStart->name : start ? start->name : QString());
+    m_from->showName(m_externalStart ? m_externalStart->name : start ? start->name : QString());
     m_third->showName({});
     m_to->showName({});
     open();
@@ -67,8 +67,8 @@ PointLineKind CInverseToolbar::kind() const { return PointLineKind(m_kind->GetSe
 
 std::optional<Pnt> CInverseToolbar::pointNamed(const QString &name) const
 {
-    if (m_foreignStart && name == m_foreignStart->name)
-        return m_foreignStart;
+    if (m_externalStart && name == m_externalStart->name)
+        return m_externalStart;
     return m_bench.points.pointRecord(name);
 }
 

@@ -50,7 +50,7 @@ private:
     CComboEx *m_mode, *m_kind;
     CBtn *m_report, *m_done;
     std::vector<InverseSelect> m_selection;
-    std::optional<Pnt> m_foreignStart;
+    std::optional<Pnt> m_externalStart;
     QString m_refusal; // why the last point made no leg
     InverseRun::Leg m_last, m_lastStraight;
     QString m_straightEnds; // ends of the last straight leg, as in 12..15

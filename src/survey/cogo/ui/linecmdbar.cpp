@@ -18,7 +18,7 @@ namespace {
 
 int segmentKind(const MapPick &pick) { return pick.path.vertices[pick.segment + 1].kind; }
 
-QString foreignTitle(const MapPick &pick)
+QString externalTitle(const MapPick &pick)
 {
     if (pick.origin == MapPick::Design)
         return CLoadStr(text::LineOfDesign);
@@ -72,8 +72,8 @@ void CLineCmdBar::SetSegment(const MapPick &pick)
 {
     if (pick.segment + 1 >= pick.path.vertices.size())
         return;
-    m_foreign = pick.origin == MapPick::Project ? std::nullopt : std::optional(pick);
-    m_vertex = m_foreign ? 0 : pick.vertex;
+    m_externalPick = pick.origin == MapPick::Project ? std::nullopt : std::optional(pick);
+    m_vertex = m_externalPick ? 0 : pick.vertex;
     openInstead();
 }
 
@@ -89,7 +89,7 @@ std::optional<MapPick> CLineCmdBar::shown() const
 {
     const FigureVertex start = vertex();
     if (!start)
-        return m_foreign;
+        return m_externalPick;
     return MapPick{.kind = MapPick::Line,
         .path = Path::of(*start.figure),
         .segment = start.index,
@@ -101,7 +101,7 @@ QString CLineCmdBar::title() const
 {
     if (const FigureVertex start = vertex())
         return segmentTitle(figures().GetFigureLabel(start.figure), start);
-    return m_foreign ? foreignTitle(*m_foreign) : CLoadStr(text::LineTapAnother);
+    return m_externalPick ? externalTitle(*m_externalPick) : CLoadStr(text::LineTapAnother);
 }
 
 ToolBar::Outcome CLineCmdBar::recompute(scene::Key sketch)
@@ -124,7 +124,7 @@ void CLineCmdBar::showButtons(const std::optional<MapPick> &pick)
         const bool isForAnyLine = command == StorePoints || command == Offset || command == Stake || command == Info;
         button->setEnabled(isForAnyLine ? pick.has_value() : bool(start));
     }
-    const bool isOfDrawing = m_foreign && m_foreign->origin == MapPick::Drawing;
+    const bool isOfDrawing = m_externalPick && m_externalPick->origin == MapPick::Drawing;
     setShown(m_buttons[StorePoints], isOfDrawing && m_bench.commands.isBound(MapCommand::StoreLine));
     setShown(m_buttons[Spline], !isOfDrawing);
     setShown(m_buttons[EditPoints], !isOfDrawing);
@@ -187,7 +187,7 @@ void CLineCmdBar::runOnFigure(int command, FigureVertex start)
     case Continue:
         if (figures().SetFigureClosed(figure, true)) {
             m_bench.coding.topo().ContinueFigure(&figure);
-            PassingNotice::say(CLoadStr(text::LineContinues).arg(figures().GetFigureLabel(&figure)));
+            PassingNotice::showText(CLoadStr(text::LineContinues).arg(figures().GetFigureLabel(&figure)));
         }
         break;
     case End:

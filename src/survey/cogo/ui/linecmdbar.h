@@ -53,5 +53,5 @@ private:
 
     std::map<Command, CBtn *> m_buttons;
     VertexId m_vertex = 0;
-    std::optional<MapPick> m_foreign;
+    std::optional<MapPick> m_externalPick;
 };

@@ -94,15 +94,15 @@ CPointTool::CPointTool(Workbench &bench) : CogoBar(bench, barMode)
 
 void CPointTool::ShowPoint(const MapPick &pick)
 {
-    m_foreign = pick.origin == MapPick::Project ? std::nullopt : std::optional(pick);
-    m_name->setText(m_foreign ? QString() : pick.point.name);
+    m_externalPick = pick.origin == MapPick::Project ? std::nullopt : std::optional(pick);
+    m_name->setText(m_externalPick ? QString() : pick.point.name);
     openInstead();
 }
 
 std::optional<MapPick> CPointTool::shown() const
 {
-    if (m_foreign)
-        return m_foreign;
+    if (m_externalPick)
+        return m_externalPick;
     const auto point = m_name->point();
     return point ? std::optional(MapPick{.point = *point}) : std::nullopt;
 }
@@ -115,8 +115,10 @@ QString CPointTool::title() const
     if (pick->origin == MapPick::Drawing)
         return CLoadStr(text::PointToolOfDrawing);
     const Pnt &point = pick->point;
-    const int wording = m_foreign ? text::PointToolOfDesign : text::PointToolOfProject;
-    return CLoadStr(wording).arg(point.name, point.code.isEmpty() && m_foreign ? point.note : point.code).trimmed();
+    const int wording = m_externalPick ? text::PointToolOfDesign : text::PointToolOfProject;
+    return CLoadStr(wording)
+        .arg(point.name, point.code.isEmpty() && m_externalPick ? point.note : point.code)
+        .trimmed();
 }
 
 ToolBar::Outcome CPointTool::recompute(scene::Key sketch)
@@ -134,12 +136,12 @@ void CPointTool::showButtons(bool hasPoint)
     for (const auto &[command, button] : m_buttons) {
         const bool isForAnyPoint = command == Zoom || command == Inverse || command == Stake || command == StoreForeign;
         const bool needsNoPoint = command == FromList || command == NewPoint;
-        button->setEnabled(m_foreign ? isForAnyPoint : hasPoint || needsNoPoint);
+        button->setEnabled(m_externalPick ? isForAnyPoint : hasPoint || needsNoPoint);
     }
-    setShown(m_name, !m_foreign);
-    setShown(m_buttons[Previous], !m_foreign);
-    setShown(m_buttons[Next], !m_foreign);
-    setShown(m_buttons[StoreForeign], m_foreign.has_value());
+    setShown(m_name, !m_externalPick);
+    setShown(m_buttons[Previous], !m_externalPick);
+    setShown(m_buttons[Next], !m_externalPick);
+    setShown(m_buttons[StoreForeign], m_externalPick.has_value());
     setShown(m_buttons[Offset], m_bench.commands.isBound(MapCommand::OffsetFromPoint));
     setShown(m_buttons[Stake], m_bench.commands.isBound(MapCommand::StakePoint));
     setShown(m_buttons[Seed], canSeedReceiver(m_bench));
@@ -149,7 +151,7 @@ void CPointTool::showName(const std::optional<QString> &name)
 {
     if (!name)
         return;
-    m_foreign.reset();
+    m_externalPick.reset();
     m_name->setText(*name);
     zoom();
 }
@@ -173,7 +175,7 @@ void CPointTool::runWith(int command, const MapPick &pick)
     case Zoom:
         return zoom();
     case StoreForeign:
-        return storeForeign(pick);
+        return storeExternalPoint(pick);
     case Edit:
         return m_bench.commands.run(MapCommand::EditPoint, pick);
     case Delete:
@@ -207,7 +209,7 @@ void CPointTool::zoom()
     }
 }
 
-void CPointTool::storeForeign(const MapPick &pick)
+void CPointTool::storeExternalPoint(const MapPick &pick)
 {
     Pnt point(static_cast<const PntXYZ &>(pick.point));
     const auto origin = PointOrigin::designed(EnumSurveyRoleType::userEnteredPoint);

@@ -42,10 +42,10 @@ private:
     void runWith(int command, const MapPick &pick);
     void step(Pnt point, bool isForward);
     void zoom();
-    void storeForeign(const MapPick &pick);
+    void storeExternalPoint(const MapPick &pick);
     void deletePoint(const Pnt &point);
 
     PointField *m_name;
     std::map<Command, CBtn *> m_buttons;
-    std::optional<MapPick> m_foreign; // set for a point of a design or drawing
+    std::optional<MapPick> m_externalPick; // set for a point of a design or drawing
 };

@@ -38,7 +38,7 @@ void MultiSetWork::RestoreSearch(CSetupManager &manager)
     if (!before || station.model().id != t2::model::Robotic || mode != t2::SearchAroundTelescope)
         return;
     mode = *before;
-    PassingNotice::say(CLoadStr(text::SetsSearchRestored));
+    PassingNotice::showText(CLoadStr(text::SetsSearchRestored));
 }
 
 CMultiSetListDlg::CMultiSetListDlg(CSetupManager &manager, MultiSetWork &work)
@@ -165,7 +165,7 @@ void CMultiSetListDlg::ApplySetSearch()
         || (mode != t2::SearchByRemoteControl && mode != t2::SearchByRemoteControlFast))
         return;
     m_work.searchBefore = std::exchange(mode, t2::SearchAroundTelescope);
-    PassingNotice::say(CLoadStr(text::SetsSearchChanged), PassingNotice::Caution);
+    PassingNotice::showText(CLoadStr(text::SetsSearchChanged), PassingNotice::Caution);
 }
 
 void CMultiSetListDlg::OnOK()

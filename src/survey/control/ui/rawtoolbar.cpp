@@ -243,7 +243,7 @@ void CRawToolbar::beginEdit(RawEdit::Kind kind)
     if (kind == RawEdit::Replace) {
         edit.text = m_records.record(edit.line);
         if (!isEditableRecord(edit.text))
-            PassingNotice::say(CLoadStr(text::RawWithoutBearing), PassingNotice::Caution);
+            PassingNotice::showText(CLoadStr(text::RawWithoutBearing), PassingNotice::Caution);
     } else if (kind == RawEdit::InsertHeights) {
         const QString heights = m_records.recordAbove(edit.line, QLatin1String("LS"));
         edit.text = heights.isEmpty() ? QStringLiteral("LS,HI0.000,HR0.000") : heights;

@@ -110,16 +110,16 @@ public:
 protected:
     Outcome recompute(scene::Key sketch) override
     {
-        const QString gone = followPoints();
+        const QString missingPoint = followPoints();
         m_resection.instrumentHeight = m_height->value().value_or(undefined);
         m_resection.Compute(reductionRules(m_bench.job));
-        const QString problem = !gone.isEmpty()    ? CLoadStr(text::ResectionPointGone).arg(gone)
-            : !m_height->value()                   ? CLoadStr(text::ResectionNeedsHeight)
-            : m_resection.usedPoints().size() == 1 ? CLoadStr(text::ResectionOneMore)
-                                                   : QString();
+        const QString problem = !missingPoint.isEmpty() ? CLoadStr(text::ResectionPointGone).arg(missingPoint)
+            : !m_height->value()                        ? CLoadStr(text::ResectionNeedsHeight)
+            : m_resection.usedPoints().size() == 1      ? CLoadStr(text::ResectionOneMore)
+                                                        : QString();
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
-        const bool hasBegun = gone.isEmpty() && m_resection.GetCount() < 2;
+        const bool hasBegun = missingPoint.isEmpty() && m_resection.GetCount() < 2;
         m_status->SetTextColor(canAccept ? Tone::Good : hasBegun ? Tone::Text : Tone::Bad);
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
@@ -146,14 +146,14 @@ private:
     /// empty text.
     QString followPoints()
     {
-        QString gone;
+        QString missingPoint;
         for (ResectionObs &observation : m_resection.observations) {
             if (const auto point = m_bench.points.pointRecord(observation.point.name))
                 observation.point = *point;
             else if (observation.isUsed() || observation.useAsReference)
-                gone = observation.point.name;
+                missingPoint = observation.point.name;
         }
-        return gone;
+        return missingPoint;
     }
 
     void DrawResection(scene::Key sketch)

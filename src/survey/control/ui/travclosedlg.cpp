@@ -123,7 +123,7 @@ void CTravCloseDlg::undoAdjustment()
     auto failure = readRawLines(m_bench.project.rawFile(), lines);
     const RecordEdits edits = withoutAdjustments(lines, m_traverse);
     if (!failure && edits.isEmpty())
-        return PassingNotice::say(CLoadStr(text::NoPointHasMoved));
+        return PassingNotice::showText(CLoadStr(text::NoPointHasMoved));
     failure = failure ? failure : m_bench.project.correct(edits);
     showRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), failure);
     ComputeReport();

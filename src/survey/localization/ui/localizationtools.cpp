@@ -33,7 +33,7 @@ void showTransformation(Workbench &bench, Instruments &instruments, const std::o
         pairs.RefreshPairs(measured);
         pairs.DoModal();
         if (!pairs.isComputed()) { // the surveyor now measures the next pair
-            PassingNotice::say(CLoadStr(text::PairsSoFar).arg(fit.pairs().size()));
+            PassingNotice::showText(CLoadStr(text::PairsSoFar).arg(fit.pairs().size()));
             return;
         }
     }

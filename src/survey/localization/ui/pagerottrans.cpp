@@ -199,7 +199,7 @@ void CPageRotTrans::OnOK()
     if (!takeFields() || !isComplete())
         return;
     if (!m_move.isActive()) {
-        PassingNotice::say(CLoadStr(text::MoveNothing), PassingNotice::Caution);
+        PassingNotice::showText(CLoadStr(text::MoveNothing), PassingNotice::Caution);
         return CXGDialog::OnOK();
     }
     const QStringList names = m_selection.isEmpty() ? askForPoints() : m_selection;
@@ -245,7 +245,7 @@ void CPageRotTrans::OnCommand(int command)
 void CPageRotTrans::OnUndo()
 {
     if (!m_memory.mover.canUndo())
-        PassingNotice::say(CLoadStr(text::MoveNothingToUndo), PassingNotice::Caution);
+        PassingNotice::showText(CLoadStr(text::MoveNothingToUndo), PassingNotice::Caution);
     else if (CPrompt(title()).confirmAction(CLoadStr(text::MoveUndoQuestion), text::MoveUndo, text::MoveKeep))
         showOutcome(m_memory.mover.undo(), text::MoveUndone);
 }
@@ -256,7 +256,7 @@ void CPageRotTrans::showOutcome(const PointMover::Outcome &outcome, int words)
         return CPrompt(title()).ShowMessage(outcome.failure->text);
     if (!outcome.left.isEmpty())
         CPrompt(title()).ShowMessage(CLoadStr(text::MoveUndoLeftSome).arg(outcome.left.join(QStringLiteral(", "))));
-    PassingNotice::say(CLoadStr(words).arg(outcome.count));
+    PassingNotice::showText(CLoadStr(words).arg(outcome.count));
     if (outcome.endsSetup)
         CPrompt(title()).ShowMessage(CLoadStr(text::MoveEndsSetup));
 }

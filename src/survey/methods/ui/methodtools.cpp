@@ -10,7 +10,7 @@ namespace {
 
 /// Returns whether the instrument goes with the surveyor. Trilateration only needs tapes, so it is offered with a
 /// rover, too.
-bool isInTheField(Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; }
+bool isMobile(Instrument &instrument) { return instrument.kind() != InstrumentKind::GnssReference; }
 
 class MethodModes : public MeasureModeGroup {
 public:
@@ -30,7 +30,7 @@ public:
         add(LinePerpendicular, makeLineTool(manager, LinePerpendicular), text::LinePerpTitle, "foot");
         add(PlanarProjection, makePlanarTool(manager), text::PlaneTitle, "bricks");
         MeasureModeGroup::add(Trilateration, makeTrilaterationTool(manager),
-            {.title = CLoadStr(text::TrilatTitle), .icon = "triangle", .isOffered = isInTheField, .isCommand = true});
+            {.title = CLoadStr(text::TrilatTitle), .icon = "triangle", .isOffered = isMobile, .isCommand = true});
         bindKey(KeyId::DistanceOffset, DistanceOffset);
         bindKey(KeyId::AngleOffset, AngleOffset);
     }

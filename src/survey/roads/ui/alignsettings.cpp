@@ -256,7 +256,8 @@ void CAlignSettings::editProfile()
     succeeds(m_roads.choose(m_road, m_choices));
     LoadAlignment();
     if (m_choices.source == ElevationSource::CrossSections || m_choices.source == ElevationSource::Surface)
-        PassingNotice::say(CLoadStr(text::RoadProfileUnused).arg(sourceText(m_choices.source)), PassingNotice::Caution);
+        PassingNotice::showText(
+            CLoadStr(text::RoadProfileUnused).arg(sourceText(m_choices.source)), PassingNotice::Caution);
 }
 
 void CAlignSettings::editTemplate()

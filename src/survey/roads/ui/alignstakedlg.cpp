@@ -57,11 +57,11 @@ QString elevationText(const RoadStaking &staking, const CSurveyUtility &units)
 }
 
 /// Returns the slope that a slope stake uses: that of the road or, without one, that of the settings.
-QString slopeText(double own, double usual)
+QString slopeText(double own, double fromSettings)
 {
     const bool isOfRoad = isDefined(own);
     return CLoadStr(isOfRoad ? text::RoadStakeOwnSlope : text::RoadStakeUsualSlope)
-        .arg(isOfRoad ? own : usual, 0, 'g', 4);
+        .arg(isOfRoad ? own : fromSettings, 0, 'g', 4);
 }
 
 } // namespace
@@ -273,12 +273,12 @@ QString CAlignStakeDlg::note() const
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
     sentences << elevationText(m_staking, m_bench.units);
-    const auto &usual = m_bench.settings->staking;
+    const auto &fromSettings = m_bench.settings->staking;
     const bool hasSlopes = stakesSlopes && m_staking.slopeTarget();
     if (hasSlopes)
         sentences << CLoadStr(text::RoadStakeSlopes)
-                         .arg(slopeText(m_staking.cutSlope(), usual.cutSlope),
-                             slopeText(m_staking.fillSlope(), usual.fillSlope),
+                         .arg(slopeText(m_staking.cutSlope(), fromSettings.cutSlope),
+                             slopeText(m_staking.fillSlope(), fromSettings.fillSlope),
                              besideText(m_staking.choice().side,
                                  m_bench.units.FormatDistance(std::abs(m_staking.hinge().offset))));
     if (hasSlopes && !(isDefined(m_staking.cutSlope()) && isDefined(m_staking.fillSlope())))

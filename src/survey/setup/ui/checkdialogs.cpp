@@ -220,6 +220,6 @@ void CDlgShootBm::OnOK()
     writeBenchmark(records, benchmark, m_bench.job);
     if (const auto failure = project.Adjust(records))
         return m_bench.questions.tell(title(), failure->text);
-    PassingNotice::say(CLoadStr(text::BenchmarkHolds).arg(station->name, m_bench.units.FormatDistance(elevation)));
+    PassingNotice::showText(CLoadStr(text::BenchmarkHolds).arg(station->name, m_bench.units.FormatDistance(elevation)));
     CXGDialog::OnOK();
 }

@@ -17,9 +17,9 @@ std::array<LimitsList::Row, 2> fitRows(const SetupRecord &setup, const JobState 
     const CSurveyUtility &units = job.units;
     const auto row = [&units](DifferenceText::Of what, double difference, double limit) {
         const auto [name, length] = describeDifference(what, difference, units);
-        const QString most = CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit));
+        const QString limitText = CLoadStr(text::SummaryLimit).arg(units.FormatDistance(limit));
         return LimitsList::Row{
-            name, isDefined(difference) ? most : QString(), length, LimitsList::stateOf(difference, limit)};
+            name, isDefined(difference) ? limitText : QString(), length, LimitsList::stateOf(difference, limit)};
     };
     return {row(DifferenceText::Distance, setup.distanceDifference,
                 units.ConvertDistance(profile.ToleranceDistance, unit::Metre, unit::Display)),

@@ -24,7 +24,7 @@
 namespace {
 
 constexpr int pointsBeforeEstimate = 5;
-constexpr int longestPollMs = 2000;
+constexpr int maxPollMs = 2000;
 
 const Want scanned{.isForScan = true};
 
@@ -233,7 +233,7 @@ bool CT2ScanDlg::hasLostInstrument() const
             if (!isInDoubt())
                 loop.quit();
         });
-        QTimer::singleShot(longestPollMs, &loop, &QEventLoop::quit);
+        QTimer::singleShot(maxPollMs, &loop, &QEventLoop::quit);
         loop.exec();
     }
     return !station.IsConnected() || station.state().isSilent;

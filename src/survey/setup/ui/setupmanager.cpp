@@ -28,7 +28,7 @@
 namespace {
 
 const SketchLine sightLine{.colour = scene::Colour::Soft, .pattern = scene::linePattern(u"- -"), .weight = 2};
-constexpr double shortestDirectionMetres = 20;
+constexpr double minDirectionMetres = 20;
 
 const QString settingsGroup = QStringLiteral("BACKSIGHT");
 const QString circleKey = QStringLiteral("Circle");
@@ -245,7 +245,7 @@ bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
         m_station.run(CLoadStr(text::T2Locking),
             [&station](T2::Done done) { return station.SearchPrism(t2::SearchKind::LockFirst, done); });
     if (!isBacksightNew)
-        PassingNotice::say(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
+        PassingNotice::showText(CLoadStr(text::SetupDoneNotice).arg(setup.orientation.GetOccupiedPoint()->name));
     m_working.reset();
     instruments().ResetMeasureMode();
     endWorkingSetup();
@@ -355,7 +355,7 @@ PntXYZ CSetupManager::directionEnd(const COrientate &orientation) const
     const scene::Box box = m_bench.model.scene().extents(m_bench.model.ModelKey());
     return directionLineEnd(*orientation.GetOccupiedPoint(),
         m_bench.units.ApplyDirectionType(orientation.backsightAzimuth), surveyPoint(box.low), surveyPoint(box.high),
-        m_bench.units.ConvertDistance(shortestDirectionMetres, unit::Metre, unit::Display));
+        m_bench.units.ConvertDistance(minDirectionMetres, unit::Metre, unit::Display));
 }
 
 // ---- Storing shots
@@ -370,7 +370,7 @@ std::optional<StoredReading> CSetupManager::StoreMeasuredPoint(const Reading &re
     m_bench.job.station.lastShot = *stored->reading.shot;
     if (stored->isTraverse) {
         updateTraverseAfterLeg(m_bench.points, m_bench.job, stored->point.name);
-        PassingNotice::say(CLoadStr(text::SetupOnNextStation));
+        PassingNotice::showText(CLoadStr(text::SetupOnNextStation));
     }
     return stored;
 }

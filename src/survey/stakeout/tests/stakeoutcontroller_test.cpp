@@ -13,10 +13,11 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     Course()
     {
         instruments.setCurrent(&rover);
-        QObject::connect(&course, &StakeoutController::reachedChanged, [this](bool isReached) { heard << isReached; });
-        course.start(StakeTarget::ofPoint({1052, 1986, 99.5}), [this](StakeEnd how) { ended = how; });
-        QSignalSpy changed(&course, &StakeoutController::changed);
-        while (!course.isNavigating() && changed.wait()) {
+        QObject::connect(
+            &controller, &StakeoutController::reachedChanged, [this](bool isReached) { heard << isReached; });
+        controller.start(StakeTarget::ofPoint({1052, 1986, 99.5}), [this](StakeEnd how) { ended = how; });
+        QSignalSpy changed(&controller, &StakeoutController::changed);
+        while (!controller.isNavigating() && changed.wait()) {
         }
     }
     void moveTo(const PntXYZ &place) { rover.moveTo({.place = place}); }
@@ -29,7 +30,7 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     std::optional<StakeResult> storeStake(const Reading &reading, Guide guide, NavigationRules rules, double) override
     {
         ++asked;
-        course.StopStaking(); // has no effect while a stake is being stored
+        controller.StopStaking(); // has no effect while a stake is being stored
         whileStoring();
         return stores ? std::optional(RecordStakeResult(Pnt(reading.place), guide, rules, project.job().units))
                       : std::nullopt;
@@ -44,7 +45,7 @@ struct Course : testing::Test, OpenProject, StakeQuestions {
     bool stores = true;
     QList<bool> heard;
     std::optional<StakeEnd> ended;
-    StakeoutController course{{instruments, project, coding, live, *this}};
+    StakeoutController controller{{instruments, project, coding, live, *this}};
 };
 
 TEST_F(Course, TellsOnceThatTheTargetIsReached)
@@ -55,7 +56,7 @@ TEST_F(Course, TellsOnceThatTheTargetIsReached)
     moveTo({1052.03, 1986.03, 99.5});
     rover.moveTo(std::nullopt);
     EXPECT_EQ(heard, (QList{true, false}));
-    EXPECT_FALSE(course.canStore());
+    EXPECT_FALSE(controller.canStore());
 }
 
 TEST_F(Course, ACoarsePositionLeadsToTheStakeButDoesNotReachIt)
@@ -66,14 +67,14 @@ TEST_F(Course, ACoarsePositionLeadsToTheStakeButDoesNotReachIt)
         rover.moveTo(reading);
     };
     moveCoarsely(0.5);
-    EXPECT_NEAR(course.way().missDistance, 0.5, 1e-9);
-    EXPECT_FALSE(course.isTooCoarse());
+    EXPECT_NEAR(controller.way().missDistance, 0.5, 1e-9);
+    EXPECT_FALSE(controller.isTooCoarse());
     moveCoarsely(0.01);
-    EXPECT_TRUE(course.isTooCoarse());
-    EXPECT_FALSE(course.isReached());
+    EXPECT_TRUE(controller.isTooCoarse());
+    EXPECT_FALSE(controller.isReached());
     moveTo({1052, 1986.01, 99.5});
-    EXPECT_FALSE(course.isTooCoarse());
-    EXPECT_TRUE(course.isReached());
+    EXPECT_FALSE(controller.isTooCoarse());
+    EXPECT_TRUE(controller.isReached());
 }
 
 TEST_F(Course, SaysWhereThePolesHeightIsOneAboveTheEllipsoid)
@@ -93,9 +94,9 @@ TEST_F(Course, SaysWhereThePolesHeightIsOneAboveTheEllipsoid)
     };
     for (const auto &[reading, station] : rows) {
         project.job().orientation.SetOccupiedPoint(station);
-        course.start(StakeTarget::ofPoint(project.points().pointRecord("PLAN").value()), {});
+        controller.start(StakeTarget::ofPoint(project.points().pointRecord("PLAN").value()), {});
         rover.moveTo(reading);
-        EXPECT_EQ(course.way().isAboveEllipsoid, reading.place.z > 140) << station;
+        EXPECT_EQ(controller.way().isAboveEllipsoid, reading.place.z > 140) << station;
     }
 }
 
@@ -112,7 +113,7 @@ TEST_F(Course, OnlyAStationThatDoesNotFollowThePrismIsTurned)
         station.runs = runs;
         live->staking.roboticMode = isWanted;
         turned = 0;
-        course.start(StakeTarget::ofPoint({1052, 1986, 99.5}), {});
+        controller.start(StakeTarget::ofPoint({1052, 1986, 99.5}), {});
         EXPECT_EQ(turned, !(runs && isWanted)) << runs << isWanted;
     }
     instruments.setCurrent(nullptr);
@@ -123,7 +124,7 @@ TEST_F(Course, GoesOnWhenTheInstrumentIsThroughWithTheStake)
     moveTo({1052, 1986, 99.5});
     stores = false;
     instruments.Measure();
-    EXPECT_TRUE(course.isNavigating()) << "the surveyor cancelled";
+    EXPECT_TRUE(controller.isNavigating()) << "the surveyor cancelled";
 
     stores = true;
     struct Slow : FakeInstrument {
@@ -131,8 +132,8 @@ TEST_F(Course, GoesOnWhenTheInstrumentIsThroughWithTheStake)
     } slow;
     slow.answersAtOnce = false;
     instruments.setCurrent(&slow);
-    EXPECT_FALSE(course.isUnderWay()) << "another instrument has another position";
-    course.start(StakeTarget::ofPoint({1052, 1986, 99.5}), [this](StakeEnd how) { ended = how; });
+    EXPECT_FALSE(controller.isUnderWay()) << "another instrument has another position";
+    controller.start(StakeTarget::ofPoint({1052, 1986, 99.5}), [this](StakeEnd how) { ended = how; });
     instruments.Measure();
     slow.deliverNow();
     QCoreApplication::processEvents();
@@ -143,7 +144,7 @@ TEST_F(Course, GoesOnWhenTheInstrumentIsThroughWithTheStake)
     slow.answer();
     QCoreApplication::processEvents();
     EXPECT_EQ(ended, StakeEnd::Stored);
-    EXPECT_FALSE(course.isUnderWay());
+    EXPECT_FALSE(controller.isUnderWay());
     instruments.setCurrent(nullptr);
 }
 
@@ -156,7 +157,7 @@ TEST_F(Course, GoesOnWhenTheCableWasPulledWhileTheStakeWasStored)
     rover.answer();
     QCoreApplication::processEvents();
     EXPECT_EQ(ended, StakeEnd::Stored);
-    EXPECT_FALSE(course.isUnderWay());
+    EXPECT_FALSE(controller.isUnderWay());
 }
 
 TEST_F(Course, FollowsWhatChangedWhileAStakeWasNotStoredAfterAll)
@@ -164,19 +165,19 @@ TEST_F(Course, FollowsWhatChangedWhileAStakeWasNotStoredAfterAll)
     double north = 1986;
     StakeTarget target = StakeTarget::ofPoint({1052, north, 99.5});
     target.renewed = [&north] { return std::optional(StakeTarget::ofPoint({1052, north, 99.5})); };
-    course.start(target, {});
-    QSignalSpy changed(&course, &StakeoutController::changed);
-    while (!course.isNavigating() && changed.wait()) {
+    controller.start(target, {});
+    QSignalSpy changed(&controller, &StakeoutController::changed);
+    while (!controller.isNavigating() && changed.wait()) {
     }
     moveTo({1052, 1986, 99.5});
     stores = false;
     whileStoring = [&] {
         north = 1987;
-        course.updateTarget();
+        controller.updateTarget();
     };
     instruments.Measure();
     EXPECT_EQ(asked, 1);
-    EXPECT_NEAR(course.way().missDistance, 1, 1e-9);
+    EXPECT_NEAR(controller.way().missDistance, 1, 1e-9);
 }
 
 TEST_F(Course, ASlopeThatGetsAnotherStationKeepsItsGround)
@@ -189,31 +190,31 @@ TEST_F(Course, ASlopeThatGetsAnotherStationKeepsItsGround)
     };
     StakeTarget target = slopeTarget();
     target.renewed = [&] { return std::optional(slopeTarget()); };
-    course.start(target, {});
-    QSignalSpy changed(&course, &StakeoutController::changed);
-    while (!course.isNavigating() && changed.wait()) {
+    controller.start(target, {});
+    QSignalSpy changed(&controller, &StakeoutController::changed);
+    while (!controller.isNavigating() && changed.wait()) {
     }
     for (int step = 0; step < 8; ++step) // the same ground as in the next test
         moveTo({1050, 1995 - 0.3 * step, 103 - 0.09 * step});
     for (const double newStart : {0, 1000}) {
         start = newStart;
-        course.updateTarget();
-        EXPECT_EQ(course.target().station, start + 40);
-        EXPECT_NEAR(course.way().onLine.station, start + 40, 1e-6);
-        EXPECT_NEAR(course.way().aim.y, 1995 - 3.75, 1e-6) << "it has learnt the ground";
+        controller.updateTarget();
+        EXPECT_EQ(controller.target().station, start + 40);
+        EXPECT_NEAR(controller.way().onLine.station, start + 40, 1e-6);
+        EXPECT_NEAR(controller.way().aim.y, 1995 - 3.75, 1e-6) << "it has learnt the ground";
     }
     hingeElevation = 101;
-    course.updateTarget();
-    EXPECT_EQ(course.target().slope->hinge.z, 101);
+    controller.updateTarget();
+    EXPECT_EQ(controller.target().slope->hinge.z, 101);
 }
 
 TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
 {
     // At a distance d from the hinge, the ground (103 - 0.3 d) meets the cut slope (100 + 0.5 d) at d = 3.75.
     const StakeLine road = *StakeLine::ofPath({{{{1010, 2000}}, {{1110, 2000}}}}, 0, 1);
-    course.start(StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .cutSlope = 2, .fillSlope = 2}), {});
-    QSignalSpy changed(&course, &StakeoutController::changed);
-    while (!course.isNavigating() && changed.wait()) {
+    controller.start(StakeTarget::ofSlope(road, 40, {.hinge = {1050, 1995, 100}, .cutSlope = 2, .fillSlope = 2}), {});
+    QSignalSpy changed(&controller, &StakeoutController::changed);
+    while (!controller.isNavigating() && changed.wait()) {
     }
     for (int step = 0; step < 40; ++step) {
         const double out = -3 + step * 0.3;
@@ -226,7 +227,7 @@ TEST_F(Course, AnotherPoleOrSolutionDoesNotMoveTheCatchPoint)
         // ground and slope approach each other by 0.8 m in a metre
         const double off = reading.isCoarse ? 1 : step < 30 ? 0 : 0.5 / 0.8;
         if (step >= 4)
-            EXPECT_NEAR(1995 - course.way().aim.y, 3.75 + off, 1e-6) << step;
+            EXPECT_NEAR(1995 - controller.way().aim.y, 3.75 + off, 1e-6) << step;
     }
 }
 

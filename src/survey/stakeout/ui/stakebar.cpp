@@ -41,7 +41,7 @@
 namespace {
 
 constexpr int sketchIntervalMs = 100; // the read-out changes at once, the map less often because drawing takes longer
-constexpr double smallestMapTurn = 5;
+constexpr double minMapTurn = 5;
 enum Sound { Reached = 5, Left = 6 };
 const QString lineSketch = QStringLiteral("stakeline");
 
@@ -127,7 +127,7 @@ void CStakeBar::connectController()
     connect(&m_controller, &StakeoutController::reachedChanged, this,
         [](bool isReached) { KitServices::current().PlaySoundEvent(isReached ? Reached : Left); });
     connect(&m_controller, &StakeoutController::referenceLost, this,
-        [] { PassingNotice::say(CLoadStr(text::StkBackToNorth), PassingNotice::Caution); });
+        [] { PassingNotice::showText(CLoadStr(text::StkBackToNorth), PassingNotice::Caution); });
     connect(&m_bench.settings, &LiveSettings::changed, this, [this] {
         if (m_controller.isUnderWay())
             offerControls();
@@ -322,7 +322,7 @@ void CStakeBar::turnMap()
         m_mapFacing = undefined;
     const Navigation &way = m_controller.way();
     const double top = mode == Reference::North && m_bench.coordSys.isSouthOriented() ? 180 : way.facing;
-    if (!way.hasPosition() || !isDefined(top) || std::abs(difazm(m_mapFacing, top)) <= smallestMapTurn)
+    if (!way.hasPosition() || !isDefined(top) || std::abs(difazm(m_mapFacing, top)) <= minMapTurn)
         return;
     m_mapFacing = top;
     m_bench.map.SetViewRotation(normang(top + m_bench.mapHost.GetMapRotation()), facingWords(mode));
@@ -388,8 +388,8 @@ void CStakeBar::askMap()
 
 void CStakeBar::zoom()
 {
-    if (!isDefined(m_usualWidth))
-        m_usualWidth = m_bench.map.GetCamera().width;
+    if (!isDefined(m_widthBeforeZoom))
+        m_widthBeforeZoom = m_bench.map.GetCamera().width;
     const Navigation &way = m_controller.way();
     const double tolerance = m_controller.GetTolerance();
     m_bench.view.PushCameraHistory(1);
@@ -405,8 +405,8 @@ void CStakeBar::zoom()
 /// tool needs.
 void CStakeBar::endMagnifying()
 {
-    const double usual = std::exchange(m_usualWidth, undefined);
+    const double widthBefore = std::exchange(m_widthBeforeZoom, undefined);
     const scene::Camera &camera = m_bench.map.GetCamera();
-    if (camera.width < usual)
-        m_bench.map.SetCamera(camera.zoomed(camera.width / usual));
+    if (camera.width < widthBefore)
+        m_bench.map.SetCamera(camera.zoomed(camera.width / widthBefore));
 }

@@ -16,7 +16,7 @@ public:
     static constexpr BarMode barMode = StakeMode;
     explicit CStakeBar(Workbench &bench);
 
-    StakeoutController &course() { return m_controller; }
+    StakeoutController &controller() { return m_controller; }
     /// Returns whether a surface is being staked.
     bool IsElevationStaking() const
     {
@@ -59,7 +59,7 @@ private:
     StakeDisplay m_display = StakeDisplay::Move; // the surveyor's last choice
     bool m_hadReadout = false;
     double m_mapFacing = undefined;
-    double m_usualWidth = undefined; // width of the map before Zoom; undefined if not zoomed
+    double m_widthBeforeZoom = undefined; // width of the map before Zoom; undefined if not zoomed
     Reference::Mode m_facedMode = Reference::North;
     QTimer m_sketchDelay;
 

@@ -195,7 +195,7 @@ void StkManager::resume()
 
 void StkManager::stake(StakeTarget target, StakeEndHandler ended)
 {
-    ToolBar::of<CStakeBar>(m_bench).course().start(std::move(target), std::move(ended));
+    ToolBar::of<CStakeBar>(m_bench).controller().start(std::move(target), std::move(ended));
 }
 
 // ---- Points
@@ -308,7 +308,7 @@ std::optional<Pnt> StkManager::proposePoint()
         choosePoint({});
         return std::nullopt;
     }
-    PassingNotice::say(CLoadStr(text::StkChoosePoint), PassingNotice::Caution);
+    PassingNotice::showText(CLoadStr(text::StkChoosePoint), PassingNotice::Caution);
     CCgPointDBFDlg list(m_bench.pointContext);
     const bool isChosen = list.DoModalInMode(CCgPointDBFDlg::Pick) == CXGDialog::Ok;
     return isChosen ? m_bench.points.pointRecord(list.pickedPoint()) : std::nullopt;
@@ -328,7 +328,7 @@ void StkManager::skipPoint(const QString &point)
     const auto next = designPoints().PickPointToStake(there, point, false, m_bench.settings->staking.useStakeList);
     if (next && next->name != point)
         return offerPoint(*next);
-    ToolBar::of<CStakeBar>(m_bench).course().StopStaking();
+    ToolBar::of<CStakeBar>(m_bench).controller().StopStaking();
 }
 
 void StkManager::choosePoint(const Pnt &proposed)
@@ -357,11 +357,11 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
     if (point.id != 0 && !CheckPointToStake(point, false))
         return;
     m_memory->last = point.name;
-    StakeoutController &course = ToolBar::of<CStakeBar>(m_bench).course();
-    const auto continueStaking = [this, &course](StakeEnd end) {
+    StakeoutController &controller = ToolBar::of<CStakeBar>(m_bench).controller();
+    const auto continueStaking = [this, &controller](StakeEnd end) {
         if (end != StakeEnd::Stored)
             return;
-        const QString name = m_memory->last = course.target().design.name; // the point may have been renamed
+        const QString name = m_memory->last = controller.target().design.name; // the point may have been renamed
         if (m_memory->marks)
             m_memory->marks->insert(name);
         m_bench.coding.stakingList().markDesignStaked(name, m_bench.settings->staking.useStakeList);
@@ -371,15 +371,15 @@ void StkManager::stakeDesignPoint(const StakeTarget &target)
         else if (const auto next = nextPoint())
             whenReady([this, next] { offerPoint(*next); });
         else
-            PassingNotice::say(CLoadStr(text::StkAllStaked));
+            PassingNotice::showText(CLoadStr(text::StkAllStaked));
         m_memory->justStaked.clear();
     };
     std::vector<MeasureTool::Choice> others;
     if (m_method == StakeMethod::Points)
-        others = {{CLoadStr(text::StkSkip), [this, &course] { skipPoint(course.target().design.name); }},
+        others = {{CLoadStr(text::StkSkip), [this, &controller] { skipPoint(controller.target().design.name); }},
             {CLoadStr(text::StkAnotherPoint),
                 [this, point] { choosePoint(m_bench.points.pointRecord(m_memory->last).value_or(point)); }}};
-    course.start(target, continueStaking, m_method, std::move(others));
+    controller.start(target, continueStaking, m_method, std::move(others));
 }
 
 // ---- The staking list
@@ -412,7 +412,7 @@ void StkManager::addFromMap(const std::function<void()> &back)
         if (!unlisted.isEmpty())
             addToStakingList(m_bench, unlisted);
         else if (!names.isEmpty())
-            PassingNotice::say(CLoadStr(text::StkNotAdded));
+            PassingNotice::showText(CLoadStr(text::StkNotAdded));
         ShowStakeListDlg(names.value(0), back);
     };
     ToolBar::of<CSelectPointToolbar>(m_bench).startSeveral(CLoadStr(text::StkTapPoint), add);
@@ -466,7 +466,7 @@ void StkManager::offerLine(const MapPick &chosen)
     stake(target, [this, line](StakeEnd) { StakeLine(line); });
 }
 
-void StkManager::followRoads() { ToolBar::of<CStakeBar>(m_bench).course().updateTarget(); }
+void StkManager::followRoads() { ToolBar::of<CStakeBar>(m_bench).controller().updateTarget(); }
 
 // ---- Surfaces and elevations
 

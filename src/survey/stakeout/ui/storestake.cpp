@@ -105,7 +105,7 @@ bool writeRecordsOnly(Workbench &bench, const StakeResult &result, const Reading
         CPrompt(CLoadStr(text::StkTitle)).ShowMessage(failure->text);
         return false;
     }
-    PassingNotice::say(CLoadStr(text::StkRecorded));
+    PassingNotice::showText(CLoadStr(text::StkRecorded));
     return true;
 }
 

@@ -238,7 +238,8 @@ void CSurfaceMgrDlg::openFile()
     m_list->scrollToBottom();
     const bool tellsUnit = lengthUnitInNvb(browser.GetPathName()) != 0;
     if (const Units *units = tellsUnit ? nullptr : m_bench.project.design().units().first())
-        PassingNotice::say(CLoadStr(text::SurfaceFileUnit).arg(units->getLinearLongDesc()), PassingNotice::Caution);
+        PassingNotice::showText(
+            CLoadStr(text::SurfaceFileUnit).arg(units->getLinearLongDesc()), PassingNotice::Caution);
 }
 
 /// Asks for a name that surface files can hold. Returns an empty text if the surveyor cancels.
@@ -249,7 +250,7 @@ QString CSurfaceMgrDlg::askForName(const QString &surface)
     for (QString name;;) {
         CPrompt prompt(CLoadStr(text::SurfaceSaveTitle));
         prompt.SetOkButton(CLoadStr(text::SaveFile));
-        if (!prompt.PromptInput(question, name, longestSurfaceName))
+        if (!prompt.PromptInput(question, name, maxSurfaceNameLength))
             return {};
         name = prompt.input().trimmed();
         if (name.isEmpty())

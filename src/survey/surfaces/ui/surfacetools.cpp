@@ -35,7 +35,7 @@ std::unique_ptr<ProjectSurfaces> makeSurfaces(Workbench &bench)
     });
     QObject::connect(surfaces.get(), &ProjectSurfaces::changed, &bench.frame, [&bench] { bench.map.UpdateSafe(); });
     QObject::connect(surfaces.get(), &ProjectSurfaces::noticed, &bench.frame,
-        [](const QString &text) { PassingNotice::say(text, PassingNotice::Caution); });
+        [](const QString &text) { PassingNotice::showText(text, PassingNotice::Caution); });
     return surfaces;
 }
 

@@ -12,7 +12,7 @@ namespace {
 constexpr int syncIds = 99; // ids of the sync requests; other requests use the larger numbers of their procedures
 constexpr int observationSeconds = 30; // the time that the instrument is given to measure a distance
 constexpr int noLicence = 27;
-constexpr double farthestPowerSearch = 400;
+constexpr double maxPowerSearchMetres = 400;
 constexpr double nudgeDegrees = 10;
 
 QByteArray lockModeOn(const ModelRecord &record)
@@ -23,17 +23,17 @@ QByteArray lockModeOn(const ModelRecord &record)
 
 /// Sends a command, and if the instrument refuses it, the command's other form. Instruments differ in which one they
 /// accept.
-Outcome sendEither(Driver &driver, const QByteArray &usual, const QByteArray &other)
+Outcome sendEither(Driver &driver, const QByteArray &preferred, const QByteArray &alternative)
 {
-    const Outcome error = driver.SendCommand({usual});
-    return error && error->detail != 0 ? driver.SendCommand({other}) : error;
+    const Outcome error = driver.SendCommand({preferred});
+    return error && error->detail != 0 ? driver.SendCommand({alternative}) : error;
 }
 
 Outcome limitPowerSearch(Driver &driver)
 {
     const CProfileT2 &profile = driver.settings.profile;
     const QByteArray range
-        = compose("%.0f,%.0f", std::max(profile.EDMDistMin, 0.0), std::min(profile.EDMDistMax, farthestPowerSearch));
+        = compose("%.0f,%.0f", std::max(profile.EDMDistMin, 0.0), std::min(profile.EDMDistMax, maxPowerSearchMetres));
     return sendEither(
         driver, GeoCom::request(GeoCom::SearchRange, range), GeoCom::request(GeoCom::OtherSearchRange, range));
 }
@@ -58,7 +58,7 @@ QByteArray GeoCom::syncRequest(const ModelRecord &)
     return compose("%%R1Q,%d,%d:\r\n", Nothing, m_syncId);
 }
 
-int GeoCom::longestAnswerSeconds(const QByteArray &part) const
+int GeoCom::maxAnswerSeconds(const QByteArray &part) const
 {
     return GetFieldInt(part, ',', 1) == Observation ? observationSeconds : 0;
 }

@@ -64,7 +64,7 @@ public:
     PartRole roleOf(const QByteArray &part, const DriverState &state) const override;
     QByteArray syncRequest(const ModelRecord &) override;
     bool answersHaveIds() const override { return true; }
-    int longestAnswerSeconds(const QByteArray &part) const override;
+    int maxAnswerSeconds(const QByteArray &part) const override;
     void finishInfo(Driver &driver) override;
 
     Outcome definePrism(Driver &driver) override;

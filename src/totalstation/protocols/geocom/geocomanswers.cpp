@@ -24,7 +24,7 @@ enum ReturnCode {
 enum OptionBit { HasGuideLight = 0x10, HasLaser = 0x200, HasReflectorless = 0x400, HasPowerSearch = 0x800 };
 
 constexpr int firstValue = 3;
-constexpr double largestAngle = 360.001;
+constexpr double maxAngle = 360.001;
 
 struct Reply {
     QByteArray text;
@@ -76,7 +76,7 @@ std::optional<Shot> readAngles(const Reply &reply)
 {
     const double horizontal = cogo_radToDeg(reply.number(0).value_or(undefined));
     const double zenith = cogo_radToDeg(reply.number(1).value_or(undefined));
-    if (!(std::abs(horizontal) <= largestAngle && zenith >= 0 && zenith <= largestAngle))
+    if (!(std::abs(horizontal) <= maxAngle && zenith >= 0 && zenith <= maxAngle))
         return std::nullopt;
     return Shot{.horizontal = normang(horizontal), .zenith = zenith};
 }

@@ -19,7 +19,7 @@ struct Option {
 constexpr Option options[]
     = {{9, "/Dn 0,"}, {8, "/Dn 1,"}, {7, "/Dn 3,"}, {10, "/Dn 4,"}, {6, "/Do 3,"}, {12, "/Do 4,"}, {13, "/Do 6,"}};
 
-constexpr double largestTiltDegrees = 0.05;
+constexpr double maxTiltDegrees = 0.05;
 
 Shot readTrackingRecord(const ListAnswer &list)
 {
@@ -98,7 +98,7 @@ Verdict Rts::ParseRTS(const Answer &answer, DriverState &state)
     if (!list.answers("Ee", 9))
         return {takeSettings(list, answer.waiting, state)};
     const Verdict verdict = list.takeTilts(state, 1);
-    m_isTilted = std::hypot(state.level.crossTilt, state.level.lengthTilt) > largestTiltDegrees;
+    m_isTilted = std::hypot(state.level.crossTilt, state.level.lengthTilt) > maxTiltDegrees;
     return verdict;
 }
 

@@ -25,9 +25,9 @@ bool ListAnswer::acknowledges() const
     return isAck() && !asksForAngles && !startsWithAny(m_answer.waiting, {"Ea", "Ee"});
 }
 
-bool ListAnswer::answers(const char *name, int leastFields) const
+bool ListAnswer::answers(const char *name, int minFields) const
 {
-    return m_answer.waiting.trimmed() == name && startsWith(name) && count() >= leastFields;
+    return m_answer.waiting.trimmed() == name && startsWith(name) && count() >= minFields;
 }
 
 int ListAnswer::count() const { return CountFields(m_text, ','); }

@@ -15,9 +15,9 @@ public:
     /// does not.
     bool acknowledges() const;
     bool startsWith(const char *name) const { return m_text.startsWith(name); }
-    /// Returns whether this is the list `name`, with at least `leastFields` fields, and the waiting command has the
+    /// Returns whether this is the list `name`, with at least `minFields` fields, and the waiting command has the
     /// same name.
-    bool answers(const char *name, int leastFields) const;
+    bool answers(const char *name, int minFields) const;
 
     int count() const;
     QString text(int field) const;

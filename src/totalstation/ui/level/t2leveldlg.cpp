@@ -92,7 +92,7 @@ void CT2LevelBaseDlg::addSwitches()
 void CT2LevelBaseDlg::showFailureNotice(const T2Result &result)
 {
     if (!result.message.isEmpty())
-        PassingNotice::say(result.message, PassingNotice::Caution);
+        PassingNotice::showText(result.message, PassingNotice::Caution);
 }
 
 int CT2LevelBaseDlg::DoModal()

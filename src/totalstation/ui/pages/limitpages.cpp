@@ -28,10 +28,10 @@ void LimitsPage::addDistance(int label, CProfileT2::Tolerance kind)
 
 std::optional<double> LimitsPage::readNumber(CEditEx *field)
 {
-    constexpr double largest = 1e6;
+    constexpr double maxValue = 1e6;
     bool isNumber = false;
     const double value = field->text().toDouble(&isNumber);
-    if (isNumber && value >= 0 && value <= largest)
+    if (isNumber && value >= 0 && value <= maxValue)
         return value;
     CPrompt(field->accessibleName()).ShowMessage(CLoadStr(text::LimitsNeedSeconds));
     form()->refuse(field);
@@ -59,12 +59,13 @@ CT2CfgEDMDlg::CT2CfgEDMDlg(T2 &station, const CSurveyUtility &units)
     if (station.model().id == t2::model::Robot5600)
         addDistance(text::EdmPageDeviation, CProfileT2::DistStdDev);
     const int seconds = station.GetProfile().EDMTimeOut;
-    const QString usual = QString::number(station.model().GetMeasureTimeOut());
+    const QString defaultSeconds = QString::number(station.model().GetMeasureTimeOut());
     m_usesDefault = form()->addSwitch(CLoadStr(text::EdmPageUsualTimeOut), seconds < 0);
-    m_timeOut = form()->addNumber(CLoadStr(text::EdmPageTimeOut), seconds < 0 ? usual : QString::number(seconds), "s");
+    m_timeOut = form()->addNumber(
+        CLoadStr(text::EdmPageTimeOut), seconds < 0 ? defaultSeconds : QString::number(seconds), "s");
     m_timeOut->setEnabled(seconds >= 0);
-    connect(m_usesDefault, &SwitchBtn::toggled, this, [this, usual](bool isOn) {
-        m_timeOut->setText(usual);
+    connect(m_usesDefault, &SwitchBtn::toggled, this, [this, defaultSeconds](bool isOn) {
+        m_timeOut->setText(defaultSeconds);
         m_timeOut->setEnabled(!isOn);
     });
     if (station.model().HasEGL())

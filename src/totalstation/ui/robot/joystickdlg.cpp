@@ -16,7 +16,7 @@ using t2::Direction;
 
 namespace {
 
-constexpr int fastest = 3;
+constexpr int maxSpeed = 3;
 
 const struct Arm {
     Direction direction;
@@ -80,13 +80,13 @@ CT2JoystickDlg::CT2JoystickDlg(TotalStationTools &tools) : m_tools(tools)
     grid->setContentsMargins(Theme::gap, 0, Theme::gap, 0);
     const auto add = [&](Direction direction, int speed, const QString &name, QPoint step) {
         auto *button = new PadButton(name, step, speed);
-        grid->addWidget(button, fastest + step.y() * speed, fastest + step.x() * speed);
+        grid->addWidget(button, maxSpeed + step.y() * speed, maxSpeed + step.x() * speed);
         connect(button, &PadButton::clicked, this, [=, this] { Move(direction, speed); });
         m_buttons[{direction, speed}] = button;
     };
     add(Direction::None, 0, CLoadStr(text::JoystickStop), {});
     for (const Arm &arm : arms)
-        for (int speed = 1; speed <= fastest; ++speed)
+        for (int speed = 1; speed <= maxSpeed; ++speed)
             add(arm.direction, speed, CLoadStr(arm.caption).arg(speed), arm.step);
     setContent(pad);
     setFirstField(m_buttons.at({Direction::None, 0}));
@@ -115,7 +115,7 @@ bool CT2JoystickDlg::PreTranslateMessage(QKeyEvent *key)
     if (isEnter || (m_direction != Direction::None && m_direction != arm->direction))
         Move(Direction::None, 0);
     else
-        Move(arm->direction, m_speed % fastest + 1);
+        Move(arm->direction, m_speed % maxSpeed + 1);
     return true;
 }
 

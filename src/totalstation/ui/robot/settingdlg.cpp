@@ -126,10 +126,10 @@ void CT2SettingDlg::showValues()
 
 bool CT2SettingDlg::takeEdit(COptionTreeItemEdit &edit)
 {
-    constexpr double largest = 9999; // the commands have four digits at most
+    constexpr double maxValue = 9999; // the commands have four digits at most
     bool isNumber = false;
     const double typed = edit.GetEditText().toDouble(&isNumber);
-    if (!isNumber || !(std::abs(typed) <= largest) || (&edit == m_pressure && typed <= 0))
+    if (!isNumber || !(std::abs(typed) <= maxValue) || (&edit == m_pressure && typed <= 0))
         return false;
     if (&edit == m_temperature)
         m_config.temperatureCelsius = CSurveyUtility::ConvertTemperature(typed, m_units.temperature, Celsius);

@@ -20,7 +20,7 @@ CVideoOptDlg::CVideoOptDlg()
     SetOkButton(CLoadStr(text::AnswerUse));
     for (const int rate : {3, 5, 10})
         m_frameRate->AddItem(QString::number(rate), rate);
-    m_quality->setRange(CVideoOpt::lowestQuality, CVideoOpt::highestQuality);
+    m_quality->setRange(CVideoOpt::minQuality, CVideoOpt::maxQuality);
     m_quality->setMinimumHeight(Theme::smallestTarget);
     form()->addHeading(CLoadStr(text::VideoQuality));
     form()->addWidget(m_quality);

@@ -234,7 +234,7 @@ void CNewTargetDlg::OnOK()
             return refuse(field, CLoadStr(text::TargetConstantWrong).arg(field->accessibleName()));
     m_target.SetPrismConstant(*readPrismConstant(m_constant->text()));
     if (const auto failure
-        = m_name->isEnabled() ? m_target.SetName(m_name->text(), CTarget::longestTypedName, &m_others) : std::nullopt)
+        = m_name->isEnabled() ? m_target.SetName(m_name->text(), CTarget::maxTypedNameLength, &m_others) : std::nullopt)
         return refuse(m_name, failure->text);
     m_target.SetReflectorKind(m_kind->GetSelectedData());
     m_target.SetPrismType(m_type->GetSelectedData());

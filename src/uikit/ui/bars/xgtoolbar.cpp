@@ -16,7 +16,7 @@
 static constexpr int plainHeight = 56;
 static constexpr int tightWidth = 96; // in pixels, for a widget with a share of the width, such as a captioned button
 static constexpr int tightFieldWidth = 112;
-static constexpr int squeeze = 16; // pixels that a captioned button can lose beside its caption
+static constexpr int spareBesideCaption = 16; // pixels that a captioned button can lose beside its caption
 
 // Returns the height of a widget in the bar. Stacked fields, and buttons with an icon above their caption, need more
 // than others.
@@ -168,7 +168,7 @@ void CXGToolbar::keepButtonsTogether(QList<Row> &rows, int room) const
     if (!isButton(before.last()))
         return;
     const Row both = before + last;
-    if (last.size() == 1 && widthOf(both) - squeeze * std::ranges::count_if(both, isCaptioned) <= room) {
+    if (last.size() == 1 && widthOf(both) - spareBesideCaption * std::ranges::count_if(both, isCaptioned) <= room) {
         before = both;
         rows.removeLast();
         return;

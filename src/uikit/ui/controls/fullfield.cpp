@@ -29,13 +29,13 @@ void notifyWhenFull(QLineEdit &field)
         if (field.text().size() >= field.maxLength())
             showFieldFullNotice(field.maxLength());
         else if (field.validator())
-            PassingNotice::say(CLoadStr(text::FieldHasNoRoom), PassingNotice::Caution);
+            PassingNotice::showText(CLoadStr(text::FieldHasNoRoom), PassingNotice::Caution);
     });
 }
 
 void showFieldFullNotice(int longest)
 {
-    PassingNotice::say(CLoadStr(text::FieldIsFull).arg(longest), PassingNotice::Caution);
+    PassingNotice::showText(CLoadStr(text::FieldIsFull).arg(longest), PassingNotice::Caution);
 }
 
 void setMaxBytes(QLineEdit &field, int bytes) { field.setValidator(new Room(bytes, &field)); }

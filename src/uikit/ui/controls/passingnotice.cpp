@@ -48,7 +48,7 @@ bool PassingNotice::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::Resize) // rotating the screen may also change the text size
         place();
-    m_isSeen = m_isSeen || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
+    m_hasActedSince = m_hasActedSince || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     return false;
 }
 
@@ -57,7 +57,7 @@ PassingNotice *PassingNotice::in(const QWidget *window)
     return window->findChild<PassingNotice *>(QString(), Qt::FindDirectChildrenOnly);
 }
 
-void PassingNotice::say(const QString &text, Kind kind)
+void PassingNotice::showText(const QString &text, Kind kind)
 {
     const PageStack *stack = PageStack::existing(nullptr);
     if (!stack)
@@ -68,7 +68,7 @@ void PassingNotice::say(const QString &text, Kind kind)
     notice->m_text = withSpacedUnits(text);
     notice->setAccessibleName(text);
     notice->m_kind = kind;
-    notice->m_isSeen = false;
+    notice->m_hasActedSince = false;
     notice->place();
     notice->show();
     notice->raise();
@@ -87,7 +87,7 @@ void PassingNotice::pageChanged(const QWidget *window)
     PassingNotice *notice = in(window);
     if (!notice)
         return;
-    if (notice->m_isSeen)
+    if (notice->m_hasActedSince)
         notice->hide();
     notice->place();
     notice->raise();

@@ -4,7 +4,7 @@
 #include <QWidget>
 
 /// A short notice that needs no answer. It disappears after the time that it takes to read, and taps go through it.
-///     PassingNotice::say(CLoadStr(text::PointStoredNotice).arg(name));
+///     PassingNotice::showText(CLoadStr(text::PointStoredNotice).arg(name));
 class PassingNotice : public QWidget {
     Q_OBJECT
 public:
@@ -14,7 +14,7 @@ public:
     };
 
     /// Shows `text` over the program's window, in place of the previous notice. Does nothing if there is no window.
-    static void say(const QString &text, Kind kind = Done);
+    static void showText(const QString &text, Kind kind = Done);
     /// Positions the notice in `window` again, after the bars around the map have changed.
     static void placeIn(const QWidget *window);
     /// Called when another page is in front. Hides the notice if the surveyor has tapped or typed since it appeared; a
@@ -32,6 +32,6 @@ private:
 
     QString m_text;
     Kind m_kind = Done;
-    bool m_isSeen = false; // whether the surveyor has tapped or typed since the notice appeared
+    bool m_hasActedSince = false; // whether the surveyor has tapped or typed since the notice appeared
     QTimer m_timer;
 };

@@ -48,7 +48,7 @@ TypedField::TypedField(const CSurveyUtility &units, int modes) : m_units(units)
 {
     Init(FromKeyPad | modes);
     setTyping(Numbers);
-    connect(this, &QLineEdit::editingFinished, this, &TypedField::echo);
+    connect(this, &QLineEdit::editingFinished, this, &TypedField::showAsUnderstood);
     connect(this, &QLineEdit::textEdited, this, [this](const QString &text) {
         m_exact = undefined;
         bool isNumber = false;
@@ -80,7 +80,7 @@ QStringList TypedField::points() const
 }
 
 /// Shows how the entry was understood, or marks it if it cannot be read.
-void TypedField::echo()
+void TypedField::showAsUnderstood()
 {
     if (const auto typed = value()) {
         const bool isTyped = isModified(); // kept, because CXGDialog::hasOpenEdit() looks for typed values
@@ -203,10 +203,10 @@ PointField::PointField(const CSurveyUtility &units, int modes) : m_units(units)
     connect(this, &QLineEdit::textEdited, this, [this] { m_declined.clear(); });
     // Deferred, because another listener of the key may close the window.
     connect(this, &QLineEdit::returnPressed, this,
-        [this] { QTimer::singleShot(0, this, [this, isTyped = isModified()] { settle(isTyped); }); });
+        [this] { QTimer::singleShot(0, this, [this, isTyped = isModified()] { checkName(isTyped); }); });
 }
 
-void PointField::settle(bool isTyped)
+void PointField::checkName(bool isTyped)
 {
     if (!isVisible() || m_isAsking)
         return;

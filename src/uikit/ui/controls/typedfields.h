@@ -54,7 +54,7 @@ protected:
 private:
     bool isExact() const { return isDefined(m_exact) && text() == m_exactText; }
     void hold(double value, const QStringList &points);
-    void echo();
+    void showAsUnderstood();
 
     double m_exact = undefined;
     QString m_exactText; // the text of the exact value, which is valid while the field shows this text
@@ -137,7 +137,7 @@ signals:
     void settled();
 
 private:
-    void settle(bool isTyped);
+    void checkName(bool isTyped);
 
     const CSurveyUtility &m_units;
     bool m_reportsUnknownPoint = false;

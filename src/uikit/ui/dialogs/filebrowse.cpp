@@ -64,8 +64,8 @@ private:
 QString defaultFolder()
 {
     const auto places = filechoice::places(KitServices::current().GetProjectsFolder());
-    const auto usual = std::ranges::find(places, nullptr, &filechoice::Place::icon);
-    return usual == places.end() ? places.last().folder : usual->folder;
+    const auto projectsPlace = std::ranges::find(places, nullptr, &filechoice::Place::icon);
+    return projectsPlace == places.end() ? places.last().folder : projectsPlace->folder;
 }
 
 QString withSlash(const QString &folder)
@@ -306,4 +306,4 @@ QString CFileBrowse::GetFileExt() const
     return point < 0 ? QString() : path.mid(point + 1).toLower();
 }
 
-void CFileBrowse::ShowFileWritten() { PassingNotice::say(CLoadStr(text::FileWritten).arg(GetPathName())); }
+void CFileBrowse::ShowFileWritten() { PassingNotice::showText(CLoadStr(text::FileWritten).arg(GetPathName())); }

@@ -197,7 +197,7 @@ bool PageStack::blockClosingForQuestion()
         m_window->raise();
         m_window->activateWindow();
     }
-    PassingNotice::say(CLoadStr(text::AnswerBeforeClosing), PassingNotice::Caution);
+    PassingNotice::showText(CLoadStr(text::AnswerBeforeClosing), PassingNotice::Caution);
     return true;
 }
 

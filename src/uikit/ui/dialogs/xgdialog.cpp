@@ -500,7 +500,7 @@ void CXGDialog::hideEvent(QHideEvent *event)
 void CXGDialog::begin(PageStack &stack)
 {
     if (!stack.contains(this)) {
-        m_home = parentWidget();
+        m_originalParent = parentWidget();
         m_lastFocus = nullptr; // starts with the first field again, not with the button that closed the dialog
     }
     m_stack = &stack;
@@ -527,7 +527,7 @@ int CXGDialog::DoModal()
     m_loop = nullptr;
     if (m_stack)
         m_stack->close(this);
-    goHome();
+    restoreParent();
     emit finished(m_result);
     return m_result;
 }
@@ -548,13 +548,13 @@ void CXGDialog::EndModeless()
     if (!m_stack || !m_stack->contains(this))
         return;
     m_stack->close(this);
-    goHome();
+    restoreParent();
 }
 
-void CXGDialog::goHome()
+void CXGDialog::restoreParent()
 {
-    if (parentWidget() != m_home)
-        setParent(m_home);
+    if (parentWidget() != m_originalParent)
+        setParent(m_originalParent);
 }
 
 void CXGDialog::CloseModeless()

@@ -153,7 +153,7 @@ private:
     void refreshBattery();
     bool wantsKeyPad() const;
     void begin(PageStack &stack);
-    void goHome();
+    void restoreParent();
     static void setLook(CBtn *button, const QString &caption, const QString &icon);
 
     CXGHeader *m_header;
@@ -173,7 +173,7 @@ private:
     int m_zones;
     QPointer<QWidget> m_firstField;
     QPointer<QWidget> m_lastFocus;
-    QPointer<QWidget> m_home; ///< the parent to which the dialog returns after it was shown
+    QPointer<QWidget> m_originalParent; ///< the parent to which the dialog returns after it was shown
     QPointer<PageStack> m_stack;
     QTimer m_batteryTimer;
     QEventLoop *m_loop = nullptr;

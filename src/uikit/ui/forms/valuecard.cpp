@@ -81,10 +81,10 @@ bool ValueCard::fitsInLines(int width) const
     const Theme &theme = Theme::current();
     const QFontMetrics small(theme.font(18)), large(theme.font(22, 700));
     // A missing value gets the room of a usual one, so that nothing moves when it arrives.
-    const int usual = large.horizontalAdvance(QStringLiteral("0000000.000"));
+    const int defaultWidth = large.horizontalAdvance(QStringLiteral("0000000.000"));
     return std::ranges::all_of(m_rows, [&](const Row &each) {
         const Row row = asShown(each);
-        const int value = qMax(usual, large.horizontalAdvance(row.value));
+        const int value = qMax(defaultWidth, large.horizontalAdvance(row.value));
         const int words = small.horizontalAdvance(row.label) + small.horizontalAdvance(row.unit);
         return words + value + 16 + 8 + 8 + 16 <= width;
     });

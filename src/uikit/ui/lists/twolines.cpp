@@ -28,10 +28,10 @@ void TwoLines::spread(const QList<int> &columns, const QList<int> &widths, int l
     for (int i = count - 1; i > 0; --i) {
         // If the texts are too wide, all columns get narrower. Of two, the second one gives way first, because the
         // first is a name.
-        const int most
+        const int maxWidth
             = count == 2 ? std::max(room / 4, room - widths[columns.first()] - gap) : (right - left) / (i + 1);
         const int wanted = widths[columns[i]] + gap + (takers > 0 ? std::max(spare, 0) / takers : 0);
-        const int width = spare < 0 ? std::min(wanted, most) : wanted;
+        const int width = spare < 0 ? std::min(wanted, maxWidth) : wanted;
         m_spans[columns[i]] = {right - width, width};
         right -= width;
     }

@@ -329,11 +329,11 @@ TEST_F(Dialog, CombosSelectByValueAndTellOfTheOnlyChoiceOnce)
     CComboEx combo(&window);
     combo.show();
     combo.AddItem("ten", 10);
-    int told = 0;
-    QObject::connect(&combo, &QComboBox::currentIndexChanged, [&] { ++told; });
+    int emitted = 0;
+    QObject::connect(&combo, &QComboBox::currentIndexChanged, [&] { ++emitted; });
     combo.SelectByData(99);
     combo.SelectByData(98);
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(emitted, 1);
     combo.AddItem("twenty", 20);
     combo.AddItem("thirty", 30);
     const struct {

@@ -102,11 +102,11 @@ TEST_F(Fetching, OtherSourcesAnswerAtOnce)
         edit.Init(row.mode);
         edit.SetSeedPnt("1050");
         edit.setText("5");
-        QString told = "5";
-        QObject::connect(&edit, &QLineEdit::textEdited, [&told](const QString &text) { told = text; });
+        QString emitted = "5";
+        QObject::connect(&edit, &QLineEdit::textEdited, [&emitted](const QString &text) { emitted = text; });
         edit.RunMode(row.mode);
         EXPECT_EQ(edit.text().toStdString(), row.text);
-        EXPECT_EQ(told, edit.text());
+        EXPECT_EQ(emitted, edit.text());
     }
 }
 

@@ -471,7 +471,7 @@ TEST_F(Taps, AnInputThatIsTooLongIsRefusedNotCut)
 
 TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
 {
-    PassingNotice::say("1042 stored");
+    PassingNotice::showText("1042 stored");
     const auto *notice = window.findChild<PassingNotice *>();
     ASSERT_TRUE(notice && notice->isVisible());
     EXPECT_EQ(window.childAt(notice->geometry().center()), nullptr);
@@ -482,7 +482,7 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     dialog.ShowModeless();
     for (const QSize size : {QSize(480, 800), QSize(800, 480), QSize(1280, 800)}) {
         window.resize(size);
-        PassingNotice::say("1042 stored, and a line of some length with it");
+        PassingNotice::showText("1042 stored, and a line of some length with it");
         picture("notice-on-page");
         for (const QWidget *part : {static_cast<QWidget *>(dialog.findChild<CXGHeader *>()),
                  static_cast<QWidget *>(dialog.findChild<ButtonBar *>())})
@@ -490,7 +490,7 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
     }
     dialog.EndModeless();
     stack.ground = [] { return QRect(0, 180, 360, 400); }; // the map between its bars
-    PassingNotice::say("1042 stored, and a line of some length with it");
+    PassingNotice::showText("1042 stored, and a line of some length with it");
     EXPECT_TRUE(stack.ground().contains(notice->geometry()));
 
     dialog.ShowModeless();
@@ -500,7 +500,7 @@ TEST_F(Taps, ANoticeLetsTapsThroughAndGoes)
         touch(field);
         const KeyPadSheet *pad = KeyPadSheet::shownIn(&window);
         ASSERT_TRUE(pad);
-        PassingNotice::say("1042 stored");
+        PassingNotice::showText("1042 stored");
         EXPECT_FALSE(notice->geometry().intersects(pad->geometry())) << size.width();
     }
 }
@@ -511,7 +511,7 @@ TEST_F(Taps, ANoticeGoesWithItsPage)
     next.form()->addNumber("Height");
     page.ShowModeless();
     QApplication::processEvents();
-    PassingNotice::say("1042 stored");
+    PassingNotice::showText("1042 stored");
     const auto *notice = window.findChild<PassingNotice *>();
     next.ShowModeless();
     EXPECT_TRUE(notice->isVisible()) << "it was said just before";
@@ -523,7 +523,7 @@ TEST_F(Taps, ANoticeGoesWithItsPage)
 TEST_F(Taps, ANoticeFollowsTheScreenWhenItIsTurned)
 {
     window.resize(1280, 800);
-    PassingNotice::say("The set-up has ended, because its backsight point was deleted");
+    PassingNotice::showText("The set-up has ended, because its backsight point was deleted");
     window.resize(480, 800);
     EXPECT_TRUE(window.rect().contains(window.findChild<PassingNotice *>()->geometry()));
 }

@@ -173,8 +173,8 @@ TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
     auto *locked = tree->addCheck(group, "Locked", false);
     locked->SetReadOnly(true);
     dialog.setContent(tree);
-    QStringList told;
-    QObject::connect(tree, &COptionTree::committed, [&](COptionTreeItem *item) { told << item->GetLabelText(); });
+    QStringList emitted;
+    QObject::connect(tree, &COptionTree::committed, [&](COptionTreeItem *item) { emitted << item->GetLabelText(); });
     const auto at = [&](COptionTreeItem *item) { return tree->model().indexOf(item); };
     runWhileShown({[&] {
         tapAt(*tree->list(), at(check), 0.2); // a tap on the label selects the row, one on the value changes it
@@ -202,7 +202,7 @@ TEST_F(Views, ASettingsTreeEditsValuesInTheirPlace)
         QTest::keyClick(combo->view(), Qt::Key_Return);
         QApplication::processEvents();
         EXPECT_EQ(list->valueText(), "East");
-        EXPECT_EQ(told.join(' '), "Letters Lowest Order");
+        EXPECT_EQ(emitted.join(' '), "Letters Lowest Order");
 
         tapAt(*tree->list(), at(group));
         EXPECT_FALSE(tree->isExpanded(group));

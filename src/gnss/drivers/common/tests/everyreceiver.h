@@ -26,7 +26,7 @@ struct ReceiverRow {
     int attempts = 1; // how often that operation sends its only command
     /// Correction sources to be tried through the handheld's internet connection, each with its data port: 2, or 0 for
     /// the receiver's own port.
-    std::vector<std::pair<CorrectionSource, int>> internetWays = {};
+    std::vector<std::pair<CorrectionSource, int>> internetSources = {};
 };
 
 inline void PrintTo(const ReceiverRow &row, std::ostream *out) { *out << row.name; }

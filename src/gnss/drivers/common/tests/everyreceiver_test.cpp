@@ -258,7 +258,7 @@ TEST_P(EveryReceiver, GetsCorrectionsByItsModemAndShowsNoSecret)
 
 TEST_P(EveryReceiver, GetsCorrectionsByTheHandheldsInternet)
 {
-    for (const auto &[source, dataPort] : GetParam().internetWays) {
+    for (const auto &[source, dataPort] : GetParam().internetSources) {
         SCOPED_TRACE(testing::Message() << "source " << source << ", data port " << dataPort);
         const ScriptedCaster caster([isNtrip = source == SourceNtripClient](ScriptedCaster::Caller &caller) {
             if (isNtrip && caller.readUntil().startsWith("GET / "))

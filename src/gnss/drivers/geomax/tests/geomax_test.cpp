@@ -144,7 +144,7 @@ TEST(Geomax, ReadsItsRadioAndItsBasePosition)
     ASSERT_EQ(rig.driver().SetupCorrectionLink({G2LinkTask::ReadRadio, {}}), accepted);
     EXPECT_DOUBLE_EQ(rig.driver().State().RadioConfig.Frequency, 440.125e6);
     ASSERT_EQ(rig.driver().SetupCorrectionLink(rig.baseRequest()), accepted);
-    G2DataPosGeod told;
-    ASSERT_EQ(rig.driver().QueryBasePosition(told), accepted);
-    EXPECT_LT(rig.receiver.world().antenna().metresTo({told.Latitude, told.Longitude, told.Height}), 0.001);
+    G2DataPosGeod reported;
+    ASSERT_EQ(rig.driver().QueryBasePosition(reported), accepted);
+    EXPECT_LT(rig.receiver.world().antenna().metresTo({reported.Latitude, reported.Longitude, reported.Height}), 0.001);
 }

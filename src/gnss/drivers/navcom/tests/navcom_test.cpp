@@ -50,8 +50,8 @@ TEST(Navcom, ShiftsStarFirePositionsAsProjDoes)
         const structLBandG2 settings{
             false, 0, 0, 0, 0, 0, mode, 2000, 1, -2, 3, 0.01, -0.02, 0.03, 5, 1, -2, 3, 0.001, -0.002, 0.003, 0.5};
         const QDate day(2024, 7, 1);
-        const G2DataPosGeod there = shiftStarFireDatum(place, settings, StarFireDatumWay::ToProfile, day);
-        const G2DataPosGeod back = shiftStarFireDatum(there, settings, StarFireDatumWay::ToReceiver, day);
+        const G2DataPosGeod there = shiftStarFireDatum(place, settings, StarFireDatumDirection::ToProfile, day);
+        const G2DataPosGeod back = shiftStarFireDatum(there, settings, StarFireDatumDirection::ToReceiver, day);
         EXPECT_LT(expected.metresTo({there.Latitude, there.Longitude, there.Height}), 1e-4) << mode;
         EXPECT_LT(WorldPlace({51.089, -115.359, 1310}).metresTo({back.Latitude, back.Longitude, back.Height}), 1e-4);
     }

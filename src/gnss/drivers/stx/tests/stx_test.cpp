@@ -13,11 +13,11 @@ ReceiverRow row(const char *name, quint32 model, int format, bool failsEveryStep
 {
     const bool hasController = model >> 16 == 2, isNv3 = model == 0x10000001;
     const bool hasControlBoard = model == v30 || model == 0x10000002;
-    decltype(ReceiverRow::internetWays) internetWays;
+    decltype(ReceiverRow::internetSources) internetSources;
     if (model >> 16 != r8 >> 16 && (failsEveryStep || hasController || isNv3))
-        internetWays = {{SourceNtripClient, 0}};
-    if (!internetWays.empty() && !hasController)
-        internetWays.insert(internetWays.end(), {{SourceNetworkClient, 0}, {SourceNetworkClient, 2}});
+        internetSources = {{SourceNtripClient, 0}};
+    if (!internetSources.empty() && !hasController)
+        internetSources.insert(internetSources.end(), {{SourceNetworkClient, 0}, {SourceNetworkClient, 2}});
     return {.name = name,
         .model = model,
         .format = format,
@@ -26,7 +26,7 @@ ReceiverRow row(const char *name, quint32 model, int format, bool failsEveryStep
         .failsEveryStep = failsEveryStep,
         .setting = [](G2Base &driver) { return driver.SetAntenna(); },
         .attempts = hasController ? 1 : 3,
-        .internetWays = internetWays};
+        .internetSources = internetSources};
 }
 
 } // namespace
@@ -63,8 +63,8 @@ TEST(Stx, LostAndSwappedPagesGiveNoPosition)
     const auto read = [&](const QList<int> &order) {
         std::optional<ReportedPosition> position;
         for (const int index : order)
-            if (const auto told = reader.read(stx::readPacket(pages[index])->data, data))
-                position = told;
+            if (const auto reported = reader.read(stx::readPacket(pages[index])->data, data))
+                position = reported;
         return position;
     };
     for (const QList<int> &order :
@@ -202,7 +202,7 @@ TEST(Stx, TheControlBoardsAnswersFitTheirQuestions)
     const QByteArray zero = bytesOf({0}), signal = packet("GQ", "\3");
     using enum Reply;
     const struct {
-        QByteArray asked, told;
+        QByteArray asked, reported;
         Reply reply;
     } rows[] = {{packet("GQ", zero), packet("GQ"), Accepted}, {signal, packet("GQ"), None},
         {signal, "+CSQ: 99,99\r\n", None}, {signal, "+CSQ: 18,0\r\n", Accepted},
@@ -212,6 +212,6 @@ TEST(Stx, TheControlBoardsAnswersFitTheirQuestions)
         {packet("GS", zero), packet("GS").replace(6, 1, "?"), Refused}, {packet("VC"), "$$ in a report\n", None}};
     for (const auto &row : rows) {
         board.LastCommand = row.asked;
-        EXPECT_EQ(board.ParseBoardMessage(row.told), row.reply) << row.told.toStdString();
+        EXPECT_EQ(board.ParseBoardMessage(row.reported), row.reply) << row.reported.toStdString();
     }
 }

@@ -243,7 +243,7 @@ void CAreaCalcDlg::OnCompute()
     Report report(units, CLoadStr(text::AreaPartitionPage));
     report.value(CLoadStr(text::AreaDefine), outlineText(*m_figure, units));
     AppendCogoHistory(m_bench, report.line(cutText()).line(found).text());
-    PassingNotice::say(found);
+    PassingNotice::showText(found);
 }
 
 void CAreaCalcDlg::OnOK()

@@ -139,7 +139,7 @@ void CAreaToolbar::InputCallback(const MapPick &pick)
         return takePoint(isOwn ? pick.point : Pnt(PntXYZ(pick.point)));
     const Path segment = pick.path.segment(pick.segment);
     if (segment.hasSpline())
-        PassingNotice::say(CLoadStr(text::AreaNoSpline));
+        PassingNotice::showText(CLoadStr(text::AreaNoSpline));
     else
         m_figure.AddToFigure(isOwn ? segment : withoutNames(segment));
 }

@@ -18,7 +18,7 @@ using enum CalculatorStack::Operation;
 
 namespace {
 
-constexpr int longestEntry = 20;
+constexpr int maxEntryLength = 20;
 
 FieldKind kindOfAskingField(const QWidget &window)
 {
@@ -71,7 +71,7 @@ CCalculatorDlg::CCalculatorDlg(
         m_rows.addRow({QStringLiteral("%1:").arg(level), QString()});
     addFunctionKeys();
     addNumberKeys();
-    m_face->entry->setMaxLength(longestEntry);
+    m_face->entry->setMaxLength(maxEntryLength);
     m_face->entry->setAccessibleName(CLoadStr(text::CalculatorEntry));
     connect(m_face->back, &CBtn::clicked, this, &CCalculatorDlg::OnReturn);
     setContent(m_face);
@@ -241,7 +241,7 @@ void CCalculatorDlg::changeSign()
     QString entry = m_face->entry->text();
     int caret = m_face->entry->cursorPosition();
     changeSignOfEntry(entry, caret);
-    if (entry.size() > longestEntry)
+    if (entry.size() > maxEntryLength)
         return;
     m_face->entry->setText(entry);
     m_face->entry->setCursorPosition(caret);
