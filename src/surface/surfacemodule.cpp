@@ -316,7 +316,11 @@ std::optional<Failure> SurfaceModule::nvWriteNVBfile(const QString &name, const 
 {
     const Visit visit(m_manager, name);
     // The file takes stored faces from the TIN, which must therefore be built.
-    if (visit.surface && triangles(*visit.surface, false).result == BuildResult::Cancelled)
+    const BuiltTin built = visit.surface ? triangles(*visit.surface, false) : BuiltTin();
+    if (built.result == BuildResult::Cancelled)
         return Failure();
+    // A file without faces is triangulated when it is read, which would show what is hidden here.
+    if (built.tin && built.tin->shownCount() == 0)
+        return Failure{CLoadStr(text::SurfaceTrianglesHidden).arg(name)};
     return m_store.nv_nvb_write_file(name, path, true, newName);
 }

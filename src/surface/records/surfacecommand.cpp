@@ -155,7 +155,7 @@ private:
     {
         if (!isGoodTarget(source, target.toUpper()))
             return false;
-        nv_surface made = nv_surface_copy(source, target);
+        nv_surface made = nv_surface_copy(source, target.toUpper());
         if (nv_surface *old = m_store.nv_surface_find(target))
             m_store.remove(*old);
         m_store.put(std::move(made));

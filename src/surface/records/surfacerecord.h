@@ -32,7 +32,7 @@ struct nv_surface {
         ChangedMarks = 0xF0000000
     };
 
-    QString name; // upper case; empty for the current-surface record
+    QString name; // empty for the current-surface record
     QString description;
     QString layer;
     quint32 flags = 0;

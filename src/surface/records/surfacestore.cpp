@@ -89,7 +89,8 @@ QStringList SurfaceStore::nv_surface_name_list() const
 
 nv_surface &SurfaceStore::put(nv_surface surface)
 {
-    surface.name = surface.name == u"." ? QString() : surface.name.toUpper();
+    if (surface.name == u".")
+        surface.name.clear();
     nv_surface *place = nv_surface_find(surface.shownName());
     return (place ? *place : m_surfaces.emplace_back()) = std::move(surface);
 }

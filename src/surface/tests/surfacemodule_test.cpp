@@ -56,7 +56,7 @@ TEST_F(SurfaceModuleTest, WorksOnTheNamedSurfaceAndGoesBackToTheCurrentOne)
     EXPECT_EQ(module.nvGetStats("Heap")->triangles, 4u);
     EXPECT_TRUE(std::get<Failure>(module.nvVolSurface("Heap", "heap", 0)).text.contains("same surface"));
     module.nvClearSurface("nobody");
-    EXPECT_EQ(module.store().working().name, "KITE");
+    EXPECT_EQ(module.store().working().name, "Kite");
     EXPECT_EQ(module.store().working().points.size(), 4u);
     EXPECT_TRUE(host.alerts.isEmpty());
     EXPECT_FALSE(module.nvSetCurrent("nobody"));

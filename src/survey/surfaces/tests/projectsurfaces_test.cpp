@@ -290,6 +290,30 @@ TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
     EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
 }
 
+TEST_F(ProjectSurfacesTest, SurfacesMayHaveNamesOfAnyLanguage)
+{
+    DesignLayer layer(project, model, surveyor);
+    for (const QString &name : QStringList{"Straße", "Yapı", "İnşaat", "Μαΐου"}) {
+        SCOPED_TRACE(name.toStdString());
+        const QByteArray renamed = QByteArray(design).replace("\"Pad\"", '"' + name.toUtf8() + '"');
+        ASSERT_TRUE(layer.importFile(given("named.xml", renamed), false, {}).isDone());
+        surfaces->toggle(name);
+        EXPECT_DOUBLE_EQ(at(15, 10, name), 1.5);
+        ASSERT_FALSE(surfaces->write(ofPoints, file(name + ".nvb"), "Points"));
+        ASSERT_FALSE(surfaces->AddSurfaceSet(file(name + ".nvb")));
+        EXPECT_DOUBLE_EQ(at(10, 10, surfaces->sets().back().surfaces.front()->name()), 6) << "named after its file";
+        ASSERT_FALSE(layer.remove());
+    }
+}
+
+TEST_F(ProjectSurfacesTest, ASurfaceWithoutVisibleTrianglesIsNotSaved)
+{
+    surfaces->applySettings({.maximumSide = 5});
+    const auto failure = surfaces->write(ofPoints, file("may.nvb"), "May");
+    ASSERT_TRUE(failure) << "its file would show all triangles";
+    EXPECT_THAT(failure->text.toStdString(), HasSubstr("Limit triangle sides"));
+}
+
 TEST_F(ProjectSurfacesTest, AFileInAnotherUnitIsRefused)
 {
     ASSERT_FALSE(surfaces->write(ofPoints, file("may.nvb"), "May"));
