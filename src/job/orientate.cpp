@@ -69,12 +69,18 @@ void COrientate::SetDirectionType(CSurveyUtility &units, int directionType)
 
 bool COrientate::IsOccupiedPoint(const QString &name, InstrumentKind instrument) const
 {
-    return isTotalStationKind(instrument) && GetOccupiedPoint() && m_occupied.compare(name, Qt::CaseInsensitive) == 0;
+    return isTotalStationKind(instrument) && isNameOf(m_occupied, name);
 }
 
 bool COrientate::IsBacksightPoint(const QString &name, InstrumentKind instrument) const
 {
-    return isTotalStationKind(instrument) && GetBacksightPoint() && m_backsight.compare(name, Qt::CaseInsensitive) == 0;
+    return isTotalStationKind(instrument) && isNameOf(m_backsight, name);
+}
+
+/// Returns whether `name` means the point `used`, which must exist. Ignores case unless another point has that name.
+bool COrientate::isNameOf(const QString &used, const QString &name) const
+{
+    return used.compare(name, Qt::CaseInsensitive) == 0 && find(used) && (used == name || !find(name));
 }
 
 void COrientate::pointRenamed(const QString &oldName, const QString &newName)

@@ -47,7 +47,7 @@ public:
     /// Returns whether the set-up is no longer valid after `before`, one of its points, has got another place: the
     /// station has moved, or the direction to the backsight has changed.
     bool isInvalidatedByMoveFrom(const Pnt &before) const;
-    /// Returns whether the point is the station of a total station. Ignores case.
+    /// Returns whether the point is the station of a total station. Ignores case unless another point has that name.
     bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
     bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;
 
@@ -69,6 +69,7 @@ public:
 
 private:
     std::optional<Pnt> find(const QString &name) const;
+    bool isNameOf(const QString &used, const QString &name) const;
 
     const PointSource *m_points; // borrowed: the project outlives its set-ups
     QString m_occupied; // empty: not set

@@ -106,6 +106,8 @@ TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)
     EXPECT_TRUE(orientation.IsComplete(true, units));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
     EXPECT_TRUE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation));
+    points.add("b", 1100, 2000);
+    EXPECT_FALSE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation)) << "another point";
     EXPECT_FALSE(orientation.IsBacksightPoint("B", InstrumentKind::GnssRover)) << "GNSS stands on no point";
     EXPECT_TRUE(orientation.pointDeleted("B"));
     EXPECT_FALSE(orientation.IsComplete(false, units));
