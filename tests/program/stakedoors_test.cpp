@@ -245,8 +245,12 @@ TEST_P(StakeDoors, ATappedFigureAndASurface)
         chooseSurface(1);
     });
     hand.tap("Save");
-    reads({{"Cut to surface", 0.3}}).tap("Stop");
+    // The file of the surface to stake to may be on a memory card that isn't inserted.
+    QString &staked = bench.project.settings().surfaces.staked;
+    reads({{"Cut to surface", 0.3}}).then([&] { staked = "PAD"; });
+    hand.tap("Settings").at("Settings").tap("Save").at({}).tap("Stop");
     finish();
+    EXPECT_EQ(staked, "PAD");
     expectAfterReplay({{"G", {1050, 1950, 101.5}}}, 0.0003);
 }
 

@@ -150,8 +150,10 @@ public:
     ~Work()
     {
         m_owner.m_host->isWorking = m_owner.m_host->isCancelled = false;
-        if (!m_stakedTo.isEmpty() && m_owner.stakingSurface().isEmpty())
+        if (!m_stakedTo.isEmpty() && m_owner.stakingSurface().isEmpty()) {
             m_owner.m_host->cad_alert(CLoadStr(text::SurfaceToStakeGone).arg(m_stakedTo));
+            m_owner.setStakingSurface({});
+        }
         m_owner.m_rebuildTimer.start();
         emit m_owner.changed();
         m_owner.m_host->showMessages();
@@ -170,6 +172,9 @@ ProjectSurfaces::ProjectSurfaces(
 {
     m_module->nvLoadNv(project.place().folder);
     m_displays = shownIn(project.settings().surfaces.shown);
+    QString &staked = project.settings().surfaces.staked;
+    if (staked == formerPointSurfaceName)
+        staked = pointSurfaceName;
     takeSettings();
     m_sets.push_back({pointSetName, SurfaceQM::PointDatabase});
     m_sets.front().surfaces.push_back(
@@ -187,6 +192,8 @@ ProjectSurfaces::ProjectSurfaces(
             m_host->cad_alert(failure->text);
         }
     }
+    if (!staked.isEmpty() && stakingSurface().isEmpty())
+        m_host->cad_alert(CLoadStr(text::SurfaceToStakeGone).arg(staked));
     m_host->showMessages();
 
     m_rebuildTimer.setSingleShot(true);
@@ -249,8 +256,7 @@ std::vector<SurfaceQM *> ProjectSurfaces::surfaces() const
 SurfaceQM *ProjectSurfaces::surface(const QString &name) const
 {
     const std::vector<SurfaceQM *> all = surfaces();
-    const auto found
-        = std::ranges::find(all, name == formerPointSurfaceName ? pointSurfaceName : name, &SurfaceQM::name);
+    const auto found = std::ranges::find(all, name, &SurfaceQM::name);
     return found == all.end() ? nullptr : *found;
 }
 

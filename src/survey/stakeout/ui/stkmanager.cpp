@@ -132,9 +132,10 @@ void StkManager::bindSurfaceSetting(SettingsSheet &sheet)
     if (!surfaces)
         return;
     QStringList names = surfaces->names();
-    if (const QString present = surfaces->stakingSurface(); !present.isEmpty() && !names.contains(present))
-        names << present; // it isn't built at present, but stays chosen
-    const auto chosen = std::make_shared<int>(int(names.indexOf(surfaces->stakingSurface())) + 1);
+    const QString present = m_bench.project.settings().surfaces.staked;
+    if (!present.isEmpty() && !names.contains(present))
+        names << present; // it is switched off or missing, but stays chosen
+    const auto chosen = std::make_shared<int>(int(names.indexOf(present)) + 1);
     SettingRow &row = sheet.row(text::SettingStakeSurface);
     row.value = [chosen] { return *chosen; };
     row.take = [chosen](const QVariant &value) {

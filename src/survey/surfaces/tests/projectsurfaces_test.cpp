@@ -382,9 +382,19 @@ TEST_F(ProjectSurfacesTest, FilesAndSettingsGoWithTheirProject)
     surfaces->toggle("HEAP");
     EXPECT_EQ(surfaces->stakingSurface(), "HEAP") << "whatever the map shows";
     EXPECT_TRUE(isDefined(at(7, 8, "HEAP")));
+    QFile::rename(may, may + "-out"); // its memory card isn't inserted
+    surveyor.told.clear();
+    reopen();
+    EXPECT_THAT(surveyor.told.join('\n').toStdString(), HasSubstr("staked to their own elevations"));
+    QFile::rename(may + "-out", may);
+    reopen();
+    EXPECT_EQ(surfaces->stakingSurface(), "HEAP");
     surfaces->RemoveSurfaceSet(may);
     EXPECT_THAT(surveyor.told.takeLast().toStdString(), HasSubstr("staked to their own elevations"));
-    EXPECT_EQ(surfaces->stakingSurface(), "");
+    EXPECT_EQ(project.settings().surfaces.staked, "");
+    project.settings().surfaces.staked = "Point Database"; // by an earlier version
+    reopen();
+    EXPECT_EQ(at(10, 10, surfaces->stakingSurface()), 9);
 }
 
 TEST_F(ProjectSurfacesTest, OpensWithTheGroundAsItWasLeft)
