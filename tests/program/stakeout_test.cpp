@@ -348,6 +348,62 @@ TEST_F(StakeoutByFake, StakingEndsWithTheListUntilThatIsTurnedOff)
     EXPECT_FALSE(settings.useStakeList);
 }
 
+TEST_F(StakeoutByFake, TheOrderOfTheListNeedsNoPosition)
+{
+    begin(InstrumentKind::GnssRover);
+    EXPECT_TRUE(bench.coding.stakingList().AddPoints({"26", "25"}));
+    settings.showPointLayout = false;
+    settings.useStakeList = true;
+    for (const auto &[nearest, way] : {std::pair(false, "North 0.000= | East 0.000= | No design height"),
+             std::pair(true, "North 0.000= | West 10.000! | Cut 0.300!")}) {
+        settings.findNextNearest = nearest;
+        hand.at({}).then([this] { fake->moveTo(std::nullopt); }).menu("Stake out", "Points");
+        walk({1062, 1986, 99.8});
+        reads(way).tap("Stop").at("Menu").tap("Map");
+        ASSERT_TRUE(run());
+    }
+}
+
+TEST_F(StakeoutByFake, TheOffsetAlsoCountsForAPointOfTheList)
+{
+    begin(InstrumentKind::GnssRover);
+    EXPECT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
+    hand.at({}).then([this] { bench.pointContext.run(text::DatabaseStake, {"25"}); });
+    hand.at("Stake points").enter("Offset direction", "90").enter("Offset distance", "1").tap("Staking list");
+    hand.at("Staking list").row("26").tap("Stake").at("Stake points").tap("Stake");
+    walk({1063, 1986, 99.8});
+    reads("North 0.000= | East 0.000= | No design height").tap("Stop");
+    hand.menu("Stake out", "Staking list").at("Staking list").row("25").tap("Stake").at("Stake points").tap("Stake");
+    walk({1053, 1986, 99.5});
+    reads("North 0.000= | East 0.000= | On grade 0.000=").tap("Stop").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(StakeoutByFake, ThePointThatDiffersFromTheStationByCaseIsStaked)
+{
+    begin(InstrumentKind::TotalStation);
+    program.addPoint("a", {1052, 1986, 99.5});
+    EXPECT_TRUE(bench.coding.stakingList().AddByName("a"));
+    EXPECT_FALSE(bench.points.RenamePoint("1", "A"));
+    hand.menu("Stake out", "Staking list").at("Staking list").row("a").tap("Stake").at("Turn to a").tap("Continue");
+    reads("Away 2.746! | Left 3.530! | Cut 0.300!").tap("Stop").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
+TEST_F(Stakeout, WhoSetsUpLaterIsBackInTheList)
+{
+    StandardStation station(program);
+    program.newProject("Yard");
+    program.addPoint("25", {1052, 1986, 99.5});
+    program.addPoint("26", {1062, 1986, 99.5});
+    EXPECT_TRUE(bench.coding.stakingList().AddPoints({"25", "26"}));
+    station.connect();
+    hand.menu("Stake out", "Staking list").at("Staking list").row("26").tap("Stake").at("No set-up").tap("Later");
+    hand.at("Staking list").tap("Stake").at("No set-up").tap("Set up").at("Set up").tap("Cancel");
+    hand.at("Staking list").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+}
+
 TEST_F(StakeoutByFake, ASkippedPointIsOfferedAgainAtTheEndOfTheList)
 {
     begin(InstrumentKind::GnssRover);

@@ -96,12 +96,11 @@ std::optional<Pnt> DesignPoints::PickPointToStake(
     const PntXYZ &position, const QString &last, bool nearest, bool usesList) const
 {
     const PntXYZ here = crds_xyDefined(position) ? position : m_job.orientation.GetOccupiedPoint().value_or(Pnt());
-    if (!crds_xyDefined(here))
-        return std::nullopt;
+    const bool seeksNearest = nearest && crds_xyDefined(here);
     if (usesList)
-        return nearest ? recordOf(m_list.FindNearestPoint(here.y, here.x, m_instrument))
-                       : m_list.GetNextPoint(last, m_instrument);
-    if (nearest || last.isEmpty())
+        return seeksNearest ? recordOf(m_list.FindNearestPoint(here.y, here.x, m_instrument))
+                            : m_list.GetNextPoint(last, m_instrument);
+    if (seeksNearest || last.isEmpty())
         return nearestTo(here, last);
     const auto found = walk(last, true, &DesignPoints::isPlanned);
     return found ? found : walk({}, true, &DesignPoints::isPlanned);

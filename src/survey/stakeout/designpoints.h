@@ -39,7 +39,8 @@ public:
     }
     /// Returns the point to stake next: the nearest one, or the one after `last`. Without the staking list, this is a
     /// point to stake out, or a typed or computed point that is not yet marked on the ground. The station stands in for
-    /// an undefined `position`; returns nullopt without both, or if no point is left.
+    /// an undefined `position`; without both, the order counts. Returns nullopt if no point is left, or without a
+    /// position, a list and a last point.
     std::optional<Pnt> PickPointToStake(const PntXYZ &position, const QString &last, bool nearest, bool usesList) const;
 
 private:

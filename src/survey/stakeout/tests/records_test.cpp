@@ -335,7 +335,8 @@ TEST_F(Staking, GoesFromPointToPoint)
     EXPECT_EQ(nameOf(design.PickPointToStake({}, "2", false, true)), "10");
     EXPECT_EQ(nameOf(design.PickPointToStake({1006, 2000}, {}, true, true)), "10") << "a tie goes by the list";
     job.orientation.Clear();
-    EXPECT_FALSE(design.PickPointToStake({}, "2", false, true));
+    EXPECT_EQ(nameOf(design.PickPointToStake({}, "2", false, true)), "10") << "the order needs no position";
+    EXPECT_FALSE(design.PickPointToStake({}, {}, false, false));
 }
 
 TEST_F(Staking, WithoutTheListRolesAndRecordsTellWhatIsToBeStaked)

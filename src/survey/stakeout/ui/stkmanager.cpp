@@ -169,18 +169,21 @@ bool StkManager::isSetUp() const
     return !instrument.telescope() || !instrument.whyNotReady({});
 }
 
-void StkManager::whenReady(std::function<void()> work)
+bool StkManager::whenReady(std::function<void()> work)
 {
     if (!m_memory || !EnsureInstrument())
-        return;
-    if (isSetUp())
-        return work();
+        return false;
+    if (isSetUp()) {
+        work();
+        return true;
+    }
     m_memory->waitsForSetup = std::move(work);
     setup().CheckSetupComplete();
     if (setup().awaitsBacksight())
         m_bench.menu.SetSuppressReturn(true); // the menu stays away, because the backsight is measured on the map
     else if (!isSetUp())
         m_memory->waitsForSetup = nullptr;
+    return setup().awaitsBacksight() || isSetUp();
 }
 
 void StkManager::resume()
@@ -348,8 +351,13 @@ void StkManager::showPointPage(const std::shared_ptr<CStkPntDlg> &page)
         m_memory->offset = present; // the stake in progress and the next one keep their offset
     if (result == CXGDialog::Ok)
         stakeDesignPoint(page->stakeTarget());
-    else if (result == CStkPntDlg::ToList) // after the list, the page comes back as it was filled in
-        ShowStakeListDlg(page->designPoint().name, [this, page] { showPointPage(page); });
+    if (result != CStkPntDlg::ToList)
+        return;
+    m_memory->offset = page->typedOffset(); // also counts for a point that is chosen in the list
+    ShowStakeListDlg(page->designPoint().name, [this, page, present] { // the page comes back as it was filled in
+        m_memory->offset = present;
+        showPointPage(page);
+    });
 }
 
 void StkManager::stakeDesignPoint(const StakeTarget &target)
@@ -393,14 +401,17 @@ void StkManager::ShowStakeListDlg(const QString &selected, const std::function<v
         return addFromMap(back);
     if (result != CXGDialog::Ok)
         return back ? back() : void();
-    whenReady([this, name = dialog.selectedName(), back] {
+    const QString name = dialog.selectedName();
+    const bool isBegun = whenReady([this, name, back] {
         const auto point = m_bench.points.pointRecord(name);
         if (!point || !CheckPointToStake(*point, true))
             return ShowStakeListDlg(name, back);
         m_bench.settings->staking.useStakeList = true;
         m_bench.settings.save();
-        stakeDesignPoint(StakeTarget::ofPoint(*point));
+        m_memory->offset.HasOffset() ? choosePoint(*point) : stakeDesignPoint(StakeTarget::ofPoint(*point));
     });
+    if (!isBegun)
+        ShowStakeListDlg(name, back);
 }
 
 void StkManager::addFromMap(const std::function<void()> &back)

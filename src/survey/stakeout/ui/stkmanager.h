@@ -20,8 +20,9 @@ public:
     StkManager(Workbench &bench, InstrumentTools &tools);
     ~StkManager() override;
 
-    /// Runs `work` now, or as soon as the surveyor has connected an instrument and set it up.
-    void whenReady(std::function<void()> work);
+    /// Runs `work` now, or as soon as the surveyor has connected an instrument and set it up. Returns false if
+    /// the surveyor declined.
+    bool whenReady(std::function<void()> work);
     /// Opens the toolbar to stake `target`. First shows how to point a total station at a design point, unless the
     /// instrument tracks the pole.
     void stake(StakeTarget target, StakeEndHandler ended = {});

@@ -24,6 +24,7 @@ public:
     /// Proposes a point as SetPoint() does, and shows which one was just staked, if any.
     void proposeAfter(const QString &staked, const Pnt &next);
     const Pnt &designPoint() const { return m_design; }
+    PointOffset typedOffset() const;
     /// Returns the target, which follows later changes of its point, also with an offset from it.
     StakeTarget stakeTarget() const;
 
@@ -33,7 +34,6 @@ protected:
 
 private:
     void addButtons();
-    PointOffset typedOffset() const;
     bool hasOwnElevation() const;
     void showKindOfHeight();
     void lookUp();
