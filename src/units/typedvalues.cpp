@@ -256,7 +256,11 @@ double degreesOf(const Words &words, int valueUnit)
         else
             seconds = twoDigits(digits, 2) + decimalsAfter(digits, 4);
     }
-    // 45.75 typed for decimal degrees is refused rather than read as 46 degrees 15 minutes.
+    // Only the last part has decimals: 45.30-10 is a difference. 45.75 typed for decimal degrees is refused rather than
+    // read as 46 degrees 15 minutes.
+    for (int i = 0; i + 1 < words.count; ++i)
+        if (words.text[i].find('.') != std::string_view::npos)
+            return undefined;
     return minutes < 60 && seconds < 60 ? degrees + minutes / 60 + seconds / 3600 : undefined;
 }
 
@@ -282,13 +286,13 @@ double angleOf(Typed &text, int &valueUnit)
     return words.count >= 1 && words.count <= 3 ? sign * degreesOf(words, valueUnit) : undefined;
 }
 
-/// Removes the hemisphere letter of a latitude or longitude from the text. Returns -1 for the letter `negative`,
-/// otherwise 1.
-double takeHemisphere(Typed &text, char positive, char negative)
+/// Removes the hemisphere letter of a latitude or longitude from the text. Returns 1 for the letter `positive`, -1 for
+/// `negative` and 0 without one.
+int takeHemisphere(Typed &text, char positive, char negative)
 {
     const char letter = isLetter(text.front()) ? text.front() : text.back();
     if (letter != positive && letter != negative)
-        return 1;
+        return 0;
     text.blank(letter == text.front() ? 0 : text.size() - 1, 1);
     return letter == negative ? -1 : 1;
 }
@@ -348,8 +352,8 @@ double feetOf(const Words &words)
     switch (words.count) {
     case 1:
         return value[0];
-    case 2:
-        return value[0] + value[1] / 12;
+    case 2: // 5/6 is 5 feet 6 inches, but 100/16 a division
+        return words.afterSlash[1] && value[1] >= 12 ? undefined : value[0] + value[1] / 12;
     case 3:
         return value[0] + words.fraction(1) / 12;
     case 4:
@@ -359,7 +363,8 @@ double feetOf(const Words &words)
     }
 }
 
-double inchesOf(const Words &words)
+/// Returns a number that may have a fraction, such as 3 1/2.
+double mixedNumberOf(const Words &words)
 {
     switch (words.count) {
     case 1:
@@ -373,15 +378,25 @@ double inchesOf(const Words &words)
     }
 }
 
+/// Returns whether a slash follows a unit or a mark. Then it is no fraction: 5'6"/2 is half of 5'6".
+bool dividesLength(std::string_view text)
+{
+    const std::size_t slash = text.find('/');
+    const std::size_t before = slash == std::string_view::npos ? slash : text.substr(0, slash).find_last_not_of(' ');
+    return before != std::string_view::npos && !isDigit(text[before]);
+}
+
 std::optional<double> distanceOf(Typed &text, int input, int output)
 {
-    if (text.isEmpty() || text.hasTwoPoints() || (text.has('.') && text.has('/')))
+    if (text.isEmpty() || text.hasTwoPoints() || (text.has('.') && text.has('/')) || dividesLength(text.view()))
         return std::nullopt;
     const double sign = text.front() == '-' ? -1 : 1;
     if (text.front() == '-' || text.front() == '+')
         text.dropFront();
     text.trim();
+    const bool endsInUnit = isLetter(text.back());
     int valueUnit = takeDistanceUnit(text);
+    const bool hasFractionOfFeet = endsInUnit && isFeet(valueUnit) && text.has('/'); // 5 1/2 ft
     if (valueUnit == 0 || (valueUnit == unit::Inch && text.has('\'')))
         valueUnit = unitFromMarks(text, input);
     if (valueUnit < 0)
@@ -390,11 +405,11 @@ std::optional<double> distanceOf(Typed &text, int input, int output)
     const Words words = wordsOf(text.view(), "'\"/");
     // The inch mark means a twelfth of the project's foot.
     if (valueUnit == unit::Inch && text.has('"') && isFeet(input))
-        return ifDefined(unit::convertDistance(sign * inchesOf(words) / 12, input, output));
-    const double value = isFeet(valueUnit) ? feetOf(words)
-        : valueUnit == unit::Inch          ? inchesOf(words)
-        : words.count == 1                 ? words.value[0]
-                                           : undefined;
+        return ifDefined(unit::convertDistance(sign * mixedNumberOf(words) / 12, input, output));
+    const double value = hasFractionOfFeet || valueUnit == unit::Inch ? mixedNumberOf(words)
+        : isFeet(valueUnit)                                           ? feetOf(words)
+        : words.count == 1                                            ? words.value[0]
+                                                                      : undefined;
     return ifDefined(unit::convertDistance(sign * value, valueUnit, output));
 }
 
@@ -407,10 +422,10 @@ std::optional<double> readAngle(QStringView typed, int input, int output)
         return std::nullopt;
 
     int valueUnit = input;
-    double sign = 1;
+    int hemisphere = 0;
     int quadrant = 0;
     if (input == unit::Latitude || input == unit::Longitude) {
-        sign = input == unit::Latitude ? takeHemisphere(text, 'n', 's') : takeHemisphere(text, 'e', 'w');
+        hemisphere = input == unit::Latitude ? takeHemisphere(text, 'n', 's') : takeHemisphere(text, 'e', 'w');
         valueUnit = unit::Dms;
     } else {
         if (text.size() == 1 && cardinals.find(text.front()) != std::string_view::npos)
@@ -419,7 +434,11 @@ std::optional<double> readAngle(QStringView typed, int input, int output)
     }
     if (!takeAngleUnit(text, valueUnit))
         return std::nullopt;
-    double value = sign * angleOf(text, valueUnit);
+    double value = angleOf(text, valueUnit);
+    if (hemisphere == 1 && value < 0)
+        return std::nullopt;
+    if (hemisphere == -1)
+        value = -std::abs(value);
     if (quadrant != 0) {
         const double angle = unit::convertAngle(value, valueUnit, unit::Degrees);
         // A right angle rounded to 1.571 radians is slightly more than 90 degrees.
@@ -438,8 +457,9 @@ bool namesCompassDirection(QStringView typed)
 bool isQuadrantNumber(QStringView typed)
 {
     const QStringView text = typed.trimmed();
-    return !text.isEmpty()
-        && std::all_of(text.begin(), text.end(), [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.'; });
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    return !text.isEmpty() && isDigit(text.front())
+        && std::ranges::all_of(text, [=](QChar c) { return isDigit(c) || c == u'.' || c == u' ' || c == u'-'; });
 }
 
 std::optional<double> readBearing(QStringView typed, int input, int output)

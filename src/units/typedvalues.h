@@ -12,8 +12,8 @@ std::optional<double> readAngle(QStringView text, int input, int output);
 /// Returns whether the text gives a direction by letters of the compass, such as N45E or w.
 bool namesCompassDirection(QStringView text);
 
-/// Returns whether the text has nothing but digits and points. As a bearing, it then begins with the quadrant: 245 is
-/// S45E.
+/// Returns whether the text is a number, or degrees, minutes and seconds with blanks or dashes between them. As a
+/// bearing, it then begins with the quadrant: 245 is S45E, and 145 30 is N45.30E.
 bool isQuadrantNumber(QStringView text);
 
 /// Like readAngle(), but also reads numbers that begin with the quadrant.

@@ -92,6 +92,7 @@ TEST_F(TypedText, DirectionsInDegreesMinutesSeconds)
         {"N100E", no}, {"4 5 6 7", no}, {"1.2.3", no}, {"", no}, {"abc", no}, {"°", no}, {"-", no},
         {"１２", no}, // full-width digits
         {"D1", no}, {"D1-D2", no}, // names of points, not 1 degree or -1
+        {"45.3015-10", typedDms - 10}, {"180.3-45", 135.5}, {"45.3 30", no}, // only the last part has decimals
     });
 }
 
@@ -132,7 +133,9 @@ TEST_F(TypedText, DirectionsInOtherUnits)
     directions({{"100", 90}, {"e", 90}, {"45+5", 45}, {"100x", no}, {"45°30'", 45.5}, {"N50E", 45}});
     directions({{"100/2", 45}, {"2*100", 180}, {"17..15..12/2", 36.86989764584402}});
     directions(
-        {{"S45.3015", -typedDms}, {"45°30'15\"N", typedDms}, {"45 30 15", typedDms}, {"E12", no}}, unit::Latitude);
+        {{"S45.3015", -typedDms}, {"45°30'15\"N", typedDms}, {"45 30 15", typedDms}, {"E12", no}, {"-45.3015S", -typedDms},
+            {"-45.3015N", no}},
+        unit::Latitude);
     directions({{"W45.3015", -typedDms}}, unit::Longitude);
     EXPECT_NEAR(*utility.RecallDirection("12..15", 0, unit::Radian), 0.6435011087932844, 1e-12);
 }
@@ -154,7 +157,10 @@ TEST_F(TypedText, DirectionsWithQuadrantNumbers)
         {"N45E+10", 55},
         {"12..17+45", 135},
         {"45+12..17", 135},
-        {"145-10", 145 + 10 / 60.0},
+        {"145 30 15", typedDms}, // like 145.3015
+        {"145-10", 45 + 10 / 60.0},
+        {"245.3015-45", 180 - typedDms - 45},
+        {"145.5_°", 145.5}, // from the calculator
     });
     EXPECT_NEAR(*utility.RecallDirection("245", 0, 0, false, nullptr, true, true, true), 245, 1e-12) << "azimuth only";
     // A latitude does not begin with a quadrant.
@@ -200,6 +206,12 @@ TEST_F(TypedText, DistancesInFeet)
             {"M5", no}, // the name of a point
             {"M5-M6", no},
             {"1/2", 1 + 2 / 12.0},
+            {"100/16", 6.25}, // there are no 16 inches
+            {"5'6\"/2", 2.75},
+            {"12ft/2", 6},
+            {"12'/2", 6},
+            {"1/2ft", 0.5},
+            {"5 1/2 ft", 5.5},
             {"12+34.5", 46.5},
             {"-5", -5},
             {"+5", 5},
