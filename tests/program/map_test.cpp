@@ -150,7 +150,7 @@ TEST_F(Map, TheViewBeforeIsNeverThatOfAnotherProject)
     EXPECT_EQ(bench.map.GetCamera().target.x, there);
 }
 
-TEST_F(Map, StaysAsItIsSetInANewProjectAndIsTurnedForEachOne)
+TEST_F(Map, IsTurnedForEachProjectAndNotForANewOne)
 {
     const auto isTurned = [&] { return bench.map.GetCamera().up.y < 0; };
     const auto enter = [&](const QString &name, bool isNew) {
@@ -161,13 +161,17 @@ TEST_F(Map, StaysAsItIsSetInANewProjectAndIsTurnedForEachOne)
             hand.at("Units and scale").tap("Use").at(name).tap("Later");
         hand.at({});
     };
-    bench.settings->display.mapRotation = 180;
-    bench.settings.save();
-    EXPECT_TRUE(isTurned());
     enter("Cape", true);
-    hand.then([&] { EXPECT_TRUE(isTurned()); });
+    hand.then([&] {
+        bench.settings->display.mapRotation = 180;
+        bench.settings.save();
+        EXPECT_TRUE(isTurned());
+    });
     enter("Local", true);
-    hand.then([&] { bench.coordSys.SetMapRotation(0); });
+    hand.then([&] {
+        EXPECT_FALSE(isTurned());
+        EXPECT_FALSE(bench.coordSys.isSouthOriented()) << "an azimuth of 0 would lead to a lower northing";
+    });
     enter("Cape", false);
     hand.then([&] { EXPECT_TRUE(isTurned()); });
     enter("Local", false);

@@ -3,6 +3,7 @@
 #include "gnssrover.h"
 #include "job/jobstate.h"
 #include "job/notes/computednote.h"
+#include "project/basischange.h"
 #include "project/cogohistory.h"
 #include "project/projectcoordsys.h"
 #include "setupfixture.h"
@@ -336,6 +337,9 @@ TEST_F(SetupFixture, ABenchmarkLiftsAMeasuredStationFromThenOn)
     hand.at("New point").tap("Traverse");
     ASSERT_TRUE(run());
     expectAt("1", {1000, 2000, 100.02});
+    UnitChoice units = bench.project.units();
+    units.directionType = SouthAzimuth;
+    ASSERT_FALSE(bench.project.changeBasis({.units = units}));
 
     // The shot back gives 100.00, so the mean is 100.01.
     station.connect();

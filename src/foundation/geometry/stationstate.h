@@ -19,7 +19,7 @@ struct TscStat {
         Pnt occupied;
         Pnt backsight;
         double previousInstrumentHeight = 0;
-        double previousAzimuth = 0;
+        double previousAzimuth = 0; // from north, whatever the project's direction type
         Shot previousBacksightShot;
         Pnt previousBacksight;
         Pnt travStation;

@@ -637,7 +637,7 @@ void RawReplay::continueTraverse(const Observed &observed)
     }
     const COrientate &orientation = m_state.orientation;
     traverse.previousInstrumentHeight = orientation.instrumentHeight;
-    traverse.previousAzimuth = orientation.backsightAzimuth;
+    traverse.previousAzimuth = m_state.units.ApplyDirectionType(orientation.backsightAzimuth);
     traverse.previousBacksightShot = orientation.backsightShot;
     traverse.previousBacksight = orientation.GetBacksightPoint().value_or(Pnt());
     traverse.travStation = m_points->pointRecord(from).value_or(Pnt());

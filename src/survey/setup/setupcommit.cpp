@@ -17,7 +17,7 @@ std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records,
     COrientate before(&points);
     before.SetOccupiedPoint(traverse.travStation.name);
     before.SetBacksightPoint(traverse.previousBacksight.name);
-    before.backsightAzimuth = traverse.previousAzimuth;
+    before.backsightAzimuth = job.units.ApplyDirectionType(traverse.previousAzimuth);
     before.backsightShot = traverse.previousBacksightShot;
     before.instrumentHeight = traverse.previousInstrumentHeight;
     before.azimuthSet = before.observationSet = before.heightSet = true;

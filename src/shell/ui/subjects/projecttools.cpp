@@ -203,12 +203,11 @@ int ShowProjectStart(Workbench &bench)
     }
 }
 
-/// Sets the rotation of the map to 180° for a south-oriented coordinate system, whose coordinates would otherwise be
-/// upside down. For other systems the map keeps its rotation.
+/// Sets the rotation of the map to 180° for a south-oriented coordinate system, otherwise to 0. The map may still have
+/// the rotation of the previous project.
 static void turnMap(ProjectCoordSys &coordSys)
 {
-    const bool isSouthern = coordSys.hasSystem() && coordSys.isSouthOriented();
-    coordSys.SetMapRotation(isSouthern ? 180 : coordSys.GetMapRotation());
+    coordSys.SetMapRotation(coordSys.hasSystem() && coordSys.isSouthOriented() ? 180 : 0);
 }
 
 bool NewProject(Workbench &bench, const QString &folder)
