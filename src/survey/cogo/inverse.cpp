@@ -73,8 +73,11 @@ std::array<InverseRun::Pass, 2> InverseRun::passes() const
 
 double InverseRun::turnedAngle(double azimuth) const
 {
-    return m_previousAzimuth ? normang(difazm(rvrs_azm(*m_previousAzimuth), azimuth))
-                             : m_units.ApplyDirectionType(azimuth);
+    if (m_previousAzimuth)
+        return normang(difazm(rvrs_azm(*m_previousAzimuth), azimuth));
+    // The first leg has its azimuth here. Bearings follow the compass, also where the axes point south.
+    const bool isTurned = m_units.GetDirectionType() == QuadrantBearing && m_units.AxesPointSouth();
+    return isTurned ? rvrs_azm(azimuth) : m_units.ApplyDirectionType(azimuth);
 }
 
 InverseRun::Leg InverseRun::InverseLine(const Pnt &from, const Pnt &to)

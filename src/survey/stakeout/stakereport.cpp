@@ -153,9 +153,13 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
     for (const Column &column : layout.columns)
         headings << QString::fromLatin1(column.heading).replace(u"%1"_qs, unitName(units));
     QByteArray text = headings.join(u',').toUtf8() + '\n';
-    for (const RecordedStake &stake : stakes) {
+    for (RecordedStake &stake : stakes) {
         if (!layout.has(stake))
             continue;
+        if (units.AxesPointSouth()) { // MOVE-N and MOVE-E are true north and east
+            stake.northDifference = -stake.northDifference;
+            stake.eastDifference = -stake.eastDifference;
+        }
         QStringList cells;
         for (const Column &column : layout.columns)
             cells << quoted(column.cell(stake, units.GetPlainDecimals()));

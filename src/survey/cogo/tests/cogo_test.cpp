@@ -156,6 +156,18 @@ TEST(Inverse, GroundComesFirstThenGrid)
     EXPECT_FALSE(InverseRun(units, 1, a).add({{{a}, {Pnt(b.x, b.y)}}}).report.contains("Slope"));
 }
 
+TEST(Inverse, TheFirstAngleIsTheBearingWhereTheAxesPointSouth)
+{
+    struct : SurveyContext {
+        std::optional<Pnt> FindPoint(const QString &) const override { return std::nullopt; }
+        void ShowNotice(const SurveyNotice &) override { }
+        bool AxesPointSouth() const override { return true; }
+    } project;
+    CSurveyUtility units(&project);
+    units.SetDirectionType(QuadrantBearing);
+    expectLines(InverseRun(units, 1, a).add({{{a}, {b}}}).report, {"S36°52'12\"W", "Angle turned: 216°52'12\""});
+}
+
 TEST(Inverse, ALongArcAndTwoRadiiCloseASector)
 {
     const CSurveyUtility units;

@@ -112,6 +112,16 @@ TEST_F(Staking, EachReportHoldsJustItsRows)
         "-10.000,Left,Cut,2.00:1,N/A,,102.000,102.000,0.000,4.000,2.000,9.000,1.500,2.00:1,Mill Lane\n");
     EXPECT_EQ(std::ranges::count(rowsOf(StakeReportType::PointsAndStations), '\n'), 7);
     EXPECT_TRUE(WriteStakeReport(points, StakeReportType::Points, job.units, folder.filePath("no/report.csv")));
+
+    struct : SurveyContext {
+        std::optional<Pnt> FindPoint(const QString &) const override { return std::nullopt; }
+        void ShowNotice(const SurveyNotice &) override { }
+        bool AxesPointSouth() const override { return true; }
+    } southern;
+    job.units.SetContext(&southern);
+    EXPECT_TRUE(rowsOf(StakeReportType::Points).starts_with("25,1025,-0.300,1986.000,1052.000,99.500,0.300,0.400,"))
+        << "to the north and east of the compass";
+
     job.units.SetDistanceUnits(unit::FootInches);
     job.units.SetDistanceDecimals(0); // as the units page leaves them
     EXPECT_TRUE(rowsOf(StakeReportType::Stations).ends_with("\n-20.0000,Right,3.0100,-0.0500,10.0500,10.0000,\n"));
