@@ -229,7 +229,9 @@ bool CResection::Compute(const ReductionRules &rules)
     const double deviation = rules.units.ConvertDistance(distanceDeviationMetres, unit::Metre, unit::Display);
     int problem = redundancy < 1 ? text::ResectionTooFew : text::ResectionNoStart;
     if (redundancy >= 1) {
-        for (const PntXYZ &start : distances >= 2 ? StartFromDistances(sights) : StartFromDirections(sights)) {
+        std::vector<PntXYZ> starts = StartFromDistances(sights);
+        std::ranges::copy(StartFromDirections(sights), std::back_inserter(starts));
+        for (const PntXYZ &start : starts) {
             m_station = start;
             problem = iterate(m_station, sights, deviation);
             if (!problem)

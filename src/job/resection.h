@@ -47,6 +47,8 @@ public:
 
     /// Computes the station and returns whether that succeeded. `message` then has the precision, otherwise the reason.
     bool Compute(const ReductionRules &rules);
+    /// Returns whether there is a station whose precision is within `limit`, in the project unit.
+    bool isWithin(double limit) const { return result && precisionEasting <= limit && precisionNorthing <= limit; }
     Pnt GetStationPoint() const { return Pnt(m_station); }
     /// Writes the records that stand above the station's own one: its known points, sights and precision.
     void writeRecords(RawWriter &records, const CSurveyUtility &units) const;

@@ -3,6 +3,7 @@
 #include "project/cogohistory.h"
 #include "shell/livesettings.h"
 #include "shell/ui/subjects/projecttools.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/typedfields.h"
 #include "uikit/ui/forms/limitslist.h"
 
@@ -467,11 +468,22 @@ TEST_F(ControlFixture, ATypedResectionLeavesOutWhatIsUnticked)
     }
     hand.tap("Resection").at("Resection").tap("Angles only").at({}).enter("Known point", "6");
     typeShot(spire, 2, false);
+    const auto acceptIs = [this](CBtn::Role role) {
+        hand.then([=, this] {
+            const auto buttons = bench.frame.toolbar(ResectionMode)->findChildren<CBtn *>();
+            const auto accept = std::ranges::find(buttons, QStringLiteral("Accept"), &CBtn::text);
+            ASSERT_NE(accept, buttons.end());
+            EXPECT_TRUE((*accept)->isEnabled());
+            EXPECT_EQ((*accept)->role(), role);
+        });
+    };
+    acceptIs(CBtn::Plain); // with an error of half a metre
     hand.tap("Sights").at("Resection sights").picture("resection-blunder");
     for (const auto &[row, column] : {std::pair{0, Position}, {0, Elevation}, {1, Elevation}, {3, Backsight}})
         tick(row, column);
-    hand.see("Precision N 0.000', E 0.000'").picture("resection-ticked").tap("Done");
-    hand.at({}).tap("Accept").at("New point").enter("Name", "50").tap("Store");
+    hand.see("Precision N 0.000', E 0.000'").picture("resection-ticked").tap("Done").at({});
+    acceptIs(CBtn::Primary);
+    hand.tap("Accept").at("New point").enter("Name", "50").tap("Store");
     hand.at("Backsight summary").picture("resection-summary").tap("Accept");
     typeShot(standardShot, 1);
     hand.at("New point").enter("Name", "51").tap("Store");

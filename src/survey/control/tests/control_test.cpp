@@ -9,6 +9,8 @@
 #include "text_control.h"
 #include "text_job.h"
 
+#include <ranges>
+
 namespace {
 
 constexpr double second = 1.0 / 3600;
@@ -98,6 +100,17 @@ TEST(Resection, ByAnglesOnlyNeedsFourPoints)
     resection.AddObservation(makePoint("D", 1506.262, 785.061), {ddms2d(79.3001), 90});
     ASSERT_TRUE(resection.Compute({metres}));
     expectAt(resection.GetStationPoint(), 999.9929, 1000.0385);
+}
+
+TEST(Resection, TheOnlyPrismMayBeMeasuredTwice)
+{
+    CResection resection = fourKnownPoints();
+    for (ResectionObs &observation : resection.observations | std::views::drop(1))
+        observation.shot.slope = undefined;
+    ASSERT_TRUE(resection.Compute({metres}));
+    resection.AddObservation(resection.observations[0].point, ToOtherFace(resection.observations[0].shot));
+    ASSERT_TRUE(resection.Compute({metres}));
+    expectAt(resection.GetStationPoint(), 1000, 2000, 0.01);
 }
 
 TEST(Resection, NeverTrustsTheCircleThroughItsPoints)

@@ -24,9 +24,10 @@ QString angleUnit(const CSurveyUtility &units) { return units.FormatAngle(0).end
 
 } // namespace
 
-CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules)
+CResectionDlg::CResectionDlg(CResection &resection, const ReductionRules &rules, double limit)
     : m_resection(resection),
       m_rules(rules),
+      m_limit(limit),
       m_rows({CLoadStr(text::ResectionColumnPoint), CLoadStr(text::ResectionColumnReference),
           CLoadStr(text::ResectionColumnPosition), CLoadStr(text::ResectionColumnElevation),
           heading(text::ResectionColumnAngle, angleUnit(rules.units)),
@@ -60,7 +61,7 @@ void CResectionDlg::FillGrid()
     const bool isSolved = m_resection.Compute(m_rules);
     m_status->setText(
         CLoadStr(isSolved ? text::ResectionSolved : text::ResectionUnsolved) + u' ' + m_resection.message);
-    m_status->SetTextColor(isSolved ? Tone::Good : Tone::Bad);
+    m_status->SetTextColor(m_resection.isWithin(m_limit) ? Tone::Good : Tone::Bad);
     int row = 0;
     for (const ResectionObs &observation : m_resection.observations) {
         m_rows.setText(row, Point, m_resection.nameOf(observation));

@@ -10,8 +10,8 @@ class GridView;
 /// Shows the observations of a resection with their residuals. Each can be switched off or get another prism height.
 class CResectionDlg : public CXGDialog {
 public:
-    /// Borrows the resection, and the units in `rules`.
-    CResectionDlg(CResection &resection, const ReductionRules &rules);
+    /// Borrows the resection, and the units in `rules`. A precision within `limit` is shown as good.
+    CResectionDlg(CResection &resection, const ReductionRules &rules, double limit);
     void ShowObservations() { DoModal(); }
 
 private:
@@ -24,6 +24,7 @@ private:
 
     CResection &m_resection;
     ReductionRules m_rules;
+    double m_limit;
     RowModel m_rows;
     GridView *m_list;
     CBtn *m_height; // shows and changes the prism height of the selected sight

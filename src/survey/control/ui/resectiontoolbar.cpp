@@ -12,6 +12,7 @@
 #include "survey/setup/ui/setupmanager.h"
 #include "text_control.h"
 #include "text_setup.h"
+#include "totalstation/ui/totalstationtools.h"
 #include "uikit/ui/controls/btn.h"
 #include "uikit/ui/controls/staticex.h"
 
@@ -64,7 +65,7 @@ public:
         m_point = addField<PointField>(CLoadStr(text::ResectionKnownPoint));
         m_height = addField<DistanceField>(CLoadStr(text::SetupInstrumentHeight));
         breakRow();
-        addStoreButton(CLoadStr(text::ResectionAccept));
+        m_accept = addStoreButton(CLoadStr(text::ResectionAccept));
         m_list = addButton(CLoadStr(text::ResectionSights), "table", Observations);
         addDoneButton();
         connect(&bench.points, &CSvPnts::pointsChanged, this, [this](const std::vector<PointEvent> &events) {
@@ -120,7 +121,9 @@ protected:
         const bool canAccept = m_resection.result && problem.isEmpty();
         m_status->setText(problem.isEmpty() ? m_resection.message : problem);
         const bool hasBegun = missingPoint.isEmpty() && m_resection.GetCount() < 2;
-        m_status->SetTextColor(canAccept ? Tone::Good : hasBegun ? Tone::Text : Tone::Bad);
+        const bool isGood = canAccept && m_resection.isWithin(limit());
+        m_status->SetTextColor(isGood ? Tone::Good : hasBegun ? Tone::Text : Tone::Bad);
+        m_accept->setRole(isGood ? CBtn::Primary : CBtn::Plain);
         m_list->setEnabled(m_resection.GetCount() > 0);
         DrawResection(sketch);
         const QString next = HasPoint() ? pointName() : QString();
@@ -130,7 +133,7 @@ protected:
     }
 
     void store() override { OnAccept(); }
-    void run(int) override { CResectionDlg(m_resection, reductionRules(m_bench.job)).ShowObservations(); }
+    void run(int) override { CResectionDlg(m_resection, reductionRules(m_bench.job), limit()).ShowObservations(); }
 
     bool mayEnd() override { return m_manager.instruments().confirmLeaveMode(); }
     void ended() override
@@ -141,6 +144,13 @@ protected:
 
 private:
     enum Command { Observations = FirstOwnCommand };
+
+    /// Returns the limit for the distance to a backsight.
+    double limit() const
+    {
+        return m_bench.units.ConvertDistance(
+            m_manager.station().station().GetProfile().ToleranceDistance, unit::Metre, unit::Display);
+    }
 
     /// Updates the known points from the project. Returns the name of a deleted one that is still needed, otherwise an
     /// empty text.
@@ -210,6 +220,7 @@ private:
     CStaticEx *m_status;
     PointField *m_point;
     DistanceField *m_height;
+    CBtn *m_accept;
     CBtn *m_list;
     QString m_next; // known point to be measured
 };
