@@ -131,6 +131,31 @@ TEST_F(TotalStationInTheProgram, AnOwnPrismCountsOnceAndATemporaryHeightHoldsFor
     EXPECT_NEAR(used->GetLeicaConstant(), -30, 1e-9);
 }
 
+TEST_F(TotalStationInTheProgram, ManualShotsKeepTheirTargetWhenAnotherIsDeleted)
+{
+    const auto choose = [this](InstrumentKind kind) {
+        hand.at({}).then([=, this] {
+            station.tools().instruments().setKind(kind);
+            EXPECT_TRUE(station.tools().Connect());
+        });
+        if (kind == InstrumentKind::TotalStation)
+            hand.at("Level").tap("Done").at({});
+    };
+    begin("Yard");
+    choose(InstrumentKind::SimulatedTotalStation);
+    for (const char *name : {"Mast", "Mini"}) {
+        hand.tap("Target").at("Targets").tap("List").at("Target list").tap("New").at("New target");
+        hand.enter("Name", name).tap("Add").at("Target list").tap("Done").at("Targets");
+        hand.enter("Target height", "1.3").tap("Use").at({});
+    }
+    choose(InstrumentKind::TotalStation);
+    hand.tap("Target").at("Targets").tap("List").at("Target list").row("Mast").tap("Delete");
+    hand.at("Delete").tap("Delete").at("Target list").tap("Done").at("Targets").tap("Cancel");
+    choose(InstrumentKind::SimulatedTotalStation);
+    ASSERT_TRUE(run());
+    EXPECT_EQ(station.station().targetInUse().GetName(), "Mini");
+}
+
 TEST_F(TotalStationInTheProgram, ANewPrismStaysWhenTheManagerIsCancelled)
 {
     begin("Yard");

@@ -252,6 +252,13 @@ bool IniStore::config_setItemDblValue(const QString &group, const QString &key, 
     return config_setItemValue(group, key, QString::number(toStored(value), 'f', 10));
 }
 
+bool IniStore::removeGroup(const QString &group)
+{
+    return std::erase_if(m_groups, [&](const Group &each) {
+        return each.name.compare(group, Qt::CaseInsensitive) == 0;
+    }) > 0;
+}
+
 QString IniStore::textOf(const Group &group)
 {
     QString text = '[' + group.name + "]\n";

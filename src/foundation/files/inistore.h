@@ -51,6 +51,9 @@ public:
     bool config_setItemBoolValue(const QString &group, const QString &key, bool value);
     bool config_setItemDblValue(const QString &group, const QString &key, double value);
 
+    /// Removes a group with all its lines. Returns false if there is none.
+    bool removeGroup(const QString &group);
+
     bool config_wrtAllGroupsToIniFile();
     bool config_wrtGroupToIniFile(const QString &group);
     /// Returns all groups in the form of a file.

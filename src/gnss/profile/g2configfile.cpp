@@ -12,7 +12,7 @@ const QString instrumentGroup = QStringLiteral("INSTRUMENT");
 const QString servicesGroup = QStringLiteral("GNSSSERVICES");
 const QString devicesKey = QStringLiteral("Devices");
 constexpr int maxProfiles = 999;
-constexpr InstrumentKind deletedMode{0};
+constexpr InstrumentKind deletedMode{0}; // earlier versions left the groups of deleted profiles in the file
 
 QString groupOf(int number) { return QString::asprintf("GNSS%02d", number); }
 
@@ -173,10 +173,7 @@ InstrumentKind CGPSConfig::SaveProfiles(IniStore &settings, InstrumentKind instr
     for (int i = 0; i < GetCount(); ++i)
         writeProfile({settings, groupOf(i + 1), Key}, m_profiles[size_t(i)]);
     visitServices(Services, Writer{settings, servicesGroup, Key});
-    // Overwrite the groups of deleted profiles, so that their passwords are gone.
-    structProfileG2 deleted;
-    deleted.GNSSMode = deletedMode;
-    for (int number = GetCount() + 1; number <= maxProfiles && settings.config_loadGroupTest(groupOf(number)); ++number)
-        writeProfile({settings, groupOf(number), Key}, deleted);
+    for (int deleted = GetCount() + 1; deleted <= maxProfiles; ++deleted)
+        settings.removeGroup(groupOf(deleted));
     return instrumentType;
 }

@@ -252,4 +252,6 @@ void T2ProfileList::SaveSettings(IniStore &settings, const SecretKey &secrets)
     settings.config_setItemIntValue(instrumentGroup, selectedDistoKey, m_selectedDisto + 1);
     for (int index = 0; has(index); ++index)
         saveProfile({settings, groupOf(index), secrets}, m_stored[size_t(index)]);
+    for (int deleted = int(m_stored.size()); settings.removeGroup(groupOf(deleted)); ++deleted) {
+    }
 }

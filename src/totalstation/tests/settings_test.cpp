@@ -84,6 +84,22 @@ TEST_F(Profiles, ComeBackAsSavedAndHideThePin)
     EXPECT_EQ(withoutPins(read()), withoutPins(saved));
 }
 
+TEST_F(Profiles, ADeletedOneStaysAway)
+{
+    T2ProfileList profiles;
+    for (const char *name : {"One", "Two", "Three"})
+        profiles.AddProfile(name);
+    save(profiles);
+    profiles.DeleteProfile(1);
+    IniStore settings; // as the program saves them: with all that the file has
+    settings.config_setIniFileName(path);
+    ASSERT_TRUE(settings.config_openIniFile() && settings.config_loadAllGroups());
+    profiles.SaveSettings(settings, secrets);
+    ASSERT_TRUE(settings.config_openIniFileForWrite() && settings.config_wrtAllGroupsToIniFile());
+    ASSERT_FALSE(settings.config_closeFile());
+    EXPECT_EQ(loadProfiles().names(), QStringList({"One", "Three"}));
+}
+
 TEST_F(Profiles, OldAndIncompleteGroupsKeepTheDefaults)
 {
     write("[TOTALSTATION01]\nProfile=Old\nMake&Model=65552\nPort=3\nBaud=4800\nPort1Port=7\nLevelSecDiv=45\n"

@@ -181,9 +181,10 @@ void CTargetManager::showList()
     const t2::GeoComFamily family = m_station.GetGeoComFamily();
     CTargetListDlg list(m_targets, currentIndex(), m_station.model().id);
     list.DoModal();
+    ProgramSettings::Defaults &ofManualShots = m_tools.bench().settings->defaults;
     for (const int removed : list.removed()) {
         m_station.RemoveTarget(removed);
-        for (int *index : {&m_foresight, &m_backsight})
+        for (int *index : {&m_foresight, &m_backsight, &ofManualShots.foresightIndex, &ofManualShots.backsightIndex})
             *index = CTargetCollection::indexAfterRemoval(*index, removed);
     }
     if (const auto made = list.made()) // a new target is selected at once
