@@ -112,6 +112,8 @@ int CTarget::FindMatchingEDMMode(const t2::ModelRecord &model) const
 
 void CTarget::CheckEDMMode(const t2::ModelRecord &model)
 {
+    if (!model.edmMode(0))
+        return;
     const bool isForTape = m_reflectorKind == Reflectorless && model.IsTapeEDMMode(m_edmMode);
     if (!model.edmMode(m_edmMode) || model.IsReflectorlessEDMMode(m_edmMode) == IsPrism() || isForTape)
         SetEDMMode(FindMatchingEDMMode(model));

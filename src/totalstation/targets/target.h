@@ -103,7 +103,8 @@ public:
     /// Returns the first EDM mode of `model` that suits this target. If none does, returns the number after the model's
     /// last mode.
     int FindMatchingEDMMode(const t2::ModelRecord &model) const;
-    /// Replaces a mode that the model lacks or that does not suit the target.
+    /// Replaces a mode that the model lacks or that does not suit the target. A model without EDM modes, as used for
+    /// manual shots, leaves the mode for the next instrument.
     void CheckEDMMode(const t2::ModelRecord &model);
 
     static QString GetPrismTypeName(int type);

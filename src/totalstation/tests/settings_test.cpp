@@ -263,3 +263,15 @@ TEST(EdmModes, ABareSurfaceIsNotMeasuredAsASheet)
     }
     EXPECT_GE(models, 3);
 }
+
+TEST(EdmModes, AnInstrumentWithoutModesLeavesTheChosenOne)
+{
+    T2 station({});
+    station.SelectModel(model::Robotic, true);
+    station.GetCurrentTarget(T2::Foresight)->SetEDMMode(1);
+    for (const ModelId id : {model::Manual, model::Robotic}) {
+        station.SelectModel(id, false);
+        station.SelectForModel();
+    }
+    EXPECT_EQ(station.GetEDMModeIndex(), 1);
+}
