@@ -98,15 +98,15 @@ void Instruments::OnModeCommand(MeasureMode mode)
     const auto entry = m_entries.find(mode);
     if (entry == m_entries.end())
         return;
-    m_current->cancel();
     MeasureTool &chosen = *entry->second.tool;
-    if (tool() && !tool()->unstored().isEmpty() && !entry->second.listing.isCommand) {
-        if (tool() == &chosen)
-            return chosen.resumeWork();
-        if (!LeaveMode())
-            return;
-    }
-    if (chosen.enter())
+    const bool hasWork = tool() && !tool()->unstored().isEmpty() && !entry->second.listing.isCommand;
+    const bool resumes = hasWork && tool() == &chosen;
+    if (hasWork && !resumes && !LeaveMode())
+        return;
+    m_current->cancel();
+    if (resumes)
+        chosen.resumeWork();
+    else if (chosen.enter())
         SetMeasureMode(mode);
 }
 

@@ -88,8 +88,11 @@ TEST_F(Modes, AMethodThatHoldsSomethingEndsByTheSurveyorsWord)
     instruments.OnModeCommand(AngleOffset);
     EXPECT_EQ(method.goesOn, 1);
     EXPECT_TRUE(questions.isEmpty());
+    station.answersAtOnce = false;
+    instruments.Measure();
     instruments.OnModeCommand(StorePoint);
     EXPECT_EQ(instruments.mode(), AngleOffset);
+    EXPECT_TRUE(station.isMeasuring()) << "he stays, and so does a long occupation";
     EXPECT_FALSE(instruments.confirmCloseProject());
     agrees = true;
     instruments.OnModeCommand(StorePoint);
