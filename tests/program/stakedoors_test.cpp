@@ -11,6 +11,7 @@
 #include "survey/surfaces/projectsurfaces.h"
 #include "survey/surfaces/ui/surfacetools.h"
 #include "text_job_ui.h"
+#include "uikit/ui/controls/btn.h"
 #include "uikit/ui/lists/optiontree.h"
 
 namespace {
@@ -154,7 +155,10 @@ TEST_P(StakeDoors, ATypedShotIsStoredAsTyped)
     hand.then([this] { station.tools().instruments().ChooseInstrument(); });
     hand.at("Instrument").tap("Manual shots").tap("Connect").at("Set-up").tap("Still there");
     hand.at({}).then([this] { station.setTargetHeight(2); });
-    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").tap("Continue");
+    tapMap(design).tap("Stake").at("Stake points").tap("Stake").at("Turn to 25").then([this] {
+        EXPECT_FALSE(bench.frame.pages().top()->extraButton()->isEnabled()) << "no program turns this circle to 0";
+    });
+    hand.tap("Continue");
     const auto angle = [this](double degrees) {
         return GetParam() == ProjectKind::Awkward ? QString::number(degrees / 0.9, 'f', 5)
                                                   : bench.units.FormatAngle(degrees);

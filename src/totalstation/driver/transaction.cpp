@@ -77,11 +77,7 @@ void Driver::publish()
 {
     if (state.lock != Lock::Locked && state.isTracking)
         state.live.reset();
-    WorkerThread::Callback callback = [listener = m_listeners.stateChanged, now = state] { listener(now); };
-    if (m_isPolling && !state.newSearchMode)
-        m_thread.tell(std::move(callback));
-    else
-        m_thread.tell(std::move(callback));
+    m_thread.tell([listener = m_listeners.stateChanged, now = state] { listener(now); });
     state.newSearchMode.reset();
 }
 

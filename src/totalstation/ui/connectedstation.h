@@ -56,8 +56,7 @@ public:
     void track(bool) override { }
     bool isMotorised() const override { return false; }
     bool hasRunningMeasurement() const override { return false; }
-    bool canSetCircle() const override { return true; }
-    void setCircle(double, CompletionHandler ended) override { ended(std::nullopt); }
+    bool canSetCircle() const override { return false; }
 
 private:
     void startMeasuring(const Want &want) override;
