@@ -261,6 +261,11 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
     typeShot().tap("Store");
     ASSERT_TRUE(run());
     expectAfterReplay({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
+
+    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot").tap("Use").at({});
+    ASSERT_TRUE(run());
+    program.newProject("Quarry");
+    EXPECT_NEAR(station.station().GetTargetHeight(), 2, 1e-6) << "it was meant for a shot of the other project";
 }
 
 TEST(InstrumentSettings, ADistanceMeterInAnOldFileIsATotalStation)

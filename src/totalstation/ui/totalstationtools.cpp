@@ -80,6 +80,7 @@ TotalStationTools::TotalStationTools(Workbench &bench, InstrumentTools &instrume
         m_notedEdmMode.clear();
         m_lastShot = m_lastTyped = {};
         m_shownTypedShot.reset();
+        m_station.RestoreSight(); // a height for one shot was meant for this project
     });
     m_secondPress.setSingleShot(true);
     connect(&m_secondPress, &QTimer::timeout, this, &TotalStationTools::releaseLock);
