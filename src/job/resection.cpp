@@ -2,6 +2,7 @@
 
 #include "foundation/geometry/intersections.h"
 #include "foundation/text.h"
+#include "job/notes/recordwords.h"
 #include "job/raw/rawwriter.h"
 #include "job/raw/recordnumbers.h"
 #include "text_control.h"
@@ -152,8 +153,9 @@ int iterate(PntXYZ &station, const ReducedSights &sights, double distanceDeviati
 
 QString ResectionObs::useText() const
 {
-    return CLoadStr(useForPosition ? text::ResectionForPosition : text::ResectionNoPosition) + u' '
-        + CLoadStr(useForElevation ? text::ResectionForElevation : text::ResectionNoElevation);
+    using namespace recordWords;
+    return (useForPosition ? forPosition : notForPosition) + QLatin1Char(' ')
+        + (useForElevation ? forElevation : notForElevation);
 }
 
 void CResection::AddObservation(const Pnt &point, const Shot &shot)

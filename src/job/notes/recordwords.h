@@ -19,6 +19,10 @@ inline bool isComment(QByteArrayView record, QLatin1StringView words)
     return record.size() == 2 + words.size() && beginsComment(record, words);
 }
 
+// How a free station uses its next sight: the position first, then the elevation, with a blank between them
+inline constexpr QLatin1StringView forPosition("Used for the position,"), notForPosition("Not used for the position,"),
+    forElevation("used for the elevation"), notForElevation("not used for the elevation");
+
 inline constexpr QLatin1StringView reciprocalLeg("Traverse point by reciprocal observation");
 
 inline constexpr QLatin1StringView traverseClosure("Traverse closure"), closingPoint("Closing point: "),

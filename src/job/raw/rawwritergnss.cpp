@@ -11,6 +11,14 @@ namespace {
 
 QString deviceText(const QString &text) { return asRecordText(text); }
 
+/// Returns a latitude or longitude as a replay reads it: with a letter that is the same in every language. Returns an
+/// empty text if it is undefined.
+QString recordedAngle(const CSurveyUtility &units, double degrees, char positive, char negative)
+{
+    const QString angle = units.FormatAngle(std::abs(degrees), false, unit::Degrees, unit::Dms, 5);
+    return angle.isEmpty() ? angle : QLatin1Char(degrees < 0 ? negative : positive) + angle;
+}
+
 } // namespace
 
 void RawWriter::realTimeNote(const GnssPointRecord &record)
@@ -32,10 +40,9 @@ void RawWriter::realTimeNote(const GnssPointRecord &record)
     if (record.reference) {
         const GnssPointRecord::Reference &base = *record.reference;
         note += QStringLiteral(",RefID=") + deviceText(base.station) + QStringLiteral(",RefLat=")
-            + m_job.units.FormatAngle(base.latitude, false, unit::Degrees, unit::Latitude) + QStringLiteral(",RefLon=")
-            + m_job.units.FormatAngle(base.longitude, false, unit::Degrees, unit::Longitude)
-            + QStringLiteral(",RefHgt=") + distance(base.height) + QStringLiteral(",RefFormat=")
-            + deviceText(base.format);
+            + recordedAngle(m_job.units, base.latitude, 'N', 'S') + QStringLiteral(",RefLon=")
+            + recordedAngle(m_job.units, base.longitude, 'E', 'W') + QStringLiteral(",RefHgt=") + distance(base.height)
+            + QStringLiteral(",RefFormat=") + deviceText(base.format);
     }
     WriteComment(note);
 }

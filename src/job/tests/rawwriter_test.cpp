@@ -1,8 +1,12 @@
 #include "job/tests/jobfixture.h"
 
+#include "foundation/files/wholefile.h"
 #include "foundation/text.h"
+#include "job/resection.h"
 #include "text_datamodel.h"
 #include "text_job.h"
+
+#include <QScopeGuard>
 
 namespace {
 
@@ -146,6 +150,32 @@ TEST(RawWriter, WritesAGnssPointWithItsStatistics)
     job.state.separatePrecisions = false;
     job.raw.WriteEpoch(record);
     EXPECT_TRUE(job.written().endsWith("HT601.5000,RH0.0400,RV0.0200,DH0.0,DV0.0,GM4,CL1\n"));
+}
+
+// A replay reads these words and letters, also with another language.
+TEST(RawWriter, WhatAReplayReadsIsNotTranslated)
+{
+    Job job;
+    const QString library = job.folder.filePath("xx.lang");
+    QByteArray texts = "Quillmark texts 1\n";
+    for (const int number : {24155, 24156, 24157, 24158, 25057, 25058, 25059, 25060})
+        texts += QByteArray::number(number) + "\tO\n";
+    ASSERT_FALSE(writeWholeFile(library, texts));
+    ASSERT_TRUE(loadLanguage(library));
+    const auto english = qScopeGuard([] { loadLanguage({}); });
+
+    CResection resection;
+    resection.AddObservation(makePoint("A", 0, 100), {0, 90, 100});
+    resection.observations[0].useForElevation = false;
+    resection.writeRecords(job.raw, job.state.units);
+    EXPECT_TRUE(job.written().contains("\n--Used for the position, not used for the elevation\n"));
+
+    GnssPointRecord record;
+    record.realTime = GnssPointRecord::RealTime();
+    record.reference = GnssPointRecord::Reference{.station = "7", .latitude = -33.5, .longitude = 18.25, .height = 9};
+    job.raw.WriteGnssStatistics(makePoint("G1", 10, 20, 30), 2, record);
+    const QString statistics = QString::fromUtf8(job.written());
+    EXPECT_TRUE(statistics.contains("RefID=7,RefLat=S33°30'00.00000\",RefLon=E18°15'00.00000\",RefHgt=9.000m"));
 }
 
 } // namespace
