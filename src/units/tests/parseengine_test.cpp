@@ -132,9 +132,8 @@ TEST_F(TypedText, DirectionsInOtherUnits)
     utility.SetAngleUnits(unit::Gon);
     directions({{"100", 90}, {"e", 90}, {"45+5", 45}, {"100x", no}, {"45°30'", 45.5}, {"N50E", 45}});
     directions({{"100/2", 45}, {"2*100", 180}, {"17..15..12/2", 36.86989764584402}});
-    directions(
-        {{"S45.3015", -typedDms}, {"45°30'15\"N", typedDms}, {"45 30 15", typedDms}, {"E12", no}, {"-45.3015S", -typedDms},
-            {"-45.3015N", no}},
+    directions({{"S45.3015", -typedDms}, {"45°30'15\"N", typedDms}, {"45 30 15", typedDms}, {"E12", no},
+                   {"-45.3015S", -typedDms}, {"-45.3015N", no}},
         unit::Latitude);
     directions({{"W45.3015", -typedDms}}, unit::Longitude);
     EXPECT_NEAR(*utility.RecallDirection("12..15", 0, unit::Radian), 0.6435011087932844, 1e-12);
@@ -144,23 +143,10 @@ TEST_F(TypedText, DirectionsWithQuadrantNumbers)
 {
     utility.SetDirectionType(2);
     directions({
-        {"145.3", 45.5},
-        {"245", 135},
-        {"345", 225},
-        {"445", 315},
-        {"40", 360},
-        {"545", no},
-        {"-145", no},
-        {"1", no},
-        {"1.", no},
-        {"N45E", 45},
-        {"N45E+10", 55},
-        {"12..17+45", 135},
-        {"45+12..17", 135},
+        {"145.3", 45.5}, {"245", 135}, {"345", 225}, {"445", 315}, {"40", 360}, {"545", no}, {"-145", no}, {"1", no},
+        {"1.", no}, {"N45E", 45}, {"N45E+10", 55}, {"12..17+45", 135}, {"45+12..17", 135},
         {"145 30 15", typedDms}, // like 145.3015
-        {"145-10", 45 + 10 / 60.0},
-        {"245.3015-45", 180 - typedDms - 45},
-        {"145.5_°", 145.5}, // from the calculator
+        {"145-10", 45 + 10 / 60.0}, {"245.3015-45", 180 - typedDms - 45}, {"145.5_°", 145.5}, // from the calculator
     });
     EXPECT_NEAR(*utility.RecallDirection("245", 0, 0, false, nullptr, true, true, true), 245, 1e-12) << "azimuth only";
     // A latitude does not begin with a quadrant.
