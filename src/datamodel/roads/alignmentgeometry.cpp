@@ -16,8 +16,11 @@ constexpr double rounding = 1e-6;
 StationNumbers::StationNumbers(const Alignment &alignment, double length)
 {
     m_start = alignment.hasValue_StaStart() ? alignment.getStaStart() : 0;
+    std::vector<StaEquation *> equations = alignment.staequation().list();
+    if (std::ranges::all_of(equations, &StaEquation::hasValue_StaInternal)) // not all files list them in order
+        std::ranges::stable_sort(equations, {}, &StaEquation::getStaInternal);
     Part part{m_start, m_start + length, m_start, 1};
-    for (const StaEquation *equation : alignment.staequation()) {
+    for (const StaEquation *equation : equations) {
         const double ahead = equation->getStaAhead();
         // Without an internal station, the equation stands where the stations before it reach its station back.
         const double begin = equation->hasValue_StaInternal()
@@ -217,13 +220,13 @@ struct AlignmentGeometry::Expected {
     double gap = 0;
 };
 
-/// Searches in the order of the line. A nearer place counts only if it is not farther from the expected distance than
-/// the best place so far.
+/// Searches in the order of the line. A later place replaces the best one so far only if it is not farther from the
+/// expected distance, and the way along the line and then aside is shorter.
 void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expected) const
 {
     const Circle &circle = m_circles[node];
     const double x = p.x - circle.x, y = p.y - circle.y;
-    const double reach = circle.radius + (expected.best ? std::abs(expected.best->offset) : HUGE_VAL);
+    const double reach = circle.radius + (expected.best ? std::abs(expected.best->offset) + expected.gap : HUGE_VAL);
     if (circle.radius < 0 || x * x + y * y >= reach * reach)
         return;
     if (node < m_leaves) {
@@ -233,10 +236,12 @@ void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expe
     }
     const Placed &placed = m_pieces[node - m_leaves];
     const auto foot = placed.piece.perpendicularFootOf(p);
-    if (!foot || (expected.best && std::abs(foot->offset) >= std::abs(expected.best->offset)))
+    if (!foot)
         return;
-    const double distance = placed.start + foot->station, gap = std::abs(signedDistance(expected.distance, distance));
-    if (!expected.best || gap - expected.gap < rounding) {
+    const double distance = placed.start + foot->station, gap = std::abs(signedDistance(expected.distance, distance)),
+                 detour = gap - expected.gap;
+    if (!expected.best
+        || (detour < rounding && std::abs(foot->offset) + detour < std::abs(expected.best->offset))) {
         expected.best = StationOffset{distance, foot->offset};
         expected.gap = gap;
     }
@@ -299,9 +304,10 @@ std::optional<StationOffset> AlignmentGeometry::nearestPlace(
         // Here none does, so the place on the extended line is taken instead.
         const double end = foot->station < 0 ? element.start : element.end();
         const bool isAtEnd = best && std::abs(best->station - end) < rounding;
-        const bool isFarther = referenceDistance && best && !isAtEnd
-            && std::abs(*referenceDistance - distance) - std::abs(*referenceDistance - best->station) >= rounding;
-        if (!best || (std::abs(foot->offset) < std::abs(best->offset) && !isFarther))
+        const double detour = referenceDistance && best && !isAtEnd
+            ? std::abs(*referenceDistance - distance) - std::abs(*referenceDistance - best->station)
+            : 0;
+        if (!best || (detour < rounding && std::abs(foot->offset) + detour < std::abs(best->offset)))
             best = StationOffset{distance, foot->offset};
     };
     const Element &last = m_elements[std::size_t(m_last)];

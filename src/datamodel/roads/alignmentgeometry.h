@@ -60,7 +60,7 @@ public:
 
     /// Returns station and offset of the nearest place where `point` lies at a right angle to the line, or nullopt if
     /// there is none. Unless `strict`, a line at the start or end of the alignment is extended. With a reference
-    /// distance, a nearer place counts only if it is not farther from there along the line.
+    /// distance, places near it along the line are preferred, such as those on one leg of a hairpin bend.
     std::optional<StationOffset> StationOffsetOfPoint(
         const PntXYZ &point, bool strict = false, std::optional<double> referenceDistance = std::nullopt) const;
     /// Like StationOffsetOfPoint(), but with the distance along the line instead of the station.

@@ -79,6 +79,39 @@ TEST_F(Road, StationsFollowTheEquations)
     }
 }
 
+TEST_F(Road, EquationsCountInTheOrderOfTheRoad)
+{
+    geometry->GeomList().append(lineBetween({0, 0}, {0, 1000}));
+    equation(5000, 1400, 600);
+    equation(1000, 300, 300);
+    const struct {
+        double distance, station;
+    } rows[] = {{200, 200}, {400, 1100}, {700, 5100}};
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.distance);
+        EXPECT_NEAR(road.DistanceToStation(row.distance), row.station, 1e-9);
+        EXPECT_NEAR(road.StationToDistance(row.station), row.distance, 1e-9);
+    }
+}
+
+TEST_F(Road, BesideAHairpinTheLegOfTheExpectedStationCounts)
+{
+    geometry->GeomList().append(lineBetween({0, 0}, {0, 100}));
+    geometry->GeomList().append(curveAbout({0, 100}, {10, 100}, {20, 100}, true));
+    geometry->GeomList().append(lineBetween({20, 100}, {20, 0}));
+    const AlignmentGeometry line(road);
+    const double there = 30, back = line.length() - 30;
+    for (const double east : {4, 8, 12, 16}) {
+        SCOPED_TRACE(east);
+        const auto first = line.StationOffsetOfPoint({east, 45}, false, there),
+                   second = line.StationOffsetOfPoint({east, 45}, false, back);
+        EXPECT_NEAR(first->station, 45, 1e-9);
+        EXPECT_NEAR(first->offset, east, 1e-9);
+        EXPECT_NEAR(second->station, line.length() - 45, 1e-9);
+        EXPECT_NEAR(second->offset, 20 - east, 1e-9);
+    }
+}
+
 TEST_F(Road, AnswersBeforeBehindAndBesideItself)
 {
     geometry->GeomList().append(lineBetween({0, 0, 10}, {0, 100, 20}));

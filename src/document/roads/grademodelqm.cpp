@@ -283,13 +283,13 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
                 const int number = side * *strip++;
                 const bool addsNothing
                     = edge.outerOffset == edge.innerOffset && edge.vertical.outer == edge.vertical.inner;
-                if (addsNothing && edge.zone->getWidthAtSta(internal) > 0)
+                if (addsNothing && (edge.zone->getWidthAtSta(internal) > 0 || edge.zone->getRiseAtSta(internal) != 0))
                     continue; // the zone ends here, and another one begins
                 if (const auto slopes = edge.zone->getCutFillAtSta(internal))
                     (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes)
                         = {slopes->cutSlope, slopes->fillSlope};
                 const CrossSectSurf::Pair pair{side * edge.outerOffset, hinge->z + edge.vertical.outer};
-                if (!addsNothing)
+                if (!addsNothing || edge.zone->getVertValueAtSta(internal)) // also at the point of a taper
                     all.insert(side < 0 ? all.begin() : all.end(), {pair, number});
             }
             break;

@@ -84,6 +84,11 @@ ProfAlignQM::Extents ProfAlignQM::ComputeExtents() const
         extents.lowest = std::fmin(extents.lowest, point.elevation);
         extents.highest = std::fmax(extents.highest, point.elevation);
     }
+    for (const ProfileGeometry::Vertex &vertex : profile.vertices())
+        for (const double end : {vertex.begin(), vertex.end()}) { // a level grade has no high or low point
+            extents.lowest = std::fmin(extents.lowest, profile.ElevationAtDistance(end));
+            extents.highest = std::fmax(extents.highest, profile.ElevationAtDistance(end));
+        }
     return extents;
 }
 

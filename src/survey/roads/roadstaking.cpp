@@ -18,7 +18,7 @@ RoadStaking::RoadStaking(const AlignmentQM &road, Source source, const std::opti
     : m_name(road.getName()),
       m_road(road),
       m_source(std::move(source)),
-      m_choice(earlier.value_or(RoadStakeChoice{.corner = 0}))
+      m_choice(earlier.value_or(RoadStakeChoice{.corner = SectionPoint()}))
 {
     if (m_source.kind == ElevationSource::CrossSections && road.crossSects())
         for (const CrossSectQM *each : road.crossSects()->CrossSectList())
@@ -127,56 +127,57 @@ void RoadStaking::loadSection()
             m_section = each.surface;
     if (m_section && m_section->getCount() == 0)
         m_section = nullptr;
-    countCorners();
+    loadCorners();
     takeCorner();
 }
 
-void RoadStaking::countCorners()
+void RoadStaking::loadCorners()
 {
     m_corners.clear();
-    if (!m_section)
-        return;
-    if (m_section == m_built.surface) {
-        m_corners = m_built.strips;
+    for (int i = 0; m_section && i < m_section->getCount(); ++i) {
+        const auto pair = m_section->getOffsetElevAt(i);
+        m_corners.push_back({{pair->offset, pair->elevation}});
+    }
+    const auto sideOf = [](double position) { return position < -samePlace ? -1 : position > samePlace ? 1 : 0; };
+    if (m_section && m_section == m_built.surface) {
+        for (std::size_t i = 0; i < m_corners.size(); ++i)
+            m_corners[i].point = {sideOf(m_built.strips[i]), std::abs(m_built.strips[i])};
         return;
     }
-    const std::vector<SectionCorner> corners = sectionCorners();
-    const int count = int(corners.size());
-    const auto onTheLeft
-        = int(std::ranges::count_if(corners, [](const SectionCorner &each) { return each.offset < -samePlace; }));
-    const bool hasCentre
-        = std::ranges::any_of(corners, [](const SectionCorner &each) { return std::abs(each.offset) <= samePlace; });
-    // some files list the points from right to left
-    const bool isFromRight = corners.front().offset > corners.back().offset;
-    for (int i = 0; i < count; ++i) {
-        const int number = (isFromRight ? count - 1 - i : i) - onTheLeft;
-        m_corners.push_back(number >= 0 && !hasCentre ? number + 1 : number);
+    if (!m_corners.empty() && m_corners.front().offset > m_corners.back().offset) // in the order of some files
+        std::ranges::reverse(m_corners);
+    auto left = int(std::ranges::count_if(m_corners, [&](const Corner &each) { return sideOf(each.offset) < 0; }));
+    int centre = 0, right = 0;
+    for (Corner &each : m_corners) {
+        const int side = sideOf(each.offset);
+        each.point = {side, side < 0 ? left-- : side > 0 ? ++right : centre++};
     }
 }
 
 int RoadStaking::cornerIndex() const
 {
-    const auto found = m_choice.corner ? std::ranges::find(m_corners, *m_choice.corner) : m_corners.end();
+    const auto found
+        = m_choice.corner ? std::ranges::find(m_corners, *m_choice.corner, &Corner::point) : m_corners.end();
     return found == m_corners.end() ? -1 : int(found - m_corners.begin());
 }
 
-std::optional<CrossSectSurf::Pair> RoadStaking::corner() const
+const RoadStaking::Corner *RoadStaking::corner() const
 {
     const int index = cornerIndex();
-    return index < 0 ? std::nullopt : m_section->getOffsetElevAt(index);
+    return index < 0 ? nullptr : &m_corners[std::size_t(index)];
 }
 
 void RoadStaking::chooseCorner(int index)
 {
-    m_choice.corner = m_corners[std::size_t(index)];
+    m_choice.corner = m_corners[std::size_t(index)].point;
     takeCorner();
 }
 
 void RoadStaking::takeCorner()
 {
-    if (const auto pair = corner()) {
-        m_choice.side = pair->offset < 0 ? -1 : 1;
-        m_choice.offset = std::abs(pair->offset);
+    if (const Corner *chosen = corner()) {
+        m_choice.side = chosen->offset < 0 ? -1 : 1;
+        m_choice.offset = std::abs(chosen->offset);
     }
 }
 
@@ -185,44 +186,50 @@ void RoadStaking::setOffset(double offset)
     m_choice.side = offset < 0 ? -1 : 1;
     m_choice.offset = std::abs(offset);
     m_choice.corner.reset();
-    if (const std::vector<int> corners = cornersAt(offset); !corners.empty())
-        chooseCorner(corners.front());
+    if (const int index = cornerAt(offset); index >= 0)
+        chooseCorner(index);
 }
 
-/// Returns the indices of the section points at an offset. The one nearest to the centre line comes first, so that a
-/// vertical face gives the same edge on both sides of the road.
-std::vector<int> RoadStaking::cornersAt(double offset) const
+int RoadStaking::cornerAt(double offset) const
 {
-    std::vector<int> indices;
-    for (int i = 0; m_section && i < m_section->getCount(); ++i)
-        if (std::abs(m_section->getOffsetElevAt(i)->offset - offset) < samePlace)
-            indices.push_back(i);
-    std::ranges::stable_sort(indices, {}, [this](int index) { return std::abs(m_corners[std::size_t(index)]); });
-    return indices;
+    int found = -1;
+    for (int i = 0; i < int(m_corners.size()); ++i) {
+        const Corner &each = m_corners[std::size_t(i)];
+        if (std::abs(each.offset - offset) < samePlace
+            && (found < 0 || each.point.number < m_corners[std::size_t(found)].point.number))
+            found = i;
+    }
+    return found;
 }
 
 void RoadStaking::stepOffset(int direction)
 {
-    if (!m_section) {
+    if (m_corners.empty()) {
         m_choice.side = direction;
         m_choice.corner.reset();
         return;
     }
-    int next = cornerIndex() + direction;
-    if (!corner()) {
-        const auto onTheLeft = std::ranges::count_if(sectionCorners(),
-            [this](const SectionCorner &each) { return each.offset < m_choice.side * m_choice.offset; });
+    const int last = int(m_corners.size()) - 1;
+    int next = cornerIndex();
+    if (const Corner *from = corner()) {
+        // A strip of the road without a width has two corners in one place.
+        const auto isSame = [&](const Corner &each) {
+            return each.offset == from->offset && each.elevation == from->elevation;
+        };
+        do
+            next += direction;
+        while (next > 0 && next < last && isSame(m_corners[std::size_t(next)]));
+    } else {
+        const auto onTheLeft = std::ranges::count_if(
+            m_corners, [this](const Corner &each) { return each.offset < m_choice.side * m_choice.offset; });
         next = int(onTheLeft) - (direction < 0 ? 1 : 0);
     }
-    chooseCorner(std::clamp(next, 0, m_section->getCount() - 1));
+    chooseCorner(std::clamp(next, 0, last));
 }
 
 std::vector<SectionCorner> RoadStaking::sectionCorners() const
 {
-    std::vector<SectionCorner> corners;
-    for (int i = 0; m_section && i < m_section->getCount(); ++i)
-        if (const auto pair = m_section->getOffsetElevAt(i))
-            corners.push_back({pair->offset, pair->elevation});
+    std::vector<SectionCorner> corners(m_corners.begin(), m_corners.end());
     if (m_source.kind == ElevationSource::Surface)
         for (double offset = -m_source.halfWidth; offset <= m_source.halfWidth; ++offset)
             corners.push_back({offset, surfaceElevationAt(offset)});
@@ -233,7 +240,7 @@ CrossSectSurfQM::SideSlopes RoadStaking::sideSlopes() const
 {
     if (!m_section)
         return {};
-    return m_choice.side * m_choice.offset < 0 ? m_section->leftSlopes : m_section->rightSlopes;
+    return m_choice.side < 0 ? m_section->leftSlopes : m_section->rightSlopes;
 }
 
 double RoadStaking::cutSlope() const { return runToRise(sideSlopes().cutSlope); }
@@ -249,22 +256,14 @@ double RoadStaking::surfaceElevationAt(double signedOffset) const
     return place && m_source.surface ? m_source.surface(place->x, place->y) : undefined;
 }
 
-std::optional<CrossSectSurf::Pair> RoadStaking::outermost(int side) const
-{
-    if (!m_section)
-        return std::nullopt;
-    const auto first = m_section->getOffsetElevAt(0), last = m_section->getOffsetElevAt(m_section->getCount() - 1);
-    return (first->offset <= last->offset) == (side < 0) ? first : last;
-}
-
 /// Returns the outermost point of the section on the chosen side if it lies closer to the centre than `offset`;
-/// otherwise nullopt.
-std::optional<CrossSectSurf::Pair> RoadStaking::outermostBefore(double offset) const
+/// otherwise nullptr.
+const RoadStaking::Corner *RoadStaking::outermostBefore(double offset) const
 {
     const double wanted = m_choice.side * offset;
     const int side = wanted < 0 ? -1 : 1;
-    const auto end = outermost(side);
-    return end && side * (wanted - end->offset) > 0 ? end : std::nullopt;
+    const Corner *end = m_corners.empty() ? nullptr : side < 0 ? &m_corners.front() : &m_corners.back();
+    return end && side * (wanted - end->offset) > 0 ? end : nullptr;
 }
 
 bool RoadStaking::isBeyondSection() const
@@ -288,12 +287,12 @@ double RoadStaking::elevationAt(double offset) const
         return profileElevation();
     if (m_source.kind == ElevationSource::Surface)
         return surfaceElevationAt(m_choice.side * offset);
-    if (const auto pair = corner())
-        return pair->elevation;
-    if (const std::vector<int> corners = cornersAt(m_choice.side * offset); !corners.empty())
-        return m_section->getOffsetElevAt(corners.front())->elevation;
+    if (const Corner *chosen = corner())
+        return chosen->elevation;
+    if (const int index = cornerAt(m_choice.side * offset); index >= 0)
+        return m_corners[std::size_t(index)].elevation;
     const double between = m_section ? m_section->getOffsetElev(m_choice.side * offset) : undefined;
-    const auto outermost = outermostBefore(offset);
+    const Corner *outermost = outermostBefore(offset);
     return !isDefined(between) && outermost ? outermost->elevation : between;
 }
 
@@ -331,6 +330,7 @@ std::optional<StakeTarget> RoadStaking::slopeTarget() const
         centre = m_section ? m_section->getOffsetElev(0) : surfaceElevationAt(0);
     StakeTarget target = StakeTarget::ofSlope(StakeLine::ofAlignment(line(), m_choice.distance), m_choice.station,
         {.hinge = *hinge,
+            .side = m_choice.side,
             .cutSlope = cutSlope(),
             .fillSlope = fillSlope(),
             .hubOffset = m_choice.adjustment,

@@ -4,15 +4,21 @@
 #include "survey/roads/roadchoices.h"
 #include "survey/stakeout/staketarget.h"
 
+/// Identifies a point of a cross-section, so that the same edge of the road is found in the next section.
+struct SectionPoint {
+    int side = 0; // 1 right, -1 left, 0 on the centre line
+    int number = 0; // counted from the centre outwards
+
+    bool operator==(const SectionPoint &) const = default;
+};
+
 /// What the surveyor has chosen to stake on a road. Lengths are grid lengths.
 struct RoadStakeChoice {
     double distance = 0; // along the road; it tells repeated stations apart
     double station = undefined;
     int side = -1; // 1 right, -1 left
     double offset = 0; // never negative
-    /// The section point that gives offset and elevation, counted from the centre and negative on the left. So it stays
-    /// the same edge of the road where a section has more or fewer points. nullopt for a free offset.
-    std::optional<int> corner = {};
+    std::optional<SectionPoint> corner = {}; // gives offset and elevation; nullopt for a free offset
     double adjustment = 0; // outwards; for a slope stake the distance of the hub behind it
     double verticalOffset = 0;
 
@@ -59,7 +65,7 @@ public:
     std::vector<double> sectionDistances() const;
     /// Returns the section at the station, from the template or the stored sections; nullptr without one.
     const CrossSectSurfQM *section() const { return m_section; }
-    /// Returns the points of the section, or of the cut through the surface.
+    /// Returns the points of the section, or of the cut through the surface, from left to right.
     std::vector<SectionCorner> sectionCorners() const;
     /// Returns the slope on the chosen side, run over rise. It is undefined if the road has none; then the settings
     /// apply.
@@ -93,19 +99,23 @@ private:
         double distance;
         const CrossSectSurfQM *surface; // nullptr if the section lacks the chosen surface
     };
+    struct Corner : SectionCorner {
+        SectionPoint point = {};
+    };
     CrossSectSurfQM::SideSlopes sideSlopes() const; // in percent
     void loadSection();
-    void countCorners();
+    void loadCorners();
     void takeCorner();
     void chooseCorner(int index);
     void stepSection(int direction);
     void stepInterval(int direction, double interval);
-    /// Returns the index of the chosen point in the section; -1 without one.
+    /// Returns the index of the chosen point in m_corners; -1 without one.
     int cornerIndex() const;
-    std::vector<int> cornersAt(double offset) const;
-    std::optional<CrossSectSurf::Pair> corner() const;
-    std::optional<CrossSectSurf::Pair> outermost(int side) const;
-    std::optional<CrossSectSurf::Pair> outermostBefore(double offset) const;
+    /// Returns the index of the point at an offset; -1 without one. Of a vertical face, returns the point that comes
+    /// first from the centre line, so that it is the same edge on both sides of the road.
+    int cornerAt(double offset) const;
+    const Corner *corner() const;
+    const Corner *outermostBefore(double offset) const;
     /// Returns the elevation at an offset on the chosen side.
     double elevationAt(double offset) const;
     double surfaceElevationAt(double signedOffset) const;
@@ -118,5 +128,5 @@ private:
     std::vector<StoredSection> m_stored; // in order along the road
     GradeSurfaceQM::BuiltSection m_built;
     const CrossSectSurfQM *m_section = nullptr;
-    std::vector<int> m_corners; // the number of each section point, as in RoadStakeChoice
+    std::vector<Corner> m_corners; // the points of m_section from left to right
 };

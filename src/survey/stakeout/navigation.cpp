@@ -126,7 +126,7 @@ void Guide::setSlopes(double cutSlope, double fillSlope)
     };
     m_cutSlope = ratio(m_target.slope->cutSlope, cutSlope);
     m_fillSlope = ratio(m_target.slope->fillSlope, fillSlope);
-    const int side = m_target.offset < 0 ? -1 : 1;
+    const int side = m_target.slope->side;
     const double outwards = normang(m_target.line->forwardAt(m_target.station) + side * 90);
     m_slope.slopestk_activate(
         side, m_target.slope->hinge, outwards, 1 / m_cutSlope, 1 / m_fillSlope, m_target.line->scale());
@@ -145,7 +145,7 @@ Navigation Guide::moveTo(const PntXYZ &position, const NavigationRules &rules)
         return ComputeNavigation(position, m_target, rules);
     static_cast<PntXYZ &>(m_target.design) = ComputeSlopeStakeTarget(position);
     Navigation way = ComputeNavigation(position, m_target, rules);
-    const int side = m_target.offset < 0 ? -1 : 1;
+    const int side = m_target.slope->side;
     way.isWithinSection = side * (way.onLine.offset - m_target.offset) < 0;
     way.cutFill = way.isWithinSection ? undefined : -m_slope.slopestk_getCutFillToSlope(position);
     way.isCutSlope = m_slope.slopestk_getUsingCutSlope();

@@ -58,12 +58,15 @@ StakeTarget StakeTarget::ofLine(const StakeLine &line) { return {.kind = Line, .
 
 StakeTarget StakeTarget::ofSlope(const StakeLine &line, double station, const SlopeDesign &slope)
 {
-    return {.kind = Line,
+    StakeTarget target{.kind = Line,
         .line = line,
         .station = station,
         .offset = line.offsetAt(station, slope.hinge),
         .slope = slope,
         .isRoad = true};
+    if (slope.side == 0)
+        target.slope->side = target.offset < 0 ? -1 : 1;
+    return target;
 }
 
 StakeTarget StakeTarget::ofSurface(const QString &name, ElevationAt elevationAt)

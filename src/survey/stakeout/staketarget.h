@@ -29,6 +29,7 @@ QString heightDifferenceText(double ofPoint, double elevation, const CSurveyUtil
 /// The side slope of a road. Its catch point is staked, where it meets the ground.
 struct SlopeDesign {
     PntXYZ hinge = {};
+    int side = 0; // 1 right, -1 left; 0: as the hinge lies, which can't tell if it is on the line
     double cutSlope = undefined; // run over rise; undefined: as in the settings
     double fillSlope = undefined;
     double hubOffset = 0; // how far beyond the stake a hub is offered; 0: no hub

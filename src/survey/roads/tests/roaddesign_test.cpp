@@ -235,3 +235,22 @@ TEST(ProfileCheck, NamesTheRowThatIsWrong)
         EXPECT_EQ(fault ? fault->index : -1, each.wrong) << each.name;
     }
 }
+
+TEST(ProfileExtents, HoldALevelSummitAndALevelValley)
+{
+    for (const double curve : {0, 20}) {
+        for (const double middle : {20, 2}) {
+            ProfAlignQM profile;
+            for (const auto &[station, elevation] : {std::pair(0, 10.), {100, middle}, {200, middle}, {300, 10.}}) {
+                auto gradeBreak = std::make_unique<ParaCurve>();
+                gradeBreak->setStation(station);
+                gradeBreak->setElevation(elevation);
+                gradeBreak->setLength(elevation == middle ? curve : 0);
+                profile.addChild(std::move(gradeBreak));
+            }
+            const ProfAlignQM::Extents extents = profile.ComputeExtents();
+            EXPECT_NEAR(extents.lowest, std::min(10., middle), 1e-9);
+            EXPECT_NEAR(extents.highest, std::max(10., middle), 1e-9);
+        }
+    }
+}

@@ -135,6 +135,81 @@ TEST_F(StakingARoad, AnUprightFaceIsStakedAtTheSamePointOnBothSides)
     }
 }
 
+// The second section is listed from right to left, and the third has a vertical step at the centre.
+TEST_F(StakingARoad, StoredSectionsAreSteppedFromEdgeToEdge)
+{
+    const RoadStaking::Source sections{.kind = ElevationSource::CrossSections, .sectionSurface = "Top"};
+    QByteArray xml = referenceRoad(), stored;
+    for (const auto &[station, points] : {std::pair("1100", "-5 43 -3 44 0 44 3 44 5 43"),
+             {"1120", "5 43 3 44 0 44 -3 44 -5 43"}, {"1140", "-5 43 -3 44 0 44 0 44.2 3 44.2 5 43.2"}})
+        stored += QStringLiteral(R"(<CrossSect sta="%1"><CrossSectSurf name="Top"><PntList2D>%2</PntList2D>)"
+                                 "</CrossSectSurf></CrossSect>")
+                      .arg(station, points)
+                      .toUtf8();
+    RoadStaking staking
+        = begin(xml.replace("</Alignment>", "<CrossSects>" + stored + "</CrossSects></Alignment>"), sections);
+    const auto chosen = [&staking] { return staking.choice().side * staking.choice().offset; };
+    for (const double station : {1100, 1120, 1140}) {
+        SCOPED_TRACE(station);
+        ASSERT_TRUE(staking.setStation(station));
+        EXPECT_EQ(staking.sectionCorners().front().offset, -5);
+        for (const auto &[free, direction, next] : {std::tuple(-4, 1, -3), {-4, -1, -5}, {4, -1, 3}, {4, 1, 5}}) {
+            staking.setOffset(free);
+            staking.stepOffset(direction);
+            EXPECT_EQ(chosen(), next);
+        }
+        staking.stepOffset(1);
+        EXPECT_EQ(chosen(), 5) << "the last one";
+    }
+    staking.setOffset(0);
+    EXPECT_EQ(staking.designElevation(), 44);
+    staking.stepOffset(1);
+    EXPECT_EQ(staking.designElevation(), 44.2);
+    staking.stepOffset(1);
+    for (const int direction : {-1, -1, 1, 1}) {
+        EXPECT_EQ(chosen(), 3);
+        staking.stepStation(direction, 0);
+    }
+    EXPECT_EQ(chosen(), 3);
+}
+
+TEST_F(StakingARoad, AnEdgeRunsToThePointOfItsTaper)
+{
+    QByteArray xml = referenceRoad();
+    const QByteArray shoulder = R"(<Zone priority="2")";
+    xml.replace(xml.lastIndexOf(shoulder), shoulder.size(),
+        R"(<Zone priority="2" staStart="1000" staEnd="1200" startWidth="2" endWidth="0" startVertValue="0" startVertType="slope"/>)"
+        R"(<Zone priority="3")");
+    RoadStaking staking = begin(xml);
+    staking.setStation(1100);
+    staking.setOffset(4.5);
+    for (const double edge : {4.0, 3.5, 3.5}) {
+        staking.stepStation(1, 50);
+        EXPECT_NEAR(staking.choice().offset, edge, 1e-9);
+    }
+    staking.setStation(1200);
+    staking.setOffset(3.5);
+    staking.stepOffset(1);
+    EXPECT_NEAR(staking.choice().offset, 5, 1e-9) << "no tap for an edge without a width";
+}
+
+TEST_F(StakingARoad, ASlopeFromTheCentreLineRunsToTheChosenSide)
+{
+    RoadStaking staking = begin(referenceRoad(), {ElevationSource::Profile});
+    for (const double station : {1050, 1140, 1230})
+        for (const int side : {-1, 1}) {
+            SCOPED_TRACE(testing::Message() << station << ' ' << side);
+            staking.setStation(station);
+            staking.setOffset(0);
+            staking.stepOffset(side);
+            Guide guide(staking.slopeTarget().value(), 1);
+            guide.setSlopes(1, 1);
+            const PntXYZ pole = *staking.placeAt(side * 2);
+            const Navigation way = guide.moveTo({pole.x, pole.y, staking.designElevation() - 3}, {});
+            EXPECT_LT(dist(way.aim, *staking.placeAt(side * 3)), 0.01);
+        }
+}
+
 TEST_F(StakingARoad, BothPlacesOfARepeatedStationCanBeStaked)
 {
     RoadStaking staking = begin(referenceRoad(R"(<StaEquation staInternal="1200" staAhead="1110"/>)"));

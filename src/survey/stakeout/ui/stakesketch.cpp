@@ -63,7 +63,7 @@ void drawSideSlopes(NDCModel &model, scene::Key key, const Guide &guide)
 {
     constexpr double reach = 5000;
     const PntXYZ hinge{guide.target().offset, guide.target().slope->hinge.z, 0};
-    const double outwards = hinge.x < 0 ? -reach : reach;
+    const double outwards = guide.target().slope->side * reach;
     const SketchLine dashed{.colour = Colour::Foreground, .pattern = LinePattern::Dashed};
     model.InsertSketchLine(key, hinge, {hinge.x + outwards * guide.cutSlope(), hinge.y + reach, 0}, dashed);
     model.InsertSketchLine(key, hinge, {hinge.x + outwards * guide.fillSlope(), hinge.y - reach, 0}, dashed);
@@ -124,7 +124,7 @@ void DrawSectionSketch(NDCModel &model, CNDCControl &view, const StakeScene &now
     SectionBox box = boxOf(target.section);
     if (const PntXYZ pole{now.way.onLine.offset, now.way.position.z, 0}; crds_xyDefined(pole)) {
         box.take(pole.x, pole.y);
-        if (target.slope && std::abs(pole.x) > std::abs(target.offset) && pole.x * target.offset > 0)
+        if (target.slope && std::abs(pole.x) > std::abs(target.offset) && pole.x * target.slope->side > 0)
             (pole.x > 0 ? box.left : box.right) = target.offset;
         const bool isReached = !now.isCoarse && isWithin(now.way.missDistance, now.tolerance);
         model.InsertSketchMarker(key, pole, Theme::current().colour(isReached ? Tone::Good : Tone::Bad),
