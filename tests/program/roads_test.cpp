@@ -282,6 +282,32 @@ TEST_F(RoadTools, AKerbIsUpright)
     }
 }
 
+TEST_F(RoadTools, AValueThatIsEnteredForAZoneHoldsAlongTheRoad)
+{
+    typeRoad();
+    hand.tap("Template").choose("Edit").at(templatePage).row("Zone 2");
+    for (const char *page : {"Widths (0)", "Slopes (1)"}) {
+        hand.at(templatePage).tap("More").choose("Along the road").at("Zone: Zone 2").select("Show", page);
+        hand.tap("Add").at("Element").tap("Use").at("Zone: Zone 2").tap("Use");
+    }
+    hand.at(templatePage).tap("Edit").at("Zone").see("changes along the road").enter("Width", "2.5");
+    hand.enter("Slope, down is −", "-6").tap("Use").at(templatePage).tap("Save").at(settings).tap("Save");
+    hand.at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    const auto section = roadsOf(bench)->currentTemplate(road())->BuildCrossSection(1100, false);
+    EXPECT_EQ(section.surface->getOffsetElevAt(0)->offset, -6);
+    EXPECT_NEAR(section.surface->getOffsetElevAt(0)->elevation - section.surface->getOffsetElev(0), -0.07 - 0.15, 1e-9);
+}
+
+TEST_F(RoadTools, ANewStartStationSaysThatElevationsKeepTheirs)
+{
+    typeRoad();
+    hand.enter("Start station", "1100").press(Qt::Key_Tab).see("keep their stations").tap("Save").at("Roads");
+    hand.tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_EQ(road().currentProfile()->ElevationAtDistance(0), 47);
+}
+
 TEST_F(RoadTools, CancelAndAFailedWriteLeaveTheDesignAsItWas)
 {
     typeRoad();
@@ -381,6 +407,29 @@ TEST_F(RoadTools, AChainComesFromTheMapAndGivesAProfile)
     EXPECT_LT(dist(road().PointAtStation(120).value_or(PntXYZ()), {1060, 2080}), 1e-6);
 }
 
+TEST_F(RoadTools, AClosedLineIsAClosedCentreLine)
+{
+    program.newProject("Plain");
+    const std::pair<const char *, PntXYZ> corners[]
+        = {{"1", {1000, 2000}}, {"2", {1000, 2060}}, {"3", {1080, 2060}}, {"4", {1080, 2000}}};
+    for (const auto &[name, place] : corners)
+        program.addPoint(name, place);
+    program.addFigure({{"1", Straight}, {"2", Straight}, {"3", Straight}, {"4", Straight}, {"1", Straight}});
+    bench.map.FitWorld();
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
+    hand.tap("Centre line").at(centreLine).tap("Add").choose("Polyline").at("Polyline").tap("Add line");
+    hand.at({}).tapMap({1000, 2030}).tap("Use").at("Polyline").tap("Use").at("New profile").tap("No profile");
+    hand.at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(road().geometry().length(), 280, 1e-9);
+
+    openList().tap("Open").at(settings).tap("Centre line").at(centreLine).row("Polyline").tap("Edit").at("Polyline");
+    selectRow(4).tap("Remove").tap("Delete").at("Polyline").tap("Use").at("New profile").tap("No profile");
+    hand.at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done");
+    ASSERT_TRUE(program.run());
+    EXPECT_NEAR(road().geometry().length(), 200, 1e-9) << "the last leg is gone, not the first";
+}
+
 TEST_F(RoadTools, AChainKeepsItsShapeWhenTheLineThatItCameFromChanges)
 {
     program.newProject("Plain");
@@ -455,6 +504,37 @@ TEST_F(RoadTools, ARoadThroughPointsStaysWhereItIsInAnotherProject)
         EXPECT_LT(dist(road().PointAtStation(150 * metre).value_or(PntXYZ()), {1050 * metre, 2100 * metre}), 1e-5);
         program.reopenProject();
     }
+}
+
+TEST_F(RoadTools, StakingSaysThatACorrectedPointLeftAGap)
+{
+    program.newProject("Plain");
+    program.addPoint("1", {1000, 2000, 10});
+    program.addPoint("2", {1000, 2100, 11});
+    openList().tap("New").at("New road").press(Qt::Key_Return).at(settings).enter("Start point", "1");
+    hand.tap("Centre line").at(centreLine).tap("Add").choose("Line").at("Line").enter("End point", "2").tap("Use");
+    hand.at(centreLine)
+        .tap("Add")
+        .choose("Curve")
+        .at("Curve")
+        .enter("Radius", "50")
+        .enter("Arc length", "40")
+        .tap("Use");
+    hand.at(centreLine).tap("Save").at(settings).tap("Save").at("Roads").tap("Done").at({}).then([this] {
+        Pnt corrected(PntXYZ{1000, 2100.5, 11});
+        corrected.name = "2";
+        EXPECT_FALSE(bench.points.AddOrReplacePoint(
+            {.record = corrected, .origin = PointOrigin::correction(), .replace = true}));
+    });
+    hand.menu("Stake out", "Road")
+        .at("Roads")
+        .tap("Open")
+        .at(settings)
+        .tap("Stake")
+        .at("Stake Road 1")
+        .see("gap at 0+100.500")
+        .tap("Done");
+    ASSERT_TRUE(program.run());
 }
 
 TEST_F(RoadTools, ARoadTurnsWithAllItsPointsOrTheSurveyorIsTold)

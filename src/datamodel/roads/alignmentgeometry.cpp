@@ -240,8 +240,7 @@ void AlignmentGeometry::search(std::size_t node, const PntXYZ &p, Expected &expe
         return;
     const double distance = placed.start + foot->station, gap = std::abs(signedDistance(expected.distance, distance)),
                  detour = gap - expected.gap;
-    if (!expected.best
-        || (detour < rounding && std::abs(foot->offset) + detour < std::abs(expected.best->offset))) {
+    if (!expected.best || (detour < rounding && std::abs(foot->offset) + detour < std::abs(expected.best->offset))) {
         expected.best = StationOffset{distance, foot->offset};
         expected.gap = gap;
     }

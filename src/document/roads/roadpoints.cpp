@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr double samePlace = 0.0001;
+
 /// Visits the road's references to survey points. Chains that refer to the design's own points are left out.
 template <class OnPoint, class OnChain>
 void visitReferences(const AlignmentQM &road, const OnPoint &onPoint, const OnChain &onChain)
@@ -71,13 +73,23 @@ void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString 
 void moveWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to)
 {
     const Start *start = road.getStart();
-    const auto first = dynamic_cast<Line *>(road.ElementAt(0));
-    if (!first || !start || !first->getStart() || first->getStart()->getPntRef() != start->getPntRef()
-        || surveyPointsOf(road) != QSet{start->getPntRef()})
+    const CoordGeomType *first = road.ElementAt(0);
+    if (!start || !first || surveyPointsOf(road) != QSet{start->getPntRef()})
         return;
-    setPlanPlace(*first->getStart(), from); // back to where it was, since it has moved with the point
-    road.RotateElementsFrom(first, from, to, 0);
-    first->getStart()->setPntRef(start->getPntRef());
+    std::vector<PointType *> tied; // moved with the survey point already, so they are put back first
+    visitReferences(
+        road,
+        [&](PointType &point) {
+            if (&point != start)
+                tied.push_back(&point);
+        },
+        [](const Chain &) {});
+    for (PointType *point : tied)
+        setPlanPlace(*point, from);
+    if (dist(startOf(*first).place, from) <= samePlace)
+        road.RotateElementsFrom(first, from, to, 0);
+    for (PointType *point : tied)
+        point->setPntRef(start->getPntRef());
 }
 
 void recomputeGeometry(AlignmentQM &road)

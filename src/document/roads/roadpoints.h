@@ -11,8 +11,8 @@ struct PntXYZ;
 QSet<QString> surveyPointsOf(const AlignmentQM &road);
 /// Updates the road after a point was renamed.
 void renameSurveyPoint(AlignmentQM &road, const QString &oldName, const QString &newName);
-/// Moves the whole road after its start point has moved. Does this only if the first line begins at that point and the
-/// road runs through no other survey point: its lengths and directions are then part of the design, and stay.
+/// Moves the whole road after its start point has moved. Does this only if the first element begins at that point and
+/// the road runs through no other survey point: its lengths and directions are then part of the design, and stay.
 void moveWithStart(AlignmentQM &road, const PntXYZ &from, const PntXYZ &to);
 /// Recomputes lengths, directions and stations after survey points of the road have moved.
 void recomputeGeometry(AlignmentQM &road);

@@ -49,11 +49,25 @@ scene::Key constructionPen(NDCModel &model, scene::Key segment, const QString &s
     return penIn(model, segment, {.colour = Colour::Soft, .pattern = scene::LinePattern::Dashed}, symbol);
 }
 
+bool isGapBetween(const CoordGeomType &before, const CoordGeomType &element)
+{
+    constexpr double rounding = 0.02; // more than the rounding error of coordinates with two decimals
+    return dist(endOf(before).place, startOf(element).place) > rounding;
+}
+
 } // namespace
+
+double distanceOfGap(const AlignmentQM &road)
+{
+    const AlignmentGeometry line = road.geometry();
+    for (int i = 1; i < int(line.elements().size()); ++i)
+        if (line.elements()[std::size_t(i)].pieceCount > 0 && isGapBetween(*road.ElementAt(i - 1), *road.ElementAt(i)))
+            return line.elements()[std::size_t(i)].start;
+    return undefined;
+}
 
 QList<QStringList> describeElements(const AlignmentQM &road)
 {
-    constexpr double rounding = 0.02; // more than the rounding error of coordinates with two decimals
     QList<QStringList> rows;
     const CoordGeom *elements = road.coordGeom().first();
     if (!elements)
@@ -66,7 +80,7 @@ QList<QStringList> describeElements(const AlignmentQM &road)
         QString kind = CLoadStr(kindText(*element));
         if (!hasGeometry && place.length > 0)
             kind = CLoadStr(text::RoadElementWithoutGeometry).arg(kind);
-        else if (hasGeometry && before && dist(endOf(*before).place, startOf(*element).place) > rounding)
+        else if (hasGeometry && before && isGapBetween(*before, *element))
             kind = CLoadStr(text::RoadElementAfterGap).arg(kind);
         before = element;
         rows.append(

@@ -17,6 +17,8 @@ class Zone;
 /// Returns the kind, length and end station of each element. The kind also says if its geometry is missing, or if there
 /// is a gap before it.
 QList<QStringList> describeElements(const AlignmentQM &road);
+/// Returns the distance along the road at which its centre line has the first gap; undefined without one.
+double distanceOfGap(const AlignmentQM &road);
 
 /// Draws the whole line.
 scene::Box sketchCentreLine(NDCModel &model, scene::Key segment, const CoordGeom &line, bool isStrong = false);

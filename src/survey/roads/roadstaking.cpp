@@ -213,9 +213,8 @@ void RoadStaking::stepOffset(int direction)
     int next = cornerIndex();
     if (const Corner *from = corner()) {
         // A strip of the road without a width has two corners in one place.
-        const auto isSame = [&](const Corner &each) {
-            return each.offset == from->offset && each.elevation == from->elevation;
-        };
+        const auto isSame
+            = [&](const Corner &each) { return each.offset == from->offset && each.elevation == from->elevation; };
         do
             next += direction;
         while (next > 0 && next < last && isSame(m_corners[std::size_t(next)]));

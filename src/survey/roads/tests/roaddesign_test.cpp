@@ -83,21 +83,36 @@ TEST_F(RoadDesign, WhatFollowsAnEditMovesRigidlyWithItsRoundingAndItsGap)
 
 TEST_F(RoadDesign, ARoadKeepsItsShapeWhenItsStartPointIsCorrected)
 {
-    RoadDraft draft(road("rounded"));
-    AlignmentQM &moving = draft.road();
-    const auto first = dynamic_cast<Line *>(moving.ElementAt(0));
-    first->getStart()->setPntRef("a");
-    moving.setStart(std::make_unique<Start>())->setPntRef("a");
-    first->UpdateLengthAndDir();
-    const double length = first->getLength();
     CgPoint *start = design.cgPoints().list().list().front()->points().find(QString("a"));
-    const PntXYZ before = planPlaceOf(start), end = draft.jointBefore(4).place;
-    setPlanPlace(*start, {before.x + 0.3, before.y - 0.1});
-    moveWithStart(moving, before, planPlaceOf(start));
-    recomputeGeometry(moving);
-    EXPECT_NEAR(first->getLength(), length, 1e-9);
-    EXPECT_EQ(first->getStart()->getPntRef(), "a");
-    EXPECT_LT(dist(draft.jointBefore(4).place, {end.x + 0.3, end.y - 0.1}), 1e-9);
+    const auto correct = [start](AlignmentQM &moving) {
+        const PntXYZ before = planPlaceOf(start);
+        setPlanPlace(*start, {before.x + 0.3, before.y - 0.1});
+        moveWithStart(moving, before, planPlaceOf(start));
+        recomputeGeometry(moving);
+    };
+    for (const bool isLineTied : {true, false}) { // whether the first line or the start point was chosen first
+        SCOPED_TRACE(isLineTied);
+        RoadDraft draft(road("rounded"));
+        AlignmentQM &moving = draft.road();
+        const auto first = dynamic_cast<Line *>(moving.ElementAt(0));
+        draft.setStart(planPlaceOf(start), "a");
+        if (isLineTied)
+            first->getStart()->setPntRef("a");
+        first->UpdateLengthAndDir();
+        const double length = first->getLength();
+        const PntXYZ end = draft.jointBefore(4).place;
+        correct(moving);
+        EXPECT_NEAR(first->getLength(), length, 1e-9);
+        EXPECT_EQ(first->getStart()->hasValue_PntRef(), isLineTied);
+        EXPECT_LT(dist(draft.jointBefore(4).place, {end.x + 0.3, end.y - 0.1}), 1e-9);
+    }
+
+    RoadDraft draft(road("rounded"));
+    draft.remove(0, {});
+    draft.setStart(planPlaceOf(start), "a");
+    const PntXYZ end = draft.jointBefore(3).place;
+    correct(draft.road());
+    EXPECT_LT(dist(draft.jointBefore(3).place, {end.x + 0.3, end.y - 0.1}), 1e-9) << "it begins with a curve";
 }
 
 TEST_F(RoadDesign, TheSettingsDecideOnTurningAndOnBends)

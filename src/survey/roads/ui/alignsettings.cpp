@@ -199,6 +199,10 @@ QString CAlignSettings::note() const
         return CLoadStr(text::RoadHasOnlyCorners);
     if (!m_road.ElementAt(0))
         return CLoadStr(crds_xyDefined(m_start) ? text::RoadNeedsCentreLine : text::RoadNeedsStart);
+    const auto hasStations = [this](ElevationSource source) { return !m_roads.namesFor(m_road, source).isEmpty(); };
+    if (m_draft->road().getStaStart() != m_road.stations().distanceToInternal(0)
+        && std::ranges::any_of(allSources, hasStations))
+        return CLoadStr(text::RoadKeepsStations);
     if (hasElevations())
         return {};
     return CLoadStr(m_choices.source == ElevationSource::Surface ? text::RoadNeedsSurface : text::RoadNeedsChoice);

@@ -95,7 +95,8 @@ CAlignStakeDlg::CAlignStakeDlg(
     : PropertyPage(
         bench, CLoadStr(text::RoadStakeTitle).arg(road.getName()), QStringLiteral("alignment_staking_-_part_1.htm")),
       m_road(road),
-      m_staking(staking)
+      m_staking(staking),
+      m_gap(distanceOfGap(road))
 {
     SetSubtitle(sourceLine(choices));
     SetHeaderStyle(OkExtraCancel);
@@ -273,6 +274,9 @@ QString CAlignStakeDlg::note() const
     if (!m_staking.isOnRoad())
         sentences << CLoadStr(text::RoadStakeBeyondEnds);
     sentences << elevationText(m_staking, m_bench.units);
+    if (isDefined(m_gap))
+        sentences << CLoadStr(text::RoadStakeGap)
+                         .arg(m_bench.units.FormatDistance(m_staking.line().stations().DistanceToStation(m_gap), true));
     const auto &fromSettings = m_bench.settings->staking;
     const bool hasSlopes = stakesSlopes && m_staking.slopeTarget();
     if (hasSlopes)

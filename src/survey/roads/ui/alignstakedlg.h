@@ -41,6 +41,7 @@ private:
 
     const AlignmentQM &m_road;
     RoadStaking &m_staking;
+    double m_gap; // distance along the road; undefined without a gap
     QList<CBtn *> m_stationSteps;
     bool m_isZoomed = false;
 };

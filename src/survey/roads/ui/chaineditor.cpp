@@ -26,9 +26,9 @@ CChainEditor::CChainEditor(Workbench &bench, RoadDraft &draft, int index, const 
     addAction(text::ChainPickButton, [this] { pickPoint(); });
     addAction(text::ChainLineButton, [this] { pickLine(); });
     m_remove = addAction(text::ChainRemoveButton, [this] {
-        const QString name = m_chain->pointRefs()[std::size_t(selectedRow())];
-        if (confirmDelete(title(), CLoadStr(text::ChainRemoveQuestion).arg(name)))
-            RemovePointName(name);
+        const int row = selectedRow();
+        if (confirmDelete(title(), CLoadStr(text::ChainRemoveQuestion).arg(m_chain->pointRefs()[std::size_t(row)])))
+            RemovePointName(row);
     });
     addAction(text::ChainClearButton, [this] { clear(); });
 }
@@ -96,34 +96,43 @@ void CChainEditor::pickLine()
     });
 }
 
-void CChainEditor::AddPointName(const QString &name, bool isOnArc)
+void CChainEditor::AddPointName(const QString &name)
 {
-    std::vector<QString> names = m_chain->pointRefs();
-    if (name.isEmpty() || std::ranges::count(names, name))
+    if (!std::ranges::count(m_chain->pointRefs(), name))
+        append(name, false);
+}
+
+void CChainEditor::append(const QString &name, bool isOnArc)
+{
+    if (name.isEmpty())
         return;
+    std::vector<QString> names = m_chain->pointRefs();
     names.push_back(name);
     setNames(std::move(names));
     if (isOnArc) // the point itself may be a corner of another line
         makeCurvePoint(*m_chain, name);
 }
 
+/// Adds the points of a line that aren't in the chain yet. The line may pass a point twice, as a closed line does.
 void CChainEditor::LoadChain(const Path &line)
 {
+    const std::vector<QString> present = m_chain->pointRefs();
     bool isCurved = false;
     for (const PathVertex &vertex : line.vertices) {
         isCurved |= vertex.kind != Straight;
-        if (vertex.kind != ShortArc && vertex.kind != LongArc) // the centre of an arc doesn't lie on the line
-            AddPointName(vertex.point.name, vertex.kind == ArcThrough);
+        const bool isOnLine = vertex.kind != ShortArc && vertex.kind != LongArc; // not the centre of an arc
+        if (isOnLine && !std::ranges::count(present, vertex.point.name))
+            append(vertex.point.name, vertex.kind == ArcThrough);
     }
     FillGrid();
     if (isCurved)
         tell(CLoadStr(text::ChainLineCurved));
 }
 
-void CChainEditor::RemovePointName(const QString &name)
+void CChainEditor::RemovePointName(int row)
 {
     std::vector<QString> names = m_chain->pointRefs();
-    names.erase(std::ranges::find(names, name));
+    names.erase(names.begin() + row);
     setNames(std::move(names));
     FillGrid();
 }

@@ -21,9 +21,10 @@ private:
     void showSelection() override;
     void pickPoint();
     void pickLine();
-    void AddPointName(const QString &name, bool isOnArc = false);
+    void AddPointName(const QString &name);
+    void append(const QString &name, bool isOnArc);
     void LoadChain(const Path &line);
-    void RemovePointName(const QString &name);
+    void RemovePointName(int row);
     void setNames(std::vector<QString> names);
     void clear();
     void offerProfile();

@@ -41,7 +41,8 @@ QWidget *rowOf(std::initializer_list<QWidget *> widgets)
 
 bool changesAlongRoad(const Zone &zone)
 {
-    return (zone.hasValue_EndWidth() && zone.getEndWidth() != zone.getStartWidth())
+    return !zone.zonewidth().isEmpty() || !zone.zoneslope().isEmpty()
+        || (zone.hasValue_EndWidth() && zone.getEndWidth() != zone.getStartWidth())
         || VerticalValue::atEnd(zone).value != VerticalValue::atStart(zone).value;
 }
 
@@ -278,7 +279,8 @@ bool CTemplateTool::edit(Zone &zone)
             .kind = kind,
             .get = [=] { return given(wanted).value; },
             .set =
-                [=](double value) {
+                [=, &zone](double value) {
+                    zone.zoneslope().clear();
                     setVertical({value, wanted});
                 },
             .isEditable = [=] { return type() == wanted; },
@@ -286,6 +288,7 @@ bool CTemplateTool::edit(Zone &zone)
     };
     grid.add({text::ZoneWidthValue, Width, [&] { return zone.getStartWidth(); },
         [&](double width) {
+            zone.zonewidth().clear();
             zone.setStartWidth(width);
             zone.setEndWidth(width);
         }});
