@@ -4,6 +4,7 @@
 #include "coding/edfcfdoc.h"
 #include "coding/ui/automapattrdlg.h"
 #include "coding/ui/codeswatch.h"
+#include "datamodel/samecode.h"
 #include "text_answers.h"
 #include "text_app_ui.h"
 #include "text_coding_ui.h"
@@ -195,7 +196,7 @@ AutomapObjectQM *CDlgAutomapList::selected() const
 // another one could not be typed.
 void CDlgAutomapList::AutoComplete(const QString &text)
 {
-    const QString typed = CEdFcfDoc::TruncateCode(text.toUpper());
+    const QString typed = CEdFcfDoc::TruncateCode(text);
     if (typed.size() < text.size())
         showFieldFullNotice(int(typed.size()));
     const bool isShortened = typed.size() <= m_typed.size();
@@ -205,7 +206,7 @@ void CDlgAutomapList::AutoComplete(const QString &text)
         entry = nullptr;
     showRows(typed.trimmed());
     select(entry);
-    const QString shown = entry ? entry->getName() : typed;
+    const QString shown = entry ? entry->getName() : inCapitals(typed);
     m_field->setText(shown);
     if (shown.size() > typed.size())
         m_field->setSelection(int(shown.size()), int(typed.size() - shown.size()));
@@ -234,7 +235,7 @@ void CDlgAutomapList::newCode()
     const QString proposed = m_codes.hasFeature(code()) ? QString() : code();
     if (!box.PromptInput(CLoadStr(text::NewCodePrompt), proposed, maxCodeLength) || box.input().trimmed().isEmpty())
         return;
-    addCode(box.input().trimmed().toUpper());
+    addCode(inCapitals(box.input().trimmed()));
 }
 
 void CDlgAutomapList::addCode(const QString &name)
@@ -253,7 +254,7 @@ void CDlgAutomapList::editCode()
     AutomapObjectQM *listed = selected();
     if (!listed)
         // a code that points have but the list lacks
-        return addCode(m_rows->rowData(m_grid->selectedRow()).toString().toUpper());
+        return addCode(inCapitals(m_rows->rowData(m_grid->selectedRow()).toString()));
     CDlgAutomapAttr(m_codes.automap(), this).DoModalForCode(*listed);
     showCode(code());
 }

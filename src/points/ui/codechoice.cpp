@@ -1,6 +1,7 @@
 #include "points/ui/codechoice.h"
 
 #include "coding/ui/automaplistdlg.h"
+#include "datamodel/samecode.h"
 #include "points/ui/pointcontext.h"
 #include "project/projectcoding.h"
 #include "uikit/ui/controls/editex.h"
@@ -68,11 +69,12 @@ void CodeChoice::showList()
 void CodeChoice::complete(const QString &typed)
 {
     const qsizetype note = typed.indexOf(u':'); // a note behind a colon stays as it is typed
-    const QString text = note < 0 ? typed.toUpper() : typed.left(note).toUpper() + typed.mid(note);
+    const QString text = note < 0 ? inCapitals(typed) : inCapitals(typed.left(note)) + typed.mid(note);
     int row = -1, found = 0;
     for (int i = 0; m_completes && !text.isEmpty() && i < m_codes.rowCount(); ++i) {
-        if (m_codes.text(i, 0).startsWith(text, Qt::CaseInsensitive) && ++found == 1)
-            row = i;
+        const QString code = m_codes.text(i, 0);
+        if (code.startsWith(typed, Qt::CaseInsensitive) && (++found == 1 || code.size() == typed.size()))
+            row = i; // a code that is typed in full goes before longer ones
     }
     const int cursor = m_edit->cursorPosition();
     const QString shown = row < 0 ? (m_completes ? text : typed) : m_codes.text(row, 0);

@@ -184,6 +184,28 @@ TEST_F(PointWindows, TypedPointsGoIntoTheProject)
     EXPECT_TRUE(context.points.PointExists("4"));
 }
 
+TEST_F(PointWindows, ACodeThatIsTypedInFullIsThatCode)
+{
+    for (const char *code : {"TREE OAK", "WALL#", "Fußweg", "FUSSWEGS"})
+        coding.codes().automap().AddCode(code);
+    const std::pair<const char *, const char *> rows[] = {{"tree", "TREE"}, {"wall", "WALL"}, {"fußweg", "Fußweg"},
+        {"fussweg", "FUSSWEGS"}, {"weiß", "WEIß"}};
+    for (const auto &[typed, code] : rows) {
+        runWhileShown({[&] {
+                           type("Code", typed);
+                           EXPECT_EQ(field("Code")->text(), code);
+                           button("Codes")->click();
+                       },
+            [&] {
+                type("Code", typed);
+                EXPECT_EQ(field("Code")->text(), code) << "in the list of codes";
+                pressCancel();
+            },
+            [] { pressCancel(); }});
+        CDlgEditPnts(context).StoreManualPoint();
+    }
+}
+
 TEST_F(PointWindows, AWholeNoteIsStored)
 {
     // The longest note that fits, with a blank where the table's first field for it ends.
