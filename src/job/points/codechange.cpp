@@ -13,25 +13,14 @@ QString withoutMark(const QString &code) { return CCgPointDBQM::isNoDescription(
 
 } // namespace
 
-void splitDescription(Pnt &point)
-{
-    if (!point.code.contains(QLatin1Char(':')))
-        return;
-    const DescriptionParts parts = fcode_brkDesc(point.code);
-    if (parts.code.isEmpty())
-        return;
-    point.code = parts.code;
-    if (point.note.isEmpty())
-        point.note = parts.rest;
-}
-
 void setTypedCode(Pnt &point, const QString &typed)
 {
     const bool hasNote = typed.contains(u':'), hasCode = !typed.startsWith(u':');
     const DescriptionParts parts = fcode_brkDesc(typed);
     point.code = !hasNote ? typed : hasCode ? parts.code : QString();
     const QString note = !hasNote ? QString() : (hasCode ? parts.rest : typed.mid(1)).trimmed();
-    if (!point.note.contains(note))
+    const bool isNoted = note.isEmpty() || (u' ' + point.note + u' ').contains(u' ' + note + u' ');
+    if (!isNoted)
         point.note = point.note.isEmpty() ? note : point.note + u' ' + note;
 }
 

@@ -10,10 +10,8 @@ struct Pnt;
 /// Returns the code that all of these points have, which may be empty, or nullopt if they differ.
 std::optional<QString> sharedCode(const CSvPnts &points, const QStringList &names);
 
-/// Splits a code of the form CODE:note, which files and instruments have in one text. If the point already has a note,
-/// that one stays.
-void splitDescription(Pnt &point);
-/// Sets the code as typed, which may also have the form CODE:note. The typed note is added to the point's own.
+/// Sets the code as typed, which may also have the form CODE:note. The typed note is added to the point's own, unless
+/// that has the same words.
 void setTypedCode(Pnt &point, const QString &typed);
 
 /// Returns why a text cannot be a code, or nullopt: some characters would end it in files.

@@ -55,7 +55,6 @@ void PointEntry::begin(
     m_proposedGeometry = attributes.geometry;
     if (CCgPointDBQM::isNoDescription(point.code))
         point.code.clear();
-    splitDescription(point);
 }
 
 bool PointEntry::isTyped() const

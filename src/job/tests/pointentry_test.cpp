@@ -43,11 +43,10 @@ TEST_F(PointEntries, BeginWithWhatTheLastPointSuggests)
     defaults.keepsNote = true;
     Pnt given(1, 2, 3);
     given.name = "BM";
-    given.code = "PIPE~2:steel";
+    given.code = "PIPE";
     entry.begin(given, PointOrigin::measured(PointOrigin::OnGround), PointEntry::KeepsNameAndCode, {}, 2334);
     EXPECT_EQ(entry.point.name, "BM");
     EXPECT_EQ(entry.point.code, "PIPE");
-    EXPECT_EQ(entry.point.note, "steel");
     EXPECT_EQ(entry.attributes.geometry, EnumPointGeometryType::curve);
     EXPECT_TRUE(entry.isPlaceFixed());
 
@@ -110,8 +109,9 @@ TEST(TypedCode, MayHaveANoteBehindAColon)
         const char *typed, *before, *code, *note;
     } rows[] = {{"TREE", "near the gate", "TREE", "near the gate"}, {"TREE:oak", "", "TREE", "oak"},
         {"TREE: oak", "near the gate", "TREE", "near the gate oak"},
-        {"TREE:gate", "near the gate", "TREE", "near the gate"}, {":oak", "", "", "oak"}, {"TREE:", "", "TREE", ""},
-        {"TREE:at 12:30", "", "TREE", "at 12:30"}};
+        {"TREE:gate", "near the gate", "TREE", "near the gate"}, {"PIPE:10", "DN100", "PIPE", "DN100 10"},
+        {":oak", "", "", "oak"}, {"TREE:", "", "TREE", ""}, {"TREE:at 12:30", "", "TREE", "at 12:30"},
+        {"PIPE~2:steel", "", "PIPE", "steel"}};
     for (const auto &row : rows) {
         Pnt point;
         point.note = row.before;

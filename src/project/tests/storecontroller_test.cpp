@@ -175,6 +175,17 @@ TEST_F(StoreControllers, PointsOfALineThatAreMeasuredAgainStayInIt)
     EXPECT_EQ(lines(), "KERB:1 1-2-3");
 }
 
+TEST_F(StoreControllers, ANoteInTheCodeOfAStoredPointIsKept)
+{
+    Pnt point = namedPoint("1", 5, 6, 7, "TREE:oak"); // as some files have it
+    point.note = "hollow";
+    store(point);
+    ASSERT_TRUE(correct("1", [](StoreController &course) { course.entry.point.y += 2; }));
+    const CgPointQM *stored = context.points.FindPoint("1");
+    EXPECT_EQ(stored->getCode(), "TREE");
+    EXPECT_EQ(stored->getNote(), "hollow oak");
+}
+
 TEST_F(StoreControllers, WhatWasMeasuredFromATypedPointFollowsItsCorrection)
 {
     ASSERT_TRUE(enter(PointOrigin::typed(), [](StoreController &course) { course.enterName("S"); }));
