@@ -74,8 +74,13 @@ bool CPntNames::IsNameInRange(const QString &name, const QString &first, const Q
     const int fromLast = CompareNames(name, last);
     if (first == last || fromFirst * fromLast >= 0)
         return false;
-    // Shorter names come before longer ones, so C1 would lie between 1 and 100.
     const QString beginning = withoutTrailingNumber(first);
-    return beginning != withoutTrailingNumber(last)
-        || (name.startsWith(beginning) && isDigit(name.at(beginning.size())));
+    if (beginning != withoutTrailingNumber(last))
+        return true;
+    // Shorter names come before longer ones, so C1 and 10A would lie between 100 and 200.
+    if (!name.startsWith(beginning))
+        return false;
+    const auto afterNumber = std::find_if_not(name.begin() + beginning.size(), name.end(), isDigit);
+    const QString numbered = name.first(afterNumber - name.begin());
+    return numbered.size() > beginning.size() && (numbered == name || IsNameInRange(numbered, first, last));
 }

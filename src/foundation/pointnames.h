@@ -18,7 +18,7 @@ public:
     int CompareNames(const QString &a, const QString &b) const;
 
     /// Returns whether a name is in the range, which includes both ends in any order. If the ends differ only in the
-    /// number at their end, the names between them have the same beginning.
+    /// number at their end, the names between them have the same beginning and a number between those two.
     bool IsNameInRange(const QString &name, const QString &first, const QString &last) const;
 
 private:

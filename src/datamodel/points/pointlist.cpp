@@ -1,11 +1,19 @@
 #include "datamodel/points/pointlist.h"
 
 #include "datamodel/points/pointstorebase.h"
+#include "foundation/pointnames.h"
 
 #include <QRegularExpression>
 #include <QStringList>
 
 #include <algorithm>
+
+/// Returns whether the names between these two are clear. Between P1 and 20 lie names such as 9Z, and not P2.
+static bool isRangeClear(const QString &first, const QString &last)
+{
+    const QString beginning = withoutTrailingNumber(first), other = withoutTrailingNumber(last);
+    return beginning == other || (!beginning.isEmpty() && !other.isEmpty() && first.size() == last.size());
+}
 
 bool PointList::parse_listStr(const QString &text)
 {
@@ -25,7 +33,8 @@ bool PointList::parse_listStr(const QString &text)
         const QString first = names.value(names.size() - 2);
         m_ranges.push_back({first.isEmpty() ? names.back() : first, names.back()});
         // The ends of 101-1-101-5 are probably names with a hyphen; the range from 101 to 5 has quite different points.
-        if (m_unclearRange.isEmpty() && names.size() > 2)
+        const Range &range = m_ranges.back();
+        if (m_unclearRange.isEmpty() && (names.size() > 2 || !isRangeClear(range.first, range.last)))
             m_unclearRange = part;
     }
     return !m_ranges.empty();

@@ -16,8 +16,7 @@ public:
     void addName(const QString &name) { m_ranges.push_back({name, name}); }
     /// Returns whether the text had a range without an end, such as "5-". The list does not contain it.
     bool hasOpenRange() const { return m_hasOpenRange; }
-    /// Returns the first range with more than one hyphen, such as "101-1-101-5", whose ends are unclear; empty if there
-    /// is none.
+    /// Returns the first range whose ends are unclear, such as "101-1-101-5" or "P1-20"; empty if there is none.
     QString unclearRange() const { return m_unclearRange; }
     /// Returns the names that were entered singly, not as the ends of a range.
     QStringList singleNames() const;

@@ -101,7 +101,8 @@ TEST(PointNames, OrderAndRange)
     } rows[]
         = {{"1", "1000", {"2", "999", "12A"}, {"C1", "TOP", "A"}}, {"P1", "P200", {"P2", "P10"}, {"101", "N5", "PA"}},
             {"PT", "PT9", {"PT1"}, {"12", "PTA"}}, {"A", "D", {"B"}, {"1", "E"}}, {"12A", "14A", {"13A"}, {"15A"}},
-            {"A01", "J08", {"A02", "B01", "J07"}, {"J09", "E5"}}};
+            {"A01", "J08", {"A02", "B01", "J07"}, {"J09", "E5"}}, {"100", "200", {"150"}, {"10A", "19Z", "1A"}},
+            {"P100", "P200", {"P150"}, {"P10A", "P19Z"}}};
     for (const auto &row : rows) {
         for (const QString &name : row.inside)
             EXPECT_TRUE(names.IsNameInRange(name, row.first, row.last)) << row.first << ' ' << qPrintable(name);

@@ -43,10 +43,12 @@ PointSearch::PointSearch(CSvPnts &points, const PointCriteria &criteria) : m_cri
     m_hasNames = !criteria.isByDistance && !criteria.names.trimmed().isEmpty();
     if (m_hasNames)
         m_failure = readPointList(criteria.names, points, m_names);
-    if (!criteria.isByDistance || criteria.centre.isEmpty())
+    if (!criteria.isByDistance)
         return;
     m_centre = points.pointRecord(criteria.centre);
-    if (!m_centre)
+    if (criteria.centre.isEmpty())
+        m_failure = Failure{CLoadStr(text::FindCentreMissing)};
+    else if (!m_centre)
         m_failure = Failure{CLoadStr(text::FindCentreUnknown).arg(criteria.centre)};
     else if (!(criteria.radius >= smallestRadius))
         m_failure = Failure{CLoadStr(text::FindRadiusTooSmall)};
@@ -60,7 +62,7 @@ bool PointSearch::accepts(const CgPoint &point) const
 
 bool PointSearch::testsNothing() const
 {
-    const auto isOpen = [](double from, double to) { return !isDefined(from) || !isDefined(to); };
+    const auto isOpen = [](double from, double to) { return !isDefined(from) && !isDefined(to); };
     const PntXYZ &from = m_criteria.from, &to = m_criteria.to;
     return !m_hasNames && !m_centre && m_criteria.code.isEmpty() && isOpen(from.x, to.x) && isOpen(from.y, to.y)
         && isOpen(from.z, to.z);
@@ -76,7 +78,7 @@ bool PointSearch::isNear(const CgPoint &point) const
 bool PointSearch::isInWindow(const CgPoint &point) const
 {
     const auto isInside = [](double from, double value, double to) {
-        return !isDefined(from) || !isDefined(to) || (from <= value && value <= to);
+        return (!isDefined(from) || from <= value) && (!isDefined(to) || value <= to);
     };
     const PntXYZ &from = m_criteria.from, &to = m_criteria.to;
     return isInside(from.y, point.getNorthing(), to.y) && isInside(from.x, point.getEasting(), to.x)

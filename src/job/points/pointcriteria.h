@@ -15,7 +15,7 @@ struct PointCriteria {
     bool isByDistance = false; // search around the centre, not by names
     QString centre = {}; // a point's name
     double radius = undefined; // distance in the grid
-    PntXYZ from = {}, to = {}; // limits of the coordinates; each one counts only if both ends are given
+    PntXYZ from = {}, to = {}; // limits of the coordinates
     QString code = {};
     bool matchesCase = false;
     bool isWholeCode = false; // otherwise, the text may stand anywhere in the code

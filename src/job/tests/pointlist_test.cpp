@@ -63,6 +63,8 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
         {"window", {.from = PntXYZ{150, 0}, .to = PntXYZ{undefined, 15}}, {"10"}},
         {"elevations: a missing one lies in no window",
             {.from = PntXYZ{undefined, undefined, 0}, .to = PntXYZ{undefined, undefined, 6}}, {"10"}},
+        {"elevations from 6", {.from = PntXYZ{undefined, undefined, 6}}, {"A1"}},
+        {"elevations to 6", {.to = PntXYZ{undefined, undefined, 6}}, {"10"}},
         {"all of it", {.names = "1-20", .code = "TREE"}, {"2"}},
         {"around a point", {.names = "2", .isByDistance = true, .centre = "10", .radius = 100.5}, {"10", "A1"}},
     };
@@ -90,10 +92,12 @@ TEST_F(PointLists, FindWhatTheSurveyorLooksFor)
     EXPECT_EQ(names(list), QStringList("TP-1")) << "and not all points";
     ASSERT_TRUE(project.points.DeletePoint("TP-1", false));
     EXPECT_TRUE(list.find({.names = "2 5-"})) << "a range without an end is no wish for all points";
-    EXPECT_TRUE(list.find({.names = "101-1-101-5"})) << "would find 10, but not 101-2";
+    for (const char *unclear : {"101-1-101-5", "A1-20", "1-A20", "A1-B10", "A-TOP"})
+        EXPECT_TRUE(list.find({.names = unclear})) << unclear << " would find 10, but neither 101-2 nor A2";
     EXPECT_TRUE(list.find({.names = ","}));
     EXPECT_TRUE(list.find({.isByDistance = true, .centre = "77", .radius = 5}));
     EXPECT_TRUE(list.find({.isByDistance = true, .centre = "10", .radius = 0}));
+    EXPECT_TRUE(list.find({.isByDistance = true, .radius = 5, .code = "TREE"})) << "near which point?";
     list.showAll();
     EXPECT_EQ(list.rowCount(), 3);
 }
