@@ -170,8 +170,9 @@ public:
     /// Inserts the point behind the vertex with the index `after`. Returns false if the point does not exist, and on an
     /// arc, which has no room for a further point.
     bool InsertPoint(const figure_rec &figure, const QString &point, std::size_t after);
-    /// Removes the point from the line. The point itself is not deleted.
-    bool RemovePoint(const figure_rec &figure, const QString &point);
+    /// Removes the point at this index from the line, which is deleted if only one point is left. The point itself
+    /// stays in the project.
+    bool RemovePoint(const figure_rec &figure, std::size_t index);
     /// Tells the surveyor that a figure needs a point that does not exist.
     void ReportMissingPoint(const QString &name);
     /// Deletes the figure if the surveyor confirms it.

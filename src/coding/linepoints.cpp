@@ -3,19 +3,26 @@
 #include "job/points/pointstore.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace {
 
 using Vertices = std::vector<PathVertex>;
 
-/// Returns the vertices without the point. Its neighbours are joined; an arc that began or ended there becomes
-/// straight.
-Vertices without(const Path &line, const QString &point)
+/// Returns the vertices without those at the indexes for which `isGone` is true. Their neighbours are joined; an arc
+/// that began or ended there becomes straight.
+Vertices without(const Path &line, const std::function<bool(std::size_t)> &isGone)
 {
     Vertices rest = line.vertices;
     const auto erase = [&rest](std::size_t index) { rest.erase(rest.begin() + std::ptrdiff_t(index)); };
+    const auto straighten = [&](std::size_t middle) {
+        if (rest[middle].kind == ArcThrough)
+            rest[middle].kind = Straight;
+        else
+            erase(middle); // the centre is not on the line
+    };
     for (std::size_t i = rest.size(); i-- > 0;) {
-        if (rest[i].point.name != point)
+        if (!isGone(i))
             continue;
         const bool beginsArc = i + 1 < rest.size() && isArcKind(rest[i + 1].kind);
         const bool endsArc = i > 0 && isArcKind(rest[i - 1].kind);
@@ -26,10 +33,10 @@ Vertices without(const Path &line, const QString &point)
             continue;
         }
         if (beginsArc)
-            erase(i + 1);
+            straighten(i + 1);
         erase(i);
         if (endsArc)
-            erase(--i);
+            straighten(--i);
     }
     if (!rest.empty())
         rest.front().kind = rest.front().kind == SplineCurve ? SplineCurve : Straight;
@@ -69,9 +76,14 @@ bool CFigures::InsertPoint(const figure_rec &figure, const QString &point, std::
     return finish();
 }
 
-bool CFigures::RemovePoint(const figure_rec &figure, const QString &point)
+bool CFigures::RemovePoint(const figure_rec &figure, std::size_t index)
 {
-    changeVertices(own(figure), without(figure, point));
+    const bool isInBothEnds = figure.isClosed() && index == 0;
+    Vertices rest = without(
+        figure, [&](std::size_t i) { return i == index || (isInBothEnds && i + 1 == figure.vertices.size()); });
+    if (rest.size() == 1)
+        rest.clear();
+    changeVertices(own(figure), std::move(rest));
     return finish();
 }
 
@@ -145,7 +157,8 @@ void CFigures::undoStep(const std::vector<PointEvent> &events)
             if (!line->isClosed() && line->last()->point.name == point.name)
                 changeVertices(*line, {line->vertices.begin(), line->vertices.end() - 1});
             else if (line->hasPoint(point.name))
-                changeVertices(*line, without(*line, point.name));
+                changeVertices(
+                    *line, without(*line, [&](std::size_t i) { return line->vertices[i].point.name == point.name; }));
         }
     }
 }

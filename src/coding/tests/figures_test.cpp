@@ -206,9 +206,31 @@ TEST_F(Figures, RunThroughAPointBehindAnotherOneAndPassItBy)
         const int id = draw(row.line)->id;
         EXPECT_EQ(figures.InsertPoint(*figures.FindFigureById(id), "7", row.after), QString(row.with) != row.line);
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.with));
-        EXPECT_TRUE(figures.RemovePoint(*figures.FindFigureById(id), "7"));
+        if (QString(row.with) != row.line)
+            EXPECT_TRUE(figures.RemovePoint(*figures.FindFigureById(id), row.after + 1));
         EXPECT_EQ(drawn(), QStringList(QString("KERB:1 ") + row.without));
         figures.DeleteFigure(*figures.FindFigureById(id));
+    }
+}
+
+TEST_F(Figures, LoseOnlyThePointThatIsTakenOut)
+{
+    const struct {
+        const char *line;
+        std::size_t index;
+        QStringList left;
+    } rows[] = {
+        {"1-2-3-2-4", 3, {"KERB:1 1-2-3-4"}}, // there and back along a spur
+        {"1-2-3-4-1", 0, {"KERB:1 2-3-4-2"}}, {"1-2-3-4-1", 2, {"KERB:1 1-2-4-1"}}, {"1-2-3-1", 0, {"KERB:1 2-3"}},
+        {"1-(2-3", 0, {"KERB:1 2-3"}}, {"1-(2-3", 1, {"KERB:1 1-3"}}, {"1-(2-3", 2, {"KERB:1 1-2"}},
+        {"1-2-(3-4-5", 3, {"KERB:1 1-2-3-5"}}, {"1-2-<3-4-5", 3, {"KERB:1 1-2-5"}},
+        {"1-<2-3", 2, {}}, // the centre of an arc is not on the line
+    };
+    for (const auto &row : rows) {
+        EXPECT_TRUE(figures.RemovePoint(*draw(row.line), row.index));
+        EXPECT_EQ(drawn(), row.left) << row.line << ' ' << row.index;
+        while (!figures.figures().empty())
+            figures.DeleteFigure(*figures.figures().front());
     }
 }
 

@@ -225,7 +225,7 @@ void FigurePointsDlg::insertPoint()
 
 void FigurePointsDlg::removePoint()
 {
-    m_context.figures.RemovePoint(*figure(), figure()->vertices[std::size_t(m_grid->selectedRow())].point.name);
+    m_context.figures.RemovePoint(*figure(), std::size_t(m_grid->selectedRow()));
     fill(-1);
 }
 
