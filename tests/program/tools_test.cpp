@@ -167,10 +167,12 @@ TEST_F(Tools, AChosenLineIsACopy)
     hand.then(choose).tapMap(onSecond).tap("Reverse").tap("Cancel");
     hand.then(choose).select("Select", "From points").select("Type", "Arc to the left");
     hand.tapMap(a).tapMap(b).tapMap(c).picture("select-arc").tap("Use");
-    hand.until("four answers", [&] { return taken.size() == 4; });
+    hand.then(choose).select("Select", "From points").select("Type", "Arc to the left");
+    hand.tapMap(a).tapMap(b).tapMap(c).tap("Reverse").tap("Use");
+    hand.until("five answers", [&] { return taken.size() == 5; });
     ASSERT_TRUE(program.run());
     // Seen from C, A lies to the west and B to the north, so the arc to the left is the longer one.
-    EXPECT_EQ(taken, (QStringList{"C0B0A0", "C0B0", "", "A0C2B0"}));
+    EXPECT_EQ(taken, (QStringList{"C0B0A0", "C0B0", "", "A0C2B0", "B0C2A0"}));
     program.reopenProject();
     EXPECT_EQ(bench.coding.figures().FindFigureById(figure)->first()->point.name, "A");
 }

@@ -185,6 +185,10 @@ void CSelectLineToolbar::run(int)
     const QString start = m_start->text();
     m_start->setText(m_end->text());
     m_end->setText(start);
+    // Seen from its other end, an arc to the right runs to the left.
+    constexpr int right = int(PointLineKind::ArcClockwise), left = int(PointLineKind::ArcCounterClockwise);
+    if (const int kind = m_kind->currentIndex(); kind == right || kind == left)
+        m_kind->setCurrentIndex(right + left - kind);
 }
 
 void CSelectLineToolbar::store()
