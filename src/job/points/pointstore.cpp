@@ -364,8 +364,8 @@ std::unique_ptr<CgPointQM> CSvPnts::stateAfter(const PointToStore &point, const 
     }
     const PointAttributes proposed = PointAttributes::of(point.origin), given = point.chosen.value_or(proposed);
     const bool isCorrected = existing && point.origin.isStoredPoint();
-    const bool isWhole = !existing || (isCorrected && point.chosen);
-    const PointAttributes replaced = existing && !isCorrected ? PointAttributes::of(*existing) : PointAttributes();
+    const bool isWhole = !existing || given.isChosen || (isCorrected && point.chosen);
+    const PointAttributes replaced = isWhole || isCorrected ? PointAttributes() : PointAttributes::of(*existing);
     const bool keepsRole = replaced.role && !PointOrigin::isFieldRole(replaced.role) && given.role == proposed.role
         && given.role == EnumSurveyRoleType::userEnteredPoint;
     if ((given.role || isWhole) && !keepsRole)

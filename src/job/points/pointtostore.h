@@ -16,6 +16,7 @@ struct PointAttributes {
     int surveyKind = 0; // EnumSurvPntType
     int geometry = 0; // EnumPointGeometryType
     int zone = 0;
+    bool isChosen = false; // by the surveyor, and not only proposed
 
     /// Returns the attributes that follow from the origin.
     static PointAttributes of(const PointOrigin &origin)
@@ -31,8 +32,8 @@ struct PointToStore {
     Pnt record; // name, place, code and note
     PointOrigin origin;
     bool replace = false; // replace the point that has this name; otherwise storing fails if there is one
-    /// Chosen by the surveyor on the point's page, in place of those from the origin. If the point replaces another
-    /// one, that one's role, surface attribute and zone stay where these are 0.
+    /// Attributes from the point's page, in place of those from the origin. If the point replaces another one, that
+    /// one's role, surface attribute and zone may stay where the surveyor has not chosen them.
     std::optional<PointAttributes> chosen = std::nullopt;
     std::optional<GnssPosition> position = std::nullopt; // a point that moves without a new one loses its position
     /// The line that the point joins in the same step.

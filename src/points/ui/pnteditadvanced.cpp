@@ -60,6 +60,7 @@ void CPntEditAdvanced::OnOK()
         return form()->refuse(m_zone);
     }
     m_attributes.zone = int(zone);
+    m_attributes.isChosen = true;
     for (const auto &[choice, value] : m_choices) {
         if (choice->currentIndex() >= 0) // a value that the list does not offer is kept
             *value = choice->GetSelectedData();

@@ -188,8 +188,8 @@ TEST_F(PointWindows, ACodeThatIsTypedInFullIsThatCode)
 {
     for (const char *code : {"TREE OAK", "WALL#", "Fußweg", "FUSSWEGS"})
         coding.codes().automap().AddCode(code);
-    const std::pair<const char *, const char *> rows[] = {{"tree", "TREE"}, {"wall", "WALL"}, {"fußweg", "Fußweg"},
-        {"fussweg", "FUSSWEGS"}, {"weiß", "WEIß"}};
+    const std::pair<const char *, const char *> rows[]
+        = {{"tree", "TREE"}, {"wall", "WALL"}, {"fußweg", "Fußweg"}, {"fussweg", "FUSSWEGS"}, {"weiß", "WEIß"}};
     for (const auto &[typed, code] : rows) {
         runWhileShown({[&] {
                            type("Code", typed);
@@ -252,6 +252,33 @@ TEST_F(PointWindows, AStoredPointIsReplacedOnlyAfterTheQuestion)
     EXPECT_EQ(dialog.storedPoint()->getName(), "1");
     EXPECT_EQ(context.points.FindPoint("1")->getEasting(), 1);
     EXPECT_EQ(context.points.GetCount(), 2);
+}
+
+TEST_F(PointWindows, WhatTheAdvancedPageSaysHoldsForAReplacedPoint)
+{
+    using Role = EnumSurveyRoleType;
+    using Dtm = EnumDTMAttributeType;
+    for (const bool isChosen : {false, true}) {
+        ASSERT_FALSE(context.points.EditPoint("1", [](CgPointQM &point) {
+            point.setRole(Role::controlPoint);
+            point.setDTMAttribute(Dtm::ground);
+        }));
+        QList<std::function<void()>> actions{[&] {
+            type("Name", "1");
+            if (isChosen)
+                button("Advanced")->click();
+            pressOk();
+        }};
+        if (isChosen)
+            actions << [] { pressOk(); };
+        runWhileShown(actions << [] { pressOk(); }); // replaces the point
+        Pnt point(1, 2, 3);
+        ASSERT_EQ(CDlgEditPnts(context).DoModal(point, PointOrigin::typed()), CXGDialog::Ok);
+        ASSERT_FALSE(project.recompute());
+        const CgPointQM *stored = context.points.FindPoint("1");
+        EXPECT_EQ(stored->getRole(), isChosen ? Role::userEnteredPoint : Role::controlPoint);
+        EXPECT_EQ(stored->getDTMAttribute(), isChosen ? Dtm::determinebyfeature : Dtm::ground);
+    }
 }
 
 TEST_F(PointWindows, EditingKeepsWhatWasNotTyped)
