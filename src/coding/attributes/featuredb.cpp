@@ -114,7 +114,6 @@ void CFeatureDB::close()
     ResetSelection();
     m_stepChanges.clear();
     m_formerRecords.clear();
-    m_lastStep = 0;
     m_features.clear();
     m_tableOfFeature.clear();
     m_tables.clear();
@@ -236,10 +235,13 @@ std::optional<Failure> CFeatureDB::follow(const std::vector<PointEvent> &events)
     if (!hasTables())
         return std::nullopt;
     auto failure = makeReadyForSelection(events);
-    const bool isLastUndone = !events.empty() && events.front().isUndo && events.front().step == m_lastStep;
-    if (isLastUndone)
-        m_stepChanges = m_formerRecords;
-    for (auto point = events.begin(); point != events.end() && !isLastUndone && !failure; ++point)
+    const bool isUndo = !events.empty() && events.front().isUndo;
+    const auto former = isUndo ? std::ranges::find(m_formerRecords, events.front().step, &FormerRecords::step)
+                               : m_formerRecords.end();
+    const bool hasFormer = former != m_formerRecords.end();
+    if (hasFormer)
+        m_stepChanges = former->records;
+    for (auto point = events.begin(); point != events.end() && !hasFormer && !failure; ++point)
         failure = followPoint(*point);
     if (!failure && !m_stepChanges.empty())
         failure = writeJournal(events);
@@ -387,8 +389,12 @@ void CFeatureDB::finishStep(const std::vector<PointEvent> &events)
     if (std::ranges::count(events, m_preparedPoint, &PointEvent::name) > 0)
         ResetSelection();
     const bool isChanged = !m_stepChanges.empty();
-    m_formerRecords = currentRecords(m_stepChanges);
-    m_lastStep = events.empty() || events.front().isUndo ? 0 : events.front().step;
+    const std::uint16_t step = events.empty() ? 0 : events.front().step;
+    if (step == 0)
+        m_formerRecords.clear(); // this change stays, and so does what it rests on
+    else if (events.front().canBeUndone())
+        m_formerRecords.push_back({step, currentRecords(m_stepChanges)});
+    std::erase_if(m_formerRecords, [this](const FormerRecords &each) { return !m_points.canBeUndone(each.step); });
     applyChanges(std::exchange(m_stepChanges, {}));
     if (const auto failure = commitTables(); failure && isChanged)
         m_questions.tell(CLoadStr(text::AttributesTitle), CLoadStr(text::AttributesWaiting).arg(failure->text));

@@ -17,7 +17,7 @@ struct FeatureValues {
 
 /// The project's feature library, and the attribute values of its points. A point has at most one record, in the table
 /// of its feature. The record follows the point when that is renamed or deleted, and otherwise stays as it was last
-/// entered. Undoing the last step restores the records, too. Tables in the project's folder that the library does not
+/// entered. Undoing a step restores the records, too. Tables in the project's folder that the library does not
 /// name are exported, but not shown. Their records also follow renamed and deleted points, so that they are right when
 /// their library is back.
 ///
@@ -111,6 +111,9 @@ private:
     std::optional<FeatureValues> m_selection;
     QString m_preparedPoint;
     std::vector<AttributeChange> m_stepChanges; // changes of the present step
-    std::vector<AttributeChange> m_formerRecords; // what the last step changed, with the former records
-    std::uint16_t m_lastStep = 0;
+    struct FormerRecords {
+        std::uint16_t step;
+        std::vector<AttributeChange> records;
+    };
+    std::vector<FormerRecords> m_formerRecords; // for each step that can be undone
 };

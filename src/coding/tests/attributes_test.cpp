@@ -140,6 +140,17 @@ TEST_F(Attributes, FollowTheirPoint)
     EXPECT_EQ(answers.told.size(), 1) << "it was measured again before it was renamed";
 }
 
+TEST_F(Attributes, ComeBackWithEachStepThatIsUndone)
+{
+    const FeatureValues entered[] = {{tree, {"1", "Oak", "T"}}, {tree, {"2", "Ash", "F"}}, {pole, {"Wood"}}};
+    for (const FeatureValues &values : entered)
+        ASSERT_FALSE(store("1", values));
+    for (const char *before : {"TREE:2.00|Ash|F", "TREE:1.00|Oak|T", ""}) {
+        points.UndoLastPoint();
+        EXPECT_EQ(held("1"), before);
+    }
+}
+
 TEST_F(Attributes, StayAsTheyWereWhenTheStepFails)
 {
     struct Refusal : PointListener {
