@@ -127,7 +127,6 @@ void CFigures::undoStep(const std::vector<PointEvent> &events)
 {
     forgetPast(events.front().step);
     std::vector<std::unique_ptr<figure_rec>> returning;
-    const bool hadActive = m_active;
     int active = 0;
     for (; !m_formerLines.empty() && m_formerLines.front().step == events.front().step; m_formerLines.pop_front()) {
         FormerLine &former = m_formerLines.front();
@@ -148,7 +147,7 @@ void CFigures::undoStep(const std::vector<PointEvent> &events)
         const int id = line->id, index = line->index;
         add(std::move(line), id, index);
     }
-    if (hadActive && !m_active)
+    if (!m_active)
         m_active = m_byId.value(active);
     for (const PointEvent &point : events) {
         if (point.kind != PointEvent::Deleted)

@@ -24,22 +24,23 @@ TopoState::TopoState(CSvPnts &points, NextPointId &nextPoint, CEdFcfDoc &codes, 
 
 TopoState::Before TopoState::present() const
 {
-    const figure_rec *active = m_figures.activeFigure();
-    return {0, m_description, m_mode, active ? active->id : 0};
+    const FigureVertex end = CFigures::GetLastVertex(m_figures.activeFigure());
+    return {0, m_description, m_mode, end ? end->id : 0};
 }
 
 void TopoState::followPoints(const std::vector<PointEvent> &events)
 {
-    Before before = std::exchange(m_beforeEntry, std::nullopt).value_or(present());
+    std::optional<Before> before = std::exchange(m_beforeEntry, std::nullopt);
     for (const PointEvent &point : events) {
-        if (point.canBeUndone() && point.step != before.step) {
-            before.step = point.step;
-            m_before.push_front(before);
+        if (before && point.canBeUndone() && point.step != before->step) {
+            before->step = point.step;
+            m_before.push_front(*before);
         }
         const auto former = std::ranges::find(m_before, point.step, &Before::step);
         if (!point.isUndo || former == m_before.end())
             continue;
-        restoreState(former->description, former->mode, former->figure);
+        const FigureVertex end = m_figures.vertex(former->end);
+        restoreState(former->description, former->mode, end ? end.figure->id : 0);
         m_before.erase(former);
     }
     std::erase_if(m_before, [this](const Before &each) { return !m_points.canBeUndone(each.step); });

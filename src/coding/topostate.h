@@ -78,7 +78,7 @@ private:
         std::uint16_t step;
         QString description;
         int mode;
-        int figure;
+        VertexId end; // of the active figure; 0 for none
     };
     Before present() const;
     int modeOfCode(const QString &code) const;

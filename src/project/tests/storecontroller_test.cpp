@@ -175,6 +175,38 @@ TEST_F(StoreControllers, PointsOfALineThatAreMeasuredAgainStayInIt)
     EXPECT_EQ(lines(), "KERB:1 1-2-3");
 }
 
+TEST_F(StoreControllers, TheLineGoesOnAfterUndo)
+{
+    const struct {
+        const char *what;
+        std::function<void()> change;
+        const char *undone, *next;
+    } rows[] = {
+        {"nothing", [] {}, "1-2", "1-2-3"},
+        {"reversed", [&] { figures.ReverseFigure(*figures.activeFigure()); }, "2-1", "2-1-3"},
+        {"a corner deleted", [&] { ASSERT_FALSE(context.points.DeletePoints({"2"})); }, "1-2-3", "1-2-3-4"},
+        {"all deleted",
+            [&] {
+                ASSERT_FALSE(context.points.DeletePoints({"1", "2", "3"}));
+            },
+            "1-2-3", "1-2-3-4"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.what);
+        topo.ToggleSelectionMode(DrawLine);
+        ASSERT_TRUE(measure("KERB") && measure("KERB") && measure("KERB"));
+        row.change();
+        context.points.UndoLastPoint();
+        EXPECT_EQ(lines(), std::string("KERB:1 ") + row.undone);
+        ASSERT_TRUE(measure("KERB"));
+        EXPECT_EQ(lines(), std::string("KERB:1 ") + row.next);
+        topo.SetSelectionMode(NoLineCommand);
+        while (const CgPointQM *point = context.points.FirstPoint())
+            ASSERT_TRUE(context.points.DeletePoint(point->getName(), false));
+        context.nextName.SetNextPointIdText("1");
+    }
+}
+
 TEST_F(StoreControllers, ANoteInTheCodeOfAStoredPointIsKept)
 {
     Pnt point = namedPoint("1", 5, 6, 7, "TREE:oak"); // as some files have it
