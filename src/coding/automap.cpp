@@ -5,6 +5,7 @@
 #include "drawing/ndcmodel.h"
 #include "foundation/files/filetext.h"
 #include "foundation/files/wholefile.h"
+#include "foundation/portabletext.h"
 #include "foundation/text.h"
 #include "text_coding.h"
 
@@ -94,6 +95,12 @@ void AutomapObjectQM::SetField(int number, const QString &text)
     while (m_fields.size() < number)
         m_fields << QString();
     m_fields[number - 1] = asField(text);
+}
+
+bool AutomapObjectQM::hasSmoothLines() const
+{
+    const QString lines = field(Lines);
+    return !lines.isEmpty() && tatoi(lines) != 1;
 }
 
 void AutomapObjectQM::LoadFromCode()
@@ -192,6 +199,7 @@ std::optional<Failure> AutomapObjectQM::SetLineColour(int index)
 std::optional<Failure> AutomapObjectQM::SetConnect(bool isConnected)
 {
     m_feature->connect = isConnected ? u'y' : u'n';
+    m_feature->lineFlag = isConnected && hasSmoothLines();
     return save(Connect, QString::number(isConnected));
 }
 
@@ -260,14 +268,17 @@ AutomapObjectQM *AutomapCollectionQM::AddCode(const QString &code)
 
 void AutomapCollectionQM::RemoveCode(const QString &code)
 {
-    AutomapObjectQM *object = find(code);
+    const AutomapObjectQM *object = find(code);
     if (!object)
         return;
-    FEATURE_CONTROL &feature = object->feature();
-    m_model.scene().remove(feature.styleSegment);
+    m_model.scene().remove(object->styleSegment());
     m_byCode.remove(codeKey(code));
-    std::erase_if(m_objects, [&](const auto &each) { return each.get() == object; });
-    m_codes.DeleteFeatureCode(&feature);
+    std::erase_if(m_objects, [&](const auto &each) {
+        const bool isGone = isSameCode(each->getName(), code);
+        if (isGone)
+            m_codes.DeleteFeatureCode(&each->feature());
+        return isGone;
+    });
     emit m_codes.codesChanged();
 }
 

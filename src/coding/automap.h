@@ -57,6 +57,9 @@ public:
     int FieldCount() const { return static_cast<int>(m_fields.size()); }
     /// Returns a field without quotes and surrounding blanks, or an empty text if the line does not have it.
     QString field(int number) const;
+    /// Returns whether the line asks for smooth curves where points are joined. Lists written by this program leave the
+    /// field empty, which means straight lines.
+    bool hasSmoothLines() const;
     void SetField(int number, const QString &text);
     void SetFieldInt(int number, int value) { SetField(number, QString::number(value)); }
     void SetFieldFloat(int number, double value) { SetField(number, QString::number(value, 'f', 6)); }
@@ -106,7 +109,7 @@ public:
     /// Adds a code. Returns nullptr if the code is not allowed or is there already. The caller must then call
     /// LoadFromCode() and SaveCodeList().
     AutomapObjectQM *AddCode(const QString &code);
-    /// Removes the code and its feature record. The caller must save the list.
+    /// Removes all lines of the code and their feature records. The caller must save the list.
     void RemoveCode(const QString &code);
     [[nodiscard]] std::optional<Failure> SaveCodeList(const QString &path = {});
     void RemoveAll();

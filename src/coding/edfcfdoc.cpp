@@ -73,8 +73,7 @@ FEATURE_CONTROL featureOfLine(const AutomapObjectQM &line, int number)
     feature.description = line.field(Line::Description).left(maxTextLength);
     const bool isConnected = numberIn(Line::Connect, 0) == 1;
     feature.connect = isConnected ? u'y' : u'n';
-    // Lists written by this program leave the field empty, which means straight lines.
-    feature.lineFlag = isConnected && numberIn(Line::Lines, 1) != 1;
+    feature.lineFlag = isConnected && line.hasSmoothLines();
     feature.lineLayer = line.field(Line::LineLayer).left(maxTextLength);
     if (feature.lineLayer.isEmpty())
         feature.lineLayer = QStringLiteral("0");

@@ -79,6 +79,26 @@ TEST_F(Codes, ChangesAreInTheFileAtOnceAndKeepForeignFields)
     EXPECT_EQ(codes.featureOf("KERB").lineColour, 3);
 }
 
+TEST_F(Codes, AreTheSameAfterReopening)
+{
+    write("HEADER\nKERB,,,,,,,,,,,0,,,,,0\nWALL,,,,,,,,,,,0,,,,,1\nTREE,Oak\ntree,Elm\n");
+    ASSERT_FALSE(codes.OnOpenDocument(path()));
+    for (const char *code : {"KERB", "WALL"})
+        EXPECT_FALSE(codes.automap().find(code)->SetConnect(true));
+    codes.automap().RemoveCode("TREE");
+    EXPECT_FALSE(codes.hasFeature("TREE")) << "nor is it the second line";
+    EXPECT_FALSE(codes.addToList("TREE"));
+    EXPECT_FALSE(codes.automap().find("TREE")->SetMarkerSymbol(5));
+    for (const bool isReopened : {false, true}) {
+        if (isReopened)
+            ASSERT_FALSE(codes.OnOpenDocument(path()));
+        EXPECT_EQ(codes.featureOf("KERB").lineFlag, 1);
+        EXPECT_EQ(codes.featureOf("WALL").lineFlag, 0);
+        EXPECT_EQ(codes.featureOf("TREE").symbolNumber, 5);
+        EXPECT_EQ(codes.automap().size(), 3);
+    }
+}
+
 TEST_F(Codes, ComeAndGo)
 {
     write("HEADER\nTREE/OAK\n");
