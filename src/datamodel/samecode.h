@@ -11,7 +11,8 @@ inline bool isSameCode(const QString &one, const QString &other)
 /// Returns the key under which the data of a feature code are stored, whatever the letter case of the code.
 inline QString codeKey(const QString &code) { return code.toCaseFolded(); }
 
-/// Returns the code in capitals. QString::toUpper() would make another code of it where a letter becomes two, as ß does.
+/// Returns the code in capitals. QString::toUpper() would make another code of it where a letter becomes two, as ß
+/// does.
 inline QString inCapitals(QString code)
 {
     for (QChar &letter : code)
