@@ -285,7 +285,7 @@ TEST(ProjectChange, KeepsJobInformationAndUnitsAndNeverRunsWithoutAProject)
     SurveyorHand &hand = program.hand;
     hand.then([&] { OpenProject(program.bench(), program.projectFolder("Site")); });
     hand.at("Project files").tap("Project information");
-    hand.at("Project information").type("Ann and Bo").tap("Save");
+    hand.at("Project information").see("°F").type("Ann and Bo").tap("Save");
     hand.at("Project files").tap("Start work");
     hand.at({}).then([] {});
     ASSERT_TRUE(program.run());

@@ -29,7 +29,7 @@ bool UnitChoice::replaceInvalid(const UnitChoice &usual)
     const bool isAngle = std::ranges::count(angleForms(), angleUnit) || angleUnit == angleFamily();
     if (!isLength)
         distanceUnit = usual.distanceUnit;
-    if (!isLength || distanceDecimals > maxDistanceDecimals)
+    if (!isLength || (hasDistanceDecimals() && distanceDecimals > maxDistanceDecimals))
         distanceDecimals = usual.distanceDecimals;
     if (!isAngle)
         angleUnit = usual.angleUnit;

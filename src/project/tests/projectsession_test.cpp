@@ -513,6 +513,16 @@ TEST_F(Session, UnitsThatNobodyCouldChooseAreReplacedAndTold)
     }
 }
 
+TEST_F(Session, FeetAndInchesOfTheProgramSettingsAreNoDamage)
+{
+    constexpr int sixteenths = 16;
+    settings.defaults.lengthUnit = unit::FootInches;
+    settings.defaults.lengthDecimals = sixteenths;
+    ASSERT_TRUE(project.CreateProject(folderOfProject()));
+    EXPECT_EQ(surveyor.told, QStringList());
+    EXPECT_EQ(project.job().units.FormatDistance(1.5), u"1'6\"");
+}
+
 TEST_F(Session, SettingsComeBack)
 {
     ASSERT_TRUE(project.CreateProject(folderOfProject()));

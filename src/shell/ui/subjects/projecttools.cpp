@@ -140,8 +140,11 @@ bool beginNewProject(Workbench &bench)
 
 void ShowJobInfo(Workbench &bench)
 {
-    const bool isInFeet = bench.units.GetDistanceUnits() != unit::Metre;
-    CPageProjJob page(bench.project.settings().jobTexts, isInFeet, &bench.frame);
+    const ProjectSettings &settings = bench.project.settings();
+    // The page is also shown before the project is open.
+    const int lengthUnit = bench.project.isOpen() ? bench.units.GetDistanceUnits()
+                                                  : settings.lengthUnit.value_or(bench.settings->defaults.lengthUnit);
+    CPageProjJob page(settings.jobTexts, lengthUnit != unit::Metre, &bench.frame);
     if (page.DoModal() == CXGDialog::Ok)
         bench.project.setJobTexts(page.texts());
 }
