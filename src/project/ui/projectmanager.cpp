@@ -14,6 +14,7 @@
 
 #include <QDir>
 #include <QLocale>
+#include <QSortFilterProxyModel>
 
 namespace {
 
@@ -44,7 +45,8 @@ CDlgStart::CDlgStart(
       m_name(recentName.contains('/') ? QString() : recentName),
       m_openFolder(openFolder),
       m_projects(new RowModel({CLoadStr(text::ProjectColumn), CLoadStr(text::ProjectChangedColumn)}, this)),
-      m_list(new GridView(m_projects)),
+      m_sorted(new QSortFilterProxyModel(this)),
+      m_list(new GridView(m_sorted)),
       m_folderButton(new CBtn({}, "folder2-open"))
 {
     SetTitle(CLoadStr(text::ProjectsTitle));
@@ -55,6 +57,9 @@ CDlgStart::CDlgStart(
     m_deleteButton = addButton(CLoadStr(text::DeleteProject), "trash", Delete);
     addButton(CLoadStr(text::AdminTitle), "shield-lock", Admin)->hide(); // not needed while nothing ends this mode
 
+    m_sorted->setSourceModel(m_projects);
+    m_sorted->setSortRole(RowModel::SortRole);
+    m_sorted->setSortCaseSensitivity(Qt::CaseInsensitive);
     m_list->setSortable(true);
     m_list->sortByColumn(1, Qt::DescendingOrder);
     m_list->setEmptyText(CLoadStr(text::NoProjectsYet));
@@ -80,7 +85,7 @@ void CDlgStart::FillProjectList()
             .sortValues = {{1, project.changed}}});
     m_projects->setRows(rows);
     if (!rows.isEmpty())
-        m_list->selectRow(std::max(0, m_projects->rowOf(m_name)));
+        m_list->selectRow(std::max(0, m_sorted->mapFromSource(m_projects->index(m_projects->rowOf(m_name), 0)).row()));
     okButton()->setEnabled(!rows.isEmpty());
     m_deleteButton->setEnabled(!rows.isEmpty());
     setPrimaryButton(rows.isEmpty() ? m_newButton : okButton());

@@ -4,6 +4,7 @@
 
 class CBtn;
 class GridView;
+class QSortFilterProxyModel;
 class RowModel;
 
 /// The page with the projects of a folder, where the surveyor chooses one, names a new one, or deletes one. The caller
@@ -47,6 +48,7 @@ private:
     QString m_openFolder;
     bool m_mayReopen = false;
     RowModel *m_projects;
+    QSortFilterProxyModel *m_sorted;
     GridView *m_list;
     CBtn *m_folderButton;
     CBtn *m_newButton;
