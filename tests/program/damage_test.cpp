@@ -276,6 +276,25 @@ TEST(AnotherCard, ShowsNothingOfItsProjectOfThatName)
     EXPECT_FALSE(QFile::exists(place + "/Yard.sdr"));
 }
 
+TEST(ProjectChange, ANewProjectBeginsWhereAPowerCutHasStoppedIt)
+{
+    Program program;
+    program.newProject("Site");
+    program.bench().settings->program.showUnitSettings = true;
+    SurveyorHand &hand = program.hand;
+    const QString folder = program.projectFolder("Third"), settings = folder + "/Third.ini";
+    QByteArray stored;
+    hand.then([&] { EXPECT_FALSE(NewProject(program.bench(), folder)); });
+    hand.at("Project files").then([&] { stored = read(settings); }).tap("Cancel").at({}).then([&] {
+        ASSERT_TRUE(QDir().mkpath(folder)); // as the next start finds it
+        write(settings, stored);
+    });
+    hand.then([&] { EXPECT_TRUE(OpenProject(program.bench(), folder)); });
+    hand.at("Project files").tap("Start work").at("Units and scale").tap("Use").at("Third").tap("Later");
+    hand.at({}).then([] {});
+    ASSERT_TRUE(program.run());
+}
+
 TEST(ProjectChange, KeepsJobInformationAndUnitsAndNeverRunsWithoutAProject)
 {
     Program program;

@@ -213,14 +213,12 @@ static void turnMap(ProjectCoordSys &coordSys)
     coordSys.SetMapRotation(coordSys.hasSystem() && coordSys.isSouthOriented() ? 180 : 0);
 }
 
-bool NewProject(Workbench &bench, const QString &folder)
+/// Asks for the units and the coordinate system of a new project. Returns false if the surveyor leaves the choice of
+/// units, or if they could not be recorded.
+static bool setUpNewProject(Workbench &bench)
 {
-    if (!bench.project.CreateProject(folder))
+    if (!beginNewProject(bench))
         return false;
-    if (!beginNewProject(bench)) {
-        bench.project.DiscardNewProject();
-        return false;
-    }
     // A raw data file from another project also contains the coordinate system of its points.
     const bool isRecorded = bench.coordSys.hasSystem();
     if (isRecorded)
@@ -233,10 +231,27 @@ bool NewProject(Workbench &bench, const QString &folder)
     return true;
 }
 
+bool NewProject(Workbench &bench, const QString &folder)
+{
+    if (!bench.project.CreateProject(folder))
+        return false;
+    const bool isSetUp = setUpNewProject(bench);
+    if (!isSetUp)
+        bench.project.DiscardNewProject();
+    return isSetUp;
+}
+
 bool OpenProject(Workbench &bench, const QString &folder)
 {
     if (!bench.project.OnOpenDocument(folder))
         return false;
+    // A power cut may have ended a new project before its units were recorded.
+    if (bench.points.GetCount() == 0 && !lengthUnitIn(bench.project.rawFile())) {
+        const bool isSetUp = setUpNewProject(bench);
+        if (!isSetUp)
+            bench.project.OnCloseDocument();
+        return isSetUp;
+    }
     if (recordJob(bench))
         takeUnits(bench, bench.project.units());
     // Only a project with GNSS needs a coordinate system. If there is one, it must be applied.
