@@ -249,18 +249,12 @@ std::vector<PlanPiece> Chain::pieces() const
         const auto next = placeOfPoint(*this, m_pointRefs[i]);
         if (!next)
             continue;
-        // A curve point is the middle of an arc and needs a point after it. Without one, the last leg is drawn
-        // straight.
-        if (!isCurvePoint(i) || i + 1 == m_pointRefs.size()) {
-            add(PlanPiece::line(current, *next));
-            current = *next;
-            continue;
-        }
-        const auto end = placeOfPoint(*this, m_pointRefs[++i]);
-        if (!end)
-            break;
-        add(PlanPiece::through(current, *next, *end));
-        current = *end;
+        // A curve point is the middle of an arc and needs a point after it. Without one, the leg is straight.
+        const bool isArc = isCurvePoint(i) && i + 1 < m_pointRefs.size();
+        const auto end = isArc ? placeOfPoint(*this, m_pointRefs[i + 1]) : std::nullopt;
+        add(end ? PlanPiece::through(current, *next, *end) : PlanPiece::line(current, *next));
+        current = end.value_or(*next);
+        i += end.has_value();
     }
     return all;
 }

@@ -264,6 +264,9 @@ TEST_F(Design, ChainsRunThroughPoints)
     EXPECT_NEAR(chain.getDistanceOffsetAtPnt({100, 190})->station, 100 + arc, 0.001);
     EXPECT_NEAR(alignment->StationOffsetOfPoint({150, 203})->offset, -3, 1e-6);
     EXPECT_NEAR(chain.StartDirection(), 0, 1e-9) << "passed over the missing point";
+    chain.setPointRefs({"1", "2", "c", "gone", "4", "5"});
+    const double chord = 200 * std::sin(M_PI / 8);
+    EXPECT_NEAR(chain.getLength(), 200 + 2 * chord, 1e-6) << "an arc that has lost its end becomes straight";
 }
 
 TEST_F(Design, IsDrawnWhereItLies)
