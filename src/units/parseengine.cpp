@@ -222,7 +222,8 @@ std::optional<double> CParseEngine::readAzimuth(QStringView text) const
 
 std::optional<PntXYZ> CParseEngine::readPoint(QStringView text) const
 {
-    return m_points && !text.isEmpty() ? m_points->FindPoint(text.toString()) : std::nullopt;
+    const QString name = text.trimmed().toString();
+    return m_points && !name.isEmpty() ? m_points->FindPoint(name) : std::nullopt;
 }
 
 std::vector<Words> CParseEngine::readingsOf(

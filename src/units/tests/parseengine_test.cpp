@@ -114,6 +114,8 @@ TEST_F(TypedText, DirectionsWithArithmeticAndPoints)
         {"17..15..12", 2 * first},
         {"12..15+90", first + 90},
         {"90+12..15", first + 90},
+        {"12 .. 15", first},
+        {"12..15 + 90", first + 90},
         {"12..TP-1", first},
         {"12..130/7", 90},
         {"12..99", no},
