@@ -182,6 +182,17 @@ TEST_F(Settings, ARefusedOrCancelledPageChangesNothing)
     EXPECT_EQ(bench.settings->program.pointIdRangeMax, 999999);
 }
 
+TEST_F(Settings, WhereNamesMayHaveLettersNoRangeOfNumbersIsAskedFor)
+{
+    open();
+    touchValue("Letters in names");
+    type("Lowest number", "500");
+    type("Highest number", "500");
+    touchValue("Letters in names");
+    hand.tap("Save").at("Menu").tap("Map");
+    ASSERT_TRUE(program.run());
+}
+
 TEST_F(Settings, LettersAreAllowedWhereANameHasThem)
 {
     bench.settings->program.alphaNumericIds = false;

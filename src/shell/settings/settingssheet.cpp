@@ -79,7 +79,7 @@ SettingRow &SettingsSheet::row(int label)
 std::optional<SettingsSheet::Refusal> SettingsSheet::finish()
 {
     const auto &program = settings.program;
-    if (program.pointIdRangeMin >= program.pointIdRangeMax)
+    if (!program.alphaNumericIds && program.pointIdRangeMin >= program.pointIdRangeMax)
         return Refusal{text::SettingLowestNumber, CLoadStr(text::SettingRangeRefused)};
     if (!unitsOf(settings.defaults).hasDistanceDecimals())
         settings.defaults.lengthDecimals = sixteenths;

@@ -73,7 +73,7 @@ void CSelectPointToolbar::askMap()
             toggleChoice(pick.origin == MapPick::Drawing ? Pnt(PntXYZ(pick.point)) : pick.point);
             return true;
         }
-        take(projectPointOf(m_bench, pick, m_title).value_or(QString()));
+        take(projectPointOf(m_bench, pick, m_title));
         return true;
     });
 }
