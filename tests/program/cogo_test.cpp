@@ -403,6 +403,7 @@ TEST_P(Cogo, UndoingAStepPutsBackThePointThatItReplaced)
     hand.enter("Distance", ground(100)).tap("Store as").at("End point").enter("Name", "B").tap("Use").see("exists");
     hand.tap("Replace").at({});
     seeLines("AB");
+    hand.tap("Undo").at("Undo").tap("Keep").at({});
     hand.tap("Undo").at("Undo").see("point B").tap("Undo").at({});
     seeLines("");
     leaveTool();

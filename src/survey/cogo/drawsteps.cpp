@@ -140,7 +140,10 @@ std::optional<Failure> DrawSteps::undo()
     const FigureVertex vertex = m_figures.vertex(m_undo.back().vertex);
     const bool isShort = vertex && vertex.figure->vertices.size() < minVerticesToContinue;
     if (!replaced.isEmpty() && (created + replaced).contains(m_points.lastStored())) {
+        const std::uint16_t step = m_points.lastUndoableStep();
         m_points.UndoLastPoint(); // asks the surveyor first
+        if (step == 0 || m_points.canBeUndone(step))
+            return Failure{};
     } else if (!created.isEmpty()) {
         if (auto failure = m_points.DeletePoints(created)) // removes the segment, too
             return failure;
