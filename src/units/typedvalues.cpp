@@ -275,10 +275,9 @@ double angleOf(Typed &text, int &valueUnit)
     if (text.front() == '-' || text.front() == '+')
         text.dropFront();
 
-    const bool isDegrees = valueUnit != unit::Gon && valueUnit != unit::Radian;
-    if (!isDegrees && text.has(degreeSign))
+    if (text.has(degreeSign)) { // 45.5° has decimals of a degree, 45.5 has minutes
         valueUnit = unit::Degrees;
-    else if (!isDegrees) {
+    } else if (valueUnit == unit::Gon || valueUnit == unit::Radian) {
         text.trim();
         return sign * numberOf(text.view());
     }
