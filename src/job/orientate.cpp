@@ -1,7 +1,6 @@
 #include "job/orientate.h"
 
 #include "foundation/geometry/cogocalc.h"
-#include "units/surveyutility.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,30 +40,23 @@ std::optional<Pnt> COrientate::find(const QString &name) const
     return m_points && !name.isEmpty() ? m_points->pointRecord(name) : std::nullopt;
 }
 
-bool COrientate::IsComplete(bool withObservation, const CSurveyUtility &units)
+bool COrientate::IsComplete(bool withObservation)
 {
     if (!azimuthSet || !heightSet || (withObservation && !observationSet))
         return false;
     if (!GetOccupiedPoint())
         return false;
     if (withObservation)
-        ComputeBacksightAzimuth(units);
+        ComputeBacksightAzimuth();
     return true;
 }
 
-void COrientate::ComputeBacksightAzimuth(const CSurveyUtility &units)
+void COrientate::ComputeBacksightAzimuth()
 {
     const auto occupied = GetOccupiedPoint();
     const auto backsight = GetBacksightPoint();
     if (occupied && backsight)
-        backsightAzimuth = units.ApplyDirectionType(azm(*occupied, *backsight));
-}
-
-void COrientate::SetDirectionType(CSurveyUtility &units, int directionType)
-{
-    const double fromNorth = units.ApplyDirectionType(backsightAzimuth);
-    units.SetDirectionType(directionType);
-    backsightAzimuth = units.ApplyDirectionType(fromNorth);
+        backsightAzimuth = azm(*occupied, *backsight);
 }
 
 bool COrientate::IsOccupiedPoint(const QString &name, InstrumentKind instrument) const

@@ -7,8 +7,6 @@
 
 #include <optional>
 
-class CSurveyUtility;
-
 /// Looks points up by their exact name: in the open project, or in a replay.
 class PointSource {
 public:
@@ -35,8 +33,8 @@ public:
     void Clear();
     /// Returns whether station, azimuth and instrument height are known. With `withObservation`, the backsight reading
     /// must be known as well, and the azimuth is updated from the two points.
-    bool IsComplete(bool withObservation, const CSurveyUtility &units);
-    void ComputeBacksightAzimuth(const CSurveyUtility &units);
+    bool IsComplete(bool withObservation);
+    void ComputeBacksightAzimuth();
 
     void SetOccupiedPoint(const QString &name) { m_occupied = name; }
     void SetBacksightPoint(const QString &name) { m_backsight = name; }
@@ -51,16 +49,12 @@ public:
     bool IsOccupiedPoint(const QString &name, InstrumentKind instrument) const;
     bool IsBacksightPoint(const QString &name, InstrumentKind instrument) const;
 
-    /// Changes the direction type in `units` and converts the backsight azimuth, so that the direction on the ground
-    /// stays.
-    void SetDirectionType(CSurveyUtility &units, int directionType);
-
     /// Updates the set-up after a point was renamed.
     void pointRenamed(const QString &oldName, const QString &newName);
     /// Clears the orientation if it used the point, and returns whether it did.
     bool pointDeleted(const QString &name);
 
-    double backsightAzimuth = 0; // degrees, in the project's direction type
+    double backsightAzimuth = 0; // from north, whatever the project's direction type
     Shot backsightShot; // its circle reading corresponds to backsightAzimuth
     double instrumentHeight = 0; // project unit
     bool azimuthSet = false;

@@ -48,13 +48,12 @@ double angleFrom(const Shot &backsight, const Shot &shot)
 
 std::optional<PntXYZ> reduceObservation(const Shot &observed, COrientate &orientation, const ReductionRules &rules)
 {
-    if (!orientation.IsComplete(true, rules.units))
+    if (!orientation.IsComplete(true))
         return std::nullopt;
     const PntXYZ station = *orientation.GetOccupiedPoint();
     const Shot shot = onFaceOne(observed);
     const ReducedSight sight = reduceSight(shot, rules);
-    const double turned = orientation.backsightAzimuth + angleFrom(orientation.backsightShot, shot);
-    const double azimuth = degToRad(rules.units.ApplyDirectionType(turned));
+    const double azimuth = degToRad(orientation.backsightAzimuth + angleFrom(orientation.backsightShot, shot));
     return PntXYZ{station.x + rules.scale * std::sin(azimuth) * sight.horizontal,
         station.y + rules.scale * std::cos(azimuth) * sight.horizontal,
         station.z + orientation.instrumentHeight + sight.vertical - shot.targetHeight};
@@ -76,12 +75,12 @@ Shot shotReducedTo(const ReducedSight &wanted, Shot shot, const ReductionRules &
 std::optional<Shot> observationOf(
     const PntXYZ &place, double targetHeight, COrientate &orientation, const ReductionRules &rules)
 {
-    if (!crds_xyDefined(place) || !orientation.IsComplete(true, rules.units))
+    if (!crds_xyDefined(place) || !orientation.IsComplete(true))
         return std::nullopt;
     const PntXYZ station = *orientation.GetOccupiedPoint();
     const double up = place.z + targetHeight - station.z - orientation.instrumentHeight;
-    const double fromNorth = rules.units.ApplyDirectionType(orientation.backsightAzimuth);
-    const double circle = azm(station, place) - fromNorth + onFaceOne(orientation.backsightShot).horizontal;
+    const double circle
+        = azm(station, place) - orientation.backsightAzimuth + onFaceOne(orientation.backsightShot).horizontal;
     return shotReducedTo({dist(station, place, rules.scale), isDefined(up) ? up : 0},
         {.horizontal = normang(circle), .targetHeight = targetHeight}, rules);
 }

@@ -57,7 +57,6 @@ ProjectSystem CQuillmarkDoc::system() const
 void CQuillmarkDoc::applyBasis(const BasisChange &change)
 {
     if (change.units) {
-        m_job->orientation.SetDirectionType(m_job->units, change.units->directionType);
         change.units->applyTo(m_job->units, 0);
         m_job->curvature = change.units->correction;
         m_job->scale.cogoCalc_setScaleFactor(change.units->scaleFactor);

@@ -36,7 +36,7 @@ TotalStationInstrument::~TotalStationInstrument() { cancelRequest(); }
 
 bool TotalStationInstrument::isConnected() const { return m_station.IsConnected(); }
 
-bool TotalStationInstrument::isOriented() const { return m_job.orientation.IsComplete(true, m_job.units); }
+bool TotalStationInstrument::isOriented() const { return m_job.orientation.IsComplete(true); }
 
 std::optional<Failure> TotalStationInstrument::whyNotReady(const Want &want) const
 {

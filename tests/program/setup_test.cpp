@@ -72,18 +72,23 @@ TEST_F(SetupFixture, QuickShotsNeedOneTapAndCountCurvature)
 TEST_F(SetupFixture, AnAzimuthCountsFromWhereItsNameSays)
 {
     const struct {
-        const char *name, *directions, *typed;
-    } rows[]
-        = {{"A", "Azimuth from south", "45"}, {"B", "Azimuth from north", "225"}, {"C", "Quadrant bearing", "S45W"}};
+        const char *name, *directions, *typed, *changedTo;
+    } rows[] = {{"A", "Azimuth from south", "45", "Azimuth from north"},
+        {"B", "Azimuth from north", "225", "Quadrant bearing"},
+        {"C", "Quadrant bearing", "S45W", "Azimuth from north"}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.directions);
         begin(row.name);
         ASSERT_FALSE(bench.coordSys.ChangeProjectSystem({"CAPE.LO29", "Ellipsoidal", {}}));
-        hand.menu("Settings", "Units and scale").at("Units and scale");
-        hand.select("Directions", row.directions).tap("Use").at("Menu").tap("Map");
+        const auto countFrom = [this](const char *directions) {
+            hand.menu("Settings", "Units and scale").at("Units and scale");
+            hand.select("Directions", directions).tap("Use").at("Menu").tap("Map");
+        };
+        countFrom(row.directions);
         chooseMode("Set up").at("Set up").enter("Station point", "1").enter("Instrument height", "1.5 m");
         hand.tap("Azimuth").enter("Backsight azimuth", row.typed).tap("Accept").at({});
-        hand.then([this] { station.aimAt(backsightMark); }).tap("Measure").at("Backsight summary").tap("Accept");
+        countFrom(row.changedTo);
+        hand.at({}).then([this] { station.aimAt(backsightMark); }).tap("Measure").at("Backsight summary").tap("Accept");
         hand.at("Set-up").tap("Skip");
         shoot(standardShot);
         hand.tap("Store");

@@ -102,7 +102,7 @@ struct StakeoutByFake : Stakeout {
     {
         COrientate &setup = bench.job.orientation;
         setup.SetOccupiedPoint("1");
-        setup.backsightAzimuth = bench.units.ApplyDirectionType(45);
+        setup.backsightAzimuth = 45;
         setup.backsightShot = {0, 90, 0, 2};
         setup.instrumentHeight = 1.5;
         setup.azimuthSet = setup.observationSet = setup.heightSet = true;

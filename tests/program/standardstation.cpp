@@ -43,7 +43,7 @@ void StandardStation::setUp()
     bench.project.nextPointId().SetNextPointIdText({});
     SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};
     setup.orientation.SetOccupiedPoint("1");
-    setup.orientation.backsightAzimuth = bench.units.ApplyDirectionType(45);
+    setup.orientation.backsightAzimuth = 45;
     setup.orientation.backsightShot = {0, 90};
     setup.orientation.instrumentHeight = bench.units.ConvertDistance(1.5, unit::Metre, unit::Display);
     ASSERT_TRUE(manager().CommitSetup(setup));

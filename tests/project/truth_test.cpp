@@ -118,8 +118,8 @@ void setUp(TruthDay &day)
     COrientate &orientation = job.orientation;
     orientation.SetOccupiedPoint(station);
     orientation.SetBacksightPoint(backsight);
-    orientation.backsightAzimuth = job.units.ApplyDirectionType(day.setup->azimuth);
-    orientation.ComputeBacksightAzimuth(job.units);
+    orientation.backsightAzimuth = day.setup->azimuth;
+    orientation.ComputeBacksightAzimuth();
     orientation.backsightShot = onEitherFace(day, {day.setup->circle, 89, 50, 1.5});
     orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
     setInstrumentHeight(day);
@@ -285,7 +285,7 @@ void transform(TruthDay &day)
 void switchNorthAndSouth(TruthDay &day)
 {
     JobState &job = day.project.job();
-    job.orientation.SetDirectionType(job.units, job.units.GetDirectionType() == 0 ? 1 : 0);
+    job.units.SetDirectionType(job.units.GetDirectionType() == 0 ? 1 : 0);
     recordUnits(day);
 }
 

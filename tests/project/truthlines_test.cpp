@@ -265,7 +265,7 @@ void shoot(SiteDay &day)
 void shootInSets(SiteDay &day)
 {
     JobState &job = day.project.job();
-    if (!job.orientation.IsComplete(true, job.units))
+    if (!job.orientation.IsComplete(true))
         return measure(day);
     MultiSet sets;
     sets.NewList(job.orientation);

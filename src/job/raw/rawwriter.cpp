@@ -179,7 +179,8 @@ void RawWriter::WriteSetup(const Pnt &occupied, const std::optional<Pnt> &backsi
         WriteNote({ReplayNote::BacksightZero});
     // BK has no zenith angle to tell the face, so the reading is converted to face one.
     const double circle = onFaceOne(shot).horizontal;
-    WriteRecord(QStringLiteral("BK,%1,BS%2,BC%3").arg(stations, FormatAngle(backsightAzimuth), FormatAngle(circle)));
+    WriteRecord(QStringLiteral("BK,%1,BS%2,BC%3")
+                    .arg(stations, FormatAngle(m_job.units.ApplyDirectionType(backsightAzimuth)), FormatAngle(circle)));
     if (!backsightOnly)
         WriteRecord(QStringLiteral("BR,%1,AR%2,ZE%3,SD%4")
                         .arg(stations, FormatAngle(shot.horizontal), FormatAngle(shot.zenith), number(shot.slope, 4)));

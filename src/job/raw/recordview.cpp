@@ -36,7 +36,7 @@ RecordView ViewRecord(
         if (before.is("BK"))
             look(before, 2, "BP", view.backsight);
         if (double azimuth = 0; before.number(3, "BS", azimuth))
-            view.backsightAzimuth = recordedAngle(azimuth, units);
+            view.backsightAzimuth = units.ApplyDirectionType(recordedAngle(azimuth, units));
     } else if (fields.is("SP") || fields.is("GS") || fields.is("AP")) {
         look(fields, 1, "PN", view.foresight);
     }

@@ -318,7 +318,7 @@ bool RawReplay::readUnits(Fields fields)
         || !fields.number(4, "EC", curvature) || !fields.number(6, "AU", angleUnit))
         return false;
     CSurveyUtility &units = m_state.units;
-    m_state.orientation.SetDirectionType(units, direction == 1 || direction == 2 ? direction : 0);
+    units.SetDirectionType(direction == 1 || direction == 2 ? direction : 0);
     setLengthUnit(lengthUnitOfRecord(length));
     setAngleUnit(angleUnit == 1 ? unit::Gon : angleUnit == 2 ? unit::Radian : unit::Dms);
     m_state.scale.cogoCalc_setScaleFactor(scale);
@@ -387,7 +387,7 @@ bool RawReplay::readBacksight(Fields fields)
     COrientate &orientation = m_state.orientation;
     orientation.Clear();
     setUp(occupied, backsight);
-    orientation.backsightAzimuth = angle(azimuth);
+    orientation.backsightAzimuth = m_state.units.ApplyDirectionType(angle(azimuth));
     orientation.backsightShot = {angle(circle), 90, 0, m_result.memory.targetHeight};
     orientation.instrumentHeight = m_result.memory.instrumentHeight;
     orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
@@ -608,7 +608,7 @@ void RawReplay::restartTraverse()
 {
     m_state.traverse.clear();
     const auto occupied = m_state.orientation.GetOccupiedPoint();
-    if (!occupied || !m_state.orientation.IsComplete(true, m_state.units))
+    if (!occupied || !m_state.orientation.IsComplete(true))
         return;
     TscStat::Traverse &traverse = m_state.station.traverse;
     traverse.occupied = traverse.travStation = *occupied;
@@ -637,7 +637,7 @@ void RawReplay::continueTraverse(const Observed &observed)
     }
     const COrientate &orientation = m_state.orientation;
     traverse.previousInstrumentHeight = orientation.instrumentHeight;
-    traverse.previousAzimuth = m_state.units.ApplyDirectionType(orientation.backsightAzimuth);
+    traverse.previousAzimuth = orientation.backsightAzimuth;
     traverse.previousBacksightShot = orientation.backsightShot;
     traverse.previousBacksight = orientation.GetBacksightPoint().value_or(Pnt());
     traverse.travStation = m_points->pointRecord(from).value_or(Pnt());

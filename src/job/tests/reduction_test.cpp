@@ -48,7 +48,6 @@ TEST_F(Reduction, GivesTheObservedPoint)
 TEST_F(Reduction, SouthAzimuthsGiveTheSamePlace)
 {
     units.SetDirectionType(1);
-    orientation.backsightAzimuth = 225;
     const auto point = reduceObservation({90, 90, 100, 2}, orientation, {units});
     ASSERT_TRUE(point);
     EXPECT_NEAR(point->x, 1070.710678, 1e-6);
@@ -62,7 +61,7 @@ TEST_F(Reduction, NeedsACompleteOrientation)
     ASSERT_TRUE(flat);
     EXPECT_FALSE(isDefined(flat->z));
     orientation.observationSet = false;
-    EXPECT_TRUE(orientation.IsComplete(false, units));
+    EXPECT_TRUE(orientation.IsComplete(false));
     EXPECT_FALSE(reduceObservation({90, 90, 100, 2}, orientation, {units}));
     orientation.observationSet = true;
     points.points.erase("S");
@@ -103,14 +102,14 @@ TEST_F(Reduction, TheAzimuthIsThatToTheBacksightPoint)
 {
     points.points["B"].x = 1000;
     orientation.SetBacksightPoint("B");
-    EXPECT_TRUE(orientation.IsComplete(true, units));
+    EXPECT_TRUE(orientation.IsComplete(true));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
     EXPECT_TRUE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation));
     points.add("b", 1100, 2000);
     EXPECT_FALSE(orientation.IsBacksightPoint("b", InstrumentKind::TotalStation)) << "another point";
     EXPECT_FALSE(orientation.IsBacksightPoint("B", InstrumentKind::GnssRover)) << "GNSS stands on no point";
     EXPECT_TRUE(orientation.pointDeleted("B"));
-    EXPECT_FALSE(orientation.IsComplete(false, units));
+    EXPECT_FALSE(orientation.IsComplete(false));
     EXPECT_NEAR(orientation.backsightAzimuth, 0, 1e-12);
 }
 

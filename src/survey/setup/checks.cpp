@@ -82,7 +82,7 @@ std::optional<Failure> reorient(const BacksightCheck &check, CTDSRaw &raw, JobSt
 {
     COrientate turned = job.orientation;
     turned.backsightShot = check.check;
-    if (!turned.IsComplete(true, job.units))
+    if (!turned.IsComplete(true))
         return Failure{CLoadStr(text::SetupPointGone)};
     RawRecords records = raw.records();
     records.WriteSameSetup();

@@ -11,7 +11,7 @@ bool isSameDirection(double a, double b) { return std::abs(difazm(a, b)) < sameD
 
 } // namespace
 
-std::optional<CircleFailure> setCircleFor(SetupRecord &setup, const Circle &circle)
+std::optional<CircleFailure> setCircleFor(SetupRecord &setup, const CSurveyUtility &units, const Circle &circle)
 {
     Shot &shot = setup.orientation.backsightShot;
     const std::optional<double> before = circle.read();
@@ -21,7 +21,7 @@ std::optional<CircleFailure> setCircleFor(SetupRecord &setup, const Circle &circ
         return CircleFailure{{CLoadStr(text::SetupInstrumentTurned)}};
     // The telescope may have moved a little since the shot. That must not become part of the orientation.
     const double moved = difazm(shot.horizontal, *before);
-    const double onBacksight = normang(wantedReading(setup) + (shot.zenith > 180 ? 180 : 0));
+    const double onBacksight = normang(wantedReading(setup, units) + (shot.zenith > 180 ? 180 : 0));
     const double wanted = normang(onBacksight + moved);
     if (circle.set(wanted)) {
         shot.horizontal = onBacksight;

@@ -17,4 +17,5 @@ struct CircleFailure : Failure {
 
 /// Sets the circle to the chosen reading on the backsight in face 1, and enters the new reading in the set-up. The
 /// telescope must still point at the backsight.
-[[nodiscard]] std::optional<CircleFailure> setCircleFor(SetupRecord &setup, const Circle &circle);
+[[nodiscard]] std::optional<CircleFailure> setCircleFor(
+    SetupRecord &setup, const CSurveyUtility &units, const Circle &circle);

@@ -17,7 +17,7 @@ std::optional<Pnt> UpdateTraverseStation(SetupRecord &setup, RawWriter &records,
     COrientate before(&points);
     before.SetOccupiedPoint(traverse.travStation.name);
     before.SetBacksightPoint(traverse.previousBacksight.name);
-    before.backsightAzimuth = job.units.ApplyDirectionType(traverse.previousAzimuth);
+    before.backsightAzimuth = traverse.previousAzimuth;
     before.backsightShot = traverse.previousBacksightShot;
     before.instrumentHeight = traverse.previousInstrumentHeight;
     before.azimuthSet = before.observationSet = before.heightSet = true;
@@ -52,7 +52,7 @@ std::optional<Failure> activateSetup(SetupRecord &setup, const SetupSources &sou
     const std::optional<Pnt> backsight = orientation.GetBacksightPoint();
     if (!occupied || (!backsight && !setup.isByAzimuth))
         return Failure{CLoadStr(text::SetupPointGone)};
-    orientation.ComputeBacksightAzimuth(job.units);
+    orientation.ComputeBacksightAzimuth();
     orientation.backsightShot = onFaceOne(orientation.backsightShot);
     orientation.azimuthSet = orientation.observationSet = orientation.heightSet = true;
 

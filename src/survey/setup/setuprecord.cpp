@@ -48,12 +48,9 @@ SetupRecord proposedSetup(const JobState &job, const QString &occupied, const QS
 
 void ComputeOrientationResult(SetupRecord &setup, const JobState &job)
 {
-    setup = {.orientation = setup.orientation,
-        .isByAzimuth = setup.isByAzimuth,
-        .azimuthPoints = setup.azimuthPoints,
-        .circle = setup.circle};
+    setup = {.orientation = setup.orientation, .isByAzimuth = setup.isByAzimuth, .circle = setup.circle};
     COrientate &orientation = setup.orientation;
-    orientation.ComputeBacksightAzimuth(job.units);
+    orientation.ComputeBacksightAzimuth();
     const auto occupied = orientation.GetOccupiedPoint(), backsight = orientation.GetBacksightPoint();
     const ReductionRules rules = reductionRules(job);
     setup.distanceInPlan = reduceSight(orientation.backsightShot, rules).horizontal;
@@ -96,11 +93,11 @@ LabelledValues backsightReport(const SetupRecord &setup, const JobState &job)
         {CLoadStr(text::SetupReportElevationError), length(setup.elevationDifference)}};
 }
 
-double wantedReading(const SetupRecord &setup)
+double wantedReading(const SetupRecord &setup, const CSurveyUtility &units)
 {
     switch (setup.circle) {
     case CircleChoice::Azimuth:
-        return normang(setup.orientation.backsightAzimuth);
+        return normang(units.ApplyDirectionType(setup.orientation.backsightAzimuth));
     case CircleChoice::Zero:
         return 0;
     default:

@@ -17,7 +17,6 @@ enum class CircleChoice { Azimuth = 0, Zero = 1, KeepReading = 2 };
 struct SetupRecord {
     COrientate orientation;
     bool isByAzimuth = false; // no backsight point, only an azimuth
-    QStringList azimuthPoints = {}; // points between which the azimuth was computed; empty if it was typed
     CircleChoice circle = CircleChoice::KeepReading;
 
     // How the backsight shot fits the points; the differences are measured minus known.
@@ -47,8 +46,8 @@ using LabelledValues = std::vector<std::pair<QString, QString>>;
 /// unknown.
 LabelledValues backsightReport(const SetupRecord &setup, const JobState &job);
 
-/// Returns what the circle should read on the backsight, in face 1.
-double wantedReading(const SetupRecord &setup);
+/// Returns what the circle should read on the backsight, in face 1. As an azimuth, it counts like those of the project.
+double wantedReading(const SetupRecord &setup, const CSurveyUtility &units);
 
 /// Returns how far the elevation of a mark may be off, if the vertical angle to it may be off by `seconds`.
 double elevationTolerance(double distanceInPlan, double seconds);

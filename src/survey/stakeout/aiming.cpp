@@ -74,11 +74,10 @@ struct CircleShift {
 std::optional<Shot> sightTo(const PntXYZ &target, double targetHeight, JobState &job)
 {
     COrientate &setup = job.orientation;
-    if (!crds_xyDefined(target) || !setup.IsComplete(true, job.units))
+    if (!crds_xyDefined(target) || !setup.IsComplete(true))
         return std::nullopt;
-    const double fromNorth = job.units.ApplyDirectionType(setup.backsightAzimuth);
-    return shotcalc_shotToPnt(onFaceOne(setup.backsightShot).horizontal, fromNorth, *setup.GetOccupiedPoint(),
-        setup.instrumentHeight, targetHeight, target, job.scale.cogoCalc_getScaleFactor());
+    return shotcalc_shotToPnt(onFaceOne(setup.backsightShot).horizontal, setup.backsightAzimuth,
+        *setup.GetOccupiedPoint(), setup.instrumentHeight, targetHeight, target, job.scale.cogoCalc_getScaleFactor());
 }
 
 void setCircleToZeroAt(double reading, Instrument &instrument, JobState &job, CTDSRaw &raw,

@@ -100,7 +100,7 @@ struct ControlFixture : SetupFixture {
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = back.isEmpty()};
         setup.orientation.SetOccupiedPoint(from);
         setup.orientation.SetBacksightPoint(back);
-        setup.orientation.backsightAzimuth = bench.units.ApplyDirectionType(180);
+        setup.orientation.backsightAzimuth = 180;
         setup.orientation.backsightShot = {0, 90};
         ASSERT_TRUE(station.manager().CommitSetup(setup));
         store(to, {angle, 90, length(metres)}, true);

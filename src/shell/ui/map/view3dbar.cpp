@@ -38,7 +38,7 @@ ToolBar::Outcome C3DCtrlBar::recompute(scene::Key sketch)
     JobState &job = m_bench.job;
     const bool hasPlane = job.station.referenceA.name != job.station.referenceB.name;
     m_vertical->setEnabled(hasPlane || m_vertical->isChecked());
-    m_perspective->setEnabled(hasPlane && job.orientation.IsComplete(true, job.units));
+    m_perspective->setEnabled(hasPlane && job.orientation.IsComplete(true));
     return {};
 }
 

@@ -78,7 +78,7 @@ bool CMapToolbar::canTurn() const
 {
     Instrument &instrument = m_instruments.current();
     return instrument.isConnected() && instrument.telescope() && instrument.telescope()->isMotorised()
-        && m_bench.job.orientation.IsComplete(true, m_bench.units);
+        && m_bench.job.orientation.IsComplete(true);
 }
 
 void CMapToolbar::turnToLocation()

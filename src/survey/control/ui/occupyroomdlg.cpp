@@ -93,7 +93,7 @@ private:
             return;
         SetupRecord setup{.orientation = COrientate(&bench.points), .isByAzimuth = true};
         setup.orientation.SetOccupiedPoint(station.name);
-        setup.orientation.backsightAzimuth = normang(bench.units.ApplyDirectionType(azm(*place, m_room.origin)));
+        setup.orientation.backsightAzimuth = azm(*place, m_room.origin);
         setup.orientation.backsightShot = m_room.toOrigin;
         setup.orientation.instrumentHeight = m_room.instrumentHeight;
         if (!m_manager.CommitSetup(setup, {.writeRecords = [this](RawWriter &records) { writeRoom(records, m_room); }}))

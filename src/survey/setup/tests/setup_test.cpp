@@ -104,7 +104,7 @@ TEST(CircleSetting, KnowsWhatBecameOfTheCircle)
         SetupRecord setup{.orientation = COrientate(), .circle = CircleChoice::Zero};
         setup.orientation.backsightShot = {30, 90};
         double sent = undefined;
-        const auto failure = setCircleFor(setup,
+        const auto failure = setCircleFor(setup, CSurveyUtility(),
             {[&] { return isDefined(sent) ? row.after : row.before; },
                 [&](double reading) { return sent = reading, row.isAcknowledged; }});
         EXPECT_EQ(!failure ? Set : failure->isCircleUnknown ? Unknown : Unchanged, row.outcome);

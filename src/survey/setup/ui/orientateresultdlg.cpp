@@ -65,7 +65,8 @@ void COrientateResultDlg::addCircleChoice(bool canSetCircle)
              {CircleChoice::Zero, text::SummaryCircleZero}, {CircleChoice::KeepReading, text::SummaryCircleKeep}}) {
         tried.circle = circle;
         choice->AddItem(
-            withSpacedUnits(CLoadStr(caption).arg(m_job.units.FormatAngle(wantedReading(tried)))), int(circle));
+            withSpacedUnits(CLoadStr(caption).arg(m_job.units.FormatAngle(wantedReading(tried, m_job.units)))),
+            int(circle));
     }
     choice->SelectData(int(m_setup.circle));
     connect(choice, &QComboBox::currentIndexChanged, this,

@@ -36,7 +36,7 @@ COrientateSetupDlg::COrientateSetupDlg(CSetupManager &manager, const SetupRecord
     // The field is empty instead of 0, which would be overlooked.
     m_height->setValue(orientation.instrumentHeight > 0 ? orientation.instrumentHeight : undefined);
     m_targetHeight->setValue(presentTargetHeight());
-    m_azimuth->setValue(normang(units.ApplyDirectionType(orientation.backsightAzimuth)));
+    m_azimuth->setValue(normang(orientation.backsightAzimuth));
     for (CBtn *way : m_ways) {
         way->setCheckable(true);
         connect(way, &CBtn::clicked, this, [this, way] { chooseWay(way == m_ways.last()); });
@@ -116,7 +116,6 @@ std::optional<Pnt> COrientateSetupDlg::pointOf(PointField *field, int missing, i
 
 void COrientateSetupDlg::OnOK()
 {
-    const CSurveyUtility &units = m_manager.bench().units;
     const auto occupied = pointOf(m_occupied, text::SetupNeedsOccupied, text::SetupOccupiedUnknown);
     if (!occupied)
         return;
@@ -134,9 +133,8 @@ void COrientateSetupDlg::OnOK()
         return;
     orientation.SetOccupiedPoint(occupied->name);
     orientation.SetBacksightPoint(backsight.value_or(Pnt()).name);
-    orientation.backsightAzimuth = normang(units.ApplyDirectionType(azimuth));
-    m_setup.azimuthPoints = m_azimuth->points();
-    orientation.ComputeBacksightAzimuth(units);
+    orientation.backsightAzimuth = azimuth;
+    orientation.ComputeBacksightAzimuth();
     m_manager.station().setTargetHeight(T2::Backsight, targetHeight);
     CXGDialog::OnOK();
 }

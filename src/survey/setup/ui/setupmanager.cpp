@@ -9,6 +9,7 @@
 #include "project/projectsession.h"
 #include "project/ui/dialogquestions.h"
 #include "shell/livesettings.h"
+#include "shell/report.h"
 #include "shell/ui/mainframe.h"
 #include "shell/ui/programmaphost.h"
 #include "shell/ui/subjects/coordsystools.h"
@@ -87,7 +88,7 @@ void CSetupManager::tell(const std::optional<Failure> &failure)
         m_bench.questions.tell(CLoadStr(text::SetupCaption), failure->text);
 }
 
-bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientation.IsComplete(true, m_bench.units); }
+bool CSetupManager::IsInstrumentOriented() const { return m_bench.job.orientation.IsComplete(true); }
 
 bool CSetupManager::CheckSetupComplete(bool informOnly)
 {
@@ -215,7 +216,7 @@ bool CSetupManager::setCircle(SetupRecord &setup)
     const auto set = [&](double reading) {
         return m_station.wait(title, [&](T2::Done done) { return station.SetHorizontalAngle(reading, done); }).isGood();
     };
-    const auto failure = setCircleFor(setup, {read, set});
+    const auto failure = setCircleFor(setup, m_bench.units, {read, set});
     if (failure && failure->isCircleUnknown)
         ClearOrientation();
     if (failure)
@@ -225,7 +226,7 @@ bool CSetupManager::setCircle(SetupRecord &setup)
 
 bool CSetupManager::CommitSetup(SetupRecord setup, const SetupSources &sources)
 {
-    setup.orientation.ComputeBacksightAzimuth(m_bench.units);
+    setup.orientation.ComputeBacksightAzimuth();
     const bool setsCircle = canSetCircle() && setup.circle != CircleChoice::KeepReading;
     bool isCommitted = !setsCircle || setCircle(setup);
     if (const auto failure = isCommitted ? activateSetup(setup, sources, m_bench.points, m_bench.job) : std::nullopt) {
@@ -273,7 +274,7 @@ void CSetupManager::confirmSetup()
     const QString question
         = CLoadStr(text::SetupUseLast)
               .arg(setup.GetOccupiedPoint()->name,
-                  backsight ? backsight->name : m_bench.units.FormatAngle(setup.backsightAzimuth, true));
+                  backsight ? backsight->name : directionText(m_bench.units, setup.backsightAzimuth));
     bool &isAsked = m_bench.settings->program.showUseLastSetup;
     if (!isAsked
         || box.AskYesNo(
@@ -353,9 +354,8 @@ void CSetupManager::DrawSetupGraphics(const COrientate *given)
 PntXYZ CSetupManager::directionEnd(const COrientate &orientation) const
 {
     const scene::Box box = m_bench.model.scene().extents(m_bench.model.ModelKey());
-    return directionLineEnd(*orientation.GetOccupiedPoint(),
-        m_bench.units.ApplyDirectionType(orientation.backsightAzimuth), surveyPoint(box.low), surveyPoint(box.high),
-        m_bench.units.ConvertDistance(minDirectionMetres, unit::Metre, unit::Display));
+    return directionLineEnd(*orientation.GetOccupiedPoint(), orientation.backsightAzimuth, surveyPoint(box.low),
+        surveyPoint(box.high), m_bench.units.ConvertDistance(minDirectionMetres, unit::Metre, unit::Display));
 }
 
 // ---- Storing shots

@@ -278,7 +278,7 @@ TEST_F(Staking, TheSightToAPointReducesToThatPoint)
 {
     const PntXYZ design{1052, 1986, 99.5};
     EXPECT_EQ(job.units.FormatAngle(sightTo(design, 2, job)->horizontal), "60°04'07\"");
-    job.orientation.SetDirectionType(job.units, SouthAzimuth);
+    job.units.SetDirectionType(SouthAzimuth);
     job.orientation.backsightShot = {190, 270, 0, 2};
     job.scale.dcalc_applyScaleFactor(true);
     job.scale.cogoCalc_setScaleFactor(0.9996);
