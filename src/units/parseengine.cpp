@@ -31,6 +31,17 @@ void splitAtSeparators(QStringView text, std::vector<Words> &readings)
     }
 }
 
+/// Returns the place of the operation in `text`, or -1. The slash in 5'6 1/2" is none: it belongs to a fraction.
+qsizetype placeOf(char16_t operation, QStringView text)
+{
+    const bool hasInches = operation == u'/' && text.contains(u'"');
+    const auto isDigitAt = [text](qsizetype at) { return at < text.size() && text[at].isDigit(); };
+    qsizetype at = text.indexOf(QChar(operation), 1);
+    while (hasInches && at > 0 && isDigitAt(at - 1) && isDigitAt(at + 1))
+        at = text.indexOf(QChar(operation), at + 1);
+    return at;
+}
+
 /// Adds the reading that splits `text` at its arithmetic operation. A sign at the start belongs to the number, and
 /// several dashes separate degrees, minutes and seconds.
 void splitAtOperator(QStringView text, std::vector<Words> &readings)
@@ -39,7 +50,7 @@ void splitAtOperator(QStringView text, std::vector<Words> &readings)
     if (dash > 0 && text.indexOf(u'-', dash + 1) > 0)
         return;
     for (const char16_t operation : {u'+', u'-', u'*', u'/'}) {
-        const qsizetype at = text.indexOf(QChar(operation), 1);
+        const qsizetype at = placeOf(operation, text);
         if (at <= 0)
             continue;
         if (at < text.size() - 1) {

@@ -85,9 +85,10 @@ double numberOf(std::string_view digits)
     return error == std::errc() && end == digits.data() + digits.size() ? value : undefined;
 }
 
-/// The numbers of a text, and whether a slash stood before each of them.
+/// The numbers of a text, with the mark that follows each of them (0 for none), and whether a slash stood before it.
 struct Words {
     std::array<double, 4> value{};
+    std::array<char, 4> mark{};
     std::array<bool, 4> afterSlash{};
     std::array<std::string_view, 4> text{};
     int count = 0; // -1 when there are too many, or something that is no number
@@ -110,6 +111,8 @@ Words wordsOf(std::string_view text, std::string_view marks)
             if (c != ' ' && marks.find(c) == std::string_view::npos)
                 return {.count = -1};
             slash |= c == '/';
+            if (c != ' ' && c != '-' && words.count > 0 && words.mark[words.count - 1] == 0)
+                words.mark[words.count - 1] = c;
             ++i;
             continue;
         }
@@ -241,27 +244,38 @@ double decimalsAfter(std::string_view digits, std::size_t place)
     return value;
 }
 
-/// Returns decimal degrees for DDD.MMmm, DDD.MMSSss, or degrees, minutes and seconds as separate numbers; undefined if
-/// minutes or seconds reach 60.
+/// Returns decimal degrees for DDD.MMmm or DDD.MMSSss; undefined if minutes or seconds reach 60.
+double packedDegrees(std::string_view word, int valueUnit)
+{
+    const std::size_t point = word.find('.');
+    const std::string_view digits = word.substr(point + 1);
+    const bool hasSeconds = valueUnit != unit::DegreesMinutes;
+    const double minutes = twoDigits(digits, 0) + (hasSeconds ? 0 : decimalsAfter(digits, 2));
+    const double seconds = hasSeconds ? twoDigits(digits, 2) + decimalsAfter(digits, 4) : 0;
+    const double degrees = point == 0 ? 0 : numberOf(word.substr(0, point));
+    // 45.75 typed for decimal degrees is refused rather than read as 46 degrees 15 minutes.
+    return minutes < 60 && seconds < 60 ? degrees + minutes / 60 + seconds / 3600 : undefined;
+}
+
+/// Returns decimal degrees for degrees, minutes and seconds as separate numbers. Their marks may be missing, but not
+/// contradict the order: 54°-44° is a difference, and so is 45.30-10, because only the last number has decimals.
 double degreesOf(const Words &words, int valueUnit)
 {
-    double degrees = words.value[0], minutes = words.value[1], seconds = words.value[2];
-    const std::size_t point = words.text[0].find('.');
-    if (words.count == 1 && point != std::string_view::npos && valueUnit != unit::Degrees) {
-        const std::string_view digits = words.text[0].substr(point + 1);
-        degrees = std::floor(degrees);
-        minutes = twoDigits(digits, 0);
-        if (valueUnit == unit::DegreesMinutes)
-            minutes += decimalsAfter(digits, 2);
-        else
-            seconds = twoDigits(digits, 2) + decimalsAfter(digits, 4);
-    }
-    // Only the last part has decimals: 45.30-10 is a difference. 45.75 typed for decimal degrees is refused rather than
-    // read as 46 degrees 15 minutes.
-    for (int i = 0; i + 1 < words.count; ++i)
-        if (words.text[i].find('.') != std::string_view::npos)
+    if (words.count == 1 && words.mark[0] == 0 && valueUnit != unit::Degrees
+        && words.text[0].find('.') != std::string_view::npos)
+        return packedDegrees(words.text[0], valueUnit);
+    std::array<double, 3> parts{};
+    std::size_t next = 0;
+    for (int i = 0; i < words.count; ++i) {
+        const char mark = words.mark[i];
+        const std::size_t part = mark == '\'' ? 1 : mark == '"' ? 2 : mark != 0 ? 0 : next;
+        const bool isLast = i + 1 == words.count;
+        if (part < next || part >= parts.size() || !(isLast || words.text[i].find('.') == std::string_view::npos))
             return undefined;
-    return minutes < 60 && seconds < 60 ? degrees + minutes / 60 + seconds / 3600 : undefined;
+        parts[part] = words.value[i];
+        next = part + 1;
+    }
+    return parts[1] < 60 && parts[2] < 60 ? parts[0] + parts[1] / 60 + parts[2] / 3600 : undefined;
 }
 
 /// Returns the number in the unit `valueUnit`, or as decimal degrees for all forms of degrees; undefined if it cannot
@@ -282,7 +296,7 @@ double angleOf(Typed &text, int &valueUnit)
         return sign * numberOf(text.view());
     }
     const Words words = wordsOf(text.view(), "\xB0^'\"-");
-    return words.count >= 1 && words.count <= 3 ? sign * degreesOf(words, valueUnit) : undefined;
+    return words.count >= 1 ? sign * degreesOf(words, valueUnit) : undefined;
 }
 
 /// Removes the hemisphere letter of a latitude or longitude from the text. Returns 1 for the letter `positive`, -1 for
@@ -377,12 +391,13 @@ double mixedNumberOf(const Words &words)
     }
 }
 
-/// Returns whether a slash follows a unit or a mark. Then it is no fraction: 5'6"/2 is half of 5'6".
+/// Returns whether a slash divides the length, instead of being part of a fraction: it follows a unit or a mark, as in
+/// 5'6"/2, or another slash.
 bool dividesLength(std::string_view text)
 {
-    const std::size_t slash = text.find('/');
+    const std::size_t slash = text.rfind('/');
     const std::size_t before = slash == std::string_view::npos ? slash : text.substr(0, slash).find_last_not_of(' ');
-    return before != std::string_view::npos && !isDigit(text[before]);
+    return before != std::string_view::npos && (!isDigit(text[before]) || text.find('/') != slash);
 }
 
 std::optional<double> distanceOf(Typed &text, int input, int output)

@@ -93,7 +93,9 @@ TEST_F(TypedText, DirectionsInDegreesMinutesSeconds)
         {"N100E", no}, {"4 5 6 7", no}, {"1.2.3", no}, {"", no}, {"abc", no}, {"°", no}, {"-", no},
         {"１２", no}, // full-width digits
         {"D1", no}, {"D1-D2", no}, // names of points, not 1 degree or -1
-        {"45.3015-10", typedDms - 10}, {"180.3-45", 135.5}, {"45.3 30", no}, // only the last part has decimals
+        {"15'", 0.25}, {"15\"", 15 / 3600.0}, {"45°15\"", 45 + 15 / 3600.0}, {"45-30'-15\"", typedDms}, // as marked
+        {"54°-44°", 10}, {"45°30'-15'", 45.25}, {"45.3015-10", typedDms - 10}, {"180.3-45", 135.5},
+        {"45.3 30", no}, // only the last part has decimals
     });
 }
 
@@ -197,6 +199,9 @@ TEST_F(TypedText, DistancesInFeet)
             {"1/2", 1 + 2 / 12.0},
             {"100/16", 6.25}, // there are no 16 inches
             {"5'6\"/2", 2.75},
+            {"5'6 1/2\"+2'3 1/4\"", 7 + 9.75 / 12},
+            {"5'6 1/2\"/2", 2 + 9.25 / 12},
+            {"7/8\"/2", 7 / 16.0 / 12},
             {"12ft/2", 6},
             {"12'/2", 6},
             {"1/2ft", 0.5},

@@ -3,6 +3,8 @@
 #include "units/surveyutility.h"
 
 #include <gtest/gtest.h>
+
+#include <functional>
 #include <random>
 
 namespace {
@@ -90,5 +92,33 @@ TEST_F(ShownAndTyped, AnglesAndDirections)
                     << shown.toStdString() << " of " << value;
             }
         }
+    }
+}
+
+TEST_F(ShownAndTyped, MayBePartOfACalculation)
+{
+    using Read = std::function<std::optional<double>(const QString &text)>;
+    const auto check = [this](const QString &first, const QString &second, const Read &read) {
+        const double a = read(first).value_or(undefined), b = read(second).value_or(undefined);
+        const int factor = 2 + int(engine() % 7);
+        const std::pair<QString, double> results[] = {{first + '+' + second, a + b}, {first + " - " + second, a - b},
+            {first + '*' + QString::number(factor), a * factor}, {first + " / " + QString::number(factor), a / factor}};
+        const auto &[text, result] = results[engine() % std::size(results)];
+        ASSERT_NEAR(read(text).value_or(undefined), result, 1e-7) << text.toStdString();
+    };
+    for (const int unit : {unit::Metre, unit::Foot, unit::UsFoot, unit::FootInches, unit::UsFootInches, unit::Inch}) {
+        utility.SetDistanceUnits(unit);
+        const auto length = [&](int decimals) { return utility.FormatDistance(random(0, 99), false, 0, 0, decimals); };
+        for (int i = 0; i < cases; ++i)
+            check(length(i % 4), length(i % 4),
+                [this](const QString &text) { return utility.RecallDistance(text, 0, 0, false); });
+    }
+    for (const int unit : {unit::Degrees, unit::DegreesMinutes, unit::Dms, unit::Gon, unit::Radian}) {
+        utility.SetAngleUnits(unit);
+        const auto angle = [&](int decimals) { return utility.FormatAngle(random(0, 99), false, 0, 0, decimals); };
+        for (int i = 0; i < cases; ++i)
+            check(angle(i % 4), angle(i % 4), [this](const QString &text) {
+                return utility.RecallDirection(text, 0, 0, false, nullptr, true, true, true);
+            });
     }
 }
