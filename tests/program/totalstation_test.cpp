@@ -262,6 +262,13 @@ TEST_F(TotalStationInTheProgram, AHeightForOneShotWaitsForTheOneThatIsStored)
     ASSERT_TRUE(run());
     expectAfterReplay({{"3", {standardShot.x, standardShot.y, 97.9}}, {"4", standardShot}});
 
+    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot").tap("Use");
+    chooseMode("Manual shot");
+    typeShot().tap("Store");
+    typeShot().tap("Store");
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"5", {standardShot.x, standardShot.y, 97.9}}, {"6", standardShot}});
+
     hand.at({}).tap("Target").at("Targets").tap("Another height for one shot").tap("Use").at({});
     ASSERT_TRUE(run());
     program.newProject("Quarry");

@@ -94,8 +94,9 @@ public:
     explicit ManualShotTool(CSetupManager &manager) : StoreTool(manager, text::SetupBarManualShot) { }
     bool press() override
     {
-        if (const auto reading = m_manager.station().EnterManualShot())
-            take(*reading);
+        const auto reading = m_manager.station().EnterManualShot();
+        if (reading && take(*reading))
+            m_manager.station().station().RestoreSight(); // a height for one shot has been used
         return false;
     }
 };
