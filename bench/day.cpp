@@ -235,7 +235,7 @@ public:
         });
         m_hand.enter("Names, such as 1-20 35", QString("1-%1").arg(m_count));
         time("find all by name").tap("Find").at("Points");
-        time("ask to delete them").tap("Delete").see("brings them back");
+        time("ask to delete them").tap("Delete").see("can restore them");
         time({}).tap("Keep").at("Points");
         giveCode("TREE", "another code for all"); // changes their lines, too
         leave("Done");
@@ -361,7 +361,7 @@ public:
         });
         const QString title = "Fit to control";
         m_hand.menu("Survey", title).at(title).enter("Shift east", "0.05");
-        time("ask to apply a site fit").tap("Apply").see("force?");
+        time("ask to apply a site fit").tap("Apply").see("Apply this fit?");
         time("apply it").tap("Apply");
         passMessages(title);
         leave("Done");

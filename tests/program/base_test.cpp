@@ -160,7 +160,7 @@ TEST(Base, ItsAverageIsStoredOrTiedToAKnownPoint)
     base.program.addPoint("3", {700, 800, 90});
     base.connect();
     base.awaitPosition().tap("Known base").at("Base position").tap("Averaged position");
-    base.hand.at({}).tap("Measure").at(page).see("will not fit").tap("Continue");
+    base.hand.at({}).tap("Measure").at(page).see("will not match").tap("Continue");
     base.hand.see("Epochs: ").tap("Use").see("Store the averaged").tap("Store");
     base.hand.at("Base point").enter("Name", "7").tap("Store");
     base.startBase();

@@ -120,10 +120,10 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
     const double perLargeUnit = (isInFeet() ? 43560 : 10000) * scale() * scale();
     const auto wanted = [&](double area) { return QString::number(area / perLargeUnit, 'f', 12); };
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", wanted(whole - 500));
-    hand.tap("Compute").see("The new point leaves").picture("area-hinge").press(Qt::Key_Return);
+    hand.tap("Compute").see("Area kept with the new point").picture("area-hinge").press(Qt::Key_Return);
     storeAs("H");
     hand.at("Area").select("Cut by", "Direction").enter("Direction", direction(90));
-    hand.enter("Area to keep", wanted(whole - 2500)).tap("Compute").see("two new points leave");
+    hand.enter("Area to keep", wanted(whole - 2500)).tap("Compute").see("Area kept with the two new points");
     hand.picture("area-direction").then([&] { bench.map.CentreOn(at(5000, 5000)); }).tap("Map").at({});
     hand.until("the outline in view", [&] {
         const scene::View view = bench.map.view();
@@ -141,7 +141,7 @@ TEST_P(Boundary, AnAreaIsOutlinedByPointsAndCut)
         << "the area and each cut";
 
     ASSERT_TRUE(bench.points.DeletePoint("M", false));
-    hand.menu("Calculations", "Area").at("Area").see("no longer there").tap("Done").at("Menu").tap("Map");
+    hand.menu("Calculations", "Area").at("Area").see("no longer exists").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     program.newProject("Next");
     hand.menu("Calculations", "Area").at("Area").see("no outline").tap("Done").at("Menu").tap("Map");
@@ -155,7 +155,7 @@ TEST_P(Boundary, ACutGoesWithTheCornersThatItWasComputedFor)
         hand.tapMap(corner);
     hand.tap("Result").at("Area").tap("Partition").select("Cut by", "Direction").enter("Direction", direction(90));
     hand.select("Unit", isInFeet() ? "US survey acres" : "Hectares").enter("Area to keep", isInFeet() ? "0.05" : "0.2");
-    hand.tap("Compute").see("two new points leave").tap("Store 1");
+    hand.tap("Compute").see("Area kept with the two new points").tap("Store 1");
     hand.at("New point").enter("Name", "A").tap("Store").see("exists").tap("Replace").at("Area");
     hand.until("the second point to be gone", [this] {
         const auto buttons = bench.frame.pages().top()->findChildren<CBtn *>();
@@ -222,7 +222,7 @@ TEST_P(Boundary, TheOffsetBarIsReachedFromPointsMenuAndKey)
         .tapMap(at(50, 0))
         .tap("Use")
         .see("offset " + shown(60));
-    hand.then([this] { bench.points.DeletePoint("E", false); }).see("no longer there").tap("Done");
+    hand.then([this] { bench.points.DeletePoint("E", false); }).see("no longer exists").tap("Done");
     hand.then([this] { bench.keys.RunAction(KeyId::StationOffset, 0, bench.frame.GetBarMode()); }).tap("Cancel");
     hand.menu("Calculations", "Parallel, point to line").tapMap(at(0, 30)).tap("Use").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
@@ -434,7 +434,7 @@ TEST_P(Boundary, AParcelIsTappedListedAndStored)
         .tap("Store");
     hand.at("Store parcel").see("no straights or arcs").tap("Continue").at("Parcels").row("Farm").then(tapBoxOfGroup);
     hand.tap("Done").menu("Data", "Parcels").at("Parcels").row("Lot 7").tap("Store").at("Store parcel");
-    hand.tap("With line").at("Point at the same place").tap("Use it").at("Parcels").tap("Done").at({});
+    hand.tap("With line").at("Point at the same position").tap("Use it").at("Parcels").tap("Done").at({});
     ASSERT_TRUE(program.run());
     EXPECT_EQ(figures.GetFigureCount(), 2) << "also through the same points";
     expectPoints({{"1", at(20, 10, undefined)}, {"2", at(60, 10, undefined)}, {"3", at(40, 10, undefined)},

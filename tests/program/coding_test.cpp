@@ -86,7 +86,7 @@ TEST_P(Codes, AreMadeOnTheSpotAndShowOnTheMap)
     hand.at({}).tap("Code").at("Codes").type("tree").tap("New").at("New code").press(Qt::Key_Return);
     hand.at("Code").tap("Cancel").at("Codes").tap("New").at("New code").press(Qt::Key_Return);
     hand.at("Code").enter("Description", "Oak, 12\" round").enter("Symbol size", "10").tap("Save");
-    hand.at("Code").see("up to 9.99").press(Qt::Key_Return).enter("Symbol size", "3");
+    hand.at("Code").see("at most 9.99").press(Qt::Key_Return).enter("Symbol size", "3");
     pick("Symbol", filledCircle);
     hand.at("Code").picture("code-style").tap("Save").at("Codes").tap("New").at("New code").type("kerb");
     hand.press(Qt::Key_Return).at("Code").tap("Join points into lines").tap("Save");
@@ -247,7 +247,7 @@ TEST_P(Codes, UndoBringsBackWhatWasJustDeletedWithItsLine)
         .row("2")
         .row("3")
         .tap("Delete")
-        .see("Undo brings them back");
+        .see("Undo can restore them");
     hand.tap("Delete").at("Points").tap("Done").at("Menu").tap("Survey").at("Survey").tap("Undo").backToMap();
     ASSERT_TRUE(program.run());
     EXPECT_EQ(bench.points.GetCount(), 4);
@@ -401,9 +401,13 @@ TEST_P(Codes, ATemplateIsSavedAndPlacedByAnotherOfItsPoints)
     hand.at("Save a template").enter("File name", "peg").tap("Save").at("*").see("peg.tpl");
     hand.menu("Import and export", "Place a template");
     hand.at("Place a template").then([this] { program.chooseFile(file("peg.tpl")); }).tap("Open");
-    hand.at({}).tapMap({1000, 2000}).see("A lies on T").enter("Rotation", "north-ish").see("no angle");
+    hand.at({}).tapMap({1000, 2000}).see("Template point A is on T").enter("Rotation", "north-ish").see("not an angle");
     hand.enter("Rotation", GetParam() == ProjectKind::Awkward ? "33.33333333" : "30").tap("Next");
-    hand.tapMap({1000 - 8.4641, 2000 - 6.6603}).see("B lies on T").picture("template-place").tap("Store").at({});
+    hand.tapMap({1000 - 8.4641, 2000 - 6.6603})
+        .see("Template point B is on T")
+        .picture("template-place")
+        .tap("Store")
+        .at({});
     ASSERT_TRUE(program.run());
     program.reopenProject();
     ASSERT_EQ(bench.points.GetCount(), 4);

@@ -208,7 +208,7 @@ TEST_F(ControlFixture, TheCompassRuleClosesALoopAndTakesSideShotsAlong)
     hand.menu("Survey", "Traverse").at("Traverse");
     hand.see("First station: 1\nLast station: 13\nLast foresight: 14");
     hand.select("Closes on", "Foresight point").enter("Closing point", "").tap("Report");
-    hand.see("Name the known point").tap("Continue").at("Traverse").tap("Pick point");
+    hand.see("Enter the known point").tap("Continue").at("Traverse").tap("Pick point");
     hand.at({}).enter("Point", "1").tap("Use").at("Traverse");
     hand.picture("traverse").tap("Report").at("Traverse closure").picture("traverse-closure").tap("Coordinates");
     hand.at("Adjust the traverse").see("side shots move").tap("Adjust").at("Traverse closure").tap("Done");
@@ -440,7 +440,7 @@ TEST_F(ControlFixture, AFreeStationByAnglesBeginsATraverseWhoseElevationsAreAdju
     bench.project.OnCloseDocument();
     ASSERT_TRUE(QFile::remove(table));
     hand.then([this] { OpenProject(bench, program.projectFolder("Quarry")); });
-    hand.at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
+    hand.at("Project files").tap("Start work").at("*").see("is missing").press(Qt::Key_Return);
     hand.until("the points", [this] { return bench.points.PointExists("T3"); });
     hand.then([this] { bench.frame.pages().cancelAll(); });
     ASSERT_TRUE(program.run());

@@ -83,20 +83,20 @@ const Damage damages[] = {
         true},
     {"letter in a number", "Site.dbf", edit([](QByteArray &b) { b.replace("5002.000000", "50x2.000000"); }),
         "Site.dbf is damaged", "Site_damaged.dbf", true},
-    {"table lost", "Site.dbf", removed, "is not there", nullptr, true},
+    {"table lost", "Site.dbf", removed, "is missing", nullptr, true},
     {"code page lost", "Site.cpg", removed, "Site.cpg was missing"},
-    {"figures cut short", "Site_figures.dbf", edit([](QByteArray &b) { b.chop(100); }), "lines that can still be read",
+    {"figures cut short", "Site_figures.dbf", edit([](QByteArray &b) { b.chop(100); }), "Lines that can still be read",
         "Site_figures_damaged.dbf", true},
-    {"figures lost", "Site_figures.dbf", removed, "lines are gone"},
+    {"figures lost", "Site_figures.dbf", removed, "lines with it"},
     {"system spoiled", "Site.raw", edit([](QByteArray &b) { b.replace("ZNUTM83-12", "Z#UTM83-12"); }),
         "Choose the project's coordinate system again"},
-    {"record spoiled", "Site.raw", edit([](QByteArray &b) { b.replace("N 5002", "N 50x2"); }), "passed over: 1 (line"},
+    {"record spoiled", "Site.raw", edit([](QByteArray &b) { b.replace("N 5002", "N 50x2"); }), "skipped: 1 (line"},
     {"records emptied", "Site.raw", emptied, "raw data file was empty"},
     {"settings emptied", "Site.ini", emptied, "settings file was empty"},
     {"two million decimals", "Site.ini", edit([](QByteArray &b) { b.replace("AnglePrec=", "AnglePrec=200000"); }),
         "units or decimals"},
     {"library without an end", "Site.ini",
-        edit([](QByteArray &b) { b.replace("FEATURELIST=", "FEATURELIST=/proc/self/pagemap"); }), "far too long"},
+        edit([](QByteArray &b) { b.replace("FEATURELIST=", "FEATURELIST=/proc/self/pagemap"); }), "too large"},
     {"design spoiled", "Site.xml", [](const QString &path) { write(path, "<LandXML><Alignm"); }, "without its design",
         "Site_damaged.xml"},
     {"settings are a link", "Site.ini", makeLink, "links or special files"},
@@ -263,15 +263,15 @@ TEST(AnotherCard, ShowsNothingOfItsProjectOfThatName)
     invalidateOpenFiles(place);
     ASSERT_TRUE(QDir().rename(place, place + "-ours") && QDir().rename(place + "-theirs", place));
     SurveyorHand &hand = program.hand;
-    hand.menu("Survey", "Raw data file").at("Raw data file").see("changed elsewhere").tap("Continue");
+    hand.menu("Survey", "Raw data file").at("Raw data file").see("changed outside the program").tap("Continue");
     hand.until("an empty list", [&] {
         const auto *records = program.app.frame().pages().top()->findChild<GridView *>();
         return records && records->model()->rowCount() == 0;
     });
     hand.tap("Done").at("Menu").tap("Map").at({}).menu("Data", "Points").at("Points").row("2000.000").tap("Edit");
-    hand.at("Edit point").tap("Add note").see("changed elsewhere").tap("Continue").tap("Cancel");
+    hand.at("Edit point").tap("Add note").see("changed outside the program").tap("Continue").tap("Cancel");
     hand.at("Points").tap("Done").at("Menu").tap("Map").at({}).menu("Import and export", "Shots as SDR33");
-    hand.at("Shots as SDR33").tap("Save").see("changed elsewhere").tap("Continue");
+    hand.at("Shots as SDR33").tap("Save").see("changed outside the program").tap("Continue");
     ASSERT_TRUE(program.run());
     EXPECT_FALSE(QFile::exists(place + "/Yard.sdr"));
 }

@@ -303,7 +303,7 @@ TEST(Window, AsksOnceHoweverOftenItIsClosed)
         page.DoModal();
     });
     program.hand.at("Road").enter("Name", "7").then([&] { EXPECT_FALSE(frame.close()); });
-    program.hand.at("Quillmark").see("Exit all the same?").then([&] {
+    program.hand.at("Quillmark").see("Exit anyway?").then([&] {
         QCloseEvent again;
         QCoreApplication::sendEvent(frame.windowHandle(), &again);
         QEvent endOfSession(QEvent::Quit);

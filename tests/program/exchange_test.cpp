@@ -95,7 +95,7 @@ TEST_P(Exchange, ADrawingIsTappedStoredAndSentBack)
     hand.enter("Text height", "0.5m").tap("Export");
     hand.at("Export DXF")
         .tap("Save")
-        .see("Without elevation, at height 0: points 2, 3")
+        .see("Without elevation, written as 0: points 2, 3")
         .picture("exported-dxf")
         .tap("Continue");
     hand.backToMap();
@@ -170,7 +170,11 @@ TEST_P(Exchange, TheDaysWorkGoesOutAndShapesComeBack)
     program.addFigure({{"A", Straight}, {"B", Straight}});
     for (const char *entry : {"Points as field book", "Copy raw data file", "Export LandXML"})
         hand.menu(exchangePage, entry).at(entry).tap("Save").at(exchangePage).see("was written");
-    hand.menu(exchangePage, "Shots as SDR33").at("Shots as SDR33").tap("Save").at(exchangePage).see("Not in it: lines");
+    hand.menu(exchangePage, "Shots as SDR33")
+        .at("Shots as SDR33")
+        .tap("Save")
+        .at(exchangePage)
+        .see("Not included: lines");
     hand.menu(exchangePage, "Export shapefiles").picture("exported-shapes");
     hand.menu(exchangePage, "Import shapefile");
     choose("Import shapefile", program.projectFolder("Mill Lane") + "/Shapefiles/Mill Lane.shp");

@@ -336,11 +336,11 @@ TEST(Gnss, APointWaitsUntilTheMemoryCardIsBack)
         ASSERT_TRUE(QDir().rename(card, card + "-out"));
     };
     const auto putBack = [&] { ASSERT_TRUE(QDir().rename(card + "-out", card)); };
-    hand.then(takeOut).tap("Measure").at("Measure").tap("Accept").at("New point").tap("Store").see("out of reach");
+    hand.then(takeOut).tap("Measure").at("Measure").tap("Accept").at("New point").tap("Store").see("cannot be reached");
     hand.tap("Continue").at("New point").then(putBack).tap("Store").at({});
     hand.until("the point", [&] { return points.GetCount() == 2; });
     field.chooseMode("Point", "Auto-record");
-    hand.then(takeOut).tap("Measure").at("Point not stored").see("out of reach").tap("Continue").at({});
+    hand.then(takeOut).tap("Measure").at("Point not stored").see("cannot be reached").tap("Continue").at({});
     hand.until("the end", [&] { return !field.rover.gnss().IsRecording(); });
     hand.then(putBack).tap("Measure").until("the point", [&] { return points.GetCount() == 3; });
     ASSERT_TRUE(field.program.run());
@@ -371,7 +371,7 @@ TEST(Gnss, AProjectWhoseTableWasChangedElsewhereIsOpenedAgain)
     const auto openAgain = [&]() -> SurveyorHand & {
         return hand.tap("Menu").at("Menu").tap("Projects").at("Projects").row("Kerb").tap("Open");
     };
-    openAgain().see("open already").tap("Continue").at("Projects").tap("Done").at("Menu").tap("Map");
+    openAgain().see("already open").tap("Continue").at("Projects").tap("Done").at("Menu").tap("Map");
     hand.at({}).then(correctElsewhere).tap("Measure").at("Measure").tap("Accept").at("New point").tap("Store");
     hand.see("Open the project again").tap("Continue").at("New point").tap("Cancel").at("Measure").tap("Cancel");
     hand.tap("End").at({});

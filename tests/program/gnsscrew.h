@@ -91,7 +91,7 @@ struct GnssCrew {
         if (gnss.Config.Model.RawFormats)
             hand.at("GNSS receiver").see("Start logging").tap("Later");
         if (isBase)
-            hand.at("GNSS receiver").see("give it its position").press(Qt::Key_Return);
+            hand.at("GNSS receiver").see("set its position").press(Qt::Key_Return);
         return hand;
     }
 

@@ -112,7 +112,7 @@ TEST(Grid, PointsAreRotatedShiftedAndScaledAndPutBack)
         expectAt(program, "3", start);
 
         hand.menu("Data", "Points").at("Points").row("3").tap("More").tap("Move");
-        hand.at(moveTitle).tap("Keep").tap("Undo").see("back where").tap("Undo");
+        hand.at(moveTitle).tap("Keep").tap("Undo").see("Undo the last move").tap("Undo");
         hand.then([&] { expectAt(program, "2", start); }).tap("Move");
         hand.at("Points").tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
@@ -135,7 +135,7 @@ TEST(Grid, PairsAreTypedPickedAndDeleted)
     hand.tap("Continue").enter("Control point", "1").picture("pair").tap("Store");
     hand.at("Point pairs").tap("New").at("Point pair").tap("From a measured point");
     hand.at({}).tapMap({900, 2100, 0}).tap("Use").at("Point pair").enter("Control point", "1").tap("Store");
-    hand.see("has a pair already").tap("Continue").enter("Control point", "2").tap("Store");
+    hand.see("already has a pair").tap("Continue").enter("Control point", "2").tap("Store");
     hand.at("Point pairs").picture("pairs-invalid").tap("Keep the scale at 1").row("1").tap("Edit");
     hand.at("Point pair").enter("Elevation", "60").tap("Store");
     hand.at("Point pairs").tap("Compute").see("Fewer than three").tap("Continue").row("1").tap("Edit");
@@ -194,7 +194,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
-        hand.see("Put this fit in force?").picture("fit-apply").tap("Apply");
+        hand.see("Apply this fit?").picture("fit-apply").tap("Apply");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         expectAt(program, "7", row.detail);
@@ -280,7 +280,7 @@ TEST(Grid, TheChosenPointsAreTransformed)
         program.addPoint("GRID", {614900, 5661000, 1308});
     });
     hand.menu("Data", "Points").at("Points").tap("Several").row("7").row("GRID").tap("More").tap("To site");
-    hand.see("Convert the selected").tap("Apply").at("Points").see("2 points").tap("Done");
+    hand.see("Apply the fit to control to the selected points").tap("Apply").at("Points").see("2 points").tap("Done");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(program.run());
     expectAt(program, "7", {614924.5794 + 0.5, 5661002.8674, 1308});

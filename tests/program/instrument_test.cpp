@@ -78,7 +78,7 @@ TEST_F(TotalStationInTheProgram, StoresShotsWithTheHeightThatWasTyped)
 TEST_F(TotalStationInTheProgram, KeepsWhatCannotBeStoredLikeThat)
 {
     tool.options = {.origin = PointOrigin::measured(PointOrigin::OnGround), .isQuick = true, .name = "1"};
-    program.hand.tap("Measure").at("New point").tap("Store").see("rests on point 1").tap("Continue");
+    program.hand.tap("Measure").at("New point").tap("Store").see("uses point 1").tap("Continue");
     program.hand.at("New point").tap("Cancel").tap("Discard");
     program.hand.at({}).then([this] { station.moveTo({.shot = Shot{90, 90}}); });
     program.hand.tap("Measure").at("Point not stored").see("no coordinates").tap("Continue");

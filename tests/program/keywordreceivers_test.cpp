@@ -71,10 +71,10 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     field.withoutLink();
     field.task("Raw data logging").enter("Name", "day1").tap("Start");
     hand.until("a log", [&] { return field.receiver.world().loggingFile == "day1"; });
-    field.hand.picture("geomax-log").tap("Format storage").see("logs are lost").then([&] {
+    field.hand.picture("geomax-log").tap("Format storage").see("logs will be lost").then([&] {
         field.receiver.failNext("RECORD.STATUS", SimulatedReceiver::Refuse);
     });
-    hand.tap("Format").at("Receiver memory").see("nothing was deleted");
+    hand.tap("Format").at("Receiver memory").see("Nothing was deleted");
     hand.press(Qt::Key_Return).at("Raw data logging").tap("Done").at({});
     // As with a full card.
     hand.then([&] { field.receiver.with([](ReceiverWorld &world) { world.loggingFile.clear(); }); });
@@ -82,7 +82,7 @@ TEST(Geomax, ItsLogPageFollowsTheReceiver)
     hand.until("the next log", [&] { return field.receiver.world().loggingFile == "day2"; });
     field.hand.tap("Stop").until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
     field.hand.then([&] { EXPECT_FALSE(field.wasSent("SET,DEVICE.FORMAT")); });
-    hand.tap("Format storage").see("logs are lost").tap("Format").see("is formatted");
+    hand.tap("Format storage").see("logs will be lost").tap("Format").see("was formatted");
     hand.tap("Done").at({});
     ASSERT_TRUE(field.program.run());
 }
@@ -185,13 +185,13 @@ TEST(Navcom, ItsLogIsStartedStoppedAndDeleted)
     field.hand.tap("Start").until("a log", [&] { return fileCount() == 1; });
     field.hand.until("the memory", [&] { return field.wasSent("[FSDRIVE]"); }).picture("navcom-log").tap("Files");
     hand.at("Logged files").row("LOG1.NAV").picture("navcom-files").tap("Delete").tap("Delete");
-    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
+    hand.at("Raw data logging").see("Stop logging first").press(Qt::Key_Return).at("Logged files");
     field.hand.tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return field.receiver.world().loggingFile.isEmpty(); });
     field.hand.tap("Files").at("Logged files").row("LOG1.NAV").tap("Delete").tap("Delete");
     hand.until("no log", [&] { return fileCount() == 0; });
     field.hand.tap("Done").at("Raw data logging").tap("Format storage").tap("Format");
-    hand.see("is formatted").tap("Done");
+    hand.see("was formatted").tap("Done");
     field.await(SOLUTION_AUTONOMOUS);
     ASSERT_TRUE(field.program.run());
     EXPECT_TRUE(field.wasSent("[LOGFILEAUTOSTART]ON"));
@@ -205,10 +205,10 @@ TEST(Navcom, TheGlonassBiasIsReadAndWritten)
     field.withoutLink();
     field.task("GLONASS bias").select("Reference receiver", "Manual").enter("Bias", "-0.025").picture("bias");
     hand.tap("Done");
-    field.task("GLONASS bias").enter("Bias", "-").tap("Done").see("not a number").press(Qt::Key_Return);
+    field.task("GLONASS bias").enter("Bias", "-").tap("Done").see("not a valid number").press(Qt::Key_Return);
     hand.enter("Bias", "").tap("Done");
     hand.at({}).then([&] { field.receiver.failNext("[3RDPARTYRTKGLONASS]", SimulatedReceiver::Refuse); });
-    field.task("GLONASS bias").see("did not tell its GLONASS bias").press(Qt::Key_Return).at({});
+    field.task("GLONASS bias").see("did not report its GLONASS bias").press(Qt::Key_Return).at({});
     ASSERT_TRUE(field.program.run());
     QByteArrayList sent = field.receiver.commands();
     sent.removeIf([](const QByteArray &command) { return !command.contains("MANUAL"); });

@@ -163,7 +163,7 @@ TEST_F(Methods, TrilaterationNeedsNoSetupAndItsListEndsWithTheProject)
         for (const char *name : {"R", "L"}) {
             hand.tap("Add").at("Point to be taped").enter("Name", name).tap("Use");
             hand.at(page).tap("From A").at("Distance from A").type("6 m").tap("Use");
-            hand.at(page).tap("Accept").see("no such point").tap("Continue");
+            hand.at(page).tap("Accept").see("The point cannot be computed").tap("Continue");
             hand.tap("From B").at("Distance from B").type("8 m").tap("Use").at(page);
             if (*name == 'L')
                 hand.tap("Side").tap("Map").at({}).picture("taped-map").tap("Back").at(page).picture(page);

@@ -192,7 +192,7 @@ TEST_P(InternetReceivers, GetFixedByACaster)
     if (constexpr int sharesPort = 2; !(crew.gnss.Config.Model.InternetDataRoutes & sharesPort)) {
         crew.hand.tap("Settings").at("Correction source");
         selectInTree(crew.program, "Data Port", "Cable or network 3");
-        typeInTree(crew.program, "Device", "COM3").tap("Done").see("COM3 is no device").tap("Continue");
+        typeInTree(crew.program, "Device", "COM3").tap("Done").see("COM3 is not a device").tap("Continue");
         typeInTree(crew.program, "Device", crew.receiver.dataPortName());
         crew.hand.picture(QString("source-") + GetParam().name).tap("Done").at("Correction link");
     }

@@ -71,7 +71,7 @@ TEST(Readme, AFirstDayWithTheDemoReceiver)
     hand.at({}).tap("Measure").at("Measure").tap("Accept");
     hand.at("New point").type("KERB").tap("Line").tap("Store").tap("Add it");
     exportAs(hand, "Export points");
-    hand.at("Import and export").see("Not in it: lines");
+    hand.at("Import and export").see("Not included: lines");
     ASSERT_TRUE(program.run());
 
     const QStringList lines = contentOf(home.filePath("Projects/Demo/Demo.txt")).split('\n', Qt::SkipEmptyParts);

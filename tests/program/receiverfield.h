@@ -144,7 +144,7 @@ struct ReceiverField {
     void placeBaseOnTheMark()
     {
         program.addPoint("1", {614924.57935 * feet, 5661002.86741 * feet, 1310 * feet});
-        hand.at("GNSS receiver").see("give it its position").press(Qt::Key_Return);
+        hand.at("GNSS receiver").see("set its position").press(Qt::Key_Return);
         await(SOLUTION_AUTONOMOUS).tap("Measure").at("Base on a known position").tap("Point");
         hand.at({}).type("1").press(Qt::Key_Return).at("Base on a known position").tap("Use");
     }

@@ -51,7 +51,7 @@ TEST(ReceiverLog, TheStorageIsFormattedOnlyOnPurposeAndSuccessIsToldOnlyWhenConf
         const QString page = "Raw data logging";
         const auto format = [&]() -> SurveyorHand & {
             hand.at(page);
-            return rover.hand.tap("Format storage").see("All its logs are lost");
+            return rover.hand.tap("Format storage").see("All its logs will be lost");
         };
         rover.start();
         rover.task(page, page).picture(QString("log-%1").arg(model, 0, 16));
@@ -61,7 +61,7 @@ TEST(ReceiverLog, TheStorageIsFormattedOnlyOnPurposeAndSuccessIsToldOnlyWhenConf
             rover.receiver.failNext(command, SimulatedReceiver::Refuse);
         });
         hand.tap("Format").at("*").see("not formatted").picture("format-refused").press(Qt::Key_Return);
-        format().tap("Format").see("storage is formatted").tap("Done").at({});
+        format().tap("Format").see("storage was formatted").tap("Done").at({});
         ASSERT_TRUE(rover.program.run()) << model;
     }
 }
@@ -159,7 +159,7 @@ TEST(RadioPage, ARadioBehindTheReceiverIsReadChangedAndReadAgain)
     hand.then([&] { rover.receiver.with([&](ReceiverWorld &) { EXPECT_EQ(radio.settings, before); }); });
     hand.tap("Settings").at("Radio");
     rover.seeInRow("Frequency", "438.10625 MHz");
-    rover.typeInRow("Frequency", "4 38").tap("Send").see("not a number").press(Qt::Key_Return);
+    rover.typeInRow("Frequency", "4 38").tap("Send").see("not a valid number").press(Qt::Key_Return);
     hand.type("440.00625").press(Qt::Key_Return);
     rover.chooseInRow("Transmit Power", "1 W").tap("Send").at("Correction link").tap("Settings").at("Radio");
     rover.seeInRow("Frequency", "440.00625 MHz");
@@ -305,11 +305,11 @@ TEST(ReceiverLog, OfABaseIsStartedStoppedAndDeletedButNotWhileItRuns)
     const auto fileCount = [&] { return base.receiver.world().files.size(); };
     base.connect();
     base.awaitPosition().tap("Tasks").at("GNSS tasks").picture("base-tasks").tap("Raw data logging");
-    hand.at("Raw data logging").enter("Name", "day 1").tap("Start").see("only letters").press(Qt::Key_Return);
+    hand.at("Raw data logging").enter("Name", "day 1").tap("Start").see("only contain letters").press(Qt::Key_Return);
     hand.enter("Name", "day1").tap("Start").until("a log", [&] { return fileCount() == 1; });
     base.hand.picture("log").tap("Files");
     hand.at("Logged files").picture("log-files").tap("Delete All").see("Delete all logs").tap("Delete");
-    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
+    hand.at("Raw data logging").see("Stop logging first").press(Qt::Key_Return).at("Logged files");
     base.hand.tap("Done");
     hand.at("Raw data logging").then([&] { base.receiver.failNext("Stream7, none", SimulatedReceiver::Refuse); });
     hand.tap("Stop").see("did not stop").press(Qt::Key_Return);
@@ -331,7 +331,7 @@ TEST(ReceiverLog, IsAskedForOnceWhenPointsAreToBeTagged)
     rover.bench.settings.save();
     const auto giveUp = [&] { hand.at("Measure").tap("Cancel").tap("End").at({}); };
     rover.connect().at("Correction link").tap("Done");
-    rover.awaitPosition().tap("Measure").at("Measure").see("the receiver does not log").press(Qt::Key_Return);
+    rover.awaitPosition().tap("Measure").at("Measure").see("the receiver is not logging").press(Qt::Key_Return);
     hand.at("Raw data logging").enter("Name", "day1").tap("Start");
     hand.until("a log", [&] { return rover.gnss.DriverState().CurrentLogFile == "day1"; });
     rover.hand.tap("Done");

@@ -50,7 +50,12 @@ struct RoadTools : testing::Test {
     /// with radius 200, a spiral of 80 and a line of 100.
     void typeCentreLine(const QString &northing, const QString &easting, const QString &north)
     {
-        hand.at("Roads").press(Qt::Key_Return).at("New road").press(Qt::Key_Return).at(settings).see("Give the start");
+        hand.at("Roads")
+            .press(Qt::Key_Return)
+            .at("New road")
+            .press(Qt::Key_Return)
+            .at(settings)
+            .see("Enter the start point");
         hand.enter("Start station", "1000").enter("Start northing", northing).enter("Start easting", easting);
         // Enter moves past the elevations to the primary button. On an empty list, it adds an element.
         hand.press(Qt::Key_Return).press(Qt::Key_Return).press(Qt::Key_Return).at(centreLine).press(Qt::Key_Return);
@@ -75,7 +80,7 @@ struct RoadTools : testing::Test {
         hand.tap("Profile").at("New profile").press(Qt::Key_Return);
         addProfileRow(page, "PVI", "1000", "44");
         addProfileRow(page, "Parabola", "1200", "50");
-        hand.tap("Save").see("ends with a PVI").tap("Continue");
+        hand.tap("Save").see("end with a PVI").tap("Continue");
         hand.at(page).tap("Add").choose("PVI").at("PVI").enter("Grade to here", "-2").press(Qt::Key_Tab);
         hand.see("station first").enter("Station", "1460").press(Qt::Key_Tab).enter("Grade to here", "-2").tap("Use");
         hand.at(page).row("Parabola").picture("road-profile").tap("High/low").row("High").picture("road-highlow");
@@ -246,7 +251,7 @@ TEST_F(RoadTools, ChoicesAreKeptNamesAreUniqueAndDeletingTakesTheTemplates)
         .row("Road 1")
         .tap("Open")
         .at(settings)
-        .see("no longer there")
+        .see("no longer exists")
         .select("Profile", "No profile")
         .tap("Save");
     hand.at("Roads").tap("Done");
@@ -562,7 +567,7 @@ TEST_F(RoadTools, ARoadTurnsWithAllItsPointsOrTheSurveyorIsTold)
         hand.enter("Angle, clockwise", isTyped ? "90" : "100").tap("Shift").enter("Northing", "10").tap("Move");
         hand.see("Which points").type("1-4").press(Qt::Key_Return);
         if (isTyped)
-            hand.see("not as a whole").see("Road 1").picture("move-road").tap("Continue");
+            hand.see("did not move as a whole").see("Road 1").picture("move-road").tap("Continue");
         hand.at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         if (!isTyped) {

@@ -177,7 +177,7 @@ TEST_F(RoadStakes, ARoadKeepsItsElevationAndTakesNoScale)
         surfacesOf(bench)->toggle(surface);
 
         hand.menu("Stake out", "Road").at("Roads").row("Main").tap("Open").at(settings).tap("Stake");
-        choose("1230", "5").tap("Stake").at("Station").see("leaves this station out").tap("Continue").at(page);
+        choose("1230", "5").tap("Stake").at("Station").see("This station does not exist").tap("Continue").at(page);
         Finger(program).fill("Station", "2030");
         hand.enter("Vertical offset", "0.1").enter("Total offset", "6").press(Qt::Key_Tab);
         fieldHas("Extra or hub offset", "1.000").picture("roadstake").tap("View").choose("Zoom in");
@@ -257,7 +257,7 @@ TEST_F(RoadStakes, ARoadOfPisAloneIsNotStaked)
     load(R"(<LandXML version="1.2"><Units><Metric linearUnit="meter"/></Units><Alignments>
 <Alignment name="Main" staStart="0" length="500"/></Alignments></LandXML>)");
     hand.at({}).then([this] { StakeAlignment(bench, "Main"); }).at("Cannot stake this road").tap("Continue");
-    hand.at("Roads").tap("Open").at(settings).see("PIs only").tap("Cancel").at("Roads").tap("Done");
+    hand.at("Roads").tap("Open").at(settings).see("only has PIs").tap("Cancel").at("Roads").tap("Done");
     ASSERT_TRUE(run());
 }
 

@@ -405,7 +405,7 @@ TEST(RobotInTheProgram, WhatNoMenuOffersWorksByItself)
     CVideoOptDlg dialog;
     f.later([&] { dialog.DoModal(); })
         .at("Video Streaming Options")
-        .select("Frames a second", "10")
+        .select("Frames per second", "10")
         .picture("video")
         .tap("Use")
         .at({});

@@ -129,10 +129,10 @@ TEST_P(SecondThoughts, TheSetupDoesNotGoUnasked)
 {
     measureBacksight(); // the backsight is the point that was stored last
     hand.tap("Accept");
-    undo().see("rests on point 2").picture("undo-backsight").tap("Keep").at({});
+    undo().see("uses point 2").picture("undo-backsight").tap("Keep").at({});
     ASSERT_TRUE(run());
     EXPECT_TRUE(station.manager().IsInstrumentOriented());
-    undo().see("rests on point 2").tap("Delete").at({});
+    undo().see("uses point 2").tap("Delete").at({});
     ASSERT_TRUE(run());
     EXPECT_FALSE(station.manager().IsInstrumentOriented());
 }

@@ -227,7 +227,7 @@ TEST(Leica, AZenithKeepsItsRunningRinexFileAndGetsItsPortBack)
     field.task("Raw data logging").select("Format", "RINEX3").tap("Start");
     hand.until("a log", [&] { return wasSent("ROL,1,4,1,1"); });
     field.hand.picture("rinex").tap("Files").at("Logged files").row("site1520.26o").tap("Delete").tap("Delete");
-    hand.at("Raw data logging").see("Stop that first").press(Qt::Key_Return).at("Logged files");
+    hand.at("Raw data logging").see("Stop logging first").press(Qt::Key_Return).at("Logged files");
     field.hand.tap("Done").at("Raw data logging").tap("Stop");
     hand.until("its end", [&] { return wasSent("ROL,1,0,"); });
     field.hand.tap("Done").at({}).tap("Tasks").at("GNSS tasks").tap("Set up the receiver's data port");

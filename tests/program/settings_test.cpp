@@ -147,7 +147,7 @@ TEST_F(Settings, AnotherOrderOfCoordinatesReachesWindowsThatWereOpenBefore)
 {
     program.addPoint("1", {100, 200, 5});
     const auto find = [this](const char *first) {
-        hand.menu("Data", "Points").at("Points").tap("Find").at("Find points").tap("Place").see(first);
+        hand.menu("Data", "Points").at("Points").tap("Find").at("Find points").tap("Position").see(first);
     };
     find("Northing from");
     hand.tap("Cancel").at("Points").tap("Done").at("Menu").tap("Map").at({}).then([this] {

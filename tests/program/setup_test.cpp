@@ -178,8 +178,8 @@ TEST_F(SetupFixture, AShotDoesNotReplaceAPointThatTheSetupRestsOn)
     measureBacksight();
     hand.tap("Accept");
     shoot(standardShot);
-    hand.enter("Name", "1").tap("Store").at("New point").see("rests on point 1").tap("Continue");
-    hand.enter("Name", "2").tap("Store").at("New point").see("rests on point 2").tap("Continue");
+    hand.enter("Name", "1").tap("Store").at("New point").see("uses point 1").tap("Continue");
+    hand.enter("Name", "2").tap("Store").at("New point").see("uses point 2").tap("Continue");
     hand.enter("Name", "5").tap("Store");
     ASSERT_TRUE(run());
     expectAfterReplay({{"1", {1000, 2000, 100}}, {"2", backsightMark}, {"5", standardShot}});
@@ -246,7 +246,7 @@ TEST_F(SetupFixture, AMoveThatTakesTheBacksightAlongEndsTheSetup)
     ASSERT_TRUE(run());
     EXPECT_FALSE(instruments().canMeasure());
     EXPECT_THAT(records(), HasSubstr("QM:EndSetup"));
-    hand.menu("Calculations", move).at(move).tap("Keep").tap("Undo").see("back where").tap("Undo").tap("Done");
+    hand.menu("Calculations", move).at(move).tap("Keep").tap("Undo").see("Undo the last move").tap("Undo").tap("Done");
     hand.at("Menu").tap("Map").at({}).until("the set-up on the map again", isDrawn);
     ASSERT_TRUE(run());
     EXPECT_TRUE(instruments().canMeasure());

@@ -83,7 +83,7 @@ TEST_P(SiteDay, EverythingStaysWhereItBelongs)
 
     hand.menu("Stake out", "Points").at("Stake points").enter("Point", "25");
     stakeTarget().at("Stake points").enter("Point", "25"); // once more, because the peg was crooked
-    stakeTarget().at("New point").tap("Store").see("Point 1025 exists").tap("Replace").at("Stake points");
+    stakeTarget().at("New point").tap("Store").see("Point 1025 already exists").tap("Replace").at("Stake points");
     hand.enter("Point", "26")
         .enter("Offset direction", GetParam() == ProjectKind::Bearings ? "N90E" : "90")
         .enter("Offset distance", "1 m");

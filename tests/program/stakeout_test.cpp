@@ -287,7 +287,7 @@ TEST_F(StakeoutByFake, TheListIsFilledAndWorkedOff)
     hand.at("Staking list").tap("Map");
     hand.at({}).tap("List").at("Points").row("1").tap("Use").at({}).tap("Add 1");
     hand.at("Staking list").row("25").tap("Stake").at("Stake out").tap("Cancel");
-    hand.at("Staking list").tap("Remove").at("Staking list").see("Take the chosen").tap("Remove");
+    hand.at("Staking list").tap("Remove").at("Staking list").see("Remove the selected").tap("Remove");
     hand.at("Staking list").tap("Done").at("Menu").tap("Map");
     ASSERT_TRUE(run());
     EXPECT_EQ(bench.points.GetCount(), 3);
@@ -650,7 +650,7 @@ TEST_F(Stakeout, AReceiverMeasuresAgainWhereThePoleStandsThen)
         invalidateOpenFiles(card);
         ASSERT_TRUE(QDir().rename(card, card + "-out"));
     });
-    hand.tap("Store").at("Point not stored").see("out of reach").tap("Continue").at("New point");
+    hand.tap("Store").at("Point not stored").see("cannot be reached").tap("Continue").at("New point");
     hand.then([&] { ASSERT_TRUE(QDir().rename(card + "-out", card)); }).tap("Store");
     hand.at("Menu").tap("Map");
     ASSERT_TRUE(run());

@@ -138,7 +138,7 @@ TEST_F(Systems, AnEditedSystemMovesPointsOnceItIsChosen)
     measure("2");
     hand.then(
         [this] { QTimer::singleShot(0, &bench.frame, [this] { OpenProject(bench, program.projectFolder("Site")); }); });
-    hand.at("Project files").tap("Start work").at("Site").see("SITE:1 was changed").tap("Continue");
+    hand.at("Project files").tap("Start work").at("Site").see("SITE:1 on this device differs").tap("Continue");
     measure("3");
     double before = 0;
     hand.then([&] { before = point("1").x; }).menu("Settings", systemTitle).at(systemTitle).tap("Use");
@@ -203,7 +203,12 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
             hand.then([=] { expectOnePlace(change); });
         };
         const auto fit = [&](const QString &field, const QString &value) {
-            hand.menu("Survey", fitTitle).at(fitTitle).enter(field, value).tap("Apply").see("force?").tap("Apply");
+            hand.menu("Survey", fitTitle)
+                .at(fitTitle)
+                .enter(field, value)
+                .tap("Apply")
+                .see("Apply this fit?")
+                .tap("Apply");
             hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         };
         const auto changeSystemAndApply = [&](const QString &name) {
@@ -268,7 +273,7 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
         changeSystem("NAD83 / UTM zone 12N");
         hand.at(systemTitle).see("keep their coordinates").tap("Continue").at("Menu").tap("Map").at({});
         hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").tap("Compute").tap("Done");
-        hand.at(fitTitle).press(Qt::Key_Return).see("force?").tap("Later");
+        hand.at(fitTitle).press(Qt::Key_Return).see("Apply this fit?").tap("Later");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         hand.tap("Measure").at("Measure");
         storeAs("1");

@@ -479,9 +479,9 @@ TEST(UnitsInTheProgram, AnInstrumentThatDoesNotTellItsUnitIsToHaveTheProjects)
     const auto notice = [&program] { return program.app.frame().findChild<PassingNotice *>()->accessibleName(); };
     program.newProject("Yard");
     station.connect();
-    EXPECT_THAT(notice().toStdString(), HasSubstr("must measure in metres"));
+    EXPECT_THAT(notice().toStdString(), HasSubstr("must be set to metres"));
     program.newProject("Feet", ProjectKind::Awkward);
-    EXPECT_THAT(notice().toStdString(), HasSubstr("must measure in feet"));
+    EXPECT_THAT(notice().toStdString(), HasSubstr("must be set to feet"));
     station.setUp();
     station.sim.withFront<PlainFront>([](PlainFront &front) { front.isInFeet = true; });
     station.sim.change([](StationWorld &world) { world.sightPrism(90, 90, 100, 0); });

@@ -228,7 +228,7 @@ TEST_F(Basis, AUserDefinedSystemIsTheOneThatTheProjectBeganWith)
             ASSERT_TRUE(!isDeleted || site.dictionary.remove("SITE:1"));
             ASSERT_TRUE(hasSettings || QFile::resize(home.filePath("Site/Site.ini"), 0));
             ASSERT_TRUE(site.open()) << qPrintable(site.surveyor.messages.join('\n'));
-            EXPECT_EQ(site.surveyor.messages.join('\n').contains("SITE:1 was changed"), !isDeleted);
+            EXPECT_EQ(site.surveyor.messages.join('\n').contains("SITE:1 on this device differs"), !isDeleted);
             EXPECT_EQ(site.state(), before);
             ASSERT_FALSE(site.project.Replay(ReplayMode::RecomputeAll));
             EXPECT_EQ(site.state(), before) << "recomputed";
@@ -270,7 +270,7 @@ TEST_F(Basis, ADatumShiftThatOnlyTheSettingsHoldIsRecorded)
             if (hasSettings)
                 before = site.state();
             EXPECT_EQ(site.state(), before);
-            EXPECT_EQ(site.surveyor.messages.join('\n').contains("was changed"), system[0] == 'S');
+            EXPECT_EQ(site.surveyor.messages.join('\n').contains("on this device differs"), system[0] == 'S');
         }
     }
 }
@@ -285,8 +285,8 @@ TEST_F(Basis, AFitEndsWithItsSystemAndThePairsStay)
         LocalTransformation rest;
         const char *messages;
     } rows[] = {
-        {{"ED50.UTM-31N", geoid, {}}, plan, "has ended for heights"},
-        {{"UTM84-31N", noGeoid, {}}, {}, "fit that was in force has ended."},
+        {{"ED50.UTM-31N", geoid, {}}, plan, "no longer applies to heights"},
+        {{"UTM84-31N", noGeoid, {}}, {}, "fit to control no longer applies."},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.messages);
@@ -456,7 +456,7 @@ TEST_F(Basis, ASystemThatDoesNotReachThePairsIsRefused)
     const std::string before = site.state();
     const auto failure = site.coordSys.ChangeProjectSystem({"DHDN.GK3-3", noGeoid, {}});
     ASSERT_TRUE(failure);
-    EXPECT_TRUE(failure->text.contains("lie, so the system was not changed: 1.")) << qPrintable(failure->text);
+    EXPECT_TRUE(failure->text.contains("does not cover these point pairs: 1.")) << qPrintable(failure->text);
     EXPECT_EQ(site.state(), before);
     site.project.job().localizationPoints[0].sourceEast = undefined; // a pair without coordinates has nothing to lose
     EXPECT_FALSE(site.coordSys.ChangeProjectSystem({"DHDN.GK3-3", noGeoid, {}}));

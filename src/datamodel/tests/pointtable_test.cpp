@@ -210,7 +210,7 @@ TEST_F(PointTableTest, RefusesAndRepairsNamesThatOccurTwice)
     }
     const auto failure = table.DBOpen(path);
     ASSERT_TRUE(failure);
-    EXPECT_TRUE(failure->text.contains("name 7"));
+    EXPECT_TRUE(failure->text.contains("named 7"));
     EXPECT_EQ(table.error(), TableError::DuplicateKey);
     QStringList newNames;
     EXPECT_FALSE(CCgPointDBQM::RepairNames(path, newNames));

@@ -103,10 +103,10 @@ TEST_F(Layers, AFileComesOnceAndSoDoDesignsAndPictures)
     const QByteArray design = "<LandXML><Units><Metric linearUnit='meter'/></Units>"
                               "<CoordinateSystem desc='NAD27' epsgCode='26711'/></LandXML>";
     added("plan.dxf", twoLayers);
-    EXPECT_THAT(layers.add(given("design.xml", design)).text().toStdString(), HasSubstr("names the system: NAD27."));
+    EXPECT_THAT(layers.add(given("design.xml", design)).text().toStdString(), HasSubstr("states the system: NAD27."));
     given("air.jgw", "1 0 0 -1 1000 2000");
-    EXPECT_EQ(layers.add(given("air.jpg", sampleJpeg())).text(), "In it: pictures (1). Coordinates: Metres.");
-    EXPECT_THAT(refusal("plan.dxf", twoLayers), HasSubstr("plan.dxf is on the map already. Delete it first"));
+    EXPECT_EQ(layers.add(given("air.jpg", sampleJpeg())).text(), "Included: pictures (1). Coordinates: Metres.");
+    EXPECT_THAT(refusal("plan.dxf", twoLayers), HasSubstr("plan.dxf is already on the map. Delete it first"));
     EXPECT_THAT(refusal("new.jpg", sampleJpeg()), HasSubstr("air.jpg. Delete it first."));
     EXPECT_THAT(refusal("second.xml", design), HasSubstr("design.xml. Delete it first."));
     EXPECT_EQ(layers.layers().size(), 4u);

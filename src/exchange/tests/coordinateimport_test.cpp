@@ -44,8 +44,9 @@ struct CoordinateExchange : testing::Test {
 
 TEST_F(CoordinateExchange, LeavesOutWhatTheTableHasNoRoomFor)
 {
-    for (const auto &[line, reason] : {std::pair(QString(20, u'č') + ",5,6,7,A", "is too long: 16 characters fit."),
-             {"2,5,6,7," + QString(53, u'č'), "is too long: 52 characters fit."}}) {
+    for (const auto &[line, reason] :
+        {std::pair(QString(20, u'č') + ",5,6,7,A", "is too long: only 16 characters fit."),
+            {"2,5,6,7," + QString(53, u'č'), "is too long: only 52 characters fit."}}) {
         open(line.toUtf8() + "\n3,5,6,7,A\n");
         const ImportPlan plan = import.plan({});
         EXPECT_EQ(plan.refused, 1);

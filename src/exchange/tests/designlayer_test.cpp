@@ -200,7 +200,7 @@ TEST_F(DesignLayerTest, FeetOfTheOtherKindCountAsTheyStandAndAreToldOf)
         landXml(alignment("Lane", "<Line><Start>0 0</Start><End>0 1000000</End></Line>"),
             "<Imperial linearUnit='foot'/>")));
     EXPECT_EQ(site.surveyor.asked.size(), 0);
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Its numbers were taken as: US survey feet."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Its numbers were read as: US survey feet."));
     EXPECT_NEAR(site.project.design().FindAlignment("Lane")->geometry().length(), 1e6, 1e-6);
 }
 

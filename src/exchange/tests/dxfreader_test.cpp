@@ -79,14 +79,15 @@ TEST(DxfReader, TellsInSurveyorsWordsWhatIsMissing)
 {
     const std::pair<const char *, const char *> rows[] = {
         {"0 INSERT|0 ATTRIB|0 SEQEND|0 INSERT|0 DIMENSION|0 LINE|11 1",
-            "Missing on the map: symbols such as trees (2), dimensions (1)."},
-        {"0 LWPOLYLINE|0 MTEXT|0 LINE|11 1", "Missing on the map: outlines and other lines (1), multi-line texts (1)."},
-        {"0 SPLINE|0 INSERT|0 LINE|11 1", "Missing on the map: symbols such as trees (1), smooth curves (1)."},
+            "Not shown on the map: symbols such as trees (2), dimensions (1)."},
+        {"0 LWPOLYLINE|0 MTEXT|0 LINE|11 1",
+            "Not shown on the map: outlines and other lines (1), multi-line texts (1)."},
+        {"0 SPLINE|0 INSERT|0 LINE|11 1", "Not shown on the map: symbols such as trees (1), smooth curves (1)."},
         {"0 3DFACE|0 POLYLINE|70 17|0 VERTEX|0 VERTEX|10 1|0 SEQEND|0 HATCH|0 TABLE|0 LINE|11 1",
-            "Missing on the map: filled areas (1), faces and solids (2), others (1)."},
+            "Not shown on the map: filled areas (1), faces and solids (2), others (1)."},
         // Objects too small to be seen are not reported, nor are the frame and title of a printed sheet.
         {"0 LINE|11 0.005|0 ARC|40 1|50 10|51 10.03|0 INSERT|67 1|0 VIEWPORT|0 LINE|67 1|11 5|0 LINE|11 1", ""},
-        {"0 LINE|67 1|11 5", "Missing on the map: on layout sheets (1)."},
+        {"0 LINE|67 1|11 5", "Not shown on the map: on layout sheets (1)."},
     };
     for (const auto &[text, told] : rows)
         EXPECT_EQ(Read(entities(text)).outcome.text().toStdString(), told) << text;
@@ -124,7 +125,7 @@ TEST(DxfReader, RefusesDamageWithItsLine)
         {entities("0 POINT|10 nan"), "Line 8: a number"},
         {entities("0 POINT|10 1e300"), "Line 8: a number"},
         {entities("0 TEXT|1 two\r\nlines"), "Line 9: a group code"},
-        {entities("0 POLYLINE|0 VERTEX|0 LINE"), "Line 10: this does not"},
+        {entities("0 POLYLINE|0 VERTEX|0 LINE"), "Line 10: this group"},
         {QByteArray(1 << 20, '7'), "Line 1: a group code"},
         {"AutoCAD Binary DXF\r\n\x1A", "binary"},
         {groups(layers + "|0 ENDTAB|0 ENDSEC|0 EOF"), "499 layers"},

@@ -68,7 +68,7 @@ TEST_F(Exports, DxfLabelsStandBelowEachOtherAndCannotBreakTheFile)
     store(namedPoint("2", 300, 400, 5.25));
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"),
         {.ids = true, .descriptions = true, .notes = true, .elevations = true, .idLayer = "a/b", .textHeight = 0.5});
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Without elevation, at height 0: point "));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Without elevation, written as 0: point "));
     const DxfDrawing drawing = readDxf("job.dxf");
     EXPECT_EQ(drawing.texts, QStringList({"2", "5.250", "Ž1", "Böschung", "two lines Ω of 3 m^2"}));
     EXPECT_EQ(drawing.points.back().y, 198.75);
@@ -89,8 +89,8 @@ TEST_F(Exports, DxfHasArcsSplinesAndContoursWhole)
     settings.display.viewResolution = 4;
     const ExchangeOutcome outcome = dxf.ExportDxf(file("job.dxf"), {.points = false});
     ASSERT_TRUE(outcome.isDone());
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("In it: lines (2), contours (1). Coordinates: Metres."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("The contour lines are those of Pit."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Included: lines (2), contours (1). Coordinates: Metres."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Contours of Pit."));
     const DxfDrawing drawing = readDxf("job.dxf");
     ASSERT_EQ(drawing.shapes.size(), 3u);
     EXPECT_EQ(drawing.shapes[0].pointCount, 92u);
@@ -302,7 +302,7 @@ TEST_F(Exports, FieldBookNamesAreReplacedAndStayDistinct)
     EXPECT_THAT(text("job.fbk"), HasSubstr("BEG TOP_BANK1|PT A_1_2|PT A_1_3|PT A_1_3|PT A_1|END"));
     EXPECT_THAT(text("job.fbk"), HasSubstr("\"PIPE 6' stal p?aska\"|"));
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("A 1 as A_1_2"));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("format lacks: PIPE 6\" stal płaska."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("replaced by ?: PIPE 6\" stal płaska."));
 }
 
 // The records of a set-up hold the coordinates of its day, with which the office reduces the shots. The last record of
@@ -314,10 +314,10 @@ TEST_F(Exports, Sdr33EndsWithAllPointsAsTheyAreNow)
     const ExchangeOutcome outcome = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nLS,HI0,HR0\n"
                                               "OC,OP3,N 0,E 100,EL10,--\nBK,OP3,BP0,BS0,BC0\nRS,PN4,CR0,ZE90,SD100\n"
                                               "SS,OP3,FP4,AR0,ZE90,SD100,--IP\nAP,PN3,N 0,E 100,EL10.5,--\n");
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("In it: shots (1), points (2)."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Not in it: sights of free stations"));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Included: shots (1), points (2)."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Not included: sights of free stations"));
     EXPECT_THAT(text("job.sdr"),
-        testing::EndsWith("as they are now|"
+        testing::EndsWith("coordinates of all points|"
                           "08NM               30.0000          100.0000        10.5000                         |"
                           "08NM               4100.0000        100.0000        10.5000         IP              |"));
 }
@@ -374,8 +374,8 @@ TEST_F(Exports, Sdr33RecordsKeepTheirColumnsAndAreInDegrees)
         "09F2               1Boundary marke_2         12.5000     189.0000000     225.0000000S?UP            \n"
         "18RK               71.0000          2.0000          3.0000          MH              26\n"
         "13NMStaked to the B\xF6schung\n"
-        "13NMCoordinates of all points as they are now\n");
+        "13NMCurrent coordinates of all points\n");
     EXPECT_THAT(outcome.text().toStdString(), HasSubstr("Boundary marker 18 as Boundary marke_2"));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("cut to 16 letters: A description that is too long."));
-    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("format lacks: SŁUP."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("cut to 16 characters: A description that is too long."));
+    EXPECT_THAT(outcome.text().toStdString(), HasSubstr("replaced by ?: SŁUP."));
 }

@@ -57,8 +57,8 @@ TEST_F(ImportShape, PointsGetFreeNamesAndTheirOwnRowsCode)
 {
     store(namedPoint("2", 0, 0));
     writeShapes(SHPT_POINTZ, {{"MH", {10}, {20}}, {"NONE"}, {"CB", {11}, {21}}});
-    EXPECT_THAT(
-        import().text().toStdString(), AllOf(HasSubstr("POINTZ: 2. In it: points (2)."), HasSubstr("left out: 1.")));
+    EXPECT_THAT(import().text().toStdString(),
+        AllOf(HasSubstr("Shapes imported: 2 (POINTZ). Included: points (2)."), HasSubstr("left out: 1.")));
     EXPECT_FALSE(QFile::exists(file("given.shx")));
     EXPECT_EQ(project.nextPointId().GetNextPointIdString(), "4");
     EXPECT_EQ(project.points().lastStored(), "2") << "which can still be taken back";
@@ -130,7 +130,7 @@ TEST(ImportShapeUnit, IsThatOfTheProjectionFileElseTheProjects)
             job.write("given.prj", "LOCAL_CS[\"Site\",UNIT[\"" + row.unit + "]]");
         const ExchangeOutcome outcome = job.import();
         ASSERT_TRUE(outcome.isDone());
-        EXPECT_EQ(outcome.text().contains("names the system: Site."), !row.unit.isEmpty());
+        EXPECT_EQ(outcome.text().contains("states the system: Site."), !row.unit.isEmpty());
         EXPECT_TRUE(job.surveyor.asked.isEmpty());
         const double factor = row.metres / row.metresOfProject;
         EXPECT_TRUE(job.point("1").IsNearXYZ(2'000'000 * factor, 700'000 * factor, factor, 1e-6));
@@ -177,7 +177,7 @@ TEST_F(ImportShape, ATableThatWasCutOffIsTold)
 {
     writeShapes(SHPT_POINT, {{"MH", {10}, {20}}, {"CB", {11}, {21}}});
     write("given.dbf", read("given.dbf").chopped(45));
-    EXPECT_THAT(import().text().toStdString(), HasSubstr("table is cut short"));
+    EXPECT_THAT(import().text().toStdString(), HasSubstr("table is incomplete"));
     EXPECT_EQ(point("1").code, "MH");
     EXPECT_EQ(point("2").code, "");
 }

@@ -370,7 +370,7 @@ TEST_F(PointStore, AsksBeforeTheStationGoes)
     answers.yes = false;
     store->UndoLastPoint();
     ASSERT_EQ(answers.asked.size(), 1) << "with the other point";
-    EXPECT_TRUE(answers.asked[0].contains("rests on point 2"));
+    EXPECT_TRUE(answers.asked[0].contains("uses point 2"));
 }
 
 TEST_F(PointStore, ASetupEndsWhereItsNameGoesToAnotherMark)

@@ -173,7 +173,7 @@ TEST_F(Session, AnOlderTableDoesNotHideThePointsSince)
         project.OnCloseDocument();
         write("Job7.dbf", older);
         surveyor.asked.clear();
-        surveyor.refuses = computes ? "" : "older than the raw data file: point 5 ";
+        surveyor.refuses = computes ? "" : "it lacks the last change to point 5.";
         ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
         EXPECT_EQ(surveyor.asked.size(), 1);
         EXPECT_EQ(project.points().GetCount(), computes ? 5 : 4);
@@ -215,10 +215,10 @@ TEST_F(Session, AnyOfTheNewestPointsTellsAnOlderTable)
     const struct {
         const char *told;
         std::function<void()> since;
-    } rows[] = {{"point 3 ", [&] { type("3"); }}, {"point 7 ", [&] { observe(20); }}, {"point 8 ", [&] {
-                                                                                           type("8");
-                                                                                           type("8");
-                                                                                       }}};
+    } rows[] = {{"point 3", [&] { type("3"); }}, {"point 7", [&] { observe(20); }}, {"point 8", [&] {
+                                                                                         type("8");
+                                                                                         type("8");
+                                                                                     }}};
     for (const auto &row : rows) {
         SCOPED_TRACE(row.told);
         const QByteArray noon = read("Job7.dbf");
@@ -364,7 +364,7 @@ TEST_F(Session, PointsInMetresGetNoRawDataFileInFeet)
     project.OnCloseDocument();
     bringForeignRawFile("MO,AD0,UN2,SF1.000000,EC0,EO0.0,AU0\nSP,PN50,N 5.0000,E 6.0000,EL7.0000,--OLD\n");
     EXPECT_FALSE(project.OnOpenDocument(folderOfProject()));
-    EXPECT_TRUE(surveyor.told.join(' ').contains("another unit")) << qPrintable(surveyor.told.join('\n'));
+    EXPECT_TRUE(surveyor.told.join(' ').contains("a different unit")) << qPrintable(surveyor.told.join('\n'));
     surveyor.review = {};
     ASSERT_TRUE(project.OnOpenDocument(folderOfProject()));
     EXPECT_TRUE(project.rawFile().fileName().endsWith("Job7.raw"));

@@ -76,7 +76,7 @@ TEST_F(ControlFixture, AListThatCorrectsTheStationTakesItsShotsAlong)
     hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
     hand.tap("Replace points of the same name")
         .tap("Import")
-        .see("Points that got other coordinates: 1 by 0.500")
+        .see("Points with new coordinates: 1 by 0.500")
         .see("Point 10 has moved")
         .tap("Continue");
     hand.backToMap();
@@ -99,7 +99,7 @@ TEST_F(ControlFixture, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
         hand.tap("Replace points of the same name").tap("Import");
         if (!behindTheEnd.isEmpty())
             hand.at("Line left out").tap("Stop here").at("Import points");
-        hand.see("other coordinates: 50 by").see("Point 10 has moved").tap("Continue").backToMap();
+        hand.see("new coordinates: 50 by").see("Point 10 has moved").tap("Continue").backToMap();
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.FindPoint("50")->getRole(), EnumSurveyRoleType::userEnteredPoint);
         const double lift = 100.5 - station.z;
@@ -142,7 +142,7 @@ TEST_F(ControlFixture, TheHeightsOfASetUpAreCorrectedEachForItself)
         bench.project.OnCloseDocument();
         ASSERT_TRUE(QFile::remove(table));
         hand.then([this, name] { OpenProject(bench, program.projectFolder(name)); });
-        hand.at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
+        hand.at("Project files").tap("Start work").at("*").see("is missing").press(Qt::Key_Return);
         hand.until("the points", [this] { return bench.points.PointExists("12"); });
         hand.then([this] { bench.frame.pages().cancelAll(); });
         ASSERT_TRUE(program.run());
@@ -206,7 +206,7 @@ TEST_F(ControlFixture, AMarkThatIsTypedAnewNamesWhatWasMeasuredWithIt)
     storeStandardShot("71");
     const struct {
         const char *field, *value, *left;
-    } rows[] = {{"Elevation", "105", "left there: 70, 71."}, {"Easting", "1030", "left there: 60, 70, 71."}};
+    } rows[] = {{"Elevation", "105", "not moved: 70, 71."}, {"Easting", "1030", "not moved: 60, 70, 71."}};
     for (const auto &[field, value, left] : rows) {
         hand.menu("Data", "Points")
             .at("Points")
@@ -245,7 +245,7 @@ TEST_F(ControlFixture, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustment
     selectRecord("TR,OP1,FP11");
     hand.tap("Heights").at("Raw data file");
     hand.enter("Record", QString("LS,HI0,HR%1").arg(length(0.5))).tap("Apply");
-    hand.see("backup").tap("Change").tap("Recompute").see("left where they are").press(Qt::Key_Return);
+    hand.see("backup").tap("Change").tap("Recompute").see("Not moved").press(Qt::Key_Return);
     hand.at("Raw data file").then([this] { expectAt("11", {1000, 2100, 100}, 0.0002); });
     selectRecord("AP,PN11");
     hand.tap("Edit").enter("Record", "--AP,PN11").tap("Apply").see("backup").tap("Change").tap("Recompute");

@@ -97,7 +97,7 @@ void fridayAfternoon(Crew &crew)
 
 void openWithoutTable(Crew &crew)
 {
-    crew.hand.tap("Open").at("Project files").tap("Start work").at("*").see("is not there").press(Qt::Key_Return);
+    crew.hand.tap("Open").at("Project files").tap("Start work").at("*").see("is missing").press(Qt::Key_Return);
     crew.hand.tap("Continue").at("Instrument").tap("None").tap("No instrument");
 }
 

@@ -11,8 +11,8 @@ void makeProject(Crew &crew)
     SurveyorHand &hand = crew.hand;
     hand.tap("New").at("New project").type(Site::projectName).tap("Create");
     hand.at("Project files").tap("None").at("Feature codes").tap("Choose a file");
-    crew.openFile("Choose a feature-code list", "codes.csv").at("Project files").tap("None");
-    crew.openFile("Choose an attribute library", "library.fea").at("Project files").tap("Start work");
+    crew.openFile("Choose a feature code list", "codes.csv").at("Project files").tap("None");
+    crew.openFile("Choose a feature library", "library.fea").at("Project files").tap("Start work");
     hand.at("Units and scale");
     if (crew.site.trial == ProjectKind::Bearings)
         hand.select("Lengths", "US survey feet")

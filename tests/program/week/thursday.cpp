@@ -63,7 +63,7 @@ void cutOffArea(Crew &crew)
                 : crew.site.isPlain()               ? "90"
                                                     : "N90E");
     hand.enter("Area to keep", QString::number(1425 / squareUnit, 'f', 3)).tap("Compute");
-    hand.see("two new points leave").picture("week-area").tap("Store 1");
+    hand.see("Area kept with the two new points").picture("week-area").tap("Store 1");
     crew.store({"601", ground(115, 20)}, "PLOT").at("Area").tap("Store 2");
     crew.store({"602", ground(70, 20)}, "PLOT").at("Area").tap("Done");
     crew.backToMap();
@@ -85,7 +85,7 @@ void thursdayMorning(Crew &crew)
 void thursdayAfternoon(Crew &crew)
 {
     SurveyorHand &hand = crew.hand;
-    crew.openProject().at("*").see("Its points have followed now").tap("Continue");
+    crew.openProject().at("*").see("The points have now been updated").tap("Continue");
     hand.at("Instrument").tap("None").tap("No instrument").at({});
     crew.note(marks::heapTop, "HEAP");
     computeVolume(crew);

@@ -147,7 +147,7 @@ TEST_F(Rover, IsToldWhyACasterGivesNothing)
         {"SOURCETABLE 200 OK\r\n\r\nENDSOURCETABLE\r\n", CLoadStr(text::CasterMountpointUnknown), 3},
         {"HTTP/1.0 503 Busy\r\n\r\n", CLoadStr(text::CasterUnavailable), 3},
         {"HTTP/1.0 400 What is sesame\r\n\r\n", "400 What is ***", 3},
-        {QByteArray(50000, 'x'), "no NTRIP caster", 3},
+        {QByteArray(50000, 'x'), "not an NTRIP caster", 3},
         {"", CLoadStr(text::CasterSilent), 3},
         {accepted, CLoadStr(text::CasterSendsNothing), 1},
     };

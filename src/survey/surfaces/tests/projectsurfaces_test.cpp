@@ -110,7 +110,8 @@ TEST_F(ProjectSurfacesTest, WhatTheSurveyorKeepsOutIsNoCornerNorPartOfAnEdge)
 TEST_F(ProjectSurfacesTest, AVolumeTellsTheScaleOfThePlace)
 {
     surfaces->scaleAt = [](const PntXYZ &place) { return place.x == east + 10 && place.y == north + 10 ? 0.9996 : 0; };
-    EXPECT_THAT(report({ofPoints}), HasSubstr("by the scale factor 1.00000000. That of this place is 0.99960000."));
+    EXPECT_THAT(
+        report({ofPoints}), HasSubstr("with the scale factor 1.00000000. The scale factor here is 0.99960000."));
 }
 
 TEST(TappedBoundaryTest, RemoveTakesTheLastTapBackAndLetsTheSurveyorGoOn)
@@ -167,7 +168,7 @@ TEST_F(ProjectSurfacesTest, TheBoundaryFollowsItsCornersUntilOneIsDeleted)
         .boundary = Path{{{named("1", 0, 0, 0)}, {named("2", 20, 0, 0)}, {named("5", 10, 10, 6)}}}};
     EXPECT_THAT(report(question), HasSubstr("200.0 m³ cut"));
     ASSERT_TRUE(project.points().DeletePoint("2", false));
-    EXPECT_THAT(report(question), HasSubstr("Gone from the boundary: point 2."));
+    EXPECT_THAT(report(question), HasSubstr("No longer in the project: point 2."));
 }
 
 TEST_F(ProjectSurfacesTest, AHeapOnSlopingGroundIsComputedToItsFoot)
