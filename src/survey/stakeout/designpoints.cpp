@@ -2,6 +2,7 @@
 
 #include "coding/stakinglist.h"
 #include "job/jobstate.h"
+#include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
 #include "job/raw/rawfields.h"
 #include "survey/stakeout/recordedstake.h"
@@ -14,21 +15,30 @@ std::optional<Pnt> recordOf(const CgPointQM *point) { return point ? std::option
 
 } // namespace
 
-QSet<QString> markedPointNames(const CTDSRaw &raw)
+QSet<QString> markedPointNames(CSvPnts &points)
 {
-    QSet<QString> names;
+    QSet<QString> recorded;
     std::vector<RecordedStake> stakes;
-    std::ignore = readStakes(raw, stakes); // records that can't be read are left out
-    for (const RecordedStake &stake : stakes)
-        names.insert(stake.design.name);
-    std::ignore = raw.readRecords([&names](qint64, QByteArrayView record, bool) {
+    std::ignore = readStakes(points.raw(), stakes); // records that can't be read are left out
+    auto stake = stakes.cbegin();
+    std::ignore = points.raw().readRecords([&](qint64 line, QByteArrayView record, bool) {
+        for (; stake != stakes.cend() && stake->line <= line; ++stake)
+            recorded.insert(stake->design.name.trimmed());
+        if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt) {
+            if (note->kind == ReplayNote::Rename && recorded.remove(note->name))
+                recorded.insert(asRecordText(note->text));
+            return;
+        }
         const RawFields fields(record);
         QString name;
         if (fields.is("RS") ? fields.text(1, "PN", name) : fields.is("BK") && fields.text(1, "OP", name))
-            names.insert(name.trimmed());
+            recorded.insert(name.trimmed());
         if (fields.is("BK") && fields.text(2, "BP", name) && name != u"0") // 0 stands for no backsight point
-            names.insert(name.trimmed());
+            recorded.insert(name.trimmed());
     });
+    QSet<QString> names;
+    for (const QString &name : std::as_const(recorded))
+        names.insert(points.nameInRecords(name));
     return names;
 }
 

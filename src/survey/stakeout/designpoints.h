@@ -11,13 +11,12 @@
 
 class CgPoint;
 class CSvPnts;
-class CTDSRaw;
 class StakingListQM;
 struct JobState;
 
 /// Returns the names of the points that are already marked on the ground according to the records: staked points,
 /// stations, backsights, and points used in resections.
-QSet<QString> markedPointNames(const CTDSRaw &raw);
+QSet<QString> markedPointNames(CSvPnts &points);
 
 /// Chooses the point to stake next: from the staking list in its order, or by name from all points.
 class DesignPoints {

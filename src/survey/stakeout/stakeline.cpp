@@ -134,15 +134,8 @@ std::optional<StationOffset> StakeLine::StationOffsetOfPoint(
         return std::nullopt;
     const double expected = isDefined(expectedStation) ? distanceOf(expectedStation) : undefined;
     auto found = besideDesign(place, expectedStation, design);
-    if (!found && !m_isFigure) {
-        found = m_geometry->StationOffsetOfPoint(
-            place, false, isDefined(expected) ? std::optional(expected) : std::nullopt);
-        if (found)
-            return found;
-        found = besideRoadCorner(place, expected);
-    } else if (!found) {
-        found = besideFigure(place, expected);
-    }
+    if (!found)
+        found = m_isFigure ? besideFigure(place, expected) : besideRoad(place, expected);
     return found ? std::optional(StationOffset{stationOf(found->station), found->offset / m_scale}) : std::nullopt;
 }
 
@@ -226,26 +219,32 @@ bool StakeLine::isPastCorner(const PntXYZ &place, int corner) const
         && (corner == pieceCount() || ahead(corner, false) <= 1e-9);
 }
 
-std::optional<StationOffset> StakeLine::besideRoadCorner(const PntXYZ &place, double expectedDistance) const
+std::optional<StationOffset> StakeLine::besideRoad(const PntXYZ &place, double expectedDistance) const
 {
     constexpr double maxDeviation = 0.05; // between a continued end curve and its tangent
+    const auto foot = m_geometry->DistanceOffsetOfPoint(
+        place, false, isDefined(expectedDistance) ? std::optional(expectedDistance) : std::nullopt);
+    const auto wayTo = [&](double distance, double aside) {
+        return std::abs(aside) + (isDefined(expectedDistance) ? std::abs(distance - expectedDistance) : 0);
+    };
     const int count = pieceCount();
+    double shortest = foot ? wayTo(foot->station, foot->offset) - 1e-9 : std::numeric_limits<double>::infinity();
     int nearest = -1;
     for (int corner = 0; count > 0 && corner <= count; ++corner) {
-        if (isPastCorner(place, corner)
-            && (nearest < 0 || dist(vertexAt(corner), place) < dist(vertexAt(nearest), place)))
-            nearest = corner;
+        const double distance = corner == count ? m_geometry->length() : m_geometry->pieceStart(corner),
+                     way = wayTo(distance, dist(vertexAt(corner), place));
+        if (way < shortest && isPastCorner(place, corner))
+            std::tie(nearest, shortest) = std::pair(corner, way);
     }
     if (nearest < 0)
-        return std::nullopt;
+        return foot;
     const StationOffset found = besideCorner(place, nearest, expectedDistance);
     if (nearest > 0 && nearest < count) // without a joint, a part of the road is missing here
-        return dist(m_geometry->piece(nearest - 1).end(), vertexAt(nearest)) < samePlace ? std::optional(found)
-                                                                                         : std::nullopt;
+        return dist(m_geometry->piece(nearest - 1).end(), vertexAt(nearest)) < samePlace ? found : foot;
     const PlanPiece &piece = m_geometry->piece(nearest == 0 ? 0 : count - 1);
     const double way = nearest == 0 ? found.station : found.station - m_geometry->length(),
                  curvature = curvatureOf(piece, nearest == 0 ? 0 : piece.length());
-    return way * way * std::abs(curvature) / 2 <= maxDeviation ? std::optional(found) : std::nullopt;
+    return way * way * std::abs(curvature) / 2 <= maxDeviation ? found : foot;
 }
 
 StationOffset StakeLine::besideCorner(const PntXYZ &place, int corner, double expectedDistance) const

@@ -59,10 +59,10 @@ private:
     /// station: inside a bend a place lies square to both segments. Returns nullopt for places away from the design
     /// point.
     std::optional<StationOffset> besideDesign(const PntXYZ &place, double expectedStation, const PntXYZ &design) const;
-    /// Returns the distance and offset of a place to which no piece of a road lies square: outside a bend, or a little
-    /// beyond the end of a road that ends in a curve. A peg for the first station often stands some millimetres before
-    /// it. Returns nullopt too far away from such an end, and where a part of the road is missing.
-    std::optional<StationOffset> besideRoadCorner(const PntXYZ &place, double expectedDistance) const;
+    /// Returns the distance and offset of a place beside a road, also outside a bend, or a little beyond the end of a
+    /// road that ends in a curve: a peg for the first station often stands some millimetres before it. Returns nullopt
+    /// too far away from such an end, and where a part of the road is missing.
+    std::optional<StationOffset> besideRoad(const PntXYZ &place, double expectedDistance) const;
     PntXYZ vertexAt(int corner) const;
     // beyond the end of the piece before the corner, and before the start of the next piece
     bool isPastCorner(const PntXYZ &place, int corner) const;

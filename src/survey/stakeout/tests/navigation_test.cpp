@@ -168,6 +168,23 @@ TEST(StakeLine, APegInsideABendCountsFromTheLegThatItWasSetFrom)
     EXPECT_NEAR(square.StationOffsetOfPoint({10, 50}, 45, {2, 45})->station, 60, 1e-6) << "still far from its design";
 }
 
+TEST(StakeLine, APegOutsideACornerOfARoadCountsFromThere)
+{
+    // The last leg lies square to places outside the first corner.
+    const segment_pnt corners[]
+        = {{.point = Pnt(0, 0)}, {.point = Pnt(0, 50)}, {.point = Pnt(40, 50)}, {.point = Pnt(40, 100)}};
+    CoordGeomQM polyline;
+    polyline.BuildFromFigure(corners);
+    const StakeLine road = StakeLine::ofAlignment(AlignmentGeometry(polyline));
+    for (const double ahead : {-0.02, 0.02}) {
+        const StakeTarget peg = StakeTarget::onLine(road, 50, -5).value();
+        const StationOffset found = ComputeNavigation({-5.01, 50 + ahead}, peg, {}).onLine;
+        EXPECT_NEAR(found.station, 50 + ahead, 1e-6);
+        EXPECT_NEAR(found.offset, -5.01, 1e-6);
+    }
+    EXPECT_NEAR(road.StationOffsetOfPoint({37, 90})->station, 130, 1e-6) << "beside the last leg";
+}
+
 TEST(StakeLine, ASlopeStakeAtABendOfARoadKeepsItsHinge)
 {
     const segment_pnt corners[] = {{.point = Pnt(0, 0)}, {.point = Pnt(0, 50)}, {.point = Pnt(30, 90)}};

@@ -367,7 +367,7 @@ TEST_F(Staking, WithoutTheListRolesAndRecordsTellWhatIsToBeStaked)
         ASSERT_FALSE(points.AddOrReplacePoint({.record = pointOf(name, east), .origin = origin}));
     ASSERT_TRUE(points.DeletePoint("1", false));
     const auto next = [&](const char *last, bool nearest = false) {
-        const DesignPoints design(points, list, job, InstrumentKind::GnssRover, markedPointNames(points.raw()));
+        const DesignPoints design(points, list, job, InstrumentKind::GnssRover, markedPointNames(points));
         return design.PickPointToStake({1000, 2000}, last, nearest, false).value_or(Pnt()).name.toStdString();
     };
     EXPECT_EQ(next(""), "A1");
@@ -387,6 +387,10 @@ TEST_F(Staking, WithoutTheListRolesAndRecordsTellWhatIsToBeStaked)
     points.raw().WriteSetup(*points.pointRecord("A1"), points.pointRecord("A2"), 0, {});
     points.raw().WriteResectionObs("A3", {0, 90, 20, 2});
     EXPECT_EQ(next("P-13"), "P-13") << "a set-up rests on marks";
+
+    ASSERT_FALSE(points.RenamePoint("A1", "B1"));
+    ASSERT_FALSE(points.RenamePoint("A3", "B3"));
+    EXPECT_EQ(next("P-13"), "P-13") << "marks under their new names, too";
 }
 
 } // namespace

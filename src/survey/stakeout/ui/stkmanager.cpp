@@ -226,7 +226,7 @@ void StkManager::ChooseStakeMethod()
 DesignPoints StkManager::designPoints() const
 {
     if (!m_memory->marks)
-        m_memory->marks = markedPointNames(m_bench.points.raw());
+        m_memory->marks = markedPointNames(m_bench.points);
     return {m_bench.points, m_bench.coding.stakingList(), m_bench.job, m_tools.kind(), *m_memory->marks};
 }
 
