@@ -289,6 +289,9 @@ TEST_F(ProjectSurfacesTest, ADesignKeepsItsOutlineOrSaysThatItDoesNot)
     ASSERT_TRUE(layer.importFile(given("pad.xml", QByteArray(design).replace(" 3</P>", " 4</P>")), false, {}).isDone());
     EXPECT_EQ(surfaces->selected(), "Pad");
     EXPECT_DOUBLE_EQ(at(15, 10, "Pad"), 2);
+    surfaces->setStakingSurface("Pad");
+    reopen();
+    EXPECT_EQ(surfaces->stakingSurface(), "Pad");
 }
 
 TEST_F(ProjectSurfacesTest, SurfacesMayHaveNamesOfAnyLanguage)
