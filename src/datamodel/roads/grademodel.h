@@ -188,7 +188,7 @@ class Zones : public Element {
     };
     /// Returns how much higher than the hinge the zone's edges lie.
     VertOffset getZoneVertOffset(const Zone &zone, Station station) const;
-    /// The edges of one zone. edgesAt() returns those of all zones, from the hinge outwards.
+    /// The edges of one zone. edgesAt() returns those of all zones that the road has there, from the hinge outwards.
     struct Edge {
         Zone *zone;
         double innerOffset, outerOffset; // from the hinge, never negative

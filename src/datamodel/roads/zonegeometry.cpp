@@ -178,7 +178,14 @@ static std::vector<Zones::Edge> edgesOf(const Zones &set, Zones::Station station
     return edges;
 }
 
-std::vector<Zones::Edge> Zones::edgesAt(Station station) const { return edgesOf(*this, station, nullptr); }
+std::vector<Zones::Edge> Zones::edgesAt(Station station) const
+{
+    std::vector<Edge> edges = edgesOf(*this, station, nullptr);
+    const auto counts = countingAt(zonesByPriority(), station, nullptr);
+    std::erase_if(edges,
+        [&](const Edge &edge) { return station && !(counts(*edge.zone) && edge.zone->getVertValueAtSta(*station)); });
+    return edges;
+}
 
 double Zones::getZoneOffset(const Zone &zone, Station station) const
 {

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -45,11 +46,11 @@ std::vector<double> stationsAlong(const AlignmentGeometry &line, double from, do
 
 /// Returns the strip of the road to which each zone belongs, from 1. A zone that begins where another one ends
 /// continues its strip.
-std::vector<int> stripsOf(const std::vector<Zone *> &zones)
+std::map<const Zone *, int> stripsOf(const std::vector<Zone *> &zones)
 {
     const auto isSame = [](double a, double b) { return std::abs(a - b) <= 0.0001; };
     std::vector<std::pair<double, double>> strips; // from station to station
-    std::vector<int> numbers;
+    std::map<const Zone *, int> numbers;
     for (const Zone *zone : zones) {
         const double from = zone->getStaStart(), to = zone->hasValue_StaEnd() ? zone->getStaEnd() : HUGE_VAL;
         auto strip = std::ranges::find_if(
@@ -57,7 +58,7 @@ std::vector<int> stripsOf(const std::vector<Zone *> &zones)
         if (strip == strips.end())
             strip = strips.insert(strip, {from, to});
         *strip = {std::min(strip->first, from), std::max(strip->second, to)};
-        numbers.push_back(int(strip - strips.begin()) + 1);
+        numbers[zone] = int(strip - strips.begin()) + 1;
     }
     return numbers;
 }
@@ -277,20 +278,13 @@ GradeSurfaceQM::BuiltSection GradeSurfaceQM::buildSectionAt(double distance, boo
             const std::vector<int> sides = zones->sides();
             if (std::find(sides.begin(), sides.end(), side) == sides.end())
                 continue;
-            const std::vector<int> strips = stripsOf(zones->zonesByPriority());
-            auto strip = strips.begin();
+            const std::map<const Zone *, int> strips = stripsOf(zones->zonesByPriority());
             for (const Zones::Edge &edge : zones->edgesAt(internal)) {
-                const int number = side * *strip++;
-                const bool addsNothing
-                    = edge.outerOffset == edge.innerOffset && edge.vertical.outer == edge.vertical.inner;
-                if (addsNothing && (edge.zone->getWidthAtSta(internal) > 0 || edge.zone->getRiseAtSta(internal) != 0))
-                    continue; // the zone ends here, and another one begins
                 if (const auto slopes = edge.zone->getCutFillAtSta(internal))
                     (side < 0 ? built.surface->leftSlopes : built.surface->rightSlopes)
                         = {slopes->cutSlope, slopes->fillSlope};
                 const CrossSectSurf::Pair pair{side * edge.outerOffset, hinge->z + edge.vertical.outer};
-                if (!addsNothing || edge.zone->getVertValueAtSta(internal)) // also at the point of a taper
-                    all.insert(side < 0 ? all.begin() : all.end(), {pair, number});
+                all.insert(side < 0 ? all.begin() : all.end(), {pair, side * strips.at(edge.zone)});
             }
             break;
         }

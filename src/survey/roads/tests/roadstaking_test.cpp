@@ -193,6 +193,23 @@ TEST_F(StakingARoad, AnEdgeRunsToThePointOfItsTaper)
     EXPECT_NEAR(staking.choice().offset, 5, 1e-9) << "no tap for an edge without a width";
 }
 
+TEST_F(StakingARoad, AZoneThatBeginsWhereATaperEndsIsStakedFromThere)
+{
+    QByteArray xml = referenceRoad();
+    const QByteArray shoulder = R"(<Zone priority="2")";
+    xml.replace(xml.lastIndexOf(shoulder), shoulder.size(),
+        R"(<Zone priority="2" staStart="1000" staEnd="1200" startWidth="2" endWidth="0" startVertValue="0" startVertType="slope"/>)"
+        R"(<Zone priority="2" staStart="1200" staEnd="1460" startWidth="3" startVertValue="0" startVertType="slope"/>)"
+        R"(<Zone priority="3")");
+    RoadStaking staking = begin(xml);
+    staking.setStation(1100);
+    staking.setOffset(4.5);
+    for (const double edge : {4.0, 6.5, 6.5}) {
+        staking.stepStation(1, 50);
+        EXPECT_NEAR(staking.choice().offset, edge, 1e-9);
+    }
+}
+
 TEST_F(StakingARoad, ASlopeFromTheCentreLineRunsToTheChosenSide)
 {
     RoadStaking staking = begin(referenceRoad(), {ElevationSource::Profile});
