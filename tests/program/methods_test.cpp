@@ -4,6 +4,7 @@
 #include "shell/livesettings.h"
 #include "survey/methods/ui/manualdistancedlg.h"
 #include "totalstation/plainfront.h"
+#include "units/shownunits.h"
 
 namespace {
 
@@ -52,6 +53,27 @@ TEST_F(Methods, ACornerHasOneScaleFactor)
     ASSERT_TRUE(run());
     // A large tolerance, because the corner is far from the measured points.
     expectAfterReplay({{"3", {1300, 2300, 100}}}, 0.02);
+}
+
+// The surveyor corrects the instrument height between two shots to a corner.
+TEST_F(Methods, ACornerFollowsItsSetUp)
+{
+    standAt("Yard", ProjectKind::Plain);
+    shoot(standardShot);
+    hand.enter("Name", "10").tap("Store");
+    const QString page = "Corner of two lines";
+    chooseMode(page);
+    measureRows(page, {{1000, 2100, 100}, {1050, 2100, 100}});
+    hand.tap("Measure").menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
+    hand.tap(withSpacedUnits("Target height 2.000m")).at("Target height");
+    hand.tap(withSpacedUnits("Instrument height 1.500m")).at("Instrument height");
+    hand.enter("Instrument height", "1.6 m").tap("Correct").at("Edit point").tap("Cancel").at("Points").tap("Done");
+    hand.backToMap();
+    measure([this] { station.aimAt({1100, 2000, 100}); });
+    measureRows(page, {{1100, 2050, 100}});
+    hand.tap("Accept").at("New point").enter("Name", "11").tap("Store").at(page).tap("Done");
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"11", {1100, 2100, 100.1}}}, 0.01);
 }
 
 TEST_F(Methods, OffsetShotsOnEitherFace)

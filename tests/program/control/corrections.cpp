@@ -253,3 +253,21 @@ TEST_F(ControlFixture, ACorrectionSaysThatAnAdjustedPointStaysUntilTheAdjustment
     ASSERT_TRUE(run());
     expectAfterReplay({{"11", {1000, 2100, 99.5}}}, 0.0002);
 }
+
+TEST_F(ControlFixture, SetsGoOnWithTheCorrectedInstrumentHeight)
+{
+    begin("Yard");
+    station.setUp();
+    storeStandardShot("10");
+    chooseMode("Multiple sets").at("Multiple sets").tap("Use it").at("Multiple sets").enter("New target", "60");
+    hand.tap("Add").tap("Observe").at({}).menu("Data", "Points").at("Points").row("10").tap("Edit").at("Edit point");
+    hand.tap("Target height " + worded(2)).at("Target height").tap("Instrument height " + worded(1.5));
+    hand.at("Instrument height").enter("Instrument height", "1.6 m").tap("Correct");
+    hand.at("Edit point").tap("Cancel").at("Points").tap("Done").backToMap();
+    measure(standardShot);
+    hand.at("Multiple sets").tap("Review").at("Observations").tap("Accept").at("New point").tap("Store");
+    hand.at("Multiple sets").tap("Done");
+    ASSERT_TRUE(run());
+    const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.1};
+    expectAfterReplay({{"10", lifted}, {"60", lifted}});
+}

@@ -55,6 +55,8 @@ CMultiSetObsDlg::CMultiSetObsDlg(CSetupManager &manager, MultiSetWork &work)
     SetHelpPage(QStringLiteral("measurement_mode_muti_set.htm"));
     SetOkButton(CLoadStr(m_target.isBacksight ? text::SetsStoreBacksight : text::SetsStorePoint));
     SetCancelButton(CLoadStr(text::ControlBack));
+    if (m_sets.isInForce && manager.IsInstrumentOriented()) // the height may have been corrected since
+        m_sets.orientation.instrumentHeight = m_bench.job.orientation.instrumentHeight;
     m_summary->setTextFormat(Qt::PlainText);
     m_summary->setWordWrap(true);
     m_fit->addRow({});

@@ -209,23 +209,33 @@ protected:
     void reset() override { m_shots = {}; }
     void SetObservation(const Reading &reading) override
     {
-        Workbench &bench = m_manager.bench();
-        const COrientate &setup = bench.job.orientation;
-        m_shots.station = setup.GetOccupiedPoint().value_or(Pnt());
-        m_shots.all[std::size_t(m_shots.current)]
-            = {reading.shot, setup.instrumentHeight, reading.shot ? azimuthOfSight(bench, *reading.shot) : undefined};
+        m_shots.all[std::size_t(m_shots.current)] = {reading.shot};
         if (m_shots.current == thirdSlot)
             m_shots.thirdPoint.clear();
         m_shots.current = (m_shots.current + 1) % m_slotCount;
     }
     std::optional<QString> runPage() override
     {
+        followSetup();
         const std::unique_ptr<LineMethodDlg> page = makePage();
         m_slotCount = page->slotCount();
         return page->DoModal() == CXGDialog::Ok ? std::optional(page->nextShot()) : std::nullopt;
     }
 
 private:
+    /// Takes over the station, its instrument height and its orientation, which may have been corrected since the
+    /// shots.
+    void followSetup()
+    {
+        const COrientate &setup = m_manager.bench().job.orientation;
+        if (!m_manager.IsInstrumentOriented()) // it has ended since
+            return;
+        m_shots.station = setup.GetOccupiedPoint().value_or(Pnt());
+        for (LineShots::Slot &slot : m_shots.all) {
+            if (slot.shot)
+                slot = {slot.shot, setup.instrumentHeight, azimuthOfSight(m_manager.bench(), *slot.shot)};
+        }
+    }
     std::unique_ptr<LineMethodDlg> makePage()
     {
         switch (m_mode) {
