@@ -116,10 +116,15 @@ void TotalStationInstrument::takeShot(const T2Result &result)
     if (const auto failure = whyNotReady(m_want)) // the set-up may have ended during the measurement
         return finish(failure);
     describeToRecords();
-    if (deliver(toReading(result.shot)))
-        m_station.RestoreSight();
+    deliverShot(result.shot);
     if (measurement == m_measurement)
         finish();
+}
+
+void TotalStationInstrument::deliverShot(const Shot &shot)
+{
+    if (deliver(toReading(shot)) && isDefined(shot.slope))
+        m_station.RestoreSight();
 }
 
 void TotalStationInstrument::measureAfterTrackingBegan(const T2Result &result)

@@ -56,6 +56,8 @@ protected:
     void startMeasuring(const Want &want) override;
     void stopMeasuring() override { cancelRequest(); }
     void describeToRecords();
+    /// Passes a shot in metres to the tool. If that has used a distance, a height for one shot is used up, too.
+    void deliverShot(const Shot &shotInMetres);
     bool isOriented() const;
 
 private:

@@ -112,6 +112,29 @@ TEST_F(Methods, OffsetShotsOnEitherFace)
     }
 }
 
+TEST_F(Methods, AHeightForOneShotWaitsForThePrism)
+{
+    standAt("Yard", ProjectKind::Plain);
+    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot");
+    hand.enter("Height for one shot", "3.6").tap("Use");
+    chooseMode("Angle offset").at("Angle offset").tap("Sight");
+    sight(55, 85, 20, 1);
+    hand.at("Angle offset").tap("Prism");
+    sight(45, 90, 50, 1);
+    hand.at("Angle offset").tap("Accept").at("New point").tap("Store").at("Angle offset").tap("Done");
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"3", {1048.4923, 1991.4495, 101.5 - 3.6}}});
+    EXPECT_EQ(station.station().GetTargetHeight(), 2);
+
+    hand.at({}).tap("Target").at("Targets").tap("Another height for one shot").tap("Use");
+    chooseMode("Taped distance");
+    sight(45, 90, 33, 1);
+    hand.at("Taped distance").enter("Distance", "10 m").tap("Use").at("New point").tap("Store");
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"4", {1010, 2000, 101.5 - 3.6}}});
+    EXPECT_EQ(station.station().GetTargetHeight(), 2);
+}
+
 TEST_F(Methods, AWallTakesSightsInFrontOnly)
 {
     standAt("Yard", ProjectKind::Awkward);

@@ -186,7 +186,6 @@ void TypedInstrument::startMeasuring(const Want &want)
         return finish(Failure{t2::GetErrorText({t2::Status::OutsideLimits}, profile.ModelId)});
     describeToRecords();
     m_tools.bench().job.instrument.prismOffset = 0; // a typed distance already includes the prism constant
-    if (deliver(toReading(*shot)))
-        m_tools.station().RestoreSight();
+    deliverShot(*shot);
     finish();
 }

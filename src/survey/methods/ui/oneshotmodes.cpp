@@ -152,7 +152,10 @@ public:
             *reading.shot, dialog.distance(), dialog.isSlope(), reductionRules(m_manager.bench().job));
         if (!shot)
             CPrompt(dialog.title()).ShowMessage(CLoadStr(text::MethodTooSteep));
-        return shot && storeOffsetShot(m_manager, *shot, {});
+        if (!shot || !storeOffsetShot(m_manager, *shot, {}))
+            return false;
+        m_manager.station().station().RestoreSight(); // with its distance, the sight has used up a height for one shot
+        return true;
     }
 };
 
