@@ -19,8 +19,7 @@ QString descriptionOf(const geodesy::Group &group)
 
 std::shared_ptr<const geodesy::GeoidModel> geoidOf(const QString &folder, const QString &name)
 {
-    return name.isEmpty() || isNoGeoid(name) ? nullptr
-                                             : geodesy::openGeoid(QDir(folder).filePath(QFileInfo(name).fileName()));
+    return name.isEmpty() || isNoGeoid(name) ? nullptr : geodesy::openGeoid(geoidPath(folder, name));
 }
 
 /// Opens a system with the datum shift that suits the position best. The shifts of an old datum differ by up to several

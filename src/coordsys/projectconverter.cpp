@@ -24,8 +24,7 @@ std::variant<std::shared_ptr<const geodesy::GeoidModel>, Failure> openGeoidOf(
 {
     if (isNoGeoid(name))
         return nullptr;
-    // The name comes from a project file. Use only its last part, so that it cannot lead out of the folder.
-    const QString path = QDir(folder).filePath(QFileInfo(name).fileName());
+    const QString path = geoidPath(folder, name);
     if (auto geoid = geodesy::openGeoid(path))
         return geoid;
     return Failure{QFileInfo(path).isFile()
@@ -42,7 +41,16 @@ QString storedGeoidName(const QString &shownName)
     for (const int number : {text::EllipsoidHeights, text::NoGeoidModel})
         if (shownName == CLoadStr(number))
             return englishText(number);
-    return shownName;
+    return QString(shownName).replace(u',', u';');
+}
+
+QString geoidPath(const QString &folder, const QString &storedName)
+{
+    // The name comes from a project file. Use only its last part, so that it cannot lead out of the folder.
+    const QString name = QFileInfo(storedName).fileName();
+    const QStringList files = name.contains(u';') ? QDir(folder).entryList(QDir::Files) : QStringList();
+    const auto found = std::ranges::find(files, name, storedGeoidName);
+    return QDir(folder).filePath(found == files.end() ? name : *found);
 }
 
 QString shownGeoidName(const QString &storedName)

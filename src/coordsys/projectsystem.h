@@ -42,6 +42,8 @@ struct GeodeticPosition {
 /// Returns whether the name means "no geoid", so that elevations are heights above the ellipsoid.
 bool isNoGeoid(const QString &geoidName);
 /// Returns the name to store for an entry in a list of geoids. The entries for "no geoid" are stored in English, so
-/// that a project opens in any language.
+/// that a project opens in any language. A file's name has semicolons for commas, as in the records.
 QString storedGeoidName(const QString &shownName);
+/// Returns the path of the geoid file that has this stored name, whether it exists or not.
+QString geoidPath(const QString &folder, const QString &storedName);
 QString shownGeoidName(const QString &storedName);

@@ -67,6 +67,15 @@ TEST_F(Choices, AGeoidFileIsCopiedBesideTheOthers)
     EXPECT_EQ(selection.geoidName(), "north_2.gtx");
 }
 
+// A record has no room for a comma within a name.
+TEST_F(Choices, AGeoidIsFoundByItsNameInTheRecords)
+{
+    ASSERT_TRUE(QFile::copy("/usr/share/proj/egm96_15.gtx", folder.filePath("Geoid, Süd.gtx")));
+    ASSERT_FALSE(positions.SetCoordinateSystem({"UTM83-11", "Geoid; Süd.gtx", {}}));
+    const ChoiceList list = positions.FillGeoidCombo("Geoid; Süd.gtx", true);
+    EXPECT_EQ(list.choices.at(std::size_t(list.selected)).text, "Geoid, Süd.gtx");
+}
+
 // Expected values from cs2cs.
 TEST_F(Choices, SystemsOfNearlyOneNameAreToldApartByTheirNumbers)
 {
