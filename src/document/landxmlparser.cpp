@@ -361,7 +361,10 @@ void LandXMLParser::endObject()
     m_open.pop_back();
     if (!open.owned)
         return;
-    check(open.object->OnEndElement(m_text));
+    const ReadCheck read = open.object->OnEndElement(m_text);
+    if (read == ReadCheck::elevationNotRead)
+        noteUnreadElevation(*open.object);
+    check(read);
     m_text.clear();
     if (open.points)
         open.points->setCount(open.points->points().size());
@@ -372,6 +375,15 @@ void LandXMLParser::endObject()
         parent.children->appendChild(std::move(open.owned));
     else
         m_document.add(std::move(open.owned));
+}
+
+void LandXMLParser::noteUnreadElevation(const Object &point)
+{
+    const Object *named = &point;
+    while (named->rawName().isEmpty() && named->parent())
+        named = named->parent();
+    if (const QString name = QString::fromUtf8(named->rawName()); !m_document.unreadElevations.contains(name))
+        m_document.unreadElevations << name;
 }
 
 /// Preserves text between child elements, where LandXML has none.

@@ -36,6 +36,7 @@ private:
     void startRoot(const char *name, const char **attributes);
     void startObject(QByteArrayView name, const char **attributes);
     void endObject();
+    void noteUnreadElevation(const Object &point);
     bool isForeign(QByteArrayView &name, const char **attributes) const;
     void keepText();
 

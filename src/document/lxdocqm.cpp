@@ -378,8 +378,8 @@ void LXDocQM::FillApplicationRecord()
     record->setManufacturer(CLoadStr(text::ApplicationManufacturer));
     record->resetValue_Desc();
     record->resetValue_TimeStamp();
-    programVersion.isEmpty() ? record->resetValue_Version() : record->setVersion(programVersion);
-    programWebsite.isEmpty() ? record->resetValue_ManufacturerURL() : record->setManufacturerURL(programWebsite);
+    record->setVersion(QString::fromUtf8(baseTextVersion));
+    record->resetValue_ManufacturerURL();
 }
 
 std::optional<Failure> LXDocQM::SaveAsLandXML(const QString &path, const Parts &parts)

@@ -93,8 +93,10 @@ public:
 
     /// Names this program as the one that writes the file.
     void FillApplicationRecord();
-    QString programVersion;
-    QString programWebsite;
+
+    /// Names of points that were read without their elevation, because it is no number; for points without a name, that
+    /// of the object that they belong to.
+    QStringList unreadElevations;
 
     void toXml(FStream &out) const override;
 

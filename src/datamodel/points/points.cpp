@@ -91,10 +91,9 @@ ReadCheck PointType::OnEndElement(QByteArrayView text)
     NumberCheck check = NumberCheck::none;
     while (count < 4 && (check = takeNumber(text, numbers[count])) == NumberCheck::number)
         ++count;
-    if (check == NumberCheck::tooLarge)
-        return ReadCheck::numberTooLarge;
-    if (check == NumberCheck::notANumber)
-        return ReadCheck::notANumber;
+    const bool isDamaged = check == NumberCheck::tooLarge || check == NumberCheck::notANumber;
+    if (isDamaged && count != 2)
+        return check == NumberCheck::tooLarge ? ReadCheck::numberTooLarge : ReadCheck::notANumber;
     if (count == 1 || count == 4) {
         keepText(all);
     } else if (count > 0) {
@@ -104,7 +103,7 @@ ReadCheck PointType::OnEndElement(QByteArrayView text)
         m_elevation = count == 3 && numbers[2] > -99999.0 ? fromStored(numbers[2]) : undefined;
     }
     finishElement();
-    return ReadCheck::fine;
+    return isDamaged ? ReadCheck::elevationNotRead : ReadCheck::fine;
 }
 
 void CgPoint::ToPnt(Pnt &record) const

@@ -101,7 +101,7 @@ public:
 };
 
 /// Whether the numbers of an element could be read.
-enum class ReadCheck { fine, numberTooLarge, notANumber };
+enum class ReadCheck { fine, elevationNotRead, numberTooLarge, notANumber };
 
 /// The base class of everything that a project holds: a parent, state bits, an element kind, a segment on the map and
 /// the attributes of the LandXML element. Unknown attributes and content of a file are kept and written back.

@@ -228,6 +228,16 @@ TEST(LandXML, BrokenFilesNameTheLineAndChangeNothing)
     EXPECT_TRUE(LandXML().Load(folder.filePath("missing.xml"), project));
 }
 
+TEST(LandXML, APointWithoutReadableElevationHasNone)
+{
+    const Reading reading = read(head + metres
+        + "<CgPoints><CgPoint name=\"A\">1 2 n/a</CgPoint><CgPoint name=\"B\">1 2 3</CgPoint></CgPoints></LandXML>");
+    ASSERT_TRUE(reading.document) << reading.failure.toStdString();
+    EXPECT_EQ(reading.document->FindPoint("A")->getEasting(), 2);
+    EXPECT_FALSE(isDefined(reading.document->FindPoint("A")->getElevation()));
+    EXPECT_EQ(reading.document->unreadElevations, QStringList("A"));
+}
+
 TEST(LandXML, ReadsTheFilesOwnLetters)
 {
     const auto file = [](const QByteArray &declaration, const QByteArray &name) {

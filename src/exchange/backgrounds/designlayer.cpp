@@ -219,6 +219,8 @@ ExchangeOutcome DesignLayer::importFile(const QString &path, bool storesPoints, 
     ExchangeOutcome outcome{.remarks = {contentsOf(file, m_project.job())}};
     outcome.remark(aboutUnit);
     outcome.remark(remarkOnUnused(file));
+    if (!file.unreadElevations.isEmpty())
+        outcome.remark(CLoadStr(text::DesignElevationsUnread).arg(shortList(file.unreadElevations)));
     const double toOurs = factorOf(file);
 
     // If a later step fails, the design is restored from this file, so the file must be up to date.
