@@ -14,14 +14,13 @@ constexpr double smallestSweep = 0.05; // degrees
 
 double zeroIfUndefined(double elevation) { return isDefined(elevation) ? elevation : 0; }
 
-/// Replaces control codes such as %%d by their signs, but only the first kind that the text contains.
+/// Replaces control codes such as %%d by their signs.
 QString withSigns(QString text)
 {
     const std::pair<const char *, QStringView> signs[]
         = {{"%%d", u"°"}, {"%%c", u"Ø"}, {"%%p", u"±"}, {"%%o", u""}, {"%%u", u""}};
     for (const auto &[code, sign] : signs)
-        if (text.contains(QLatin1String(code), Qt::CaseInsensitive))
-            return text.replace(QLatin1String(code), sign.toString(), Qt::CaseInsensitive);
+        text.replace(QLatin1String(code), sign.toString(), Qt::CaseInsensitive);
     return text;
 }
 

@@ -43,6 +43,8 @@ int unitOfNumber(int stated)
     return found == std::end(units) ? int(unit::Display) : found->second;
 }
 
+constexpr std::string_view firstVersionInUtf8 = "AC1021"; // of 2007
+
 enum LayerFlag { Frozen = 1 };
 enum PolylineFlag { Closed = 1, InSpace = 8, PolygonMesh = 16, PolyfaceMesh = 64 };
 enum VertexFlag { SplineFrame = 16 }; // a control point of a smoothed polyline, which does not lie on the line
@@ -124,12 +126,12 @@ QString DxfReader::skippedEntitiesText() const
     return kinds.isEmpty() ? QString() : CLoadStr(text::DxfPassedOver).arg(kinds.join(u", "));
 }
 
-/// Decodes a text of the file. Files from 2007 on are UTF-8, whatever code page they state. Older ones write letters
-/// outside their code page as \U+017D, and a caret as a caret and a blank.
+/// Decodes a text of the file. Files from 2007 on are UTF-8, whatever code page they state; so are many that state no
+/// version. Older ones write letters outside their code page as \U+017D, and a caret as a caret and a blank.
 QString DxfReader::decoded(std::string_view bytes) const
 {
     const QByteArrayView view(bytes.data(), qsizetype(bytes.size()));
-    QString text = textInCodePage(view, isUtf8(view) ? QByteArray() : m_codePage);
+    QString text = textInCodePage(view, !m_isOld && isUtf8(view) ? QByteArray() : m_codePage);
     text.replace(QLatin1String("^ "), QLatin1String("^"));
     const QLatin1String escape("\\U+");
     constexpr int digits = 4;
@@ -148,8 +150,12 @@ quint32 DxfReader::layerNamed(std::string_view name)
         name = "NO_NAME";
     if (const auto known = m_layerByName.find(name); known != m_layerByName.end())
         return known->second;
-    m_drawing.layers.push_back({decoded(name)});
-    return m_layerByName[std::string(name)] = quint32(m_drawing.layers.size() - 1);
+    const QString decodedName = decoded(name), withoutCase = decodedName.toCaseFolded();
+    if (!m_layerWithoutCase.contains(withoutCase)) {
+        m_layerWithoutCase.insert(withoutCase, quint32(m_drawing.layers.size()));
+        m_drawing.layers.push_back({decodedName});
+    }
+    return m_layerByName[std::string(name)] = m_layerWithoutCase.value(withoutCase);
 }
 
 // Sections
@@ -181,6 +187,8 @@ bool DxfReader::readHeader()
             return m_groups.is("ENDSEC") || m_groups.fail(DxfGroups::Misplaced);
         if (m_groups.code() == Variable)
             variable = m_groups.GetString();
+        else if (variable == "$ACADVER")
+            m_isOld = m_groups.GetString() < firstVersionInUtf8;
         else if (variable == "$DWGCODEPAGE")
             m_codePage = QByteArray::fromStdString(std::string(m_groups.GetString()));
         else if (variable == "$INSUNITS" && m_groups.code() == Flags)

@@ -44,6 +44,8 @@ private:
     DxfGroups m_groups;
     DxfDrawing m_drawing;
     QByteArray m_codePage;
-    std::map<std::string, quint32, std::less<>> m_layerByName;
+    bool m_isOld = false; // the file states a version that writes texts in its code page
+    std::map<std::string, quint32, std::less<>> m_layerByName; // by each spelling in the file
+    QHash<QString, quint32> m_layerWithoutCase;
     std::optional<quint32> m_lastLayer;
 };

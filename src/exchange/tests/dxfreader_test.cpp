@@ -97,13 +97,14 @@ TEST(DxfReader, LayersKeepTheirColourAndStateAndAPolylineItsOwn)
 {
     const Read read(groups("0 SECTION|2 TABLES|0 TABLE|2 LAYER|0 LAYER|2 On|62 3|70 64|0 LAYER|2 Off|62 -5|70 0|"
                            "0 LAYER|2 Frozen|62 1|70 1|0 ENDTAB|0 ENDSEC")
-        + entities("0 POLYLINE|8 Off|62 2|0 VERTEX|0 VERTEX|10 1|0 SEQEND|8 New"));
+        + entities("0 POLYLINE|8 Off|62 2|0 VERTEX|0 VERTEX|10 1|0 SEQEND|8 New|0 POINT|8 OFF"));
     QStringList layers;
     for (const DxfDrawing::Layer &layer : read.drawing.layers)
         layers << QString("%1 %2 %3").arg(layer.name).arg(layer.colour).arg(layer.isShown);
     EXPECT_EQ(layers.join(", ").toStdString(), "On 3 1, Off 5 0, Frozen 1 0, New 7 1");
     EXPECT_EQ(read.drawing.shapes.at(0).layer, 1u);
     EXPECT_EQ(read.drawing.shapes.at(0).colour, 2);
+    EXPECT_EQ(read.drawing.shapes.at(1).layer, 1u) << "capital letters make no other layer";
 }
 
 TEST(DxfReader, TextsOfAnyLengthAndCodePage)
@@ -111,6 +112,18 @@ TEST(DxfReader, TextsOfAnyLengthAndCodePage)
     const Read read(groups("0 SECTION|2 HEADER|9 $DWGCODEPAGE|3 ANSI_1250|0 ENDSEC")
         + entities("0 TEXT|1 \xE8\\U+017D|0 TEXT|1 Böschung 45%%D|0 TEXT|1 " + QByteArray(3000, 'x') + "|0 TEXT|1 "));
     EXPECT_EQ(read.drawing.texts, QStringList({"čŽ", "Böschung 45°", QString(3000, 'x'), "?"}));
+    EXPECT_EQ(Read(entities("0 TEXT|1 %%uSlope%%U 45%%d %%p2 %%c5")).drawing.texts, QStringList("Slope 45° ±2 Ø5"));
+}
+
+// The letter 魔 of the Chinese code page has the bytes of ħ in UTF-8.
+TEST(DxfReader, ReadsOldFilesInTheCodePageThatTheyState)
+{
+    for (const auto &[version, text] : {std::pair("AC1015", "魔"), {"AC1021", "ħ"}}) {
+        const Read read(
+            groups("0 SECTION|2 HEADER|9 $ACADVER|1 " + QByteArray(version) + "|9 $DWGCODEPAGE|3 ANSI_936|0 ENDSEC")
+            + entities("0 TEXT|1 \xC4\xA7"));
+        EXPECT_EQ(read.drawing.texts, QStringList(text));
+    }
 }
 
 TEST(DxfReader, RefusesDamageWithItsLine)
