@@ -41,18 +41,18 @@ QString nameOfLength(double metres)
 
 } // namespace
 
-std::variant<NumberFactors, Failure> factorsOfFile(const CSurveyUtility &units, const QString &path)
+std::variant<NumberFactors, Failure> factorsOfFile(const CSurveyUtility &units, const QString &path, int unstated)
 {
     const QString file = QFileInfo(path).fileName(), projection = companionFile(path, QStringLiteral("prj"));
     const auto text = projection.isEmpty() ? std::nullopt : readSmallFile(projection);
+    const double metres = units.ConvertDistance(1, unstated, unit::Metre);
     const auto stated = text ? geodesy::readProjectionFile(*text) : std::nullopt;
-    if (!stated)
-        return NumberFactors();
-    if (stated->areDegrees)
+    const geodesy::NumberUnits numbers = stated.value_or(geodesy::NumberUnits{metres, metres});
+    if (numbers.areDegrees)
         return Failure{CLoadStr(text::NumbersInDegrees).arg(file)};
-    NumberFactors factors{factorFrom(units, stated->metres), factorFrom(units, stated->metresOfHeight)};
+    NumberFactors factors{factorFrom(units, numbers.metres), factorFrom(units, numbers.metresOfHeight)};
     if (factors.plan != 1 || factors.height != 1)
-        factors.unit = nameOfLength(stated->metres);
+        factors.unit = nameOfLength(numbers.metres);
     return factors;
 }
 

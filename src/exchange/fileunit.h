@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/failure.h"
+#include "units/unitcodes.h"
 
 #include <QString>
 
@@ -16,9 +17,10 @@ struct NumberFactors {
     double height = 1;
     QString unit = {}; // name of the file's length unit if the numbers are converted, else empty
 };
-/// Returns the factors for the length unit that the .prj file beside `path` states, or factors of 1 if there is none.
-/// Fails if the .prj file says that the coordinates are latitudes and longitudes.
-std::variant<NumberFactors, Failure> factorsOfFile(const CSurveyUtility &units, const QString &path);
+/// Returns the factors for the length unit that the .prj file beside `path` states; without one, for `unstated`. Fails
+/// if the .prj file says that the coordinates are latitudes and longitudes.
+std::variant<NumberFactors, Failure> factorsOfFile(
+    const CSurveyUtility &units, const QString &path, int unstated = unit::Display);
 
 /// Returns the length units that the surveyor can choose for the numbers of a file, with their names.
 std::vector<std::pair<int, QString>> unitsOfFiles();

@@ -42,6 +42,19 @@ bool isInside(const QString &folder, const QString &file)
     return QFileInfo(file).canonicalFilePath().startsWith(QFileInfo(folder).canonicalFilePath() + u'/');
 }
 
+void scale(scene::Scene &map, scene::Key segment, double factor)
+{
+    for (const scene::Key item : map.items(segment)) {
+        const auto before = map.points(item);
+        std::vector<scene::Point> points(before.begin(), before.end());
+        for (scene::Point &point : points)
+            point = point * factor;
+        map.setPoints(item, points);
+    }
+    for (const scene::Key child : map.children(segment))
+        scale(map, child, factor);
+}
+
 void sortByName(std::vector<RecTree> &nodes)
 {
     std::ranges::stable_sort(
@@ -68,8 +81,30 @@ BackgroundLayers::~BackgroundLayers()
 
 // Opening and closing
 
+/// Converts what is drawn from a file in a unit of its own. The numbers of other files count as they are, like those of
+/// the project's points.
+void BackgroundLayers::basisChanged()
+{
+    const CSurveyUtility &units = m_project.job().units;
+    const int before = std::exchange(m_lengthUnit, CSurveyUtility::GetUnitCode(units.GetDistanceUnits()));
+    const double factor = units.ConvertDistance(1, before, unit::Display);
+    if (before == m_lengthUnit)
+        return;
+    for (RecTree &layer : m_layers) {
+        if (!layer.hasOwnUnit())
+            continue;
+        for (const RecTree &child : layer.children)
+            scale(m_model.scene(), child.segment, factor);
+        scale(m_model.scene(), layer.segment, factor);
+        layer.topLeft = layer.topLeft * factor;
+        layer.bottomRight = layer.bottomRight * factor;
+    }
+    emit changed();
+}
+
 std::optional<Failure> BackgroundLayers::open(CQuillmarkDoc &project)
 {
+    m_lengthUnit = CSurveyUtility::GetUnitCode(project.job().units.GetDistanceUnits());
     m_dxfLayers = std::make_unique<DXFCollectionQM>(&project.design());
     m_design = std::make_unique<DesignLayer>(project, m_model, m_questions);
     m_design->draw();
@@ -281,11 +316,14 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const ExchangeProg
     const auto world = WorldFile::parse(file.read(longestWorldFile));
     if (!world)
         return ExchangeOutcome::failed(CLoadStr(text::PictureWorldFileBad).arg(wanted));
+    const auto factors = factorsOfFile(m_project.job().units, layer.file, layer.worldFileUnit);
+    if (const auto failure = std::get_if<Failure>(&factors))
+        return ExchangeOutcome::failed(*failure);
+    const auto &[factor, heightFactor, lengthUnit] = std::get<NumberFactors>(factors);
     QImage picture;
     if (const ExchangeOutcome outcome = readPicture(layer.file, picture, progress); !outcome.isDone())
         return outcome;
 
-    const double factor = m_project.job().units.ConvertDistance(1, layer.worldFileUnit, unit::Display);
     const auto corners = world->corners(picture.size(), factor);
     layer.pixels = picture.size();
     layer.topLeft = corners[0];
@@ -294,7 +332,10 @@ ExchangeOutcome BackgroundLayers::loadPicture(RecTree &layer, const ExchangeProg
     layer.segment = map.segment(map.segment(m_model.ModelKey(), QStringLiteral("orthophoto")));
     map.attributes(layer.segment).setSelectable(scene::Everything, false);
     map.insertPicture(layer.segment, corners, picture);
-    return {.remarks = {contentsText(m_project.job(), {{text::ExchangePictures, 1}})}};
+    ExchangeOutcome outcome{.remarks = {contentsText(m_project.job(), {{text::ExchangePictures, 1}})}};
+    if (!lengthUnit.isEmpty())
+        outcome.addToFirstRemark(CLoadStr(text::ShapeConvertedFrom).arg(lengthUnit));
+    return outcome;
 }
 
 /// Removes the layer from the map and, if it is a design, from the project.

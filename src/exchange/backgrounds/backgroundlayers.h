@@ -43,6 +43,7 @@ public:
     /// Returns the area that the layer covers, in project coordinates.
     scene::Box LayerExtents(const RecTree &layer) const;
 
+    void basisChanged() override;
     [[nodiscard]] std::optional<Failure> open(CQuillmarkDoc &project) override;
     void close() override;
     void ClearLayers();
@@ -78,6 +79,7 @@ private:
     NDCModel &m_model;
     JobQuestions &m_questions;
     std::list<RecTree> m_layers;
+    int m_lengthUnit = unit::Metre; // that of the project, in which the layers are drawn
     std::unique_ptr<DXFCollectionQM> m_dxfLayers;
     std::unique_ptr<DesignLayer> m_design;
 };

@@ -26,11 +26,14 @@ struct RecTree {
     bool textOn = true;
     // Of a picture
     int percent = 100; // opacity
-    // Projects of earlier versions may have feet, or unit::Display for the project's unit.
+    // The unit of the world file if no .prj file states one. Projects of earlier versions may have feet, or
+    // unit::Display for the project's unit.
     int worldFileUnit = unit::Metre;
     QSize pixels = {};
     scene::Point topLeft = {}, bottomRight = {};
 
+    /// Returns whether the file's numbers have a unit of their own, so that they change with the project's unit.
+    bool hasOwnUnit() const { return (kind == Picture ? worldFileUnit : lengthUnit) != unit::Display; }
     Shown shown() const;
     /// Shows or hides the layer with all its children.
     void show(bool isOn);

@@ -5,6 +5,7 @@
 #include "exchange/backgrounds/picturefile.h"
 #include "exchange/tests/samplefiles.h"
 #include "job/jobstate.h"
+#include "project/basischange.h"
 #include "project/tests/openproject.h"
 
 #include <QImageWriter>
@@ -160,6 +161,41 @@ TEST_F(Layers, AWorldFileNamesTheCentreOfTheFirstPixel)
     EXPECT_NEAR(picture.bottomRight.x, 1109.3, 1e-9);
     EXPECT_NEAR(picture.bottomRight.y, 2020.1, 1e-9);
     EXPECT_TRUE(surveyor.asked.isEmpty());
+}
+
+TEST(LayersInFeet, HaveTheUnitThatIsStatedAndFollowAChangeOfUnits)
+{
+    constexpr double usFoot = 1200.0 / 3937;
+    WithLayers job(unit::UsFoot);
+    const auto east = [&] { return job.layers.LayerExtents(job.layers.layers().back()).low.x; };
+    job.given("air.jgw", "1 0 0 -1 1000.5 2000");
+    EXPECT_THAT(
+        job.layers.add(job.given("air.jpg", sampleJpeg())).text().toStdString(), HasSubstr("converted from: Metres"));
+    EXPECT_NEAR(east(), 1000 / usFoot, 1e-6);
+    const auto changeTo = [&](int lengthUnit) {
+        UnitChoice units = job.project.units();
+        units.distanceUnit = lengthUnit;
+        ASSERT_FALSE(job.project.changeBasis({.units = units}));
+    };
+    changeTo(unit::Metre);
+    EXPECT_NEAR(east(), 1000, 1e-6);
+    EXPECT_NEAR(job.layers.layers().back().topLeft.x, 1000, 1e-6);
+    EXPECT_TRUE(job.layers.remove(job.layers.layers().back()));
+
+    job.added("plan.dxf", twoLayers);
+    changeTo(unit::UsFoot);
+    EXPECT_EQ(east(), 1000) << "without a unit of its own, as the points of the project";
+    ASSERT_TRUE(job.layers.changeUnit(job.layers.layers().back(), unit::Metre).isDone());
+    changeTo(unit::Metre);
+    EXPECT_NEAR(east(), 1000, 1e-6);
+    EXPECT_TRUE(job.layers.remove(job.layers.layers().back()));
+
+    changeTo(unit::UsFoot);
+    job.given("air.prj", "LOCAL_CS[\"Site\",UNIT[\"US survey foot\",0.3048006096]]");
+    EXPECT_THAT(job.layers.add(job.file("../air.jpg")).text().toStdString(), Not(HasSubstr("converted")));
+    EXPECT_NEAR(east(), 1000, 1e-6);
+    job.reopen();
+    EXPECT_NEAR(east(), 1000, 1e-6);
 }
 
 // An import writes the marks of the objects first, then the design, and the list of layers last.
