@@ -4,12 +4,14 @@
 #include "exchange/contents.h"
 #include "exchange/systemnamedinfile.h"
 #include "job/jobstate.h"
+#include "job/points/pointfieldsize.h"
+#include "kit/table/codepage.h"
 #include "project/projectcoding.h"
 #include "text_exchange.h"
 
 namespace {
 
-constexpr int longestCode = 65, longestRingCode = 31, longestDescription = 50;
+constexpr int longestCode = 65, longestRingCode = 31, longestDescription = 50; // in letters
 constexpr int shapesBetweenUpdates = 64;
 constexpr int finished = 1; // for figure_rec::status
 
@@ -119,7 +121,8 @@ void CImportShape::addPart(std::vector<PntXYZ> places, ShapeReader::Kind kind, c
     const bool closes = kind == ShapeReader::Rings || isLoop(places, kind);
     if (isLoop(places, kind))
         places.pop_back();
-    const QString code = name.left(kind == ShapeReader::Rings ? longestRingCode : longestCode);
+    const QString letters = name.left(kind == ShapeReader::Rings ? longestRingCode : longestCode);
+    const QString code = QString::fromUtf8(cutToWholeLetters(letters.toUtf8(), pointfieldsize::code));
     auto figure = CFigures::AllocFigure();
     for (const PntXYZ &place : places) {
         Pnt point(m_factors.plan * place.x, m_factors.plan * place.y, m_factors.height * place.z);

@@ -1,22 +1,13 @@
 #include "exchange/shapefile/shapeset.h"
 
 #include "exchange/shapefile/memoryfiles.h"
+#include "kit/table/codepage.h"
 
 #include <QDate>
 
 namespace {
 
 constexpr int widestField = 254;
-
-/// Returns the value in UTF-8. If it is too long for a field, it is cut between two letters.
-QByteArray fieldBytes(const QString &value)
-{
-    QByteArray bytes = value.toUtf8();
-    qsizetype size = std::min<qsizetype>(bytes.size(), widestField);
-    while (size < bytes.size() && (bytes[size] & 0xC0) == 0x80)
-        --size;
-    return bytes.left(size);
-}
 
 } // namespace
 
@@ -36,7 +27,7 @@ void ShapeSet::add(const std::vector<PntXYZ> &vertices, const QStringList &value
         m_z.push_back(isDefined(vertex.z) ? vertex.z : 0);
     }
     for (std::size_t i = 0; i < m_fields.size(); ++i) {
-        const QByteArray bytes = fieldBytes(values.value(qsizetype(i)));
+        const QByteArray bytes = cutToWholeLetters(values.value(qsizetype(i)).toUtf8(), widestField);
         m_fields[i].width = std::max(m_fields[i].width, int(bytes.size()));
         m_values.append(char(bytes.size())).append(bytes);
     }

@@ -25,7 +25,10 @@ struct WithShapefile : OpenProject {
         SHPHandle shapes = SHPCreate(qPrintable(path), type);
         DBFHandle table = DBFCreateEx(qPrintable(path), codePage);
         DBFAddField(table, "ID", FTInteger, 4, 0);
-        DBFAddField(table, "KIND", FTString, 40, 0);
+        int width = 40;
+        for (const Sample &sample : samples)
+            width = std::max(width, int(sample.code.size()));
+        DBFAddField(table, "KIND", FTString, width, 0);
         for (const Sample &sample : samples) {
             std::vector<double> z(sample.x.size());
             std::iota(z.begin(), z.end(), 1);
@@ -155,6 +158,18 @@ TEST(ImportShapeText, FollowsTheCodePageFileElseGuesses)
         ASSERT_TRUE(job.import().isDone());
         EXPECT_EQ(job.point("1").code, code);
     }
+}
+
+TEST_F(ImportShape, ALongNameIsCutToWhatFits)
+{
+    const QString name(70, u'Ж');
+    for (const int type : {SHPT_POINT, SHPT_ARC, SHPT_POLYGON}) {
+        writeShapes(type, {{name.toUtf8(), {0, 0, 9, 0}, {0, 9, 9, 0}}}, "UTF-8");
+        const ExchangeOutcome outcome = import();
+        ASSERT_TRUE(outcome.isDone()) << outcome.text().toStdString();
+    }
+    reopen();
+    EXPECT_EQ(point("1").code, name.left(52));
 }
 
 TEST_F(ImportShape, ADamagedFileChangesNothing)

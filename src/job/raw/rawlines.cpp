@@ -38,16 +38,6 @@ QString withoutControls(const QString &line)
     return text;
 }
 
-QByteArray cutToWholeLetters(QByteArray utf8, qsizetype length)
-{
-    if (utf8.size() <= length)
-        return utf8;
-    while (length > 0 && (static_cast<uchar>(utf8[length]) & 0xC0) == 0x80)
-        --length;
-    utf8.truncate(length);
-    return utf8;
-}
-
 bool isAscii(QByteArrayView bytes)
 {
     return std::none_of(bytes.begin(), bytes.end(), [](char byte) { return static_cast<uchar>(byte) > 127; });

@@ -36,6 +36,16 @@ std::optional<QByteArray> toWindows1252(QStringView text)
     return bytes;
 }
 
+QByteArray cutToWholeLetters(QByteArray utf8, qsizetype length)
+{
+    if (utf8.size() <= length)
+        return utf8;
+    while (length > 0 && (uchar(utf8[length]) & 0xC0) == 0x80)
+        --length;
+    utf8.truncate(length);
+    return utf8;
+}
+
 bool isUtf8(QByteArrayView bytes)
 {
     if (std::all_of(bytes.begin(), bytes.end(), [](char byte) { return uchar(byte) < 0x80; }))

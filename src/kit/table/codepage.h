@@ -11,3 +11,5 @@ QString fromWindows1252(QByteArrayView bytes);
 std::optional<QByteArray> toWindows1252(QStringView text);
 
 bool isUtf8(QByteArrayView bytes);
+/// Returns the text in UTF-8. If it has more than `length` bytes, it is cut between two letters.
+QByteArray cutToWholeLetters(QByteArray utf8, qsizetype length);
