@@ -58,8 +58,8 @@ bool hasDecimalComma(QByteArrayView text)
     return comma > 0 && isInteger(text.first(comma)) && isInteger(text.sliced(comma + 1));
 }
 
-/// Returns whether the field can be an elevation. A missing one may be empty, a point or a dash.
-bool isElevation(QByteArrayView text) { return text.isEmpty() || text == "." || text == "-" || numberFrom(text); }
+/// Returns whether the field can be a coordinate. A missing one may be empty, a point or a dash.
+bool isCoordinate(QByteArrayView text) { return text.isEmpty() || text == "." || text == "-" || numberFrom(text); }
 
 bool startsLikeNumber(QByteArrayView text)
 {
@@ -77,12 +77,14 @@ bool isNumberOfAnyKind(QByteArrayView text)
 }
 
 /// Converts the decimal commas of a spreadsheet, which then separates the fields by semicolons or tabs
-/// (1;5,25;6,5;7,1;OAK), to decimal points. Semicolons become commas.
+/// (1;5,25;6,5;7,1;OAK), to decimal points. Semicolons become commas. Names, codes and notes stay as they are.
 QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
 {
     QByteArray result;
     result.reserve(bytes.size() + bytes.size() / 16);
     qsizetype start = 0;
+    int column = 0;
+    const auto isText = [&column] { return column == 0 || column == 4 || column == 5; };
     for (qsizetype at = 0; at <= bytes.size(); ++at) {
         const char letter = at < bytes.size() ? bytes[at] : '\n';
         if (letter != separator && letter != '\n' && letter != '\r')
@@ -91,13 +93,14 @@ QByteArray withDecimalPoints(const QByteArray &bytes, char separator)
         const bool isQuoted = field.startsWith('"');
         if (letter == separator && isQuoted && field.count('"') % 2 == 1)
             continue; // the separator is inside quotes
-        if (hasDecimalComma(trimmed(field)))
+        if (!isText() && hasDecimalComma(trimmed(field)))
             field.replace(',', '.');
         else if (separator == ';' && field.contains(',') && !isQuoted)
             field = '"' + field.replace("\"", "\"\"") + '"';
         result += field;
         if (at < bytes.size())
             result += letter == ';' ? ',' : letter;
+        column = letter == separator ? column + 1 : 0;
         start = at + 1;
     }
     return result;
@@ -272,6 +275,17 @@ QString CoordinateFile::pointWithoutLineEnd() const
     return last.next(line) ? line.point.name : QString();
 }
 
+QString CoordinateFile::firstWesternText() const
+{
+    const auto isLetterOfCodePage = [](char letter) { return uchar(letter) >= 0x80; };
+    const auto isEnd = [](char letter) { return QByteArrayView(" ,;\t\r\n\"").contains(letter); };
+    const auto letter = std::ranges::find_if(m_bytes, isLetterOfCodePage);
+    if (m_isUtf8 || letter == m_bytes.end())
+        return {};
+    const auto begin = std::find_if(std::reverse_iterator(letter), m_bytes.rend(), isEnd).base();
+    return fromWindows1252({begin, std::find_if(letter, m_bytes.end(), isEnd)});
+}
+
 std::optional<bool> CoordinateFile::isNorthingFirst() const
 {
     const CoordinateLayout layout = likelyLayout();
@@ -430,7 +444,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
         const bool isNeeded = m_layout.line == PointLine::Short;
         if (isNeeded && trimmed(field(i)).isEmpty())
             return void(result.problem = CLoadStr(text::CoordinateLineNoCoordinate));
-        if (isNeeded && !number)
+        if (!number && (isNeeded || !isCoordinate(trimmed(field(i)))))
             return refuseLine(text::CoordinateLineNoNumber, text(field(i)));
         if (number && (*number >= maxCoordinate || *number < -maxCoordinate - 1))
             return refuseLine(text::CoordinateLineTooFar, text(field(i)));
@@ -440,7 +454,7 @@ void CoordinateFile::interpret(QByteArrayView line, CoordinateLine &result)
 
     // If the elevation is missing, the code may follow the coordinates directly.
     const QByteArrayView third = trimmed(field(3));
-    const bool hasElevation = isElevation(third);
+    const bool hasElevation = isCoordinate(third);
     if (!hasElevation && m_layout.separator != ' ' && !third.contains(':') && !trimmed(field(4)).isEmpty())
         return refuseLine(text::CoordinateLineNoNumber, text(third));
     point.z = hasElevation ? valueOf(third) : undefined;
@@ -479,7 +493,8 @@ void CoordinateFile::readPosition(int first, GnssPosition &position) const
 
 QString CoordinateFile::text(QByteArrayView bytes) const
 {
-    return m_isUtf8 ? QString::fromUtf8(bytes) : fromWindows1252(bytes.toByteArray());
+    // The same name may be written with accents of their own.
+    return m_isUtf8 ? QString::fromUtf8(bytes).normalized(QString::NormalizationForm_C) : fromWindows1252(bytes);
 }
 
 /// Returns the text of `bytes`. Neighbouring points often have the same code and then share one string, which saves

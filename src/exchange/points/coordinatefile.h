@@ -56,6 +56,9 @@ public:
     /// Returns the name of the last point if no line end follows it, since the file may then be cut short; otherwise an
     /// empty text.
     QString pointWithoutLineEnd() const;
+    /// Returns the first text with letters that were read as Windows-1252, since the file is not UTF-8. In a file from
+    /// another code page, they are other letters than were written. Returns an empty text if there are none.
+    QString firstWesternText() const;
     /// Returns the order of the coordinates according to the headings; nullopt if there are no headings or they do not
     /// tell.
     std::optional<bool> isNorthingFirst() const;

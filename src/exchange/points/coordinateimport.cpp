@@ -100,16 +100,18 @@ private:
     std::future<Group> m_coming;
 };
 
-/// Takes the code, note and elevation that the line lacks from the stored point. A list without them, such as one from
-/// a map, does not mean that they are to be deleted.
+/// Takes the code, note and coordinates that the line lacks from the stored point. A list without them, such as one
+/// from a map, does not mean that they are to be deleted.
 void keepMissingValues(const CgPointQM &before, CoordinateLine &line)
 {
     if (line.point.code.isEmpty())
         line.point.code = before.getCode();
     if (line.point.note.isEmpty())
         line.point.note = before.getNote();
-    if (!isDefined(line.point.z))
-        line.point.z = before.getElevation();
+    const Pnt known = before.NewPnt();
+    for (double PntXYZ::*coordinate : {&PntXYZ::x, &PntXYZ::y, &PntXYZ::z})
+        if (!isDefined(line.point.*coordinate))
+            line.point.*coordinate = known.*coordinate;
 }
 
 /// Replaces the coordinates of the line by the stored ones if they differ only by rounding, so that a list that comes
@@ -194,9 +196,9 @@ QString CoordinateImport::problemOf(const CoordinateLine &line, bool isExisting,
     if (!line.problem.isEmpty())
         return line.problem;
     const Pnt &point = line.point;
-    if (isExisting)
-        return options.replaces ? QString() : CLoadStr(text::CoordinateLineNameTaken).arg(point.name);
-    if (const auto failure = m_points.CheckPointName(point.name))
+    if (isExisting && !options.replaces)
+        return CLoadStr(text::CoordinateLineNameTaken).arg(point.name);
+    if (const auto failure = isExisting ? std::nullopt : m_points.CheckPointName(point.name))
         return failure->text;
     for (const auto &[text, room] : {std::pair(&point.name, pointfieldsize::name), {&point.code, pointfieldsize::code},
              {&point.note, pointfieldsize::note}})
@@ -230,12 +232,12 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         plan.repeated += isRepeated;
         plan.existing += before && !isRepeated;
         const bool isConverted = !line.problem.isEmpty() || convert(line);
-        if (before && isConverted) {
+        QString problem = problemOf(line, before, options);
+        if (before && isConverted && (problem.isEmpty() || !options.replaces)) {
             keepMissingValues(*before, line);
             ignoreRounding(*before, line);
             noteReplaced(*before, line.point, plan);
         }
-        QString problem = problemOf(line, before, options);
         if (problem.isEmpty() && isRepeated && !options.replaces)
             problem = CLoadStr(text::CoordinateLineNameRepeated).arg(line.point.name);
         if (problem.isEmpty() && !isConverted)

@@ -66,6 +66,7 @@ public:
         return m_file.open(path);
     }
     QString pointWithoutLineEnd() const { return m_file.pointWithoutLineEnd(); }
+    QString firstWesternText() const { return m_file.firstWesternText(); }
     /// Returns the layout that the file suggests. If its headings do not state the order of coordinates, that of the
     /// project is used.
     CoordinateLayout likelyLayout() const;

@@ -75,7 +75,7 @@ TEST_F(CoordinateFiles, ReadOnePointALine)
         {"two fields", "P4,5,6", Short, ',', "P4", 5, 6, undefined, "", ""},
         {"long", "P1,5,6,7,TREE,oak,,,,,,", Long, ',', "P1", 5, 6, 7, "TREE", "oak"},
         {"long, empty fields are missing", "P1,5,6,,,,,,,,,", Long, ',', "P1", 5, 6, undefined, "", ""},
-        {"long, no coordinate", "P1,none,6,7,TREE", Long, ',', "P1", undefined, 6, 7, "TREE", ""},
+        {"long, no coordinate", "P1,.,6,7,TREE", Long, ',', "P1", undefined, 6, 7, "TREE", ""},
         {"quotes of a spreadsheet", "\"P,1\",5,6,7,TREE,\"oak, \"\"old\"\"\"", Long, ',', "P,1", 5, 6, 7, "TREE",
             "oak, \"old\""},
         {"quotes around a name with a blank", "\"MON 12\" 5 6 7 A", Short, ' ', "MON 12", 5, 6, 7, "A", ""},
@@ -104,6 +104,9 @@ TEST_F(CoordinateFiles, SayWhyALineIsNoPoint)
         SCOPED_TRACE(line);
         EXPECT_NE(only(line).problem, "");
     }
+    // Such as a list whose second column is the code. Empty coordinates are allowed, as the line may have a position.
+    for (const char *line : {"P1,none,6,7,TREE", "1,TREE,5000,103000,50", "P1,\"5,010.000\",6,7,TREE"})
+        EXPECT_NE(only(line, {.line = Long}).problem, "") << line;
     // Ten million columns are one line that is too long, not many points.
     EXPECT_NE(only(QByteArray("1,").repeated(10000000)).problem, "");
 }
@@ -129,6 +132,16 @@ TEST_F(CoordinateFiles, UnderstandLineEndsAndLetters)
         const CoordinateLine line = only(bytes);
         EXPECT_EQ(line.point.name, "1");
         EXPECT_EQ(line.point.code, word);
+    }
+    EXPECT_EQ(only("A\u0308rger,5,6").point.name, "Ärger") << "the accent may be a letter of its own";
+}
+
+TEST_F(CoordinateFiles, ShowTheFirstTextThatIsTakenForWestern)
+{
+    for (const auto &[bytes, text] : {std::pair("1,5,6,7,A\r\n2,5,6,7,s\xB3up wood\r\n3,5,6,7,\xB3\r\n", "s³up"),
+             {"1;5,5;6;7;\"s\xB3up\"", "s³up"}, {"s\xB3up 5 6 7 A", "s³up"}, {"1,5,6,7,słup", ""}, {"1,5,6,7,A", ""}}) {
+        ASSERT_FALSE(open(bytes));
+        EXPECT_EQ(file.firstWesternText(), text);
     }
 }
 
@@ -186,6 +199,9 @@ TEST_F(CoordinateFiles, HaveDecimalCommasBetweenSemicolonsAndTabs)
         // The thousands are separated by points, and the program does not guess.
         EXPECT_FALSE(read[2].problem.isEmpty());
     }
+    ASSERT_FALSE(open("1;5;6;7;A\n3,1;5,25;6,5;7,5;2,5\n"));
+    const CoordinateLine named = lines(file.likelyLayout()).at(1);
+    EXPECT_EQ(named.point.name + ' ' + named.point.code, "3,1 2,5") << "these are no coordinates";
     ASSERT_FALSE(open("P;E;N\n1;411.723,135;5.656.146,103\n"));
     EXPECT_THAT(lines(file.likelyLayout()).at(0).problem.toStdString(), testing::HasSubstr("\"411.723,135\""));
 }

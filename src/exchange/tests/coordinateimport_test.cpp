@@ -185,6 +185,21 @@ TEST_F(CoordinateExchange, WhatAListLeavesOutStaysWithThePoint)
     EXPECT_EQ(known.code + ' ' + known.note, "MARK Photo 810");
     EXPECT_EQ(known.z, 9);
     EXPECT_FALSE(isDefined(points.pointRecord("HW2")->z));
+    open("HW1,,,7,MARK,,,,,,,\n");
+    EXPECT_EQ(run({.layout = {.line = PointLine::Long}, .replaces = true}), 1);
+    EXPECT_TRUE(points.pointRecord("HW1")->IsNearXYZ(6, 5, 7, 1e-9));
+}
+
+TEST_F(CoordinateExchange, ALineThatIsLeftOutMovesNoPoint)
+{
+    for (const char *name : {"1", "2"})
+        project.add(name, 6, 5, 7);
+    open("1,15,6,7,A:" + QByteArray(97, 'n') + "\n2,15,6,7,A\n");
+    const ImportPlan plan = import.plan({.replaces = true});
+    EXPECT_EQ(plan.refused, 1);
+    EXPECT_EQ(plan.moved.keys(), QStringList("2"));
+    EXPECT_EQ(run({.replaces = true}), 1);
+    EXPECT_EQ(points.pointRecord("1")->y, 5);
 }
 
 TEST_F(CoordinateExchange, KeepsMissingElevationsMissing)

@@ -178,6 +178,8 @@ void CDlgImportXYZ::showPlan()
             remarks << CLoadStr(text::ImportAllGood);
         if (!lastPoint.isEmpty())
             remarks << CLoadStr(text::ImportNoLineEnd).arg(lastPoint);
+        if (const QString western = m_import.firstWesternText(); !western.isEmpty())
+            remarks << CLoadStr(text::ImportWesternText).arg(western);
         if (m_plan.measured > 0 && m_replaces->isChecked())
             remarks << CLoadStr(text::ImportOverMeasured).arg(withThousands(m_plan.measured));
         if (m_plan.points + m_plan.existing == 0)
@@ -285,6 +287,12 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
         failure = m_import.run(options, result, std::ref(progress));
     }
     m_stored = result.stored;
+    const QString moved = movedPoints();
+    const QString movedRemark = moved.isEmpty()
+        ? moved
+        : CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved);
+    if (failure && m_replaces->isChecked()) // the points were moved before
+        failure->text = (QStringList(failure->text) << movedRemark << followedText).join(u'\n').trimmed();
     if (failure)
         return failure;
     if (!result.lastName.isEmpty())
@@ -296,8 +304,7 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
     if (m_plan.refused > 0 && !result.isCancelled)
         outcome.remark(CLoadStr(text::ImportDoneWithout).arg(withThousands(m_plan.refused)));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, m_plan.withoutElevation));
-    if (const QString moved = movedPoints(); !moved.isEmpty())
-        outcome.remark(CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved));
+    outcome.remark(movedRemark);
     outcome.remark(followedText);
     showOutcome(title(), outcome);
     return std::nullopt;

@@ -98,7 +98,7 @@ TEST_F(ControlFixture, AListThatCorrectsAMeasuredStationTakesItsShotsAlong)
         hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
         hand.tap("Replace points of the same name").tap("Import");
         if (!behindTheEnd.isEmpty())
-            hand.at("Line left out").tap("Stop here").at("Import points");
+            hand.at("Line left out").tap("Import lines above").at("Import points");
         hand.see("new coordinates: 50 by").see("Point 10 has moved").tap("Continue").backToMap();
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.FindPoint("50")->getRole(), EnumSurveyRoleType::userEnteredPoint);

@@ -18,6 +18,10 @@
 
 #include <QLabel>
 
+#include <csignal>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
 namespace {
 
 struct ContextWithPoints : ProjectWithSystem {
@@ -478,6 +482,45 @@ TEST_F(PointWindows, AnImportAsksAboutLinesThatItLeavesOut)
     EXPECT_TRUE(context.points.PointExists("17"));
     EXPECT_FALSE(context.points.PointExists("19"));
     EXPECT_EQ(context.nextName.GetNextPointIdString(), "18");
+}
+
+TEST_F(PointWindows, AnImportShowsLettersThatItTakesForWesternOnes)
+{
+    CDlgImportXYZ dialog(context);
+    ASSERT_TRUE(dialog.openFile(list("17,5,6,7,s\xB3up\n")));
+    const auto labels = dialog.findChildren<QLabel *>();
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel *label) { return label->text().contains("\"s³up\""); }));
+}
+
+// Points that are replaced get their places first.
+TEST_F(PointWindows, AnImportThatFillsTheCardTellsWhatHasMoved)
+{
+    QByteArray lines = "1,5,6,7,A\n";
+    for (int i = 1000; i < 6000; ++i)
+        lines += QByteArray::number(i) + ",5,6,7,A\n";
+    CDlgImportXYZ dialog(context);
+    ASSERT_TRUE(dialog.openFile(list(lines)));
+    dialog.findChild<SwitchBtn *>()->click();
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit full{100'000, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    QString said;
+    runWhileShown({
+        [&] { pressOk(); },
+        [&] {
+            for (const QLabel *label : page()->findChildren<QLabel *>())
+                said += label->text();
+            pressOk();
+        },
+        [&] { pressCancel(); },
+    });
+    dialog.DoModal();
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_THAT(said.toStdString(), testing::HasSubstr("other coordinates: 1 by"));
+    EXPECT_EQ(context.points.pointRecord("1")->y, 5);
+    EXPECT_FALSE(context.points.PointExists("1000"));
 }
 
 TEST_F(PointWindows, AnImportTakesTheOrderFromTheHeadings)
