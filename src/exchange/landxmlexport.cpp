@@ -16,9 +16,9 @@ QString remarkOnNames(CgPointsQM &points)
     QStringList changes;
     for (const int record : exportedRecords(points)) {
         const CgPointQM *point = points.pointOfRecord(record);
-        const QString name = point ? point->getName() : QString();
-        if (const QString written = name.contains(u' ') ? point->nameInFile() : name; written != name)
-            changes << CLoadStr(text::ExchangeNameChange).arg(name, written);
+        if (const QString written = point ? point->nameInFile() : QString();
+            point && written != point->fullNameInFile())
+            changes << CLoadStr(text::ExchangeNameChange).arg(point->getName(), written);
     }
     return changes.isEmpty() ? QString() : CLoadStr(text::ExchangeNamesChanged).arg(shortList(changes));
 }

@@ -38,18 +38,33 @@ QString CgPointQM::fullNameInFile() const
     return (getCode().isEmpty() ? QStringLiteral("NODESC") : plainCode(getCode())) + getName();
 }
 
+/// Returns whether another point has this name, with its code if the rules want that: W2 and 1 make the same name as W
+/// and 21.
+bool CgPointQM::isNameOfAnother(const QString &nameInFile) const
+{
+    const CgPointsQM *set = setOf(*this);
+    const qsizetype longestCode = rulesOf(*this).codeBeforeName ? nameInFile.size() - 1 : 0;
+    for (qsizetype code = 0; set && code <= longestCode; ++code) {
+        const auto *other = static_cast<const CgPointQM *>(set->points().find(nameInFile.mid(code)));
+        if (other && other != this && other->fullNameInFile() == nameInFile)
+            return true;
+    }
+    return false;
+}
+
 // A chain lists its points with blanks between them, so that "TP 7" would be read as the points TP and 7.
 QString CgPointQM::nameInFile() const
 {
     QString name = fullNameInFile();
     const auto isBlank = [](QChar letter) { return letter.isSpace(); };
-    if (std::none_of(name.cbegin(), name.cend(), isBlank))
+    const bool isShared = rulesOf(*this).codeBeforeName && isNameOfAnother(name);
+    if (!isShared && std::none_of(name.cbegin(), name.cend(), isBlank))
         return name;
-    const bool mayMeetAnother = name.contains(u'_');
+    const bool mayMeetAnother = isShared || name.contains(u'_');
     std::replace_if(name.begin(), name.end(), isBlank, u'_');
     if (mayMeetAnother)
         name += u'_' + QString::number(tableRecord());
-    for (const CgPointsQM *set = setOf(*this); set && set->points().find(name);)
+    while (isNameOfAnother(name))
         name += u'_';
     return name;
 }

@@ -35,8 +35,8 @@ public:
     explicit CgPointQM(Object *parent = nullptr) : CgPoint(parent) { }
 
     void toXml(FStream &out) const override;
-    /// Returns the name of the point in LandXML files and in the lines there. It has no blanks; the exact name is
-    /// written beside it.
+    /// Returns the name of the point in LandXML files and in the lines there. It has no blanks and no other point has
+    /// it; the exact name is written beside it.
     QString nameInFile() const;
     QString fullNameInFile() const;
     /// Returns whether surfaces include the point: by its own setting or, without one, by its code.
@@ -75,6 +75,7 @@ public:
     void setTableRecord(long record) { m_tableRecord = static_cast<int>(record); }
 
 private:
+    bool isNameOfAnother(const QString &nameInFile) const;
     void moveTo(double east, double north, double up, CgPointQM *target);
 
     int m_tableRecord = 0;

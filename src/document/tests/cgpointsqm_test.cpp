@@ -232,6 +232,14 @@ TEST_F(PointSet, WritesWhatOtherProgramsExpect)
     EXPECT_TRUE(written(tree).contains("name=\"TREEa&amp;b\""));
     EXPECT_TRUE(written(plain).contains("name=\"NODESC2\""));
     EXPECT_EQ(plain.getName(), "2");
+
+    QSet<QString> names;
+    std::vector<CgPointQM *> points;
+    for (const auto &[code, name] : {std::pair("W", "21"), {"W2", "1"}, {"W 2", "10"}, {"W", "2 10"}, {"W", "_210"}})
+        points.push_back(&add(name, 0, 0, code));
+    for (const CgPointQM *point : points)
+        names << point->nameInFile();
+    EXPECT_EQ(names.size(), 5) << "lines refer to their points by these names";
 }
 
 TEST(SurveyPoint, MovesByDirectionAndDistance)

@@ -1,6 +1,7 @@
 #include "datamodel/xml/fstream.h"
 #include "document/landxml.h"
 #include "document/points/cgpointsqm.h"
+#include "foundation/text.h"
 #include "units/unitcodes.h"
 
 #include <gtest/gtest.h>
@@ -430,7 +431,8 @@ TEST(LandXML, DesignGoesToTheProjectsOwnFileWholeOrNotAtAll)
     LXDocQM again;
     ASSERT_FALSE(LandXML().Load(project.designFile(), again));
     EXPECT_EQ(again.units().first()->getLinearText(), "usft");
-    EXPECT_EQ(again.application().size(), 1);
+    ASSERT_EQ(again.application().size(), 1);
+    EXPECT_EQ(again.application().first()->getVersion(), baseTextVersion);
 
     project.setDesignFile(folder.filePath("no/such/folder.xml"));
     const auto failure = project.SaveDesign();
