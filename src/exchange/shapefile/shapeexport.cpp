@@ -110,13 +110,20 @@ ExchangeOutcome writeSets(const std::vector<ShapeSet> &sets, const QDir &folder,
     for (QSaveFile &file : written)
         if (const auto failure = finishWholeFile(file, {CLoadStr(text::ExchangeNotWritten).arg(file.fileName())}))
             return ExchangeOutcome::failed(*failure);
-    for (const ShapeSet &set : sets) // removes files of an earlier export for which there is no data now
-        for (const char *extension : {".shp", ".shx", ".dbf", ".cpg"})
-            if (set.count() == 0)
-                QFile::remove(folder.filePath(set.name() + QLatin1String(extension)));
     if (progress)
         progress(100);
     return {};
+}
+
+/// Returns a remark on the shapefiles in the folder for which there is no data now. They may be those of an earlier
+/// export or somebody else's, so they stay.
+QString remarkOnOthers(const std::vector<ShapeSet> &sets, const QDir &folder)
+{
+    QStringList others;
+    for (const ShapeSet &set : sets)
+        if (const QString file = set.name() + QStringLiteral(".shp"); set.count() == 0 && folder.exists(file))
+            others << file;
+    return others.isEmpty() ? QString() : CLoadStr(text::ShapesNotFromExport).arg(shortList(others));
 }
 
 } // namespace
@@ -148,6 +155,7 @@ ExchangeOutcome ExportShapefiles(
     outcome.addToFirstRemark(leftOutText(project, coding, {.attributes = true}));
     if (const QStringList incomplete = coding.attributes().incompletePoints(); !incomplete.isEmpty())
         outcome.remark(CLoadStr(text::ShapeAttributesMissing).arg(shortList(incomplete)));
+    outcome.remark(remarkOnOthers(sets, QDir(folder)));
     outcome.remark(remarkOnElevations(text::ExchangeFlatPoints, *project.points().collection()));
     if (flatFigures)
         outcome.remark(CLoadStr(text::ExchangeFlatLines).arg(flatFigures));

@@ -186,11 +186,11 @@ TEST_F(Exports, ShapefilesHoldArcsAsChordsAndLeaveTheProjectAlone)
     const ExchangeOutcome inFeet = exportShapes();
     ASSERT_TRUE(inFeet.isDone());
     EXPECT_THAT(inFeet.text().toStdString(), HasSubstr("Coordinates: US survey feet, EPSG 23700"));
-    EXPECT_FALSE(QFile::exists(file("Shapefiles/Job7_PolyLine.shp")));
+    EXPECT_THAT(inFeet.text().toStdString(), HasSubstr("not from this export: Job7_PolyLine.shp."));
 }
 
 // The office may have renamed or deleted a feature since the points were measured.
-TEST_F(Exports, ShapefilesHoldAllThatWasMeasuredAndNothingOfYesterday)
+TEST_F(Exports, ShapefilesHoldAllThatWasMeasuredAndDeleteNothing)
 {
     const auto useLibrary = [this](const QByteArray &text) {
         project.settings().featureLibrary = given("library.fea", text);
@@ -215,9 +215,9 @@ TEST_F(Exports, ShapefilesHoldAllThatWasMeasuredAndNothingOfYesterday)
     ASSERT_TRUE(exportShapes().isDone());
     EXPECT_EQ(written(), "Job7.shp LAMP.shp own.shp TREE.shp");
     ASSERT_TRUE(project.points().DeletePoint("1", false) && project.points().DeletePoint("2", false));
-    ASSERT_TRUE(exportShapes().isDone());
-    EXPECT_EQ(written(), "Job7.shp own.shp");
-    EXPECT_FALSE(QFile::exists(file("Shapefiles/LAMP.dbf")) || QFile::exists(file("Shapefiles/TREE.dbf")));
+    const std::string told = exportShapes().text().toStdString();
+    EXPECT_EQ(written(), "Job7.shp LAMP.shp own.shp TREE.shp");
+    EXPECT_THAT(told, HasSubstr("not from this export: LAMP.shp, TREE.shp."));
 }
 
 TEST_F(Exports, AnArcPassesThePointThatWasMeasuredOnIt)
