@@ -13,8 +13,14 @@ using namespace scene;
 std::optional<Failure> NDCView::ExportDrawing(ExportPart part, const QString &path)
 {
     const QSizeF page(1123, 794); // A4 landscape at 96 dots per inch
-    const QSizeF size = std::exchange(m_size, page);
     const Camera camera = m_camera;
+    // The window may show more than the camera asks for, depending on its shape.
+    if (camera.projection != Projection::Stretched && !m_size.isEmpty()) {
+        const double scale = view().pixelsPerUnit();
+        m_camera.width = m_size.width() / scale;
+        m_camera.height = m_size.height() / scale;
+    }
+    const QSizeF size = std::exchange(m_size, page);
     const MapTheme theme = std::exchange(m_theme, MapTheme()); // paper is white
     const auto position = m_position;
     const QString hint = std::exchange(m_hint, {}); // a hint on what to tap now is no title for paper

@@ -32,10 +32,12 @@ struct Program : MapHost, MapPicks {
     QStringList asked, told;
     PntXYZ toolbarAt;
     QList<QRectF> keptFree;
+    std::optional<View> painted;
 
     std::vector<MapLabel> DrawPointLabels(
-        const View &, bool, const QFont &, const QList<QRectF> &areas, const QList<QRectF> &) override
+        const View &view, bool, const QFont &, const QList<QRectF> &areas, const QList<QRectF> &) override
     {
+        painted = view;
         keptFree = areas;
         return {};
     }
@@ -373,6 +375,18 @@ TEST_F(Map, GoesToPaperAndSaysWhenItCannot)
     EXPECT_FALSE(xml.hasError());
     EXPECT_TRUE(view.ExportDrawing(ExportPart::Everything, folder.filePath("missing/map.pdf")));
     EXPECT_EQ(view.GetCamera(), before);
+}
+
+TEST_F(Map, ShowsOnPaperAllThatTheWindowShows)
+{
+    view.FitBox(0, 160, 0, 100, 0, false);
+    const QTemporaryDir folder;
+    for (const QSizeF &window : {QSizeF(800, 1000), QSizeF(1600, 500)}) { // bars were hidden
+        view.SetWindowSize(window);
+        const Point corner = view.view().toWorld({1, 1});
+        ASSERT_FALSE(view.ExportDrawing(ExportPart::MapAsShown, folder.filePath("map.svg")));
+        EXPECT_TRUE(QRectF(0, 0, 1123, 794).contains(program.painted->toPixel(corner)));
+    }
 }
 
 TEST_F(Map, LocksColoursWhileAToolDrawsItsOwn)
