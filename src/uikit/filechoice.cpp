@@ -73,9 +73,9 @@ QString filechoice::dateText(const QDateTime &time)
     return locale.toString(time.date(), QLocale::ShortFormat) + QLatin1Char(' ') + locale.toString(time.time(), hours);
 }
 
-/// Returns whether `name` has an extension that can stay. Numbers are none, as in "Heap 2.5" and "Heap 28.12.2026". The
-/// extension of a known format must match a pattern, because "Ground.xml" must contain XML. Any other, such as csv, txt
-/// or asc, is the surveyor's choice.
+/// Returns whether `name` has an extension that can stay. Numbers and texts with blanks are none, as in "Heap 2.5" and
+/// "Lot 4 St. Mary". A known format must have its own extension, and no other format can have it: "Ground.xml" must
+/// contain XML. Any other, such as csv, txt or asc, is the surveyor's choice.
 static bool hasFittingExtension(const QString &name, const QStringList &patterns)
 {
     static const QStringList formats{"dwg", "dxf", "dgn", "xml", "nvb", "pdf", "svg", "shp", "dbf", "jpg", "jpeg",
@@ -83,7 +83,8 @@ static bool hasFittingExtension(const QString &name, const QStringList &patterns
     const QString ending = name.section(u'.', -1).toLower();
     bool isNumber = false;
     ending.toUInt(&isNumber);
-    return name.contains(u'.') && (QDir::match(patterns, name) || !(isNumber || formats.contains(ending)));
+    const bool isFormat = formats.contains(ending) || formats.contains(patterns.first().section(u'.', -1));
+    return name.contains(u'.') && (QDir::match(patterns, name) || !(isNumber || ending.contains(u' ') || isFormat));
 }
 
 QString filechoice::withExtension(const QString &name, const QString &patternList)
