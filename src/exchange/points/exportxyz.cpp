@@ -70,9 +70,9 @@ std::vector<CExportXYZ::Column> CExportXYZ::columns() const
     const auto coordinate = [this](const char *heading, int which) {
         return Column{heading, [=, this](L line) { return number(coordinateOf(line.record, which, m_units)); }};
     };
-    // The columns with the GNSS position are empty if the point has none.
-    const auto measured = [](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell) {
-        return Column{heading, [=](L line) { return line.point.hasGeodetic() ? cell(line.point) : QByteArray(); }};
+    const auto measured = [this](const char *heading, const std::function<QByteArray(const CgPointQM &)> &cell) {
+        return Column{
+            heading, [=, this](L line) { return line.point.hasGeodetic() ? cell(line.point) : number(undefined); }};
     };
     const auto length
         = [this](double metres) { return number(m_units.ConvertDistance(metres, unit::Metre, unit::Display)); };
@@ -178,7 +178,7 @@ std::optional<Failure> CExportXYZ::Export(
     int count = 0, written = 0;
     for (const int record : m_points.collection()->table().RelateRecords(1)) {
         if (++count % pointsBetweenUpdates == 0 && progress && !progress(count))
-            break;
+            return std::nullopt;
         const CgPointQM *point = m_points.collection()->pointOfRecord(record);
         if (!point || (!isAll && !list.parse_nameIsInList(point->getName())))
             continue;

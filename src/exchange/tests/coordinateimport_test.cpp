@@ -291,7 +291,7 @@ TEST_F(CoordinateExchange, WritesEveryLayout)
     project.add("9", 16, 15, undefined, "A");
     EXPECT_EQ(exported(PointLine::Short), "9,15.000,16.000,,A\n10,5.000,6.000,7.000,TREE:oak\n");
     EXPECT_EQ(exported(PointLine::Short, "9", " "), "9 15.000 16.000 . A\n");
-    EXPECT_EQ(exported(PointLine::Long, "10", " ", 0), "10 5 6 7 TREE oak      \n");
+    EXPECT_EQ(exported(PointLine::Long, "10", " ", 0), "10 5 6 7 TREE oak . . . . . .\n");
     EXPECT_EQ(exported(PointLine::Angles, "9-10"), "9,15.000,16.000,,,,A\n10,5.000,6.000,7.000,,,TREE\n");
     EXPECT_TRUE(exported(PointLine::Long, "all", ",", 3, true).startsWith("Name,Northing,Easting,"));
     project.job.units.coordinateOrder = 2;
@@ -381,4 +381,13 @@ TEST_F(CoordinateExchange, TellsWhenNothingWasWritten)
     const QString path = project.write("kept.txt", "before");
     EXPECT_TRUE(exporter.Export(path, {"5-9"}, count));
     EXPECT_EQ(project.read("kept.txt"), "before");
+
+    QByteArray lines;
+    for (int i = 100; i <= 3000; ++i)
+        lines += QByteArray::number(i) + ",5,6,7\n";
+    open(lines);
+    run();
+    EXPECT_FALSE(exporter.Export(path, {"all"}, count, [](int examined) { return examined < 2000; }));
+    EXPECT_EQ(count, 0);
+    EXPECT_EQ(project.read("kept.txt"), "before") << "a cancelled export writes no part of the points";
 }

@@ -3,7 +3,6 @@
 #include "exchange/contents.h"
 #include "exchange/ui/exchangerun.h"
 #include "exchange/ui/pointlayouts.h"
-#include "foundation/writtennumbers.h"
 #include "job/jobstate.h"
 #include "job/points/pointstore.h"
 #include "project/projectsession.h"
@@ -70,10 +69,10 @@ bool CDlgExportXYZ::exportTo(const QString &path)
         CPrompt(CLoadStr(text::ExportFailedTitle)).ShowMessage(failure->text);
         return false;
     }
-    const QString written = isCancelled ? CLoadStr(text::ExportCancelled).arg(withThousands(exported), path)
-                                        : CLoadStr(text::ExchangeWritten).arg(path);
-    ExchangeOutcome outcome{.state = isCancelled ? ExchangeOutcome::Cancelled : ExchangeOutcome::Done,
-        .remarks = {written + u' ' + contentsText(m_context.job, {{text::ExchangePoints, exported}})}};
+    if (isCancelled)
+        return false;
+    ExchangeOutcome outcome{.remarks = {CLoadStr(text::ExchangeWritten).arg(path) + u' '
+                                + contentsText(m_context.job, {{text::ExchangePoints, exported}})}};
     outcome.addToFirstRemark(leftOutText(m_context.project, m_context.coding, {.lines = false}));
     outcome.remark(remarkOnPoints(text::ExchangeWithoutElevation, exporter.withoutElevation()));
     showOutcome(title(), outcome);
