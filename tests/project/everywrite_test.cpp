@@ -2,6 +2,7 @@
 // writing call when the project is opened after it.
 #include "drawing/ndcmodel.h"
 #include "faultydisk.h"
+#include "foundation/files/overwriteguard.h"
 #include "foundation/files/wholefile.h"
 #include "linework.h"
 #include "project/projectcoding.h"
@@ -265,6 +266,23 @@ TEST_P(EveryWrite, OfARebuildLeavesAProjectThatCanStillBeRebuilt)
     disturbOpening(damaged, {after.back()});
     damaged.erase("Site.dbf");
     disturbOpening(damaged, {after.back()});
+}
+
+TEST(WholeFile, CanBeSavedAgainWhicheverWriteFailed)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("codes.csv");
+    OverwriteGuard guard(folder.path(), [] { return std::nullopt; });
+    guardFile(path);
+    for (int failing = 1, calls = 0; calls + 1 >= failing; ++failing) {
+        SCOPED_TRACE(failing);
+        calls = 0;
+        {
+            const FaultyDisk disk([&] { return ++calls != failing; });
+            std::ignore = writeWholeFile(path, "codes " + QByteArray::number(failing));
+        }
+        EXPECT_FALSE(writeWholeFile(path, "more codes " + QByteArray::number(failing)));
+    }
 }
 
 INSTANTIATE_TEST_SUITE_P(

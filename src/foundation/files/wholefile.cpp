@@ -23,11 +23,10 @@ std::optional<Failure> finishWholeFile(QSaveFile &file, const Failure &notWritte
         file.cancelWriting();
         return refused;
     }
-    if (!commitDurably(file))
-        return notWritten;
-    if (folder)
+    const bool isSafe = commitDurably(file);
+    if (folder) // also if the new file is in its place and only its last flush failed
         folder->noteWritten(path);
-    return std::nullopt;
+    return isSafe ? std::nullopt : std::optional(notWritten);
 }
 
 std::optional<Failure> writeWholeFile(const QString &path, const QByteArray &bytes)
