@@ -91,6 +91,8 @@ ExchangeOutcome Sdr33Writer::Export(const CTDSRaw &raw, const QString &path, con
         file.step();
         reserveNames(RawFields(record), m_names);
     });
+    for (const CgPoint *point : m_points.collection()->points()) // some were imported without records
+        m_names.reserve(point->getName());
     file << header(m_job);
     int damaged = 0;
     const auto write = [&](qint64, QByteArrayView record, bool isDamaged) {

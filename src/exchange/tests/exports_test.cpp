@@ -322,6 +322,18 @@ TEST_F(Exports, Sdr33EndsWithAllPointsAsTheyAreNow)
                           "08NM               4100.0000        100.0000        10.5000         IP              |"));
 }
 
+TEST_F(Exports, Sdr33NamesStayDistinctFromPointsWithoutRecords)
+{
+    store(namedPoint("Boundary marke_2", 1, 2, 3));
+    std::ignore = exportSdr("MO,AD0,UN1,SF1,EC0,EO0.0,AU0\nSP,PNBoundary marker 17,N 1,E 2,EL3,--\n"
+                            "SP,PNBoundary marker 18,N 1,E 2,EL3,--\n");
+    QStringList names;
+    for (const QByteArray &line : read("job.sdr").split('\n'))
+        if (line.startsWith("08"))
+            names << line.mid(4, 16).trimmed();
+    EXPECT_EQ(names, QStringList({"Boundary marker", "Boundary marke_3", "Boundary marke_2"}));
+}
+
 TEST_F(Exports, TheRawDataFileIsCopiedButNeverOntoItself)
 {
     store(namedPoint("1", 5, 6, 7));
