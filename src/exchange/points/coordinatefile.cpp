@@ -247,12 +247,14 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         };
         const bool isBlankPoint = isPoint(' ');
         const bool isLongTabbed = m_isTabbed && lines.m_count >= maxFields - 1;
+        const bool isLongBlank = !m_isTabbed && lines.m_count == maxFields
+            && std::all_of(lines.m_fields + 6, std::end(lines.m_fields), isCoordinate);
         const bool isCommaPoint = isPoint(',');
         // The line may have only a GNSS position.
         hasNumbers = hasNumbers || (startsLikeNumber(lines.field(6)) && startsLikeNumber(lines.field(7)));
         byComma += isCommaPoint;
         byBlank += isBlankPoint && !isCommaPoint;
-        longLines += lines.m_count >= maxFields - 1 || isLongTabbed;
+        longLines += lines.m_count >= maxFields - 1 || isLongTabbed || isLongBlank;
         if (count++ == 0)
             hasHeadings = !isCommaPoint && !isBlankPoint && !hasNumbers;
     }

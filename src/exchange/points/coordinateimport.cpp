@@ -115,10 +115,10 @@ void keepMissingValues(const CgPointQM &before, CoordinateLine &line)
 }
 
 /// Replaces the coordinates of the line by the stored ones if they differ only by rounding, so that a list that comes
-/// back from the office moves nothing.
-void ignoreRounding(const CgPointQM &before, CoordinateLine &line)
+/// back from the office moves nothing. `lengthFactor` is that from the unit of the list, in which it is rounded.
+void ignoreRounding(const CgPointQM &before, CoordinateLine &line, double lengthFactor)
 {
-    constexpr double rounding = 0.00051; // lists have three decimals
+    const double rounding = 0.00051 * lengthFactor; // lists have three decimals
     const Pnt known = before.NewPnt();
     if (std::abs(known.x - line.point.x) <= rounding && std::abs(known.y - line.point.y) <= rounding) {
         line.point.x = known.x;
@@ -235,7 +235,7 @@ ImportPlan CoordinateImport::plan(const ImportOptions &options, const Progress &
         QString problem = problemOf(line, before, options);
         if (before && isConverted && (problem.isEmpty() || !options.replaces)) {
             keepMissingValues(*before, line);
-            ignoreRounding(*before, line);
+            ignoreRounding(*before, line, options.layout.lengthFactor);
             noteReplaced(*before, line.point, plan);
         }
         if (problem.isEmpty() && isRepeated && !options.replaces)
@@ -322,7 +322,7 @@ std::optional<Failure> CoordinateImport::run(const ImportOptions &options, Resul
                 continue;
             if (before) {
                 keepMissingValues(*before, line);
-                ignoreRounding(*before, line);
+                ignoreRounding(*before, line, options.layout.lengthFactor);
             }
             // A replaced point always needs a record. Otherwise a recomputation would take its coordinates from older
             // records.

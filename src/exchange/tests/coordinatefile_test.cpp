@@ -236,6 +236,8 @@ TEST_F(CoordinateFiles, GuessTheirLayout)
         {"1,5.0m,6.0m,7\n2,5,6,7\n", Short, false, ','},
         {"\"MON 12\" 5 6 7\n2 5 6 7\n", Short, false, ' '},
         {"MON 12\t5\t6\t7\n2\t5\t6\t7\n", Short, false, ' '},
+        {"1 5 6 7 A \"\" . . . . . .\n2 5 6 . A oak 48.5 11.5 520 0.01 0.01 0.02\n", Long, false, ' '},
+        {"1 5 6 7 A:one of the three old oaks at the mill\n", Short, false, ' '},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.lines);

@@ -161,6 +161,10 @@ TEST_F(CoordinateExchange, AListThatComesBackRoundedMovesNothing)
     open("STN,5,6.001,7\n");
     EXPECT_EQ(run({.replaces = true}), 1);
     EXPECT_EQ(points.pointRecord("STN")->x, 6.001);
+    project.add("FEET", 6.0019, 5, 7);
+    open("FEET,1.524,1.829,2.134\n"); // in metres
+    EXPECT_EQ(run({.layout = {.lengthFactor = 1 / 0.3048}, .replaces = true}), 1);
+    EXPECT_EQ(points.pointRecord("FEET")->x, 6.0019);
 }
 
 TEST_F(CoordinateExchange, CoordinatesAloneMoveAPointAndKeepItsCode)
