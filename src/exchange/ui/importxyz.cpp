@@ -291,8 +291,10 @@ std::optional<Failure> CDlgImportXYZ::ImportFile(const ImportOptions &options, c
     const QString movedRemark = moved.isEmpty()
         ? moved
         : CLoadStr(m_replaces->isChecked() ? text::ImportMoved : text::ImportElsewhere).arg(moved);
-    if (failure && m_replaces->isChecked()) // the points were moved before
-        failure->text = (QStringList(failure->text) << movedRemark << followedText).join(u'\n').trimmed();
+    if (failure && m_replaces->isChecked() && !moved.isEmpty()) // these points were moved before
+        failure->text = QStringList{movedRemark, followedText, CLoadStr(text::ImportRestFailed).arg(failure->text)}
+                            .join(u'\n')
+                            .replace(u"\n\n"_qs, u"\n"_qs);
     if (failure)
         return failure;
     if (!result.lastName.isEmpty())

@@ -518,7 +518,7 @@ TEST_F(PointWindows, AnImportThatFillsTheCardTellsWhatHasMoved)
     });
     dialog.DoModal();
     setrlimit(RLIMIT_FSIZE, &before);
-    EXPECT_THAT(said.toStdString(), testing::HasSubstr("other coordinates: 1 by"));
+    EXPECT_THAT(said.toStdString(), testing::ContainsRegex("new coordinates: 1 by .*\nThe rest was not imported: "));
     EXPECT_EQ(context.points.pointRecord("1")->y, 5);
     EXPECT_FALSE(context.points.PointExists("1000"));
 }
