@@ -73,18 +73,19 @@ QString filechoice::dateText(const QDateTime &time)
     return locale.toString(time.date(), QLocale::ShortFormat) + QLatin1Char(' ') + locale.toString(time.time(), hours);
 }
 
-/// Returns whether `name` has an extension that can stay. Numbers and texts with blanks are none, as in "Heap 2.5" and
-/// "Lot 4 St. Mary". A known format must have its own extension, and no other format can have it: "Ground.xml" must
-/// contain XML. Any other, such as csv, txt or asc, is the surveyor's choice.
+/// Returns whether `name` has an extension that can stay. For lists, this is the surveyor's choice: csv, txt, asc. All
+/// other files need their own one, because "Ground.xml" must contain XML. A number or several words after a dot are no
+/// extension, as in "Heap 1.5m" and "Lot 4 St. Mary".
 static bool hasFittingExtension(const QString &name, const QStringList &patterns)
 {
+    static const QStringList lists{"*.csv", "*.txt"};
     static const QStringList formats{"dwg", "dxf", "dgn", "xml", "nvb", "pdf", "svg", "shp", "dbf", "jpg", "jpeg",
         "png", "tif", "tiff", "zip", "xls", "xlsx", "ods", "doc", "docx", "odt"};
     const QString ending = name.section(u'.', -1).toLower();
-    bool isNumber = false;
-    ending.toUInt(&isNumber);
-    const bool isFormat = formats.contains(ending) || formats.contains(patterns.first().section(u'.', -1));
-    return name.contains(u'.') && (QDir::match(patterns, name) || !(isNumber || ending.contains(u' ') || isFormat));
+    const bool isExtension
+        = name.contains(u'.') && !ending.isEmpty() && !ending.front().isDigit() && !ending.contains(u' ');
+    return QDir::match(patterns, name)
+        || (isExtension && lists.contains(patterns.first()) && !formats.contains(ending));
 }
 
 QString filechoice::withExtension(const QString &name, const QString &patternList)

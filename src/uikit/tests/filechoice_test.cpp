@@ -32,7 +32,8 @@ TEST(FileChoice, AddsTheExtensionOfTheFirstPattern)
         {"Ground.xml", "*.nvb", "Ground.xml.nvb"}, {"plan.dwg", "*.dxf", "plan.dwg.dxf"},
         {"map.svg", "*.pdf,*.svg", "map.svg"}, {"Heap 28.12.2026", "*.csv", "Heap 28.12.2026.csv"},
         {"photo.jpg", "*.*", "photo.jpg"}, {"Lot 4 St. Mary", "*.csv", "Lot 4 St. Mary.csv"},
-        {"Block 3.Lot 4", "*.txt", "Block 3.Lot 4.txt"}, {"Block 3.Lot", "*.dxf", "Block 3.Lot.dxf"}};
+        {"Block 3.Lot 4", "*.txt", "Block 3.Lot 4.txt"}, {"Block 3.Lot", "*.dxf", "Block 3.Lot.dxf"},
+        {"Kerb 1.5m", "*.tpl", "Kerb 1.5m.tpl"}, {"Heap 1.5m", "*.csv", "Heap 1.5m.csv"}};
     for (const auto &row : rows)
         EXPECT_EQ(filechoice::withExtension(row.name, row.patterns).toStdString(), row.result)
             << row.name << row.patterns;
