@@ -382,8 +382,9 @@ void LandXMLParser::noteUnreadElevation(const Object &point)
     const Object *named = &point;
     while (named->rawName().isEmpty() && named->parent())
         named = named->parent();
-    if (const QString name = QString::fromUtf8(named->rawName()); !m_document.unreadElevations.contains(name))
-        m_document.unreadElevations << name;
+    const QByteArrayView name = named->rawName().isEmpty() ? point.elementName() : named->rawName();
+    if (!m_document.unreadElevations.contains(QString::fromUtf8(name)))
+        m_document.unreadElevations << QString::fromUtf8(name);
 }
 
 /// Preserves text between child elements, where LandXML has none.

@@ -95,7 +95,7 @@ public:
     void FillApplicationRecord();
 
     /// Names of points that were read without their elevation, because it is no number; for points without a name, that
-    /// of the object that they belong to.
+    /// of the object that they belong to, or of their element.
     QStringList unreadElevations;
 
     void toXml(FStream &out) const override;

@@ -232,11 +232,12 @@ TEST(LandXML, BrokenFilesNameTheLineAndChangeNothing)
 TEST(LandXML, APointWithoutReadableElevationHasNone)
 {
     const Reading reading = read(head + metres
-        + "<CgPoints><CgPoint name=\"A\">1 2 n/a</CgPoint><CgPoint name=\"B\">1 2 3</CgPoint></CgPoints></LandXML>");
+        + "<CgPoints><CgPoint name=\"A\">1 2 n/a</CgPoint><CgPoint name=\"B\">1 2 3</CgPoint><CgPoint>1 2 "
+          "-</CgPoint></CgPoints></LandXML>");
     ASSERT_TRUE(reading.document) << reading.failure.toStdString();
     EXPECT_EQ(reading.document->FindPoint("A")->getEasting(), 2);
     EXPECT_FALSE(isDefined(reading.document->FindPoint("A")->getElevation()));
-    EXPECT_EQ(reading.document->unreadElevations, QStringList("A"));
+    EXPECT_EQ(reading.document->unreadElevations, QStringList({"A", "CgPoint"}));
 }
 
 TEST(LandXML, ReadsTheFilesOwnLetters)
