@@ -258,7 +258,7 @@ CoordinateLayout CoordinateFile::likelyLayout() const
         if (count++ == 0)
             hasHeadings = !isCommaPoint && !isBlankPoint && !hasNumbers;
     }
-    const bool isLong = longLines > count / 2;
+    const bool isLong = longLines > (count - hasHeadings) / 2;
     CoordinateLayout layout;
     layout.separator = byBlank > byComma ? ' ' : ',';
     layout.line = isLong ? PointLine::Long : PointLine::Short;

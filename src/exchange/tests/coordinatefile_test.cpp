@@ -237,6 +237,7 @@ TEST_F(CoordinateFiles, GuessTheirLayout)
         {"\"MON 12\" 5 6 7\n2 5 6 7\n", Short, false, ' '},
         {"MON 12\t5\t6\t7\n2\t5\t6\t7\n", Short, false, ' '},
         {"1 5 6 7 A \"\" . . . . . .\n2 5 6 . A oak 48.5 11.5 520 0.01 0.01 0.02\n", Long, false, ' '},
+        {"Name N E Z Code Note Lat Lon Height sN sE sZ\n1 5 6 7 A oak . . . . . .\n", Long, true, ' '},
         {"1 5 6 7 A:one of the three old oaks at the mill\n", Short, false, ' '},
     };
     for (const auto &row : rows) {
