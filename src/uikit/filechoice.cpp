@@ -82,8 +82,8 @@ static bool hasFittingExtension(const QString &name, const QStringList &patterns
     static const QStringList formats{"dwg", "dxf", "dgn", "xml", "nvb", "pdf", "svg", "shp", "dbf", "jpg", "jpeg",
         "png", "tif", "tiff", "zip", "xls", "xlsx", "ods", "doc", "docx", "odt"};
     const QString ending = name.section(u'.', -1).toLower();
-    const bool isExtension
-        = name.contains(u'.') && !ending.isEmpty() && !ending.front().isDigit() && !ending.contains(u' ');
+    const bool isNumber = !ending.isEmpty() && ending.front().isDigit();
+    const bool isExtension = name.contains(u'.') && !isNumber && !ending.contains(u' ');
     return QDir::match(patterns, name)
         || (isExtension && lists.contains(patterns.first()) && !formats.contains(ending));
 }
