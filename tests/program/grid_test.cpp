@@ -194,7 +194,7 @@ TEST(Grid, ATurnedSiteIsFittedWithTheReceiver)
             hand.at("Point pairs").picture("pairs-fitted").tap("Done").at(fitTitle).tap("Done");
         }
         hand.at({}).menu("Survey", fitTitle).at(fitTitle).picture("fit").tap("Apply");
-        hand.see("Apply this fit?").picture("fit-apply").tap("Apply");
+        hand.see("Convert the stored").picture("fit-apply").tap("Convert");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map");
         ASSERT_TRUE(program.run());
         expectAt(program, "7", row.detail);

@@ -207,8 +207,8 @@ TEST_F(Systems, AMarkKeepsOnePlaceThroughChangesThatAreTakenBack)
                 .at(fitTitle)
                 .enter(field, value)
                 .tap("Apply")
-                .see("Apply this fit?")
-                .tap("Apply");
+                .see("Convert the stored")
+                .tap("Convert");
             hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         };
         const auto changeSystemAndApply = [&](const QString &name) {
@@ -273,7 +273,7 @@ TEST_F(Systems, PointPairsFollowIntoAnotherSystem)
         changeSystem("NAD83 / UTM zone 12N");
         hand.at(systemTitle).see("keep their coordinates").tap("Continue").at("Menu").tap("Map").at({});
         hand.menu("Survey", fitTitle).at(fitTitle).tap("Point pairs").at("Point pairs").tap("Compute").tap("Done");
-        hand.at(fitTitle).press(Qt::Key_Return).see("Apply this fit?").tap("Later");
+        hand.at(fitTitle).press(Qt::Key_Return).see("Convert the stored").tap("Later");
         hand.at(fitTitle).tap("Done").at("Menu").tap("Map").at({});
         hand.tap("Measure").at("Measure");
         storeAs("1");

@@ -64,7 +64,10 @@ CLTPairsDlg::CLTPairsDlg(Workbench &bench, SiteFit &fit)
     for (const SwitchBtn *option : {m_fixesScale, m_shiftsHeightsOnly})
         connect(option, &SwitchBtn::toggled, this, [this] {
             m_fit.setOptions(chosenOptions());
-            setPrimaryButton(m_fit.pairs().empty() ? m_new : okButton());
+            if (m_fit.pairs().empty())
+                return;
+            noteChange();
+            setPrimaryButton(okButton());
         });
     // Queued, because takeUsage() fills the list again.
     connect(

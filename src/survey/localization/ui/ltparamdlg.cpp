@@ -136,7 +136,7 @@ void CLTParamDlg::OnScaleFromGnss()
 void CLTParamDlg::OnApply()
 {
     if (!takeFields()
-        || !CPrompt(title()).confirmDestructive(CLoadStr(text::FitApplyQuestion), text::FitApply, text::FitNotNow))
+        || !CPrompt(title()).confirmDestructive(CLoadStr(text::FitApplyQuestion), text::FitConvert, text::FitNotNow))
         return;
     if (showRecomputed(m_bench.project, title(), m_fit.apply(m_bench.positions), text::FitInForce))
         m_bench.view.ZoomExtents(); // the points may now lie outside the visible part of the map
