@@ -358,7 +358,7 @@ void CMainFrame::deliverPick(const MapPick &pick)
     }
     // The receiver may start another pick, which must not be ended here.
     const int number = m_pickNumber;
-    if (number == m_pickNumber && !PickReceiver(m_receiver)(pick) && number == m_pickNumber)
+    if (!PickReceiver(m_receiver)(pick) && number == m_pickNumber)
         endPick();
 }
 
