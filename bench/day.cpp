@@ -361,8 +361,8 @@ public:
         });
         const QString title = "Fit to control";
         m_hand.menu("Survey", title).at(title).enter("Shift east", "0.05");
-        time("ask to apply a site fit").tap("Apply").see("Apply this fit?");
-        time("apply it").tap("Apply");
+        time("ask to apply a site fit").tap("Apply").see("Convert the stored");
+        time("apply it").tap("Convert");
         passMessages(title);
         leave("Done");
     }
