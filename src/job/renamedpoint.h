@@ -12,3 +12,11 @@ void followRenamedPoint(TscStat::Traverse &traverse, std::vector<TraverseStation
 /// Calls `tell` for each point that was renamed.
 void eachRenamed(const std::vector<PointEvent> &events,
     const std::function<void(const QString &oldName, const QString &newName)> &tell);
+
+/// Gives what `values` has for a point to its new name.
+template <typename Value> void renameKey(QHash<QString, Value> &values, const QString &oldName, const QString &newName)
+{
+    values.remove(newName);
+    if (values.contains(oldName))
+        values.insert(newName, values.take(oldName));
+}

@@ -1,22 +1,11 @@
 #include "job/points/pointwording.h"
 
 #include "datamodel/points/points.h"
-#include "job/raw/rawfields.h"
+#include "job/raw/valuesbypoint.h"
 
 #include <QHash>
 
 namespace {
-
-/// The name of the point that a record gives; empty for other records.
-QString pointStatedBy(const RawFields &fields)
-{
-    QString name;
-    if (fields.is("SP") || fields.is("AP") || fields.is("GS") || fields.is("GK"))
-        fields.text(1, "PN", name);
-    else if (fields.is("SS") || fields.is("TR") || fields.is("OB") || fields.is("SK"))
-        fields.text(2, "FP", name);
-    return name.trimmed();
-}
 
 bool bringsPosition(const RawFields &fields) { return fields.is("GS") || fields.is("GK"); }
 
@@ -83,7 +72,7 @@ void completeRecords(RawRecords &records, qsizetype from, std::span<const PointC
     std::vector<int> statedRoles(changes.size());
     for (const QByteArray &line : lines) {
         const RawFields fields(line);
-        const auto named = waiting.find(pointStatedBy(fields));
+        const auto named = waiting.find(pointOfRecord(fields));
         if (named != waiting.end() && !named->isEmpty()) {
             const std::size_t i = named->takeFirst();
             const bool isStakeShot = fields.is("SK");

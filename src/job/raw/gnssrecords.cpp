@@ -1,8 +1,7 @@
 #include "job/raw/gnssrecords.h"
 
-#include "job/notes/undonesteps.h"
-#include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
+#include "job/raw/valuesbypoint.h"
 
 #include <algorithm>
 
@@ -58,66 +57,22 @@ public:
     void read(QByteArrayView line)
     {
         const RawFields fields(line);
-        if (const auto note = ReplayNote::read(line))
-            readNote(*note);
-        else if (fields.isComment() && isStatistics(fields.comment()))
+        const auto given = points.read(line);
+        if (fields.isComment() && isStatistics(fields.comment()))
             m_current = readStatistics(fields.comment());
         else if (fields.is("EP") && m_current)
             readDeviations(fields, *m_current);
-        else if (!fields.isComment())
-            readPoint(fields);
+        if (!fields.is("GS") && !fields.is("GK"))
+            return;
+        if (given == ReplayNote::Replace && m_current)
+            points.insert(points.name, *m_current);
+        m_current.reset(); // the next point has measurements of its own
     }
 
-    QHash<QString, GnssStatistics> points; ///< by the present names of the points
+    ValuesByPoint<GnssStatistics> points;
 
 private:
-    void readNote(const ReplayNote &note)
-    {
-        using enum ReplayNote::Kind;
-        const QString &name = note.name;
-        m_given.clear();
-        m_kept = m_former.follow(note, points) ? name : QString();
-        if (note.kind == Rename) {
-            m_kept = asRecordText(note.text);
-            points.remove(m_kept);
-            if (points.contains(name))
-                points.insert(m_kept, points.take(name));
-        } else if (note.kind == Keep || note.kind == Move || note.kind == Elevation) {
-            m_kept = name;
-        } else if (note.kind == Replace) {
-            m_given = name;
-        }
-    }
-
-    void readPoint(const RawFields &fields)
-    {
-        const bool isShot = fields.is("SS") || fields.is("TR") || fields.is("OB") || fields.is("SK"),
-                   isReceived = fields.is("GS") || fields.is("GK"), isDeleted = fields.is("DP");
-        QString name;
-        if (!(isShot                                                                ? fields.text(2, "FP", name)
-                    : isReceived || isDeleted || fields.is("SP") || fields.is("AP") ? fields.text(1, "PN", name)
-                                                                                    : false))
-            return;
-        name = name.trimmed();
-        if (isDeleted) {
-            points.remove(name);
-            return; // keeps the notes, as the next record may give the point its new name
-        }
-        // AP, GK and SK records do not begin a new point, unless a Replace note stands above them.
-        const bool isGiven = std::exchange(m_given, {}) == name, isKept = std::exchange(m_kept, {}) == name,
-                   isRepetition = fields.is("AP") || fields.is("GK") || fields.is("SK");
-        if (!isKept && (isGiven || !isRepetition)) {
-            points.remove(name);
-            if (isReceived && m_current)
-                points.insert(name, *m_current);
-        }
-        if (isReceived)
-            m_current.reset(); // the next point has measurements of its own
-    }
-
-    UndoneSteps<QHash<QString, GnssStatistics>> m_former;
     std::optional<GnssStatistics> m_current;
-    QString m_given, m_kept; // the point that the next record replaces, and the one that it only repeats
 };
 
 } // namespace

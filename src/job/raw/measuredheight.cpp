@@ -2,10 +2,8 @@
 
 #include "job/notes/basenote.h"
 #include "job/notes/sightnote.h"
-#include "job/notes/undonesteps.h"
-#include "job/raw/rawfields.h"
 #include "job/raw/rawfile.h"
-#include "job/raw/rawwriter.h"
+#include "job/raw/valuesbypoint.h"
 
 #include <QSet>
 
@@ -21,22 +19,15 @@ public:
     void read(qint64 line, QByteArrayView record);
 
     QSet<QString> names, formerNames;
-    QHash<QString, MeasuredHeight> measured, stoodOn;
+    ValuesByPoint<MeasuredHeight> measured, stoodOn;
 
 private:
-    void readNote(const ReplayNote &note);
-    void readPoint(qint64 line, const RawFields &fields);
+    void readPoint(qint64 line, const RawFields &fields, ReplayNote::Kind given);
     void note(QHash<QString, MeasuredHeight> &heights, const QString &name, MeasuredHeight::Of of,
         const QByteArray &record, qint64 line) const;
-    bool isNoted(ReplayNote::Kind kind, const QString &name) const
-    {
-        return m_note && m_note->kind == kind && m_note->name == name;
-    }
 
     QByteArray m_target, m_antenna, m_baseAntenna; // the last LS and AH records
     qint64 m_position = 0; // line of the EP record for the next point; 0 for none
-    std::optional<ReplayNote> m_note; // about the next record
-    UndoneSteps<QHash<QString, MeasuredHeight>> m_former;
     QString m_sighted; // the next point, if a SightNote gives it
     qint64 m_sight = 0; // line of that note
 };
@@ -55,29 +46,14 @@ void HeightSearch::note(QHash<QString, MeasuredHeight> &heights, const QString &
         heights.remove(name);
 }
 
-void HeightSearch::readNote(const ReplayNote &note)
-{
-    m_note = note;
-    if (m_former.follow(note, measured))
-        m_note->kind = ReplayNote::Keep;
-    if (note.kind != ReplayNote::Rename)
-        return;
-    const QString name = asRecordText(note.text).trimmed();
-    if (names.contains(name) && !names.contains(note.name))
-        formerNames.insert(note.name);
-    for (auto *heights : {&measured, &stoodOn}) {
-        heights->remove(name);
-        if (heights->contains(note.name))
-            heights->insert(name, heights->take(note.name));
-    }
-    m_note = ReplayNote{ReplayNote::Keep, name}; // for the SP with the new name; a DP comes before it
-}
-
 void HeightSearch::read(qint64 line, QByteArrayView record)
 {
+    const auto given = measured.read(record);
     if (record.startsWith("--")) {
-        if (const auto note = ReplayNote::read(record))
-            readNote(*note);
+        stoodOn.readNote(record);
+        if (const auto note = ReplayNote::read(record); note && note->kind == ReplayNote::Rename
+            && names.contains(asRecordText(note->text).trimmed()) && !names.contains(note->name))
+            formerNames.insert(note->name);
         else if (const auto sight = SightNote::read(record))
             std::tie(m_sighted, m_sight) = std::pair(sight->point, line);
         return;
@@ -97,34 +73,24 @@ void HeightSearch::read(qint64 line, QByteArrayView record)
     } else if (fields.is("BK") && fields.text(1, "OP", name)) {
         note(stoodOn, name.trimmed(), MeasuredHeight::Instrument, m_target, line);
     } else {
-        readPoint(line, fields);
+        if (given && names.contains(measured.name))
+            readPoint(line, fields, *given);
         if (!fields.is("BL") && !fields.is("CV") && !fields.is("GO"))
             m_position = 0;
     }
-    if (!fields.is("DP") || (m_note && m_note->kind != ReplayNote::Keep))
-        m_note.reset();
     m_sighted.clear();
 }
 
-void HeightSearch::readPoint(qint64 line, const RawFields &fields)
+void HeightSearch::readPoint(qint64 line, const RawFields &fields, ReplayNote::Kind given)
 {
+    const QString &name = measured.name;
     const bool isShot = fields.is("SS") || fields.is("TR") || fields.is("SK"),
-               isReceived = fields.is("GS") || fields.is("GK"),
-               isStake = (fields.is("SK") || fields.is("GK")) && !(m_note && m_note->kind == ReplayNote::Replace);
-    QString name;
-    if (isStake || !(isShot ? fields.text(2, "FP", name) : fields.text(1, "PN", name)))
-        return;
-    name = name.trimmed();
-    if (!names.contains(name) || isNoted(ReplayNote::Keep, name))
-        return;
-    if (isShot || (fields.is("SP") && m_sighted == name))
+               isReceived = fields.is("GS") || fields.is("GK"), isNew = given == ReplayNote::Replace;
+    if (isNew && (isShot || m_sighted == name))
         note(measured, name, MeasuredHeight::Target, m_target, isShot ? line : m_sight);
-    else if (isReceived && m_position > 0)
+    else if (isNew && isReceived && m_position > 0)
         note(measured, name, MeasuredHeight::Antenna, m_antenna, m_position);
-    else if (fields.is("DP") && !(m_note && m_note->kind == ReplayNote::Keep))
-        measured.remove(name);
-    else if (isNoted(ReplayNote::Replace, name)
-        || (isNoted(ReplayNote::Move, name) && measured.value(name).of != MeasuredHeight::Antenna))
+    else if (given == ReplayNote::Move && measured.value(name).of != MeasuredHeight::Antenna)
         measured.remove(name);
 }
 

@@ -2,8 +2,8 @@
 
 #include "job/notes/recordwords.h"
 #include "job/notes/replaynote.h"
-#include "job/raw/rawwriter.h"
 #include "job/raw/recordline.h"
+#include "job/raw/valuesbypoint.h"
 
 #include <algorithm>
 #include <array>
@@ -128,13 +128,19 @@ public:
         for (qsizetype line = positions.empty() ? m_lines.size() : positions.begin()->first; line < m_lines.size();
              ++line) {
             const auto by = positions.find(line);
+            const auto given = m_points.read(m_lines[line].toUtf8());
             if (isRecord(m_lines[line], "EP")) {
                 m_by = by == positions.end() ? 0 : by->second;
                 lower(line, heightField, m_by);
-            } else if (isRemark(m_lines[line])) {
-                readNote(line);
-            } else if (isRecord(m_lines[line], {"GS", "GK", "SP", "DP", "AP"})) {
-                readPoint(line);
+            } else if (isRecord(m_lines[line], {"GS", "GK"})) {
+                const Lowered point{m_lines[line], std::exchange(m_by, 0)};
+                if (given)
+                    m_points.insert(m_points.name, point);
+                lower(line, elevationField, point.by);
+            } else if (given == ReplayNote::Keep && !isTypedPlace(m_lines, line)) {
+                lower(line, elevationField, m_points.value(m_points.name).by);
+            } else if (given) {
+                m_points.remove(m_points.name); // its coordinates were given later
             } else if (isRecord(m_lines[line], "RP")) {
                 readPair(line);
             }
@@ -152,26 +158,6 @@ private:
     {
         if (const double height = numberIn(m_lines[line], field); by != 0 && isDefined(height))
             m_edits.changed[line] = withNumber(m_lines[line], field, height - by);
-    }
-    void readNote(qsizetype line)
-    {
-        const auto note = m_points.isEmpty() ? std::nullopt : ReplayNote::read(m_lines[line].toUtf8());
-        if (!note || note->kind != ReplayNote::Rename)
-            return;
-        m_renamed = asRecordText(note->text).trimmed();
-        m_points.insert(m_renamed, m_points.take(note->name));
-    }
-    void readPoint(qsizetype line)
-    {
-        const QString &record = m_lines[line], name = ::fieldOf(record, 1).trimmed();
-        if (isRecord(record, {"GS", "GK"})) {
-            m_points.insert(name, {record, std::exchange(m_by, 0)});
-        } else if (isRecord(record, "DP") || (isRecord(record, "SP") && name != m_renamed) || isGiven(line, name)) {
-            m_points.remove(name); // the name belongs to another point now, or its coordinates were given later
-            return;
-        }
-        m_renamed.clear();
-        lower(line, elevationField, m_points.value(name).by);
     }
     /// Lowers a pair of the local transformation with its position. Without a CT record above it, it is a known pair in
     /// another coordinate system.
@@ -194,18 +180,11 @@ private:
         return std::ranges::all_of(std::array{2, 3, elevationField},
             [&](int field) { return std::abs(numberIn(point, field) - numberIn(pair, field)) <= rounding; });
     }
-    bool isGiven(qsizetype line, const QString &name) const
-    {
-        const auto above = line > 0 ? ReplayNote::read(m_lines[line - 1].toUtf8()) : std::nullopt;
-        return (above && above->name == name && above->kind != ReplayNote::InPlan) || isTypedPlace(m_lines, line);
-    }
-
     const QStringList &m_lines;
     RecordEdits &m_edits;
     double m_by = 0; // how much the last position was lowered, until its point or pair follows
-    QHash<QString, Lowered> m_points; // by their present names; a pair may have been taken from one of them
+    ValuesByPoint<Lowered> m_points; // a pair may have been taken from one of them
     QHash<QString, Lowered> m_pairs;
-    QString m_renamed; // new name of a renamed point, until its next record follows
     bool m_isPairGiven = false; // a CT record, which gives the usage of a pair, stands above
 };
 

@@ -218,6 +218,11 @@ TEST(Corrections, AnAntennaHeightLowersPositionAndPoint)
     EXPECT_TRUE(corrected.contains("AH,DC2,MA1.800,ME1,RA1.900")) << qPrintable(corrected.join('\n'));
     const RawEdit edit{.line = 0, .text = "AH,DC2,MA1.800,ME1,RA2.100"};
     EXPECT_EQ(editsOf(rover, edit).appliedTo(rover), corrected) << "typed in its record";
+    const QStringList coded = rover
+        + QStringList{ReplayNote{ReplayNote::Keep, "G"}.line(),
+            "SP,PNG,N 5660000.0000,E 614000.0000,EL1300.0000,--TREE", "AP,PNG,N 1.0000,E 2.0000,EL1300.0000,--TREE"};
+    EXPECT_EQ(withHeight(coded, run, 1.8).appliedTo(coded).filter("EL1300.2000").size(), 3)
+        << "with another code since";
     const QString byList = "AP,PNG,N 1.0000,E 2.0000,EL9.0000,--";
     const QStringList listed = rover + QStringList{byList, ReplayNote{ReplayNote::Typed, "G"}.line()};
     EXPECT_TRUE(withHeight(listed, run, 1.8).appliedTo(listed).contains(byList)) << "where the office has it";
