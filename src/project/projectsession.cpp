@@ -561,22 +561,26 @@ std::optional<Failure> CQuillmarkDoc::recompute()
     return failure ? failure : followBases();
 }
 
+/// Replays the records before the first change of a correction: only that shows what the correction should have moved.
+std::optional<Failure> CQuillmarkDoc::rememberBefore()
+{
+    if (m_before)
+        return std::nullopt;
+    ReplayResult before;
+    if (auto failure = rawFile().Replay(ReplayMode::RecomputeAll, before, recordedPositions().get()))
+        return failure;
+    before.points.clear();
+    m_before = std::move(before);
+    return std::nullopt;
+}
+
 std::optional<Failure> CQuillmarkDoc::edit(const RecordEdits &edits)
 {
     QStringList lines;
     if (auto failure = readRawLines(rawFile(), lines))
         return failure;
-    // Adjusted points do not follow a correction. Only a replay of the unedited records shows which of them should
-    // have.
-    const auto isPutElsewhere = [](const QString &line) {
-        return line.startsWith(u"AP,") || line == QStringLiteral("--") + recordWords::reciprocalLeg;
-    };
-    if (!m_before && std::ranges::any_of(lines, isPutElsewhere)) {
-        m_before.emplace();
-        if (auto failure = rawFile().Replay(ReplayMode::RecomputeAll, *m_before, recordedPositions().get()))
-            return failure;
-        m_before->points.clear();
-    }
+    if (auto failure = rememberBefore())
+        return failure;
     m_hasPairsEdited
         |= std::ranges::any_of(edits.changed, [](const auto &edit) { return edit.second.startsWith(u"RP,"); });
     return editMarked(*this, [&](CTDSRaw &raw) { return raw.BackupFile(edits.appliedTo(lines)); });
@@ -596,6 +600,8 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
     Progress &progress = rawFile().progress();
     Progress::Part work(progress);
     work.expect(std::size_t(m_points.GetCount()));
+    if (auto failure = coming ? rememberBefore() : std::nullopt)
+        return failure;
     std::optional<Progress::Part> reading(std::in_place, progress, mode == ReplayMode::RestoreState ? 0.9 : 0.3);
     ReplayResult result;
     // Points beside the pole get their GNSS positions through the coordinate system that the records name.
@@ -604,7 +610,7 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
     reading.reset();
     const std::size_t recomputed = result.points.size();
     if (mode == ReplayMode::RecomputeAll)
-        m_recomputed = compareRecomputed(m_points, result, m_before ? &*m_before : nullptr);
+        m_recomputed = compareRecomputed(m_points, result, m_before ? *m_before : result);
     if (recomputed > 0 || coming) {
         if (auto failure = m_points.applyReplay(result, coming))
             return failure;
@@ -612,6 +618,11 @@ std::optional<Failure> CQuillmarkDoc::replay(ReplayMode mode, const RawRecords *
     if (mode == ReplayMode::RecomputeAll) {
         clearEditMark(m_place);
         m_before.reset();
+        QHash<QString, Moved> moved;
+        for (const QString &name : m_recomputed.moved + m_recomputed.stayed)
+            moved.insert(name, Moved::ByReplay);
+        m_recomputed.stayed << pointsRestingOn(moved, m_points);
+        m_recomputed.stayed.sort();
         if (std::exchange(m_hasPairsEdited, false) && !IsIdentity(result.state.station.localization))
             noteTransformationOutdated();
     }
@@ -778,6 +789,8 @@ void CQuillmarkDoc::unload()
     for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part)
         (*part)->close();
     m_isOpen = false;
+    m_before.reset();
+    m_hasPairsEdited = false;
     rawFile().Close();
     m_design->cgPoints().SetActiveSet(nullptr);
     m_points.ReleaseCollection();

@@ -200,6 +200,7 @@ private:
     bool AttachRawFile(const ProjectFiles &files);
     QString insideProject(const QString &rawFile);
     [[nodiscard]] std::optional<Failure> followBases();
+    [[nodiscard]] std::optional<Failure> rememberBefore();
     [[nodiscard]] std::optional<Failure> replay(ReplayMode mode, const RawRecords *coming);
     void prepareRawFile(CTDSRaw &raw) const;
     bool openRawFile(bool mayCreate);
@@ -240,7 +241,7 @@ private:
     QString m_savedSettings; // the settings file as it was last written
     OpeningReport m_report;
     Recomputed m_recomputed;
-    std::optional<ReplayResult> m_before; // a replay of the records as they were before the first edit
+    std::optional<ReplayResult> m_before; // a replay of the records as they were before the present correction
     bool m_hasPairsEdited = false; // edits have changed point pairs of the local transformation
     std::vector<ProjectPart *> m_parts;
     geodesy::Dictionary *m_dictionary = nullptr;

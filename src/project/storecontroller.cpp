@@ -96,7 +96,10 @@ bool StoreController::resolveTakenName(const PointEntry::NameVerdict &verdict)
     if (!isNewPoint || isInSetup)
         return refuse(StoreQuestions::OfName,
             CLoadStr(isNewPoint ? text::EntryNameInSetup : text::CoordinateLineNameTaken).arg(m_name));
-    switch (m_questions.askAboutTakenName(verdict.text, verdict.freeName)) {
+    Pnt there(entry.point);
+    there.name = m_name;
+    const QString remark = setup.isInvalidatedByMoveFrom(there) ? m_context.points.setUpRemark({m_name}) : QString();
+    switch (m_questions.askAboutTakenName(verdict.text + remark, verdict.freeName)) {
     case StoreQuestions::Replace:
         return true;
     case StoreQuestions::FreeName:

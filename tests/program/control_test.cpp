@@ -296,7 +296,8 @@ TEST_F(ControlFixture, TheBacksightOfTheSetsMeansTheElevationOfATraverseStation)
     QStringList lines;
     ASSERT_FALSE(readRawLines(bench.project.rawFile(), lines));
     const qsizetype mean = lines.indexOf("--Traverse point by reciprocal observation");
-    for (const qsizetype from : {qsizetype(0), lines.indexOf("--QM:EndSetup", mean)}) {
+    for (const qsizetype from : {qsizetype(0), lines.indexOf("--QM:Typed,PN11"), lines.indexOf("--QM:SameSetup"),
+             lines.indexOf("--QM:EndSetup", mean)}) {
         const qsizetype heights = lines.indexOf("LS,HI0.000,HR0.000", from);
         ASSERT_FALSE(bench.project.correct({.changed = {{heights, "LS,HI0.000,HR0.300"}}}));
         EXPECT_EQ(bench.project.recomputed().stayed, QStringList("11"));

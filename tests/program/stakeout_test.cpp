@@ -113,7 +113,8 @@ TEST_F(StakeoutByFake, AStakeThatIsCorrectedInTheRecordsIsCorrectInTheReport)
             grid->selectRow(grid->model()->match(grid->model()->index(0, 0), Qt::DisplayRole, "GK,").value(0).row());
         });
         hand.tap("Edit").enter("Record", "GK,PN1025,N 1986.3000,E 1052.0000,EL99.5000,--").tap("Apply").tap("Change");
-        hand.tap("Recompute").at("Raw data file").tap("Done").at("Menu").tap("Map");
+        hand.tap("Recompute").at("Raw data file").see("Stakes set out with wrong values: 1.").tap("Done");
+        hand.at("Menu").tap("Map");
         ASSERT_TRUE(run());
         EXPECT_EQ(bench.points.pointRecord("1025")->z, 99.5);
         EXPECT_EQ(report(StakeReportType::Deltas),
@@ -147,6 +148,7 @@ TEST_F(StakeoutByFake, AStakeWithoutAPointFollowsThePolesHeight)
         const qsizetype heights = lines.lastIndexOf(QRegularExpression("^LS,.*"));
         ASSERT_FALSE(
             bench.project.correct({.changed = {{heights, lines.value(heights).section(u',', 0, 1) + ",HR1.5"}}}));
+        EXPECT_EQ(bench.project.recomputed().stakes.size(), 2);
         EXPECT_EQ(report(StakeReportType::Deltas), (plan + "-0.500" + design + "100.0000\n").repeated(2));
     }
 }

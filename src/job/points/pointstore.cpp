@@ -440,8 +440,8 @@ void CSvPnts::takePositions(const ReplayResult &replayed)
     m_ellipsoidal->takeBases(replayed);
 }
 
-std::optional<Failure> CSvPnts::store(
-    const PointToStore &point, std::vector<PointEvent> &events, std::vector<PointChange> *changes)
+std::optional<Failure> CSvPnts::store(const PointToStore &point, std::vector<PointEvent> &events,
+    std::vector<PointChange> *changes, const StoredNote *former)
 {
     const QString name = point.record.name.trimmed();
     CgPointQM *existing = FindPoint(name);
@@ -454,6 +454,8 @@ std::optional<Failure> CSvPnts::store(
     auto after = stateAfter(point, existing);
     if (changes)
         changes->push_back(changeOf(existing, *after));
+    if (former)
+        former->restore(*after);
     joinStakingList(*after);
     PointEvent change{.name = name, .kind = existing ? PointEvent::Changed : PointEvent::Added};
     change.role = after->getRole();
@@ -590,11 +592,13 @@ std::optional<Failure> CSvPnts::applyReplay(ReplayResult &replayed, const RawRec
                 if (present && !isAdjustedNow && isAsReplayed(*present, stored.record))
                     continue;
                 constexpr double shotPrecision = 0.0005; // for points that come back: long sights are rounded more
+                const auto former = replayed.deleted.constFind(point.record.name);
+                const bool isBack = !present && former != replayed.deleted.cend();
                 if (present)
                     keepDecimals(stored.record, present->NewPnt(), recordedPrecision);
-                else
-                    keepDecimals(stored.record, replayed.deletedPlaces.value(point.record.name), shotPrecision);
-                if (auto failure = store(stored, events, nullptr))
+                else if (isBack)
+                    keepDecimals(stored.record, former->place, shotPrecision);
+                if (auto failure = store(stored, events, nullptr, isBack ? &*former : nullptr))
                     return failure;
             }
             m_replays += !events.empty();

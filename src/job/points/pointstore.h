@@ -25,6 +25,7 @@ struct JobState;
 struct PointChange;
 struct ReplayResult;
 struct ReplayedPoint;
+struct StoredNote;
 
 class CSvPnts;
 
@@ -243,9 +244,10 @@ private:
     void setPosition(CgPointQM &point, const GnssPosition &position) const;
     std::unique_ptr<CgPointQM> stateAfter(const PointToStore &point, const CgPointQM *existing) const;
     static PointToStore replayedPoint(const ReplayedPoint &point, const CgPointQM *present);
-    /// Stores a point as part of a step. Without `changes`, the point comes from a replay.
-    [[nodiscard]] std::optional<Failure> store(
-        const PointToStore &point, std::vector<PointEvent> &events, std::vector<PointChange> *changes);
+    /// Stores a point as part of a step. Without `changes`, the point comes from a replay; `former` is its state before
+    /// it was deleted.
+    [[nodiscard]] std::optional<Failure> store(const PointToStore &point, std::vector<PointEvent> &events,
+        std::vector<PointChange> *changes, const StoredNote *former = nullptr);
     PointChange changeOf(const CgPointQM *before, const CgPointQM &after) const;
     [[nodiscard]] std::optional<Failure> edit(const QString &name, const std::function<void(CgPointQM &)> &edit,
         RawRecords &records, std::vector<PointEvent> &events);

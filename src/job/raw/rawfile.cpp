@@ -334,7 +334,7 @@ std::optional<Failure> CTDSRaw::readPieces(const std::function<void(QByteArrayVi
 
 void CTDSRaw::applyReplay(const ReplayResult &result) { m_memory = result.memory; }
 
-std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) const
+std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from, qint64 to) const
 {
     qint64 line = 0;
     return readPieces([&](QByteArrayView piece, qint64 pieceBegin) {
@@ -343,7 +343,7 @@ std::optional<Failure> CTDSRaw::readRecords(const Reader &reader, qint64 from) c
             const qint64 begin = pieceBegin + position;
             const auto found = m_lines.next(piece, position, text);
             ++line;
-            if (begin >= from)
+            if (begin >= from && begin < to)
                 reader(line, text, found != RawLines::Found::Record);
         }
     });

@@ -119,8 +119,9 @@ public:
 
     /// Receives a record with its line, counted from 1. A damaged record comes as it stands in the file.
     using Reader = std::function<void(qint64 line, QByteArrayView record, bool isDamaged)>;
-    /// Passes all records to the reader, except those that begin before byte `from`.
-    [[nodiscard]] std::optional<Failure> readRecords(const Reader &reader, qint64 from = 0) const;
+    /// Passes the records to the reader that begin between the bytes `from` and `to`.
+    [[nodiscard]] std::optional<Failure> readRecords(
+        const Reader &reader, qint64 from = 0, qint64 to = std::numeric_limits<qint64>::max()) const;
     qint64 size() const { return m_file.size(); }
 
     /// Copies the file to name_bak1 (or the next free number) and then replaces its content with these records.

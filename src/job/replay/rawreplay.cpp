@@ -70,25 +70,12 @@ void RawReplay::beginPass()
     if (isAgain)
         m_points->beginNextPass([&reach](double done) { reach(done / 2); });
     reach(0.5);
+    static_cast<ReplayPass &>(*this) = {};
     m_result = {.state = m_start};
     reach(0.7);
     m_state.units.SetContext(nullptr); // this copy follows the records and must not change the project's own units
-    m_state.orientation.setPoints(m_points.get());
+    m_state.orientation = COrientate(m_points.get());
     m_state.lastPointName.clear();
-    m_note.reset();
-    m_sights.clear();
-    m_use = {};
-    m_benchmark.reset();
-    m_benchmarkPoint.clear();
-    m_isMeanLeg = false;
-    m_meanLeg.clear();
-    m_endedPoints.clear();
-    m_legs.clear();
-    m_formerPositions = {};
-    m_hasPosition = m_lacksSetup = m_isAfterUnclear = false;
-    m_baseNote.reset();
-    m_positionBase = {};
-    m_reference.clear();
     forgetTraverse();
     m_state.station.localization = {};
     m_state.localizationPoints.clear();
@@ -106,6 +93,8 @@ void RawReplay::continueFromEnd(const RawFileState &memory)
 {
     beginPass();
     m_result.memory = memory;
+    m_state.orientation = m_start.orientation;
+    m_state.orientation.setPoints(m_points.get());
     m_state.traverse = m_start.traverse;
     m_state.station = m_start.station;
     m_state.localizationPoints = m_start.localizationPoints;
@@ -405,13 +394,17 @@ bool RawReplay::readBacksightShot(Fields fields)
     setUp(occupied, backsight);
     orientation.backsightShot = {angle(shot.horizontal), angle(shot.zenith), shot.slope, m_result.memory.targetHeight};
     orientation.observationSet = true;
-    if (const QString station = std::exchange(m_meanLeg, {}); station == nameOf(occupied) && !station.isEmpty()) {
-        // The station's elevation is the mean of both directions. The observed elevation is only compared before and
-        // after a correction, so that it must change with the sight back, too.
-        const double rise = reduceSight(orientation.backsightShot, reductionRules(m_state)).vertical;
-        m_result.observed[station].z
-            -= (isDefined(rise) ? rise : 0) + m_result.memory.instrumentHeight - m_result.memory.targetHeight;
-    }
+    // The elevation of a leg's end may be the mean of both directions. The observed elevation is only compared before
+    // and after a correction, so that it must change with the sights back, too.
+    const double vertical = reduceSight(orientation.backsightShot, reductionRules(m_state)).vertical,
+                 rise
+        = (isDefined(vertical) ? vertical : 0) + m_result.memory.instrumentHeight - m_result.memory.targetHeight;
+    const QString station = nameOf(occupied);
+    const TscStat::Traverse &traverse = m_state.station.traverse;
+    if (station == traverse.travForesight.name && nameOf(backsight) == traverse.travStation.name)
+        m_risesBack += rise;
+    if (std::exchange(m_meanLeg, {}) == station && !station.isEmpty())
+        m_result.observed[station].z -= rise;
     // The two points give the azimuth, even if the BK record before was unreadable.
     if (m_lacksSetup && orientation.GetOccupiedPoint() && orientation.GetBacksightPoint()) {
         orientation.instrumentHeight = m_result.memory.instrumentHeight;
@@ -595,8 +588,11 @@ bool RawReplay::readTraverse(Fields fields)
         return false;
     reduce(observed);
     const QString &name = observed.point.name;
-    const bool isMean = std::exchange(m_isMeanLeg, false) && recomputes() && m_points->isObserved(name);
-    const PntXYZ leg = isMean ? m_points->observedPlace(name) : PntXYZ();
+    const auto risesBack = std::exchange(m_meanRisesBack, std::nullopt);
+    const bool isMean = risesBack && recomputes() && m_points->isObserved(name);
+    PntXYZ leg = isMean ? m_points->observedPlace(name) : PntXYZ();
+    leg.z -= risesBack.value_or(0);
+    m_risesBack = 0;
     storeObserved(observed, EnumSurveyRoleType::measured);
     if (isMean)
         m_result.observed.insert(m_meanLeg = name, leg);

@@ -5,6 +5,7 @@
 #include "job/jobstate.h"
 #include "job/notes/depthnote.h"
 #include "job/notes/sightnote.h"
+#include "job/notes/storednote.h"
 #include "job/notes/undonesteps.h"
 #include "job/orientate.h"
 #include "job/raw/rawfields.h"
@@ -13,7 +14,6 @@
 #include "job/resection.h"
 
 #include <QHash>
-#include <QSet>
 #include <QString>
 #include <QStringList>
 
@@ -29,7 +29,6 @@
 
 class RawWriter;
 class ReplayPoints;
-struct ComputedNote;
 struct ReductionRules;
 
 /// Converts GNSS positions to coordinates of the project, and back.
@@ -75,12 +74,10 @@ struct ReplayResult {
     /// Points to add to the project, or to replace there; never points to delete. A deque can free its memory piece by
     /// piece.
     std::deque<ReplayedPoint> points = {};
-    QHash<QString, PntXYZ> deletedPlaces = {}; ///< exact places of deleted points; other records have fewer decimals
-    std::vector<ReplayedStake> stakes = {}; ///< filled only after keepStakes()
+    QHash<QString, StoredNote> deleted = {}; ///< the states of points whose deletion was removed from the records
+    std::vector<ReplayedStake> stakes = {};
     /// The places that observations give to points which an adjustment or a calculation has moved since.
     QHash<QString, PntXYZ> observed = {};
-    /// By the names of computed points: the points from which they were computed, and which they do not follow.
-    QHash<QString, QStringList> computedFrom = {};
     GnssBases bases = {};
     QHash<QString, GnssPosition> positions = {}; ///< only of points whose last measurement was by GNSS
     /// The bases of GNSS points beside the pole, whose own positions are unknown without a coordinate system.
@@ -97,9 +94,67 @@ struct ReplayResult {
 /// packed degrees (D.MMSS).
 double recordedAngle(double recorded, const CSurveyUtility &units);
 
+/// What a replay remembers of the records that it has read. Each pass begins with nothing.
+struct ReplayPass {
+    std::optional<ReplayNote> m_note; // about the record being read
+    std::optional<ReplayNote> m_nextNote;
+    std::vector<ResectionObs> m_sights; // to known points, from the free station that comes next
+    ResectionObs m_use; // how the next of these sights is used
+    /// A benchmark that was sighted to find the elevation of the station.
+    struct Benchmark {
+        QString station;
+        double elevation = 0;
+        double rise = 0; // from the station's mark to the benchmark
+    };
+    std::optional<Benchmark> m_benchmark;
+    QString m_benchmarkPoint; // the name of the benchmark, if it is a point
+    QString m_adjustedLast; // the point that the last record adjusted
+    std::optional<SightNote> m_sight; // of the next point
+    std::optional<DepthNote> m_depth; // of the next point
+    std::optional<std::pair<QString, QString>> m_wall; // two points of the wall that the next shot meets
+    QHash<QByteArray, QString> m_codes; // cache of the codes read last
+    double m_risesBack = 0; // sum of the height differences by the sights back since the last leg
+    std::optional<double> m_meanRisesBack; // the same for the next leg, if it was observed in both directions
+    QString m_meanLeg; // the end of that leg, until the sight back from there
+    bool m_hasPosition = false; // for the next GNSS point
+    std::optional<BaseNote> m_baseNote; // for the next BP
+    PositionBase m_positionBase; // of the next position
+    struct Antenna {
+        double measured = 0; // metres
+        double toPhaseCentre = 0;
+    };
+    Antenna m_baseAntenna, m_roverAntenna;
+    QByteArray m_reference; // the base in the statistics of the next GNSS point; empty while the records have no base
+    std::pair<QByteArray, int> m_lastReference; // the last of these, and the number of its base
+    std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
+    bool m_lacksSetup = false; // the set-up record could not be read
+    bool m_isAfterUnclear = false; // the last record was unreadable and may have been of any kind
+    struct Offset {
+        double azimuth = 0; // degrees
+        double distance = 0; // horizontal
+        double rise = 0;
+    };
+    std::optional<Offset> m_offset; // from the last position to the next GNSS point
+    struct EndedPoint {
+        GnssPosition position;
+        PntXYZ place;
+    };
+    std::vector<LocalTransformation> m_fits; // local transformations that have converted GNSS points
+    std::map<qint64, EndedPoint> m_endedPoints; // GNSS points that were deleted or replaced, by their first lines
+    struct Leg {
+        QString end;
+        TscStat::Traverse before; // the traverse before this leg
+        std::vector<TraverseStation> stationsBefore;
+    };
+    std::vector<Leg> m_legs; // the last legs, which may be deleted again
+    UndoneSteps<QHash<QString, GnssPosition>> m_formerPositions;
+    bool m_isNearEnd = false;
+    bool m_placesAll = false; // a trial replay moves all GNSS points; see reprocessedAll
+};
+
 /// Reads the records of a raw data file from first to last, and computes points and the job's state from them. It only
 /// reads from the project; the caller decides what to do with the result.
-class RawReplay {
+class RawReplay : private ReplayPass {
 public:
     /// Borrows the project, the converter and the progress. The progress covers the work between passes and in
     /// finish().
@@ -111,8 +166,6 @@ public:
     /// Begins a pass that reads only the newest records and continues from the state given to the constructor. Use it
     /// in place of beginPass().
     void continueFromEnd(const RawFileState &memory);
-    /// Makes the result include stakes.
-    void keepStakes() { m_keepsStakes = true; }
     /// Announces the last records of the file. Their points get places in any mode, for ReplayResult::newestPoints.
     void nearEnd() { m_isNearEnd = true; }
     /// Reads the next record. One that cannot be understood is listed in the result; a set-up or heights that it may
@@ -136,7 +189,6 @@ private:
     bool interpret(Fields fields);
     void readComment(QByteArrayView line);
     void readWall(Fields fields);
-    void readComputed(const ComputedNote &note);
     void readUseOfSight(QByteArrayView comment);
     void readSight(Fields fields);
     void readBenchmark(Fields fields);
@@ -227,58 +279,4 @@ private:
     ReplayResult m_result;
     JobState &m_state;
     int m_pass = -1;
-    bool m_isNearEnd = false, m_keepsStakes = false;
-    bool m_placesAll = false; // a trial replay moves all GNSS points; see reprocessedAll
-    std::optional<ReplayNote> m_note; // about the record being read
-    std::optional<ReplayNote> m_nextNote;
-    std::vector<ResectionObs> m_sights; // to known points, from the free station that comes next
-    ResectionObs m_use; // how the next of these sights is used
-    /// A benchmark that was sighted to find the elevation of the station.
-    struct Benchmark {
-        QString station;
-        double elevation = 0;
-        double rise = 0; // from the station's mark to the benchmark
-    };
-    std::optional<Benchmark> m_benchmark;
-    QString m_benchmarkPoint; // the name of the benchmark, if it is a point
-    QSet<QString> m_computedNext; // points whose next record has a computed place
-    QString m_adjustedLast; // the point that the last record adjusted
-    std::optional<SightNote> m_sight; // of the next point
-    std::optional<DepthNote> m_depth; // of the next point
-    std::optional<std::pair<QString, QString>> m_wall; // two points of the wall that the next shot meets
-    QHash<QByteArray, QString> m_codes; // cache of the codes read last
-    bool m_isMeanLeg = false; // the next leg was observed in both directions
-    QString m_meanLeg; // the end of that leg, until the sight back from there
-    bool m_hasPosition = false; // for the next GNSS point
-    std::optional<BaseNote> m_baseNote; // for the next BP
-    PositionBase m_positionBase; // of the next position
-    struct Antenna {
-        double measured = 0; // metres
-        double toPhaseCentre = 0;
-    };
-    Antenna m_baseAntenna, m_roverAntenna;
-    QByteArray m_reference; // the base in the statistics of the next GNSS point; empty while the records have no base
-    std::pair<QByteArray, int> m_lastReference; // the last of these, and the number of its base
-    std::optional<PntXYZ> m_baseline; // of the next GNSS point, metres
-    bool m_lacksSetup = false; // the set-up record could not be read
-    bool m_isAfterUnclear = false; // the last record was unreadable and may have been of any kind
-    struct Offset {
-        double azimuth = 0; // degrees
-        double distance = 0; // horizontal
-        double rise = 0;
-    };
-    std::optional<Offset> m_offset; // from the last position to the next GNSS point
-    struct EndedPoint {
-        GnssPosition position;
-        PntXYZ place;
-    };
-    std::vector<LocalTransformation> m_fits; // local transformations that have converted GNSS points
-    std::map<qint64, EndedPoint> m_endedPoints; // GNSS points that were deleted or replaced, by their first lines
-    struct Leg {
-        QString end;
-        TscStat::Traverse before; // the traverse before this leg
-        std::vector<TraverseStation> stationsBefore;
-    };
-    std::vector<Leg> m_legs; // the last legs, which may be deleted again
-    UndoneSteps<QHash<QString, GnssPosition>> m_formerPositions;
 };

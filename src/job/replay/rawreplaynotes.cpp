@@ -21,37 +21,23 @@ void RawReplay::readComment(QByteArrayView line)
     if (const auto base = readPositionBase(line))
         m_positionBase = *base;
     if (const auto deleted = recomputes() ? StoredNote::read(line) : std::nullopt)
-        m_result.deletedPlaces.insert(m_project.nameInRecords(deleted->point), deleted->place);
-    if (const auto computed = ComputedNote::read(line); computed && !computed->point.isEmpty())
-        readComputed(*computed);
+        m_result.deleted.insert(m_project.nameInRecords(deleted->point), *deleted);
+    // The elevation from a benchmark is computed again.
+    if (const auto computed = m_benchmark ? ComputedNote::read(line) : std::nullopt;
+        computed && m_project.nameInRecords(computed->point) == m_benchmark->station)
+        m_benchmarkPoint = m_project.nameInRecords(computed->bases.value(0));
     if (!m_result.bases.isEmpty() && line.startsWith("--GNSS Statistics RT: ")) {
         const qsizetype reference = line.indexOf("Ref");
         m_reference = reference < 0 ? QByteArray("none") : line.sliced(reference).toByteArray();
         m_baseline.reset();
     }
     if (isComment(line, reciprocalLeg))
-        m_isMeanLeg = true;
+        m_meanRisesBack = m_risesBack;
     if (int corrected = 0; recomputes() && line.startsWith(reprocessedNote)) {
         m_placesAll = line.endsWith(reprocessedAll);
         RawFields(line).number(2, "NR", corrected) ? followBases(corrected) : reprocess();
     }
     readUseOfSight(line);
-}
-
-/// Notes from which points the next record's point was computed. If that is a station with an elevation from a
-/// benchmark, only remembers the benchmark, since this elevation is computed again.
-void RawReplay::readComputed(const ComputedNote &note)
-{
-    const QString point = m_project.nameInRecords(note.point);
-    QStringList bases;
-    for (const QString &base : note.bases)
-        bases << m_project.nameInRecords(base);
-    if (m_benchmark && m_benchmark->station == point) {
-        m_benchmarkPoint = bases.value(0);
-    } else {
-        m_result.computedFrom[point] += bases;
-        m_computedNext.insert(point);
-    }
 }
 
 void RawReplay::readWall(Fields fields)

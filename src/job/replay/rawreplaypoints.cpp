@@ -58,9 +58,9 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
 {
     if (recomputes())
         m_points->rename(oldName, newName);
-    m_result.positions.remove(newName);
-    if (m_result.positions.contains(oldName))
-        m_result.positions.insert(newName, m_result.positions.take(oldName));
+    renameKey(m_result.positions, oldName, newName);
+    renameKey(m_result.observed, oldName, newName);
+    renameKey(m_result.basesOfPairs, oldName, newName);
     followRenamedPoint(m_state, oldName, newName);
     m_result.bases.rename(oldName, newName);
     for (Pnt &newest : m_result.newestPoints) {
@@ -74,10 +74,6 @@ void RawReplay::rename(const QString &oldName, const QString &newName)
         if (leg.end == oldName)
             leg.end = newName;
     }
-    for (QStringList &bases : m_result.computedFrom)
-        std::ranges::replace(bases, oldName, newName);
-    if (m_result.computedFrom.contains(oldName))
-        m_result.computedFrom.insert(newName, m_result.computedFrom.take(oldName));
 }
 
 /// Keeps as many of the last points as the surveyor can undo, each once, at its last place in the list.
@@ -242,8 +238,6 @@ void RawReplay::storePoint(ReplayedPoint point)
         m_result.observed.remove(name);
     else if (recomputes() && m_points->isObserved(name))
         m_result.observed.insert(name, m_points->observedPlace(name));
-    if (!m_computedNext.remove(name))
-        m_result.computedFrom.remove(name);
     if (recomputes() && (isMoved || isReplaced))
         m_points->replace(name);
     // Without an orientation, an observation gives no place; then the point is left out.
@@ -313,7 +307,7 @@ bool RawReplay::readPoint(Fields fields)
 // A stake is a point of the project only if a note says so.
 bool RawReplay::readStakedPoint(Fields fields)
 {
-    if (m_keepsStakes)
+    if (recomputes())
         keepStake(fields);
     if (!m_note || (m_note->kind != ReplayNote::Replace && m_note->kind != ReplayNote::Keep))
         return true;
@@ -364,7 +358,7 @@ bool RawReplay::readDeleted(Fields fields)
     if (recomputes())
         m_points->remove(name);
     m_result.observed.remove(name);
-    m_result.computedFrom.remove(name);
+    m_result.deleted.remove(name);
     m_state.orientation.pointDeleted(name);
     return true;
 }

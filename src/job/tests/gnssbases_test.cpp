@@ -138,3 +138,19 @@ TEST(GnssBases, OfOthersStayWhereTheyAre)
     crew.recordBase(shifted(mark, errorOfAverage), 1.5, {BaseNote::SameBase, false, first}, false);
     EXPECT_LT(crew.miss("T1"), 0.001);
 }
+
+TEST(GnssBases, ALaterPassRemembersNoAntennaOfTheOneBefore)
+{
+    Crew crew(unit::Metre, Crew::TellsBase);
+    crew.setUp(mark);
+    crew.sent = crew.antenna;
+    crew.raw.WriteBasePosition(std::nullopt, mark.latitude, mark.longitude, mark.height); // without its antenna
+    crew.measure("T1");
+    crew.recordBase(mark, 1.9, {BaseNote::SameBase, false, {0, mark.latitude, mark.longitude}});
+    crew.raw.WriteStorePoint(makePoint("9", 1, 2, 3));
+    crew.raw.WriteAddPoint(makePoint("9", 2, 2, 3)); // makes a second pass necessary
+    const double once = crew.replay(ReplayMode::RestoreState).positions["T1"].height,
+                 twice = crew.replay(ReplayMode::RecomputeAll).positions["T1"].height;
+    EXPECT_NEAR(once, target.height + 1.9, 0.001);
+    EXPECT_EQ(once, twice);
+}

@@ -25,22 +25,19 @@ bool showRecomputed(
 
 void showUnmovedPoints(CSvPnts &points, const std::vector<PointEvent> &events)
 {
-    QSet<QString> moved, raised;
+    QHash<QString, Moved> moved;
     for (const PointEvent &point : events) {
         if (!point.isMovedByStep || point.isUndo)
             continue;
-        moved << point.name;
-        if (const auto now = points.pointRecord(point.name);
-            now && isAtPlace({now->x, now->y, point.before->z}, *point.before))
-            raised << point.name;
+        const auto now = points.pointRecord(point.name);
+        const bool isRaised = now && isAtPlace({now->x, now->y, point.before->z}, *point.before);
+        moved.insert(point.name, isRaised ? Moved::InElevation : Moved::InPlan);
     }
     if (moved.isEmpty())
         return;
     // The message that the point was stored comes first.
-    QTimer::singleShot(0, &points, [&points, moved, raised] {
-        QStringList left = measuredFrom(points.raw(), moved, raised);
-        left.removeIf([&](const QString &name) { return moved.contains(name) || !points.PointExists(name); });
-        if (!left.isEmpty())
+    QTimer::singleShot(0, &points, [&points, moved, to = points.lastStep()] {
+        if (const QStringList left = pointsRestingOn(moved, points, to); !left.isEmpty())
             PassingNotice::showText(CLoadStr(text::MeasuredFromStays).arg(shortList(left)), PassingNotice::Caution);
     });
 }

@@ -1,5 +1,6 @@
 #include "survey/control/traverseadjustment.h"
 
+#include "job/notes/computednote.h"
 #include "job/notes/recordwords.h"
 #include "job/raw/rawfile.h"
 #include "job/raw/recordline.h"
@@ -36,6 +37,9 @@ void TraverseAdjustment::write(RawRecords &records, const std::vector<Pnt> &adju
         = {recordWords::anglesAdjusted, recordWords::coordinatesAdjusted, recordWords::elevationsAdjusted};
     records.WriteLine(words[kind]);
     for (const Pnt &point : adjusted)
+        writeComputedNote(
+            records, {point.name, {traverse.first(), nameOf(closing.station), nameOf(closing.backsight)}});
+    for (const Pnt &point : adjusted)
         records.WriteAddPoint(point);
 }
 
@@ -49,14 +53,15 @@ RecordEdits withoutAdjustments(const QStringList &lines, const QStringList &poin
         if (!lines[note].startsWith(noteBegin))
             continue;
         std::map<qsizetype, QString> adjusted;
-        bool isOfThese = false;
+        bool hasPoints = false, isOfThese = false;
         for (qsizetype line = note + 1; line < lines.size(); ++line) {
             // A point that was typed right after the adjustment has a note that says so, and stays.
             const bool isPoint = isRecord(lines[line], "AP") && !isTypedPlace(lines, line);
-            if (!isPoint && !(adjusted.empty() && isRemark(lines[line])))
+            if (!isPoint && (hasPoints || !isRemark(lines[line])))
                 break;
+            hasPoints |= isPoint;
             isOfThese |= isPoint && names.contains(fieldOf(lines[line], 1).trimmed());
-            if (isPoint)
+            if (isPoint || ComputedNote::read(lines[line].toUtf8()))
                 adjusted.emplace(line, QString());
         }
         if (!isOfThese)

@@ -2,9 +2,8 @@
 
 #include "foundation/geometry/cogocalc.h"
 #include "job/jobstate.h"
-#include "job/notes/replaynote.h"
 #include "job/points/pointstore.h"
-#include "job/raw/rawfields.h"
+#include "job/raw/valuesbypoint.h"
 #include "job/replay/rawreplay.h"
 #include "survey/stakeout/stakeresult.h"
 
@@ -152,77 +151,36 @@ private:
 /// was set all the same.
 class StakeRows {
 public:
-    void add(const RecordedStake &stake) { m_rows.push_back({stake.staked.name.trimmed(), stake}); }
-
-    void follow(const RawFields &fields, QByteArrayView record)
+    void add(const RecordedStake &stake)
     {
-        if (const auto note = ReplayNote::isNote(record) ? ReplayNote::read(record) : std::nullopt)
-            return followNote(*note);
-        QString deleted;
-        if (!fields.is("DP") || !fields.text(1, "PN", deleted))
-            return;
-        for (Row &row : m_rows)
-            if (row.point == deleted.trimmed())
-                row.point.clear();
+        m_stakes[++m_last] = stake;
+        m_points.insert(stake.staked.name.trimmed(), m_last);
     }
 
-    std::vector<RecordedStake> stakes() const
+    void follow(QByteArrayView record)
+    {
+        const auto note = ReplayNote::read(record);
+        const int undone = note && note->kind == ReplayNote::TakeBack ? m_points.value(note->name) : 0;
+        m_points.read(record);
+        if (undone && m_points.value(note->name) != undone)
+            m_stakes.erase(undone);
+    }
+
+    std::vector<RecordedStake> stakes()
     {
         std::vector<RecordedStake> stakes;
-        for (const Row &row : m_rows)
-            stakes.push_back(row.stake);
+        for (const auto &[name, stake] : m_points.asKeyValueRange())
+            m_stakes[stake].staked.name = name;
+        for (const auto &[number, stake] : m_stakes)
+            stakes.push_back(stake);
         return stakes;
     }
 
 private:
-    struct Row {
-        QString point; // name of the staked point; empty once it was deleted and no undo can remove the stake
-        RecordedStake stake;
-        // steps that earlier program versions have recorded for the point since; an undo takes back these first
-        int steps = 0;
-    };
-
-    void followNote(const ReplayNote &note)
-    {
-        const QString name = asRecordText(note.name);
-        if (note.kind == ReplayNote::TakeBack)
-            std::erase_if(m_rows, [&name](const Row &row) { return row.point == name && row.steps == 0; });
-        for (Row &row : m_rows) {
-            if (row.point != name)
-                continue;
-            row.steps += (note.kind == ReplayNote::Step) - (note.kind == ReplayNote::TakeBack);
-            if (note.kind == ReplayNote::Rename)
-                row.point = row.stake.staked.name = asRecordText(note.text);
-        }
-    }
-
-    std::vector<Row> m_rows;
+    std::map<int, RecordedStake> m_stakes; // by their numbers, which begin with 1
+    ValuesByPoint<int> m_points; // the stakes of the points that were stored for them
+    int m_last = 0;
 };
-
-/// Replays the records with all corrections, and returns in `places` where each stake stands now, by the line that
-/// closes its records.
-[[nodiscard]] std::optional<Failure> readStakedPlaces(
-    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, QHash<qint64, Pnt> &places)
-{
-    JobState start;
-    start.units = units;
-    start.scale.dcalc_applyScaleFactor(true);
-    RawReplay replay(points, start, ReplayMode::RecomputeAll, positions);
-    replay.keepStakes();
-    do {
-        replay.beginPass();
-        const auto read = [&replay](qint64, QByteArrayView record, bool isDamaged) {
-            isDamaged ? replay.skipDamagedRecord(record) : replay.read(record);
-        };
-        if (const auto failure = points.raw().readRecords(read))
-            return failure;
-    } while (replay.needsAnotherPass());
-    for (const ReplayedStake &stake : replay.finish().stakes) {
-        if (crds_xyDefined(stake.place))
-            places.insert(stake.line, Pnt(stake.place));
-    }
-    return std::nullopt;
-}
 
 } // namespace
 
@@ -268,7 +226,7 @@ std::optional<Failure> readStakes(const CTDSRaw &raw, std::vector<RecordedStake>
             return reader.forget();
         const QByteArrayView ofLine = recordOfLineStake(record);
         const RawFields fields(ofLine.isEmpty() ? record : ofLine);
-        rows.follow(fields, record);
+        rows.follow(record);
         if (auto stake = reader.read(fields, !ofLine.isEmpty())) {
             stake->line = line;
             rows.add(*stake);
@@ -279,11 +237,15 @@ std::optional<Failure> readStakes(const CTDSRaw &raw, std::vector<RecordedStake>
 }
 
 std::optional<Failure> followCorrections(
-    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, std::vector<RecordedStake> &stakes)
+    const CTDSRaw &raw, PositionConverter *positions, std::vector<RecordedStake> &stakes)
 {
-    QHash<qint64, Pnt> places;
-    if (auto failure = readStakedPlaces(points, units, positions, places))
+    ReplayResult replayed;
+    if (auto failure = raw.Replay(ReplayMode::RecomputeAll, replayed, positions))
         return failure;
+    QHash<qint64, Pnt> places; // by the lines that close the records of the stakes
+    for (const ReplayedStake &stake : replayed.stakes)
+        if (crds_xyDefined(stake.place))
+            places.insert(stake.line, Pnt(stake.place));
     for (RecordedStake &stake : stakes) {
         const auto now = places.constFind(stake.line);
         if (now != places.cend() && !now->IsNear(stake.staked, rounding))

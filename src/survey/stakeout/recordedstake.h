@@ -6,8 +6,6 @@
 
 #include <vector>
 
-class CSurveyUtility;
-class CSvPnts;
 class CTDSRaw;
 class PositionConverter;
 
@@ -30,4 +28,4 @@ struct RecordedStake : TscStat::Stake {
 /// Moves each stake to where its records, with all corrections, place it now. Without a converter, stakes measured by
 /// GNSS stay where they were stored.
 [[nodiscard]] std::optional<Failure> followCorrections(
-    CSvPnts &points, const CSurveyUtility &units, PositionConverter *positions, std::vector<RecordedStake> &stakes);
+    const CTDSRaw &raw, PositionConverter *positions, std::vector<RecordedStake> &stakes);

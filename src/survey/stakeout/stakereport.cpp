@@ -146,7 +146,7 @@ std::optional<Failure> WriteStakeReport(CSvPnts &points, StakeReportType type, c
 {
     std::vector<RecordedStake> stakes;
     auto failure = readStakes(points.raw(), stakes);
-    if (failure || (failure = followCorrections(points, units, positions, stakes)))
+    if (failure || (failure = followCorrections(points.raw(), positions, stakes)))
         return failure;
     const Layout &layout = *std::ranges::find(layouts(), type, &Layout::type);
     QStringList headings;

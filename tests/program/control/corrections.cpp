@@ -271,3 +271,127 @@ TEST_F(ControlFixture, SetsGoOnWithTheCorrectedInstrumentHeight)
     const PntXYZ lifted{standardShot.x, standardShot.y, standardShot.z + 0.1};
     expectAfterReplay({{"10", lifted}, {"60", lifted}});
 }
+
+/// Closes a traverse of two legs on a control point 3 cm further east.
+struct AdjustedTraverse : ControlFixture {
+    AdjustedTraverse()
+    {
+        begin("Control");
+        program.addPoint("9", {1200.03, 2100, 100});
+        leg("1", {}, "11", 180, 100);
+        leg("11", "1", "12", 270, 200);
+        adjust();
+        EXPECT_TRUE(run());
+        expectAt("11", {1000.01, 2100, 100}, 0.0002);
+        expectAt("12", {1200.03, 2100, 100}, 0.0002);
+    }
+    void adjust()
+    {
+        hand.menu("Survey", "Traverse").at("Traverse").select("Closes on", "Foresight point");
+        hand.enter("Closing point", "9").tap("Report").at("Traverse closure").tap("Coordinates");
+        hand.at("Adjust the traverse").tap("Adjust").at("Traverse closure").tap("Done").at("Traverse").tap("Done");
+        hand.at("Menu").tap("Map").at({});
+    }
+    /// Types another easting for a point on its page, and reads the notice.
+    void type(const QString &name, const QString &easting, const QString &notice)
+    {
+        hand.menu("Data", "Points").at("Points").row(name).tap("Edit").at("Edit point").enter("Easting", easting);
+        hand.tap("Store").at("*").see(notice).tap("Continue").at("Points").tap("Done").backToMap();
+    }
+};
+
+TEST_F(AdjustedTraverse, StaysAndIsNamedWhenItsControlIsCorrected)
+{
+    type("9", "1200.33", "adjusted or computed: 11, 12.");
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"11", {1000.01, 2100, 100}}, {"12", {1200.03, 2100, 100}}}, 0.0002);
+    adjust();
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"11", {1000.11, 2100, 100}}, {"12", {1200.33, 2100, 100}}}, 0.0002);
+    // The same by a list, for the station where the traverse begins
+    const QString list = bench.project.place().folder + "control.csv";
+    ASSERT_FALSE(writeWholeFile(list, "1,2000,1000.3,100\n"));
+    hand.at({}).menu("Import and export", "Import points").at("Import points").tap("Choose a file");
+    hand.then([&] { program.chooseFile(list); }).tap("Open").at("Import points");
+    hand.tap("Replace points of the same name").tap("Import").see("adjusted or computed: 11, 12.").tap("Continue");
+    hand.backToMap();
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"11", {1000.11, 2100, 100}}, {"12", {1200.33, 2100, 100}}}, 0.0002);
+}
+
+TEST_F(AdjustedTraverse, FollowsItsControlOnceTheAdjustmentIsTakenBack)
+{
+    hand.menu("Survey", "Traverse").at("Traverse").tap("Report").at("Traverse closure").tap("Undo adjustment");
+    hand.tap("Done").at("Traverse").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"11", {1000, 2100, 100}}, {"12", {1200, 2100, 100}}}, 0.0002);
+    Pnt control = bench.points.pointRecord("9").value();
+    control.x += 0.3;
+    ASSERT_FALSE(bench.project.correctPlaces({control}));
+    EXPECT_EQ(bench.project.recomputed().stayed, QStringList());
+}
+
+TEST_F(ControlFixture, ACorrectionNamesWhatWasComputedByWayOfOthers)
+{
+    program.newProject("Chain", ProjectKind::Plain);
+    const auto compute = [this](const PntXYZ &from, const char *name, const char *notice = "") {
+        hand.menu("Calculations", "Traverse and intersect").tapMap(from).enter("Direction", "90");
+        hand.enter("Distance", "10 m").tap("Store").at("New point").enter("Name", name).tap("Store");
+        if (*notice)
+            hand.at("*").tap("Replace").see(notice);
+        hand.at({}).tap("Done").at("Menu").tap("Map").at({});
+    };
+    program.addPoint("D1", {1100, 1900, 100});
+    compute({1100, 1900}, "D2");
+    compute({1110, 1900}, "D3");
+    hand.menu("Data", "Points").at("Points").row("D1").tap("Edit").at("Edit point").enter("Easting", "1101");
+    hand.tap("Store").at("*").see("adjusted or computed: D2, D3.").tap("Continue").at("Points").tap("Done").backToMap();
+    compute({1101, 1900}, "D2", "not moved: D3.");
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"D2", {1111, 1900, 100}}, {"D3", {1120, 1900, 100}}}, 0.0002);
+}
+
+TEST_F(ControlFixture, APointThatIsTypedAnewNamesWhatWasMeasuredByWayOfOthers)
+{
+    begin("Retyped");
+    leg("1", {}, "T1", 180, 100);
+    leg("T1", "1", "GATE", 270, 50);
+    const auto retype = [this](const char *name, const char *easting) -> SurveyorHand & {
+        hand.at({}).menu("Data", "Points").at("Points").tap("New").at("New point").enter("Name", name);
+        return hand.enter("Northing", "2000").enter("Easting", easting).enter("Elevation", "100").tap("Store").at("*");
+    };
+    retype("1", "1000.5").tap("Replace").see("not moved: GATE, T1.");
+    hand.at("New point").tap("Done").at("Points").tap("Done").backToMap();
+    ASSERT_TRUE(run());
+    expectAfterReplay({{"T1", {1000, 2100, 100}}, {"GATE", {1050, 2100, 100}}}, 0.0002);
+    // A new place of the backsight ends the set-up, and the question says so.
+    measureBacksight();
+    hand.tap("Accept");
+    retype("2", "1035.3").see("ends the set-up, which uses point 2.").tap("Cancel");
+    hand.at("New point").tap("Cancel").at("Points").tap("Done").backToMap();
+    ASSERT_TRUE(run());
+    EXPECT_TRUE(station.manager().IsInstrumentOriented());
+}
+
+TEST_F(ControlFixture, ADeletedPointComesBackWithItsDayAndItsPlaceInTheStakingList)
+{
+    begin("Back");
+    program.addPoint("25", {1052, 1986, 99.5});
+    program.addPoint("26", {1060, 1986, 99.5});
+    for (const char *name : {"26", "25"})
+        ASSERT_FALSE(bench.points.EditPoint(name, [](CgPointQM &point) {
+            point.setRole(EnumSurveyRoleType::toStakeOut);
+            point.setTimeStamp("2026-05-04T07:30:00");
+        }));
+    ASSERT_TRUE(bench.points.DeletePoint("25", false));
+    hand.menu("Survey", "Raw data file").at("Raw data file");
+    selectRecord("DP,PN25");
+    hand.tap("Edit").enter("Record", "--DP,PN25").tap("Apply").see("backup").tap("Change").tap("Recompute");
+    hand.see("25").tap("Done").at("Menu").tap("Map");
+    ASSERT_TRUE(run());
+    const CgPointQM *back = bench.points.FindPoint("25");
+    ASSERT_TRUE(back);
+    EXPECT_EQ(back->getTimeStamp(), "2026-05-04T07:30:00");
+    EXPECT_EQ(back->getRole(), EnumSurveyRoleType::toStakeOut);
+    EXPECT_EQ(back->GetStakeOrder(), 2);
+}

@@ -108,9 +108,7 @@ void CTravCloseDlg::adjust(TraverseAdjustment::Kind kind, const QString &questio
     QStringList report{history(), CLoadStr(adjustment.text())};
     for (const Pnt &point : adjusted)
         report << point.name + QStringLiteral("  ") + coordinatesText(m_bench.units, point);
-    if (const auto failure = m_bench.project.Adjust(records))
-        tell(failure->text);
-    else
+    if (showRecomputed(m_bench.project, CLoadStr(text::TravAdjustCaption), m_bench.project.Adjust(records)))
         AppendCogoHistory(m_bench, report.join(u'\n'));
     ComputeReport();
 }

@@ -445,7 +445,7 @@ TEST_F(Site, AfterAnUndoPointsAreTheObservationsThatTheyWere)
         point.setDTMAttribute(EnumDTMAttributeType::ground);
         point.setPointGeometry(EnumPointGeometryType::curve);
     }));
-    EXPECT_EQ(measuredFrom(points.raw(), {"station"}), QStringList("shot"));
+    EXPECT_EQ(pointsRestingOn({{"station", Moved::InPlan}}, points), QStringList("shot"));
     const QByteArray table = office.read("Job7.dbf");
     PointMover mover(project);
     EXPECT_EQ(mover.ApplyToPoints({.pivot = "control", .angle = 30}, {"station", "shot"}).count, 2);
